@@ -1,0 +1,2 @@
+/** The host's operating-system platform, as the bridge object names it. */
+export type PlatformName = 'win32' | 'darwin' | 'linux'
