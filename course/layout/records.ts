@@ -1,0 +1,230 @@
+/**
+ * The records of an editable course layout: what the layout builder makes, the
+ * map editor edits and the page receives from the layout worker. Coordinates are
+ * canvas metres, x east and y south; rings are open (no closing point).
+ */
+import type { Point } from '../sources/point'
+
+/** One segment of a curved outline: its two cubic controls, or none when it is straight. */
+export type SegmentControls = [Point, Point] | []
+
+export type CurveMode = 'catmull-rom' | 'bezier' | 'arc'
+export type NodeType = 'cusp' | 'smooth' | 'symmetric' | 'auto'
+export type RenderType = 'polygon' | 'line' | 'point'
+
+/** x, y and the full width in metres measured there. */
+export type WidthSample = [x: number, y: number, width: number]
+
+/** A measured roof face: its corners and the height above ground of each. */
+export interface RoofFace {
+  points: Point[]
+  heights: number[]
+}
+
+/** The building record that every course sharing a footprint reads. */
+export interface BuildingRow {
+  id: string
+  /** Roof tag keys that were measured, and those that a person changed since. */
+  measured?: string[]
+  edited?: string[]
+  title?: string
+  mesh?: string
+  scheme?: string
+  spacingCm?: number
+  type?: string
+}
+
+/** How a tee's ground is made level. */
+export interface FlattenSettings {
+  enabled: boolean
+  boundaryInset: number
+  blendDistanceMeters: number
+  smoothingIterations: number
+}
+
+/** How the ground along a path or river is smoothed. */
+export interface SmoothingSettings {
+  enabled: boolean
+  blendDistanceMeters: number
+  iterations: number
+}
+
+export interface LayoutFeature {
+  id: string
+  name: string
+  surface: string
+  color: string
+  points: Point[]
+  visible: boolean
+  layerId: string
+  opacity?: number
+
+  /** Missing counts as a polygon. */
+  renderType?: RenderType
+  strokeWidth?: number
+  lineCap?: 'round' | 'butt' | 'square'
+  pointRadius?: number
+
+  curveEnabled: boolean
+  curveMode?: CurveMode
+  curveTension?: number
+  curveSegments?: number
+  /** One entry per segment; a polygon's last segment runs back to its first node. */
+  bezierControls?: SegmentControls[]
+  nodeTypes?: NodeType[]
+
+  /** What the surface is made of, for the surface families that have sub-types. */
+  roadType?: string
+  pathType?: string
+  landcoverType?: string
+  fenceType?: string
+  stepsType?: string
+  bridgeType?: string
+
+  osmTags?: Record<string, string>
+  osmRef?: string
+
+  digProfile?: Record<string, number>
+  flatten?: FlattenSettings
+  smooth?: SmoothingSettings
+  showLine?: boolean
+  showStakes?: boolean
+
+  hazardType?: string
+  hazardKey?: string
+  hazardCutout?: true
+  outOfBoundsMode?: 'inner' | 'outer'
+  /** Why the course does not play this boundary. */
+  notPlayed?: string
+
+  desertGround?: 'bare' | 'scrub'
+  plantCover?: number
+  rockCover?: number
+  /** The rock cover was set for this shape, not taken from the ground. */
+  rockCoverOwn?: true
+
+  houseType?: string
+  houseMesh?: string
+  houseScheme?: string
+  houseSpacingCm?: number
+  roofFaces?: RoofFace[]
+  buildingRow?: BuildingRow
+  landmarkRow?: string
+
+  treeType?: string
+  treeSpacingCm?: number
+
+  widthSamples?: WidthSample[]
+  /** Widths that a player set, laid over the measured ones. */
+  widthSetSamples?: WidthSample[]
+}
+
+export interface LayoutLayer {
+  id: string
+  name: string
+  visible: boolean
+  opacity: number
+  locked: boolean
+  /** Membership and paint order, bottom first. */
+  featureIds: string[]
+  kind?: string
+}
+
+export type PinDay = 'thursday' | 'friday' | 'saturday' | 'sunday'
+export type PinPosition = 'front' | 'middle' | 'back'
+
+export interface TeeBox {
+  id: string
+  type: 'teeBox'
+  x: number
+  y: number
+  label?: string
+  /** Element key of the pin this tee plays to, when it has one of its own. */
+  target?: string
+}
+
+export interface AimPoint {
+  id: string
+  type: 'aimPoint'
+  x: number
+  y: number
+  label?: string
+}
+
+export interface Pin {
+  id: string
+  type: 'pin'
+  x: number
+  y: number
+  label?: string
+  pinDay?: PinDay
+  pinPosition?: PinPosition
+}
+
+export interface DropZone {
+  id: string
+  type: 'dropZone'
+  x: number
+  y: number
+}
+
+export interface HoleLayout {
+  holeNumber: number
+  par: number
+  parWomen?: number
+  handicapIndex: number
+  handicapIndexWomen?: number
+  teeBoxes: TeeBox[]
+  aimPoint: AimPoint | null
+  pins: Pin[]
+  dropZones?: DropZone[]
+  /** The line of play from tee to green, at least two points. */
+  playLine?: Point[]
+}
+
+export type HoleElementKind = 'teeBox' | 'aimPoint' | 'pin' | 'dropZone'
+
+/** A player's move, removal or addition of one hole element. */
+export interface HoleElementMove {
+  /** The element's key; for an added element the id it gets. */
+  key: string
+  lon: number
+  lat: number
+  removed?: boolean
+  added?: {
+    holeNumber: number
+    kind: HoleElementKind
+    label?: string
+    pinDay?: PinDay
+    pinPosition?: PinPosition
+    target?: string
+  }
+}
+
+/** What a feature is generated from when it was not drawn from a ring of its own. */
+export type DerivedFrom =
+  | { kind: 'ground' | 'treeGround' | 'boundary' }
+  | { kind: 'teePad'; pad: string }
+  | { kind: 'parkingTiers' | 'collars' | 'semiRoughs'; of: string }
+
+/** Which prepared sources a feature was drawn from. */
+export interface FeatureSource {
+  pointsId: string | null
+  unitIds: string[]
+  role: string
+  /** Editing the feature may write back to its source. */
+  editable: boolean
+  derived?: DerivedFrom
+  /** The feature is cut from its source ring. */
+  piece?: true
+  /** Per node of a piece, the source ring's node it sits on; null for a new one. */
+  pieceNodes?: (number | null)[]
+}
+
+/** A whole layout with stable ids, and where each feature came from. */
+export interface EditableLayout {
+  layers: LayoutLayer[]
+  features: LayoutFeature[]
+  layouts: HoleLayout[]
+  sources: Map<string, FeatureSource>
+}
