@@ -1,0 +1,43 @@
+import { type AuthSession, clearSession, getSession, saveSession } from '../session'
+import { authedRequest, publicRequest } from './request'
+import type { RegisterRecord, RegisterReply } from './types/auth'
+
+export const authApi = {
+  login: (email: string, password: string) => signIn('/api/auth/login', { email, password }),
+
+  register: (body: RegisterRecord) =>
+    publicRequest<RegisterReply>('/api/auth/register', { method: 'POST', body }),
+
+  requestEmailVerification: (email: string) =>
+    publicRequest('/api/auth/email/verification/request', { method: 'POST', body: { email } }),
+
+  confirmEmailVerification: (token: string) =>
+    signIn('/api/auth/email/verification/confirm', { token }),
+
+  requestPasswordReset: (email: string) =>
+    publicRequest('/api/auth/password/request', { method: 'POST', body: { email } }),
+
+  confirmPasswordReset: (token: string, password: string) =>
+    publicRequest('/api/auth/password/reset', { method: 'POST', body: { token, password } }),
+
+  changePassword: (currentPassword: string, newPassword: string) =>
+    authedRequest('/api/auth/password/change', {
+      method: 'POST',
+      body: { currentPassword, newPassword },
+    }),
+
+  async logout(): Promise<void> {
+    const leaving = getSession()?.tokens.accessToken
+    // Signing out must work without the server, too.
+    await publicRequest('/api/auth/logout', { method: 'POST' }).catch(() => {})
+    // The player may have switched accounts during a slow request; keep that login.
+    if (getSession()?.tokens.accessToken === leaving) clearSession()
+  },
+}
+
+async function signIn(path: string, body: object): Promise<AuthSession> {
+  const { user, tokens } = await publicRequest<AuthSession>(path, { method: 'POST', body })
+  const session = { user, tokens }
+  saveSession(session)
+  return session
+}

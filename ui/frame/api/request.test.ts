@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getSession, saveSession } from '../session'
+import { ApiError, apiFetch, authedRequest, optionalAuthRequest, publicRequest } from './request'
+
+const login = (id: string) => ({
+  user: { id, email: `${id}@example.org`, displayName: id, role: 'player' },
+  tokens: { accessToken: `token-${id}` },
+})
+
+const refusal = (status: number, body?: object) =>
+  new Response(body ? JSON.stringify(body) : 'not json', { status })
+
+const fetchMock = vi.fn<typeof fetch>()
+const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.stubGlobal('fetch', fetchMock)
+})
+afterEach(() => {
+  fetchMock.mockReset()
+  logged.mockClear()
+})
+
+test('a failed reply becomes an error with what the server said', async () => {
+  const error = { message: 'Name taken', code: 'name_taken', details: { field: 'name' } }
+  fetchMock.mockResolvedValueOnce(refusal(409, { error }))
+  await expect(publicRequest('/api/x')).rejects.toMatchObject({ status: 409, ...error })
+
+  fetchMock.mockResolvedValueOnce(refusal(404, { error: { code: 'gone' } }))
+  await expect(publicRequest('/api/x')).rejects.toMatchObject({ message: 'HTTP 404', code: 'gone' })
+  expect(logged).not.toHaveBeenCalled()
+
+  fetchMock.mockResolvedValueOnce(refusal(503))
+  await expect(publicRequest('/api/x')).rejects.toMatchObject({ message: 'HTTP 503', status: 503 })
+  expect(logged).toHaveBeenCalledWith('API GET /api/x failed (503):', expect.any(ApiError))
+})
+
+test('a reply without a body, and one that asks for a pause', async () => {
+  fetchMock.mockResolvedValueOnce(new Response(null, { status: 204 }))
+  expect(await apiFetch('/api/x')).toEqual({ status: 204, retryAfterSeconds: null })
+
+  const headers = { 'Retry-After': '7' }
+  fetchMock.mockResolvedValueOnce(new Response('{"a":1}', { headers }))
+  expect(await apiFetch('/api/x')).toEqual({ status: 200, body: { a: 1 }, retryAfterSeconds: 7 })
+})
+
+test('the transport error passes unchanged; only a cancelled request stays unlogged', async () => {
+  const down = new TypeError('fetch failed')
+  fetchMock.mockRejectedValue(down)
+  await expect(publicRequest('/api/x')).rejects.toBe(down)
+  expect(logged).toHaveBeenCalledTimes(1)
+
+  await expect(publicRequest('/api/x', { signal: AbortSignal.abort() })).rejects.toBe(down)
+  expect(logged).toHaveBeenCalledTimes(1)
+})
+
+test('a rejected token signs out, and a request while signed out sends nothing', async () => {
+  saveSession(login('ann'))
+  fetchMock.mockResolvedValueOnce(refusal(401, { error: { message: 'bad', code: 'bad' } }))
+  const expired = { message: 'Your session expired. Please log in again.', status: 401 }
+  await expect(optionalAuthRequest('/api/x')).rejects.toMatchObject(expired)
+  expect(getSession()).toBeNull()
+
+  await expect(authedRequest('/api/x')).rejects.toThrow('Please log in first')
+  expect(fetchMock).toHaveBeenCalledTimes(1)
+})
+
+test('a late rejection of an old token leaves the new login alone', async () => {
+  saveSession(login('ann'))
+  let answer = (_: Response) => {}
+  fetchMock.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
+  const request = authedRequest('/api/x')
+  saveSession(login('bob'))
+  answer(refusal(401))
+
+  await expect(request).rejects.toThrow('Your session expired')
+  expect(getSession()).toEqual(login('bob'))
+})

@@ -1,0 +1,127 @@
+/** Requests to the server: their headers, replies and errors, and who signs them. */
+import { buildConfig } from '../build-config'
+import { clearSession, getSession } from '../session'
+import { parseRetryAfter } from './backoff'
+
+export type RequestOptions = {
+  method?: string
+  body?: object
+  token?: string
+  publishId?: string
+  signal?: AbortSignal
+}
+
+export type ApiReply<Body> = {
+  status: number
+  /** Absent for status 204. */
+  body: Body
+  retryAfterSeconds: number | null
+}
+
+/** A request the server refused. The message is fit for the user. */
+export class ApiError extends Error {
+  override name = 'ApiError'
+  details?: unknown
+
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly code?: string,
+  ) {
+    super(message)
+  }
+}
+
+const tunnelDomains = ['ngrok.io', 'ngrok.app', 'ngrok.dev', 'ngrok-free.app', 'ngrok-free.dev']
+
+const isTunnelBase = /^https?:/i.test(buildConfig.apiBaseUrl) && isTunnelHost()
+
+function isTunnelHost(): boolean {
+  if (!URL.canParse(buildConfig.apiBaseUrl)) return false
+  const { hostname } = new URL(buildConfig.apiBaseUrl)
+  return tunnelDomains.some(domain => hostname.endsWith(`.${domain}`))
+}
+
+export function apiHeaders(token?: string, publishId?: string): Record<string, string> {
+  return {
+    'Content-Type': 'application/json',
+    // Without it the tunnel answers with a warning page for people.
+    ...(isTunnelBase && { 'ngrok-skip-browser-warning': '1' }),
+    ...(token && { Authorization: `Bearer ${token}` }),
+    ...(publishId && { 'X-Course-Publish': publishId }),
+  }
+}
+
+export async function apiFetch<Body = unknown>(
+  path: string,
+  { method = 'GET', body, token, publishId, signal }: RequestOptions = {},
+): Promise<ApiReply<Body>> {
+  let response: Response
+  try {
+    response = await fetch(buildConfig.apiBaseUrl + path, {
+      method,
+      headers: apiHeaders(token, publishId),
+      ...(body && { body: JSON.stringify(body) }),
+      ...(signal && { signal }),
+    })
+  } catch (error) {
+    if (!signal?.aborted) logApiFailure(method, path, error)
+    throw error
+  }
+  if (!response.ok) {
+    const error = await apiErrorFromResponse(response)
+    if (response.status >= 500) logApiFailure(method, path, error, response.status)
+    throw error
+  }
+  const retryAfterSeconds = parseRetryAfter(response.headers.get('Retry-After'))
+  const parsed = response.status === 204 ? undefined : await response.json()
+  return { status: response.status, body: parsed as Body, retryAfterSeconds }
+}
+
+async function apiErrorFromResponse(response: Response): Promise<ApiError> {
+  const fallback = `HTTP ${response.status}`
+  const reply = (await response.json().catch(() => null)) as {
+    error?: { message?: unknown; code?: unknown; details?: unknown } | null
+  } | null
+  const given = reply?.error
+  const message = typeof given?.message === 'string' && given.message ? given.message : fallback
+  const code = typeof given?.code === 'string' ? given.code : undefined
+  const error = new ApiError(message, response.status, code)
+  if (given?.details !== undefined) error.details = given.details
+  return error
+}
+
+function logApiFailure(method: string, path: string, error: unknown, status?: number) {
+  const shownStatus = status === undefined ? '' : ` (${status})`
+  console.error(`API ${method} ${path} failed${shownStatus}:`, error)
+}
+
+export async function publicRequest<Body = unknown>(path: string, options?: RequestOptions) {
+  return (await apiFetch<Body>(path, options)).body
+}
+
+export async function authedFetch<Body = unknown>(
+  path: string,
+  options?: RequestOptions,
+): Promise<ApiReply<Body>> {
+  const session = getSession()
+  if (!session) throw new ApiError('Please log in first', 401)
+  const token = session.tokens.accessToken
+  try {
+    return await apiFetch<Body>(path, { ...options, token })
+  } catch (error) {
+    if (!(error instanceof ApiError) || error.status !== 401) throw error
+    // The player may have signed in anew or switched accounts since; that login is good.
+    if (getSession()?.tokens.accessToken === token) clearSession()
+    throw new ApiError('Your session expired. Please log in again.', 401)
+  }
+}
+
+export async function authedRequest<Body = unknown>(path: string, options?: RequestOptions) {
+  return (await authedFetch<Body>(path, options)).body
+}
+
+/** A read open to everyone that says more to a signed-in player. */
+export function optionalAuthRequest<Body = unknown>(path: string): Promise<Body> {
+  return getSession() ? authedRequest<Body>(path) : publicRequest<Body>(path)
+}

@@ -1,0 +1,123 @@
+// @vitest-environment happy-dom
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
+import { getSession, listAccounts, saveAccounts, saveSession } from './session'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+beforeEach(() => localStorage.clear())
+
+const session = (id: string, token = `token-${id}`) => ({
+  user: { id, email: `${id}@example.org`, displayName: id, role: 'player' },
+  tokens: { accessToken: token },
+})
+
+const names = (accounts: { user: { id: string } }[]) => accounts.map(({ user }) => user.id).join()
+
+/** The server knows everyone; `hold` makes it think about a sign-out. */
+function server(hold?: Promise<unknown>) {
+  const fetchMock = vi.fn<typeof fetch>(async (input, init) => {
+    if (String(input).endsWith('/logout')) {
+      await hold
+      throw new TypeError('server unreachable')
+    }
+    const { email } = JSON.parse(String(init?.body))
+    return Response.json(session(email, `new-${email}`))
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('fetch', fetchMock)
+  return fetchMock
+}
+
+const shown: { auth?: AuthContextValue } = {}
+
+function Page() {
+  shown.auth = useAuth()
+  return null
+}
+
+async function open(props: { multiAccount?: boolean } = { multiAccount: true }) {
+  const cache = new QueryClient()
+  await act(async () =>
+    createRoot(document.createElement('div')).render(
+      <QueryClientProvider client={cache}>
+        <AuthProvider {...props}>
+          <Page />
+        </AuthProvider>
+      </QueryClientProvider>,
+    ),
+  )
+  return {
+    auth: () => shown.auth!,
+    run: (step: (auth: AuthContextValue) => unknown) =>
+      act(async () => void (await step(shown.auth!))),
+    /** Puts something in the cache and tells whether the step dropped it. */
+    async clearsCache(step: (auth: AuthContextValue) => unknown) {
+      cache.setQueryData(['mine'], 1)
+      await act(async () => void (await step(shown.auth!)))
+      return cache.getQueryData(['mine']) === undefined
+    },
+  }
+}
+
+test('accounts are added, switched and signed out one after another', async () => {
+  server()
+  saveSession(session('a'))
+  const page = await open()
+  expect(names(listAccounts())).toBe('a')
+
+  expect(await page.clearsCache(auth => auth.login('b', 'x'))).toBe(true)
+  expect(names(page.auth().accounts)).toBe('a,b')
+  expect(await page.clearsCache(auth => auth.login('b', 'x'))).toBe(false)
+  expect(await page.clearsCache(auth => auth.switchAccount('nobody'))).toBe(false)
+  expect(await page.clearsCache(auth => auth.switchAccount('a'))).toBe(true)
+  expect(getSession()).toEqual(session('a'))
+
+  expect(await page.clearsCache(auth => auth.logout())).toBe(true)
+  expect(page.auth().authState).toEqual(session('b', 'new-b'))
+  expect(names(listAccounts())).toBe('b')
+
+  await page.run(auth => auth.logout())
+  expect(page.auth()).toMatchObject({ isAuthenticated: false, accounts: [] })
+  expect(getSession()).toBeNull()
+})
+
+test('removing another account asks nothing of the server', async () => {
+  const fetchMock = server()
+  saveSession(session('a'))
+  saveAccounts([session('a'), session('c')])
+  const page = await open()
+  expect(await page.clearsCache(auth => auth.removeAccount('c'))).toBe(false)
+  expect(names(page.auth().accounts)).toBe('a')
+  expect(fetchMock).not.toHaveBeenCalled()
+})
+
+test('an account chosen during a slow sign-out stays current', async () => {
+  let answer = () => {}
+  server(new Promise<void>(resolve => (answer = resolve)))
+  saveSession(session('a'))
+  saveAccounts([session('a'), session('b'), session('c')])
+  const page = await open()
+
+  await page.run(auth => {
+    const leaving = auth.logout()
+    auth.switchAccount('c')
+    answer()
+    return leaving
+  })
+  expect(page.auth().authState?.user.id).toBe('c')
+  expect(getSession()?.user.id).toBe('c')
+  expect(names(page.auth().accounts)).toBe('b,c')
+})
+
+test('a single-account provider keeps no list', async () => {
+  server()
+  const page = await open({})
+  await page.run(auth => auth.login('a', 'x'))
+  expect(names(page.auth().accounts)).toBe('a')
+  expect(listAccounts()).toEqual([])
+  await page.run(auth => auth.logout())
+  expect(page.auth().accounts).toEqual([])
+})

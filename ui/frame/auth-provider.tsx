@@ -1,0 +1,152 @@
+import { useQueryClient } from '@tanstack/react-query'
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { authApi } from './api/auth'
+import {
+  type AuthSession,
+  clearSession,
+  getSession,
+  listAccounts,
+  saveAccounts,
+  saveSession,
+} from './session'
+
+export type AuthContextValue = {
+  authState: AuthSession | null
+  isAuthenticated: boolean
+  /** False only until a provider with `loadAfterHydration` has read the stored login. */
+  isReady: boolean
+  login(email: string, password: string): Promise<void>
+  logout(): Promise<void>
+  setAuthState(session: AuthSession | null): void
+  accounts: AuthSession[]
+  switchAccount(userId: string): void
+  removeAccount(userId: string): Promise<void>
+}
+
+const AuthContext = createContext<AuthContextValue | null>(null)
+
+export function useAuth(): AuthContextValue {
+  const auth = useContext(AuthContext)
+  if (!auth) throw new Error('useAuth needs an AuthProvider around it')
+  return auth
+}
+
+type AuthProviderProps = {
+  multiAccount?: boolean
+  loadAfterHydration?: boolean
+  children: ReactNode
+}
+
+export function AuthProvider({
+  multiAccount = false,
+  loadAfterHydration = false,
+  children,
+}: AuthProviderProps) {
+  const cache = useQueryClient()
+  const [authState, publishSession] = useState(() => (loadAfterHydration ? null : getSession()))
+  const [isReady, setReady] = useState(!loadAfterHydration)
+  const [accountList, publishAccounts] = useState(() => (multiAccount ? loadAccounts() : []))
+  // Operations outlive the render they were taken from, so they read the user here.
+  const shownUserId = useRef(authState?.user.id)
+
+  useLayoutEffect(() => {
+    if (!loadAfterHydration) return
+    const session = getSession()
+    shownUserId.current = session?.user.id
+    publishSession(session)
+    setReady(true)
+  }, [loadAfterHydration])
+
+  const operations = useMemo(() => {
+    function storeAccounts(accounts: AuthSession[]) {
+      if (!multiAccount) return
+      saveAccounts(accounts)
+      publishAccounts(accounts)
+    }
+
+    function setAuthState(session: AuthSession | null) {
+      publishSession(session)
+      if (session?.user.id !== shownUserId.current) {
+        shownUserId.current = session?.user.id
+        cache.clear()
+      }
+      if (session) {
+        saveSession(session)
+        storeAccounts(withAccount(listAccounts(), session))
+      } else {
+        clearSession()
+      }
+    }
+
+    /** Signs out at the server. False when another login took over meanwhile. */
+    async function signOut(): Promise<boolean> {
+      await authApi.logout()
+      return getSession() === null
+    }
+
+    async function removeAccount(userId: string) {
+      const isCurrent = getSession()?.user.id === userId
+      const isSignedOut = isCurrent && (await signOut())
+      const remaining = listAccounts().filter(account => account.user.id !== userId)
+      storeAccounts(remaining)
+      if (isSignedOut) setAuthState((multiAccount && remaining[0]) || null)
+    }
+
+    return {
+      setAuthState,
+      removeAccount,
+
+      async login(email: string, password: string) {
+        setAuthState(await authApi.login(email, password))
+      },
+
+      async logout() {
+        const current = getSession()
+        if (multiAccount && current) await removeAccount(current.user.id)
+        else if (await signOut()) setAuthState(null)
+      },
+
+      switchAccount(userId: string) {
+        const account = listAccounts().find(({ user }) => user.id === userId)
+        if (account) setAuthState(account)
+      },
+    }
+  }, [cache, multiAccount])
+
+  const value = useMemo(() => {
+    const ownAccount = authState ? [authState] : []
+    return {
+      ...operations,
+      authState,
+      isAuthenticated: authState !== null,
+      isReady,
+      accounts: multiAccount ? accountList : ownAccount,
+    }
+  }, [operations, authState, isReady, multiAccount, accountList])
+
+  return <AuthContext value={value}>{children}</AuthContext>
+}
+
+/** The stored accounts; a login from before there was a list joins it. */
+function loadAccounts(): AuthSession[] {
+  const accounts = listAccounts()
+  const current = getSession()
+  if (!current || accounts.some(({ user }) => user.id === current.user.id)) return accounts
+  const completed = [...accounts, current]
+  saveAccounts(completed)
+  return completed
+}
+
+function withAccount(accounts: AuthSession[], session: AuthSession): AuthSession[] {
+  const isListed = accounts.some(({ user }) => user.id === session.user.id)
+  if (!isListed) return [...accounts, session]
+  return accounts.map(account => (account.user.id === session.user.id ? session : account))
+}

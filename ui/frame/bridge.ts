@@ -1,0 +1,21 @@
+import type { PlatformName } from '../../bridge/platform'
+
+export type Bridge = { isDesktop: boolean; platform: PlatformName }
+
+/** The host's bridge, or null in the web app. */
+export function getBridge(): Bridge | null {
+  const bridge = (globalThis as { qz?: Bridge }).qz
+  return bridge?.isDesktop ? bridge : null
+}
+
+export function isDesktopApp(): boolean {
+  return getBridge() !== null
+}
+
+export function isWindowsDesktop(): boolean {
+  return getBridge()?.platform === 'win32'
+}
+
+export function canBuildTerrainLocally(): boolean {
+  return isDesktopApp()
+}
