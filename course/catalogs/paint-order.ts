@@ -1,4 +1,4 @@
-type Point = readonly [number, number]
+import type { Point } from '../sources/point'
 
 const orders: [number, string[]][] = [
   [0, ['deep_rough']],

@@ -1,4 +1,4 @@
-type Point = readonly [number, number]
+import type { Point } from '../sources/point'
 
 function segmentDistance(point: Point, from: Point, to: Point): number {
   const dx = to[0] - from[0]
