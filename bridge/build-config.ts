@@ -1,0 +1,81 @@
+export type ReleaseChannel = 'prod' | 'dev'
+
+/** The settings of a build that pages may see. */
+export interface PageBuildConfig {
+  /** Without a trailing slash; empty when not configured. */
+  apiBaseUrl: string
+  releaseChannel: ReleaseChannel
+  crashReportDsn: string
+  crashReportEnvironment: string
+  /** The editor project's documentation. */
+  docsUrl: string
+  chatInviteUrl: string
+}
+
+/** The host's build settings; the log-ingest token never leaves it. */
+export interface HostBuildConfig extends PageBuildConfig {
+  logIngestToken: string
+  logIngestDataset: string
+  gameFeedUrl: string
+  /** A feed address of earlier releases; where stored, it is dropped. */
+  retiredGameFeedUrl: string
+  /** Where released launcher updates are found. */
+  updateFeedUrl: string
+  /** Ed25519 public key (SPKI, base64) that launcher updates are signed for. */
+  updatePublicKey: string
+}
+
+/** Build settings come from these environment variables when the program is built or run from source. */
+const variables: Record<keyof HostBuildConfig, string> = {
+  apiBaseUrl: 'TESKGOLF_API_URL',
+  releaseChannel: 'TESKGOLF_CHANNEL',
+  crashReportDsn: 'TESKGOLF_CRASH_DSN',
+  crashReportEnvironment: 'TESKGOLF_CRASH_ENVIRONMENT',
+  docsUrl: 'TESKGOLF_DOCS_URL',
+  chatInviteUrl: 'TESKGOLF_CHAT_URL',
+  logIngestToken: 'TESKGOLF_LOG_TOKEN',
+  logIngestDataset: 'TESKGOLF_LOG_DATASET',
+  gameFeedUrl: 'TESKGOLF_FEED_URL',
+  retiredGameFeedUrl: 'TESKGOLF_RETIRED_FEED_URL',
+  updateFeedUrl: 'TESKGOLF_UPDATE_URL',
+  updatePublicKey: 'TESKGOLF_UPDATE_KEY',
+}
+
+type Environment = Record<string, string | undefined>
+
+export function readBuildConfig(environment: Environment): HostBuildConfig {
+  const read = (key: keyof HostBuildConfig) => environment[variables[key]]?.trim() ?? ''
+  return {
+    apiBaseUrl: read('apiBaseUrl').replace(/\/+$/, ''),
+    releaseChannel: read('releaseChannel').toLowerCase() === 'dev' ? 'dev' : 'prod',
+    crashReportDsn: read('crashReportDsn'),
+    crashReportEnvironment: read('crashReportEnvironment'),
+    docsUrl: read('docsUrl'),
+    chatInviteUrl: read('chatInviteUrl'),
+    logIngestToken: read('logIngestToken'),
+    logIngestDataset: read('logIngestDataset'),
+    gameFeedUrl: read('gameFeedUrl').replace(/\/+$/, ''),
+    retiredGameFeedUrl: read('retiredGameFeedUrl').replace(/\/+$/, ''),
+    updateFeedUrl: read('updateFeedUrl').replace(/\/+$/, ''),
+    updatePublicKey: read('updatePublicKey'),
+  }
+}
+
+/** What a page gets: each field named, so that a new secret stays out by itself. */
+export function pageBuildConfig(config: HostBuildConfig): PageBuildConfig {
+  return {
+    apiBaseUrl: config.apiBaseUrl,
+    releaseChannel: config.releaseChannel,
+    crashReportDsn: config.crashReportDsn,
+    crashReportEnvironment: config.crashReportEnvironment,
+    docsUrl: config.docsUrl,
+    chatInviteUrl: config.chatInviteUrl,
+  }
+}
+
+/** The script that tells a page its build settings; it runs before the page's own code. */
+export function buildConfigScript(config: HostBuildConfig): string {
+  // "<" is escaped so that no value can end a script element.
+  const json = JSON.stringify(pageBuildConfig(config)).replaceAll('<', '\\u003c')
+  return `globalThis.__TESK_BUILD__ = ${json}`
+}

@@ -1,0 +1,20 @@
+import type { HostBuildConfig } from '../bridge/build-config'
+import type { EventName, EventPayload } from '../bridge/operations'
+import type { DesktopShell } from './shell/desktop-shell'
+import type { AppIdentity } from './state/app-identity'
+import type { JobSlots } from './state/job-slots'
+import type { SettingsStore } from './state/settings'
+
+/** What every family of operations works with. */
+export interface HostContext {
+  identity: AppIdentity
+  buildConfig: HostBuildConfig
+  /** The per-user data folder of this build. */
+  userDataFolder: string
+  /** What ships beside the program. */
+  resourcesFolder: string
+  settings: SettingsStore
+  jobs: JobSlots
+  shell: DesktopShell
+  sendToEveryWindow<K extends EventName>(event: K, payload: EventPayload<K>): void
+}
