@@ -26,8 +26,8 @@ export function isLonLatCrs(definition: string): boolean {
   // The library reads the spellings in lower case only, and refuses some definitions whole.
   if (/\+proj=(longlat|latlong|lonlat|latlon)\b/i.test(definition)) return true
   try {
-    const projection: { projName?: string } = new proj4.Proj(definition)
-    return projection.projName === 'longlat'
+    const projection = new proj4.Proj(definition)
+    return 'projName' in projection && projection.projName === 'longlat'
   } catch {
     return false
   }
