@@ -1,0 +1,77 @@
+import { Dialog as Primitive } from 'radix-ui'
+import { type ReactNode, useRef } from 'react'
+import { classNames } from './class-names'
+import styles from './dialog.module.css'
+import { stackingOrder } from './stacking-order'
+
+type DialogProps = {
+  open: boolean
+  title: ReactNode
+  /** Called by Escape and by a click beside the panel. Without it only the caller closes the dialog. */
+  onClose?: () => void
+  /** The buttons at the bottom, the one that carries on last. */
+  footer?: ReactNode
+  size?: 'sm' | 'md' | 'lg'
+  layer?: 'dialog' | 'confirm'
+  role?: 'dialog' | 'alertdialog'
+  className?: string
+  children?: ReactNode
+}
+
+export function Dialog({
+  open,
+  title,
+  onClose,
+  footer,
+  size = 'md',
+  layer = 'dialog',
+  role = 'dialog',
+  className,
+  children,
+}: DialogProps) {
+  const opener = useRef<Element | null>(null)
+  const pressedBackdrop = useRef(false)
+  return (
+    <Primitive.Root open={open} onOpenChange={next => !next && onClose?.()}>
+      <Primitive.Portal>
+        {/* Not the library's overlay: that one also stops the wheel in a select menu drawn elsewhere. */}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same from the keyboard */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same from the keyboard */}
+        <div
+          className={styles.backdrop}
+          style={{ zIndex: stackingOrder[layer] }}
+          onMouseDown={event => {
+            pressedBackdrop.current = event.target === event.currentTarget
+          }}
+          onClick={event => {
+            // Selecting text and letting go outside the panel is no click beside it.
+            if (event.target === event.currentTarget && pressedBackdrop.current) onClose?.()
+            // React passes a click on to the row or card that opened the dialog.
+            event.stopPropagation()
+          }}
+        >
+          <Primitive.Content
+            role={role}
+            aria-describedby={undefined}
+            aria-modal
+            className={classNames(styles.panel, className)}
+            data-size={size}
+            onOpenAutoFocus={() => {
+              opener.current = document.activeElement
+            }}
+            onCloseAutoFocus={event => {
+              event.preventDefault()
+              if (opener.current instanceof HTMLElement) opener.current.focus()
+            }}
+            // Messages and select menus lie outside the panel; using them must not close it.
+            onInteractOutside={event => event.preventDefault()}
+          >
+            <Primitive.Title className={styles.title}>{title}</Primitive.Title>
+            <div className={styles.body}>{children}</div>
+            {footer && <footer className={styles.footer}>{footer}</footer>}
+          </Primitive.Content>
+        </div>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
