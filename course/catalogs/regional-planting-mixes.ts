@@ -1,0 +1,382 @@
+export interface MixShare {
+  species: string
+  /** Share of the picks relative to the others; 1 is ordinary. */
+  weight: number
+}
+
+export interface PlantingMix {
+  id: string
+  label: string
+  group?: keyof typeof mixGroupLabels
+  mix: readonly Readonly<MixShare>[]
+}
+
+/** Pickers show the mixes without a group first, then each group under its label. */
+export const mixGroupLabels = { desert: 'Desert' } as const
+
+/** The order is that of the pickers; the first mix is the fallback for unknown ids. */
+export const regionalPlantingMixes: readonly PlantingMix[] = [
+  {
+    id: 'northeast',
+    label: 'Northeast hardwood (maple / oak / beech / pine)',
+    mix: [
+      { species: 'Tree_Sugar_Maple', weight: 1.4 },
+      { species: 'Tree_Red_Oak', weight: 1.2 },
+      { species: 'Tree_Red_Maple', weight: 1 },
+      { species: 'Tree_American_Beech', weight: 1 },
+      { species: 'Tree_Eastern_White_Pine', weight: 0.8 },
+      { species: 'Tree_Eastern_Hemlock', weight: 0.7 },
+      { species: 'Tree_Paper_Birch', weight: 0.6 },
+      { species: 'Tree_American_Elm', weight: 0.5 },
+      { species: 'Tree_Hornbeam', weight: 0.4 },
+      { species: 'Tree_Weeping_Willow', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'southeast',
+    label: 'Southeast (pine / oak / magnolia)',
+    mix: [
+      { species: 'Tree_Loblolly_Pine', weight: 1.6 },
+      { species: 'Tree_Live_Oak', weight: 1.2 },
+      { species: 'Tree_Red_Oak', weight: 0.6 },
+      { species: 'Tree_Red_Maple', weight: 0.6 },
+      { species: 'Tree_Sweetgum', weight: 0.6 },
+      { species: 'Tree_Japanese_Medlar', weight: 0.5 },
+      { species: 'Tree_Yoshino_Cherry', weight: 0.4 },
+    ],
+  },
+  {
+    id: 'gulf',
+    label: 'Florida and the Gulf coast (palm / live oak / pine)',
+    mix: [
+      { species: 'Tree_Live_Oak', weight: 1.3 },
+      { species: 'Tree_Royal_Palm', weight: 1 },
+      { species: 'Tree_Loblolly_Pine', weight: 1 },
+      { species: 'Tree_Coconut_Palm', weight: 0.8 },
+      { species: 'Tree_Windmill_Palm', weight: 0.8 },
+      { species: 'Tree_Date_Palm', weight: 0.6 },
+      { species: 'Tree_Bald_Cypress', weight: 0.6 },
+      { species: 'Tree_Japanese_Medlar', weight: 0.4 },
+    ],
+  },
+  {
+    id: 'midwest',
+    label: 'Midwest and prairie (oak / cottonwood / maple)',
+    mix: [
+      { species: 'Tree_Bur_Oak', weight: 1.3 },
+      { species: 'Tree_Eastern_Cottonwood', weight: 1.2 },
+      { species: 'Tree_American_Elm', weight: 0.8 },
+      { species: 'Tree_Silver_Maple', weight: 0.6 },
+      { species: 'Tree_Sugar_Maple', weight: 0.6 },
+      { species: 'Tree_Norway_Spruce', weight: 0.5 },
+      { species: 'Tree_Goat_Willow', weight: 0.4 },
+      { species: 'Tree_Weeping_Willow', weight: 0.3 },
+      { species: 'Tree_Paper_Birch', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'texas',
+    label: 'Texas and the southern plains (live oak / mesquite / cedar)',
+    mix: [
+      { species: 'Tree_Live_Oak', weight: 1.6 },
+      { species: 'Tree_Mesquite', weight: 0.9 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.8 },
+      { species: 'Tree_Eastern_Cottonwood', weight: 0.6 },
+      { species: 'Tree_Eastern_Red_Cedar', weight: 0.6 },
+      { species: 'Tree_Bur_Oak', weight: 0.5 },
+      { species: 'Shrub_Greasewood', weight: 0.4 },
+      { species: 'Tree_American_Elm', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'desert',
+    label: 'Desert Southwest (palm / mesquite / greasewood / pine)',
+    group: 'desert',
+    mix: [
+      { species: 'Shrub_Greasewood', weight: 1.4 },
+      { species: 'Tree_Pricklypear', weight: 0.5 },
+      { species: 'Tree_Desertgrass', weight: 0.7 },
+      { species: 'Tree_Deadshrub', weight: 0.3 },
+      { species: 'Tree_Mesquite', weight: 1.2 },
+      { species: 'Tree_Joshua_Tree', weight: 0.6 },
+      { species: 'Tree_Aleppo_Pine', weight: 1.2 },
+      { species: 'Tree_Date_Palm', weight: 0.8 },
+      { species: 'Tree_Windmill_Palm', weight: 0.8 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.9 },
+      { species: 'Shrub_Beach_Rose', weight: 0.5 },
+    ],
+  },
+  {
+    id: 'greatBasin',
+    label: 'Great Basin high desert (sagebrush / juniper / cottonwood)',
+    group: 'desert',
+    mix: [
+      { species: 'Tree_Rabbitbrush', weight: 1.6 },
+      { species: 'Shrub_Greasewood', weight: 1 },
+      { species: 'Tree_Saltbush', weight: 1 },
+      { species: 'Tree_Deadshrub', weight: 0.4 },
+      { species: 'Tree_Eastern_Red_Cedar', weight: 1.2 },
+      { species: 'Tree_Eastern_Cottonwood', weight: 0.6 },
+      { species: 'Tree_Ponderosa_Pine', weight: 0.4 },
+      { species: 'Tree_Quaking_Aspen', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'coloradoPlateau',
+    label: 'Colorado Plateau red rock (juniper / pinyon / scrub oak)',
+    group: 'desert',
+    mix: [
+      { species: 'Tree_Rabbitbrush', weight: 1.4 },
+      { species: 'Tree_Saltbush', weight: 1 },
+      { species: 'Tree_Deadshrub', weight: 0.6 },
+      { species: 'Shrub_Greasewood', weight: 0.6 },
+      { species: 'Tree_Yucca', weight: 0.4 },
+      { species: 'Tree_Eastern_Red_Cedar', weight: 1.4 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.8 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.6 },
+      { species: 'Tree_Eastern_Cottonwood', weight: 0.6 },
+    ],
+  },
+  {
+    id: 'mojave',
+    label: 'Mojave (creosote / Joshua tree / mesquite)',
+    group: 'desert',
+    mix: [
+      { species: 'Shrub_Greasewood', weight: 2 },
+      { species: 'Tree_Saltbush', weight: 0.8 },
+      { species: 'Tree_Deadshrub', weight: 0.5 },
+      { species: 'Tree_Pricklypear', weight: 0.3 },
+      { species: 'Tree_Rabbitbrush', weight: 0.3 },
+      { species: 'Tree_Joshua_Tree', weight: 1 },
+      { species: 'Tree_Mesquite', weight: 0.8 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.6 },
+      { species: 'Tree_Date_Palm', weight: 0.6 },
+      { species: 'Tree_Windmill_Palm', weight: 0.5 },
+    ],
+  },
+  {
+    id: 'sonoran',
+    label: 'Sonoran (saguaro / palo verde / mesquite)',
+    group: 'desert',
+    mix: [
+      { species: 'Shrub_Greasewood', weight: 1.6 },
+      { species: 'Tree_Saguaro', weight: 0.5 },
+      { species: 'Tree_Pricklypear', weight: 0.6 },
+      { species: 'Tree_Desertgrass', weight: 0.8 },
+      { species: 'Tree_Deadshrub', weight: 0.3 },
+      { species: 'Tree_Mesquite', weight: 1.2 },
+      { species: 'Tree_Date_Palm', weight: 0.6 },
+      { species: 'Tree_Windmill_Palm', weight: 0.6 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.6 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.6 },
+    ],
+  },
+  {
+    id: 'chihuahuan',
+    label: 'Chihuahuan (mesquite / yucca / creosote)',
+    group: 'desert',
+    mix: [
+      { species: 'Shrub_Greasewood', weight: 1.6 },
+      { species: 'Tree_Yucca', weight: 0.6 },
+      { species: 'Tree_Agave', weight: 0.5 },
+      { species: 'Tree_Pricklypear', weight: 0.5 },
+      { species: 'Tree_Desertgrass', weight: 0.8 },
+      { species: 'Tree_Mesquite', weight: 1.4 },
+      { species: 'Tree_Eastern_Red_Cedar', weight: 0.5 },
+      { species: 'Tree_Eastern_Cottonwood', weight: 0.5 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.4 },
+      { species: 'Tree_Joshua_Tree', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'arabian',
+    label: 'Arabian desert (date palm / ghaf / desert cotton)',
+    group: 'desert',
+    mix: [
+      { species: 'Tree_Calotropis', weight: 1 },
+      { species: 'Tree_Aerva', weight: 1 },
+      { species: 'Tree_Deadshrub', weight: 0.6 },
+      { species: 'Tree_Desertgrass', weight: 0.8 },
+      { species: 'Tree_Date_Palm', weight: 1.4 },
+      { species: 'Tree_Mesquite', weight: 0.8 },
+    ],
+  },
+  {
+    id: 'california',
+    label: 'California coast (palm / live oak / pine / cypress)',
+    mix: [
+      { species: 'Tree_Coast_Live_Oak', weight: 1.3 },
+      { species: 'Tree_Monterey_Cypress', weight: 1 },
+      { species: 'Tree_Monterey_Pine', weight: 0.7 },
+      { species: 'Tree_Eucalyptus', weight: 0.9 },
+      { species: 'Tree_Torrey_Pine', weight: 0.5 },
+      { species: 'Tree_Italian_Stone_Pine', weight: 0.4 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.6 },
+      { species: 'Tree_Date_Palm', weight: 0.8 },
+      { species: 'Tree_Windmill_Palm', weight: 0.6 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.5 },
+    ],
+  },
+  {
+    id: 'northwest',
+    label: 'Pacific Northwest (fir / cedar / hemlock / alder)',
+    mix: [
+      { species: 'Tree_Douglas_Fir', weight: 1.6 },
+      { species: 'Tree_Western_Red_Cedar', weight: 1.1 },
+      { species: 'Tree_Western_Hemlock', weight: 1.1 },
+      { species: 'Tree_Red_Alder', weight: 0.8 },
+      { species: 'Tree_Bigleaf_Maple', weight: 0.6 },
+      { species: 'Tree_Lodgepole_Pine', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'rockies',
+    label: 'Rocky Mountains (spruce / fir / pine / aspen)',
+    mix: [
+      { species: 'Tree_Engelmann_Spruce', weight: 1.5 },
+      { species: 'Tree_Lodgepole_Pine', weight: 1.3 },
+      { species: 'Tree_Quaking_Aspen', weight: 1.1 },
+      { species: 'Tree_Douglas_Fir', weight: 1 },
+      { species: 'Tree_Subalpine_Fir', weight: 1 },
+      { species: 'Tree_Ponderosa_Pine', weight: 1 },
+      { species: 'Tree_Balsam_Poplar', weight: 0.4 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'tropical',
+    label: 'Tropical (palm / bamboo / broadleaf)',
+    mix: [
+      { species: 'Tree_Coconut_Palm', weight: 1.4 },
+      { species: 'Tree_Royal_Palm', weight: 1.1 },
+      { species: 'Tree_White_Barbel_Palm', weight: 0.9 },
+      { species: 'Tree_Giant_Bamboo', weight: 1 },
+      { species: 'Tree_Japanese_Medlar', weight: 1 },
+      { species: 'Tree_Date_Palm', weight: 0.8 },
+      { species: 'Tree_Live_Oak', weight: 0.6 },
+      { species: 'Tree_Yoshino_Cherry', weight: 0.5 },
+    ],
+  },
+  {
+    id: 'british',
+    label: 'British and Irish parkland (oak / beech / Scots pine)',
+    mix: [
+      { species: 'Tree_English_Oak', weight: 1.4 },
+      { species: 'Tree_European_Beech', weight: 1.1 },
+      { species: 'Tree_Baltic_Pine', weight: 0.9 },
+      { species: 'Tree_Sycamore', weight: 0.8 },
+      { species: 'Tree_Silver_Birch', weight: 0.8 },
+      { species: 'Tree_Horse_Chestnut', weight: 0.5 },
+      { species: 'Tree_Hornbeam', weight: 0.5 },
+      { species: 'Tree_Common_Hazel', weight: 0.5 },
+      { species: 'Tree_Rowan', weight: 0.4 },
+      { species: 'Tree_White_Willow', weight: 0.4 },
+      { species: 'Tree_Weeping_Willow', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'links',
+    label: 'Links (beach rose / spindle / windswept)',
+    mix: [
+      { species: 'Shrub_Beach_Rose', weight: 1.4 },
+      { species: 'Shrub_European_Spindle', weight: 1 },
+      { species: 'Tree_Goat_Willow', weight: 0.8 },
+      { species: 'Tree_Silver_Birch', weight: 0.7 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.7 },
+      { species: 'Tree_Baltic_Pine', weight: 0.6 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.5 },
+      { species: 'Tree_Elder', weight: 0.4 },
+    ],
+  },
+  {
+    id: 'europe',
+    label: 'Northern Europe (oak / beech / maple / spruce)',
+    mix: [
+      { species: 'Tree_English_Oak', weight: 1.4 },
+      { species: 'Tree_European_Beech', weight: 1.2 },
+      { species: 'Tree_Hornbeam', weight: 1 },
+      { species: 'Tree_Norway_Maple', weight: 1 },
+      { species: 'Tree_Common_Hazel', weight: 0.8 },
+      { species: 'Tree_Norway_Spruce', weight: 0.6 },
+      { species: 'Tree_Silver_Birch', weight: 0.6 },
+      { species: 'Tree_Elder', weight: 0.6 },
+      { species: 'Tree_Black_Poplar', weight: 0.5 },
+      { species: 'Tree_White_Willow', weight: 0.5 },
+      { species: 'Shrub_European_Spindle', weight: 0.5 },
+    ],
+  },
+  {
+    id: 'mediterranean',
+    label: 'Mediterranean (stone pine / cypress / oak)',
+    mix: [
+      { species: 'Tree_Italian_Stone_Pine', weight: 1.4 },
+      { species: 'Tree_Aleppo_Pine', weight: 1 },
+      { species: 'Tree_Italian_Cypress', weight: 1.2 },
+      { species: 'Tree_Cork_Oak', weight: 1 },
+      { species: 'Tree_Eucalyptus', weight: 0.4 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.6 },
+      { species: 'Shrub_Beach_Rose', weight: 0.4 },
+    ],
+  },
+  {
+    id: 'asia',
+    label: 'East Asia (pine / cypress / cherry / maple)',
+    mix: [
+      { species: 'Tree_Japanese_Black_Pine', weight: 1.2 },
+      { species: 'Tree_Cryptomeria', weight: 1.1 },
+      { species: 'Tree_Japanese_Red_Pine', weight: 0.8 },
+      { species: 'Tree_Japanese_Cypress', weight: 1 },
+      { species: 'Tree_Yoshino_Cherry', weight: 1 },
+      { species: 'Tree_Red_Maple', weight: 0.6 },
+      { species: 'Tree_Ginkgo', weight: 0.4 },
+      { species: 'Tree_Giant_Bamboo', weight: 0.4 },
+    ],
+  },
+  {
+    id: 'australia',
+    label: 'Australia (gum / she-oak / pine)',
+    mix: [
+      { species: 'Tree_Eucalyptus', weight: 2 },
+      { species: 'Tree_Aleppo_Pine', weight: 0.8 },
+      { species: 'Tree_Monterey_Pine', weight: 0.6 },
+      { species: 'Tree_Black_Poplar', weight: 0.8 },
+      { species: 'Tree_Goat_Willow', weight: 0.6 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.6 },
+      { species: 'Tree_Norway_Spruce', weight: 0.3 },
+    ],
+  },
+  {
+    id: 'newzealand',
+    label: 'New Zealand (pine / cypress / native)',
+    mix: [
+      { species: 'Tree_Monterey_Pine', weight: 1.2 },
+      { species: 'Tree_Baltic_Pine', weight: 0.4 },
+      { species: 'Tree_Monterey_Cypress', weight: 0.9 },
+      { species: 'Tree_Silver_Birch', weight: 0.6 },
+      { species: 'Tree_Goat_Willow', weight: 0.5 },
+      { species: 'Tree_Eucalyptus', weight: 0.4 },
+      { species: 'Tree_Black_Alder', weight: 0.4 },
+    ],
+  },
+  {
+    id: 'africa',
+    label: 'Southern Africa (acacia / pine / jacaranda)',
+    mix: [
+      { species: 'Tree_Aleppo_Pine', weight: 1 },
+      { species: 'Tree_Eucalyptus', weight: 0.8 },
+      { species: 'Tree_Italian_Stone_Pine', weight: 0.6 },
+      { species: 'Tree_Monterey_Pine', weight: 0.5 },
+      { species: 'Tree_Black_Poplar', weight: 0.6 },
+      { species: 'Shrub_Huckleberry_Oak', weight: 0.6 },
+      { species: 'Tree_Yoshino_Cherry', weight: 0.4 },
+    ],
+  },
+]
+
+const mixesById = new Map(regionalPlantingMixes.map(mix => [mix.id, mix]))
+
+/** A fresh copy of the mix, for the caller to change. */
+export function treePresetMix(id: string): MixShare[] {
+  const preset = mixesById.get(id) ?? regionalPlantingMixes[0]!
+  return preset.mix.map(share => ({ ...share }))
+}

@@ -1,0 +1,124 @@
+/** Which heights suit a species, and which species suit a measured tree. */
+
+type HeightRange = readonly [minimum: number, maximum: number]
+
+/** Least and greatest height in metres. */
+export const speciesSizeTable: Readonly<Record<string, HeightRange>> = {
+  Plant_Bilberry: [0.1, 0.6],
+  Plant_Bulrush: [0.5, 3],
+  Plant_Dry_Common_Reeds: [1, 4],
+  Plant_Stinging_Nettle: [0.3, 2],
+  Shrub_Beach_Rose: [0.5, 2],
+  Shrub_European_Spindle: [1, 6],
+  Shrub_Greasewood: [0.5, 3],
+  Shrub_Heather: [0.1, 0.8],
+  Shrub_Huckleberry_Oak: [0.5, 3],
+  Tree_Aerva: [0.3, 1.5],
+  Tree_Agave: [0.3, 2],
+  Tree_Aleppo_Pine: [5, 25],
+  Tree_American_Beech: [8, 35],
+  Tree_American_Elm: [10, 35],
+  Tree_Bald_Cypress: [10, 40],
+  Tree_Balsam_Poplar: [10, 30],
+  Tree_Baltic_Pine: [8, 35],
+  Tree_Bigleaf_Maple: [8, 35],
+  Tree_Black_Alder: [6, 25],
+  Tree_Black_Poplar: [10, 35],
+  Tree_Bur_Oak: [8, 30],
+  Tree_Calotropis: [1, 6],
+  Tree_Coast_Live_Oak: [5, 25],
+  Tree_Coconut_Palm: [6, 30],
+  Tree_Common_Hazel: [2, 8],
+  Tree_Cork_Oak: [5, 20],
+  Tree_Cryptomeria: [10, 50],
+  Tree_Date_Palm: [5, 25],
+  Tree_Dead_Pine: [5, 30],
+  Tree_Deadshrub: [0.3, 1.5],
+  Tree_Desertgrass: [0.1, 1],
+  Tree_Douglas_Fir: [10, 70],
+  Tree_Eastern_Cottonwood: [10, 40],
+  Tree_Eastern_Hemlock: [8, 40],
+  Tree_Eastern_Red_Cedar: [3, 20],
+  Tree_Eastern_White_Pine: [10, 50],
+  Tree_Elder: [2, 8],
+  Tree_Engelmann_Spruce: [10, 45],
+  Tree_English_Oak: [8, 40],
+  Tree_Eucalyptus: [8, 50],
+  Tree_European_Aspen: [6, 30],
+  Tree_European_Beech: [10, 40],
+  Tree_Giant_Bamboo: [5, 30],
+  Tree_Ginkgo: [8, 35],
+  Tree_Goat_Willow: [3, 12],
+  Tree_Hornbeam: [6, 25],
+  Tree_Horse_Chestnut: [8, 35],
+  Tree_Italian_Cypress: [8, 35],
+  Tree_Italian_Stone_Pine: [6, 25],
+  Tree_Japanese_Black_Pine: [6, 30],
+  Tree_Japanese_Cypress: [10, 40],
+  Tree_Japanese_Medlar: [3, 10],
+  Tree_Japanese_Red_Pine: [8, 35],
+  Tree_Joshua_Tree: [3, 15],
+  Tree_Live_Oak: [5, 25],
+  Tree_Loblolly_Pine: [10, 35],
+  Tree_Lodgepole_Pine: [6, 35],
+  Tree_Mesquite: [3, 12],
+  Tree_Monterey_Cypress: [6, 30],
+  Tree_Monterey_Pine: [10, 40],
+  Tree_Norway_Maple: [8, 30],
+  Tree_Norway_Spruce: [10, 50],
+  Tree_Paper_Birch: [6, 25],
+  Tree_Ponderosa_Pine: [10, 50],
+  Tree_Pricklypear: [0.3, 2.5],
+  Tree_Quaking_Aspen: [5, 25],
+  Tree_Rabbitbrush: [0.3, 2.5],
+  Tree_Red_Alder: [6, 30],
+  Tree_Red_Maple: [6, 30],
+  Tree_Red_Oak: [8, 35],
+  Tree_Rowan: [4, 15],
+  Tree_Royal_Palm: [10, 30],
+  Tree_Saguaro: [1.5, 8],
+  Tree_Saltbush: [0.3, 2],
+  Tree_Silver_Birch: [6, 30],
+  Tree_Silver_Maple: [8, 35],
+  Tree_Subalpine_Fir: [5, 30],
+  Tree_Sugar_Maple: [8, 35],
+  Tree_Sweetgum: [8, 35],
+  Tree_Sycamore: [8, 35],
+  Tree_Torrey_Pine: [5, 20],
+  Tree_Weeping_Willow: [5, 20],
+  Tree_Western_Hemlock: [10, 60],
+  Tree_Western_Red_Cedar: [10, 60],
+  Tree_White_Barbel_Palm: [5, 25],
+  Tree_White_Willow: [6, 30],
+  Tree_Windmill_Palm: [3, 12],
+  Tree_Yoshino_Cherry: [3, 12],
+  Tree_Yucca: [1, 7],
+}
+
+const ranges = new Map(Object.entries(speciesSizeTable))
+
+export function speciesSizeRange(species: string): HeightRange | undefined {
+  return ranges.get(species)
+}
+
+/** 0 within the species' range; twice too small costs as much as twice too large. */
+export function sizeMisfit(species: string, size: number): number {
+  const range = ranges.get(species)
+  if (!range) return 0
+  const [minimum, maximum] = range
+  if (size < minimum) return Math.log(minimum / size)
+  return size > maximum ? Math.log(size / maximum) : 0
+}
+
+/** The entries that fit the tree best; a tree known by its crown alone is measured by it. */
+export function sizeFitFilter<Entry extends { species: string }>(
+  entries: readonly Entry[],
+  heightM: number | null | undefined,
+  crownM: number | null | undefined,
+): readonly Entry[] {
+  const size = [heightM, crownM].find(metres => metres && metres > 0)
+  if (!size || entries.length === 0) return entries
+  const misfits = entries.map(entry => sizeMisfit(entry.species, size))
+  const limit = Math.min(...misfits) + 1e-9
+  return entries.filter((_, index) => misfits[index]! <= limit)
+}

@@ -1,0 +1,163 @@
+/**
+ * Which of the game's species a tree becomes. The draw is seeded by a text of
+ * the tree, so the same tree always becomes the same species.
+ */
+import type { MixShare } from './regional-planting-mixes'
+import { sizeFitFilter } from './species-sizes'
+import { familyWords, parseTreeMix, pickWeighted } from './tree-mix'
+import { speciesById, vegetationCatalog } from './vegetation-catalog'
+
+type Pool = readonly Readonly<MixShare>[]
+
+export interface SpeciesRequest {
+  seed: string
+  /** A species id, a mesh id (also after "exact:"), a "mix:" or a "family:" text. */
+  choice?: string | null
+  family?: string | null
+  leafType?: string | null
+  broadleafForm?: boolean
+  heightM?: number | null
+  crownM?: number | null
+  onTurf?: boolean
+}
+
+/** What the choice reads of a tree. */
+export interface SpeciesTree {
+  /** Tile row, tile column, north step and east step, joined by ":". */
+  id: string
+  species?: string | null
+  osm?: { type: 'node' | 'way'; id: number } | null
+  group?: string | null
+  leafType?: string | null
+  broadleafForm?: boolean
+  heightM?: number | null
+  crownM?: number | null
+  onTurf?: boolean
+}
+
+export const coniferWords = ['pine', 'spruce', 'fir', 'cypress', 'hemlock', 'cedar', 'cryptomeria']
+export const desertShrubWords = [
+  'greasewood',
+  'joshua',
+  'rabbitbrush',
+  'saltbush',
+  'deadshrub',
+  'saguaro',
+  'pricklypear',
+  'yucca',
+  'agave',
+  'desertgrass',
+  'calotropis',
+  'aerva',
+]
+
+export const isConifer = (species: string) => holdsWord(species, coniferWords)
+export const isPalm = (species: string) => holdsWord(species, ['palm'])
+export const isDesertShrub = (species: string) => holdsWord(species, desertShrubWords)
+
+function holdsWord(species: string, lowerCaseWords: readonly string[]): boolean {
+  const id = species.toLowerCase()
+  return lowerCaseWords.some(word => id.includes(word))
+}
+
+/** Every tree and shrub at equal weight. */
+export const allTreeEntries: Pool = vegetationCatalog
+  .filter(species => species.kind !== 'plant')
+  .map(({ id }) => ({ species: id, weight: 1 }))
+
+const speciesByMesh = new Map(
+  vegetationCatalog.flatMap(({ id, variants }) => variants.map(variant => [variant.id, id])),
+)
+
+/** A number in [0, 1): FNV-1a over the text's code units, then mixed once more. */
+export function seedFraction(text: string): number {
+  let hash = 2166136261
+  for (let index = 0; index < text.length; index++) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
+  }
+  hash = Math.imul(hash ^ (hash >>> 16), 2246822507)
+  hash ^= hash >>> 13
+  return (hash >>> 0) / 2 ** 32
+}
+
+/** The seed of a tree known only by its place. */
+export function lonLatSeed(lon: number, lat: number): string {
+  // Not Math.round, which would lose the sign of "-0.0" and round ties differently.
+  return `${lon.toFixed(1)},${lat.toFixed(1)}`
+}
+
+const pickable = (pool: Pool) =>
+  pool.filter(entry => entry.weight > 0 && speciesById.has(entry.species))
+
+export function pickKnownWeighted(pool: Pool, fraction: number): string | undefined {
+  return pickWeighted(pickable(pool), fraction)
+}
+
+/** The passing entries, else those of the whole catalog; none when nothing passes. */
+export function narrowEntries(pool: Pool, test: (species: string) => boolean): Pool | undefined {
+  const passing = (entries: Pool) => {
+    const kept = entries.filter(entry => test(entry.species))
+    return kept.length > 0 ? kept : undefined
+  }
+  return passing(pool) ?? passing(allTreeEntries)
+}
+
+/** The one species that a choice names, if it leaves nothing to draw. */
+export function singleSpeciesOf(choice: string | null | undefined): string | undefined {
+  const text = choice?.trim()
+  if (!text) return undefined
+  if (speciesById.has(text)) return text
+  if (text.startsWith('mix:')) {
+    const entries = parseTreeMix(text)
+    return entries.length === 1 ? entries[0]!.species : undefined
+  }
+  return speciesByMesh.get(text.startsWith('exact:') ? text.slice('exact:'.length).trim() : text)
+}
+
+/** An empty pool stands for every tree and shrub. */
+export function chooseSpecies(request: SpeciesRequest, pool: Pool): string | undefined {
+  const choice = request.choice?.trim() ?? ''
+  const single = singleSpeciesOf(choice)
+  if (single) return single
+
+  const fraction = seedFraction(request.seed)
+  const pick = (entries: Pool) =>
+    pickWeighted(sizeFitFilter(pickable(entries), request.heightM, request.crownM), fraction)
+  if (choice.startsWith('mix:')) {
+    const picked = pick(parseTreeMix(choice))
+    if (picked) return picked
+  }
+
+  let entries = pool.length > 0 ? pool : allTreeEntries
+  const narrow = (test: (species: string) => boolean) => {
+    entries = narrowEntries(entries, test) ?? entries
+  }
+  const family = request.family?.trim()
+  const words = [...familyWords(choice), ...(family ? [family] : [])].map(word =>
+    word.toLowerCase(),
+  )
+  if (words.length > 0) narrow(species => holdsWord(species, words))
+  else if (request.onTurf) narrow(species => !isDesertShrub(species))
+
+  const leafType = request.leafType?.trim().toLowerCase()
+  if (leafType === 'needleleaved') narrow(isConifer)
+  if (leafType === 'broadleaved') narrow(species => !isConifer(species))
+  if (request.broadleafForm) narrow(species => !isConifer(species) && !isPalm(species))
+  return pick(entries)
+}
+
+/** The tree's own species, else the one drawn for it. */
+export function treeSpeciesOf(tree: SpeciesTree, pool: Pool): string | undefined {
+  if (tree.species) return tree.species
+  const [, , yq, xq] = tree.id.split(':')
+  const { group, leafType, broadleafForm, heightM, crownM, onTurf } = tree
+  const seed = tree.osm ? `${tree.osm.type}/${tree.osm.id}:${xq}:${yq}` : tree.id
+  return chooseSpecies(
+    { seed, family: group, leafType, broadleafForm, heightM, crownM, onTurf },
+    pool,
+  )
+}
+
+export function mixHasSpecies(species: string | null | undefined, pool: Pool): boolean {
+  return !!species && pool.some(entry => entry.species === species && entry.weight > 0)
+}
