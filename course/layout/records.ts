@@ -3,10 +3,8 @@
  * map editor edits and the page receives from the layout worker. Coordinates are
  * canvas metres, x east and y south; rings are open (no closing point).
  */
-import type { Point } from '../sources/point'
-
-/** One segment of a curved outline: its two cubic controls, or none when it is straight. */
-export type SegmentControls = [Point, Point] | []
+import type { RoofFace } from '../sources/map-context'
+import type { Line, Point } from '../sources/point'
 
 export type CurveMode = 'catmull-rom' | 'bezier' | 'arc'
 export type NodeType = 'cusp' | 'smooth' | 'symmetric' | 'auto'
@@ -14,12 +12,6 @@ export type RenderType = 'polygon' | 'line' | 'point'
 
 /** x, y and the full width in metres measured there. */
 export type WidthSample = [x: number, y: number, width: number]
-
-/** A measured roof face: its corners and the height above ground of each. */
-export interface RoofFace {
-  points: Point[]
-  heights: number[]
-}
 
 /** The building record that every course sharing a footprint reads. */
 export interface BuildingRow {
@@ -69,8 +61,11 @@ export interface LayoutFeature {
   curveMode?: CurveMode
   curveTension?: number
   curveSegments?: number
-  /** One entry per segment; a polygon's last segment runs back to its first node. */
-  bezierControls?: SegmentControls[]
+  /**
+   * Per segment its two cubic controls, or none when it is straight. A polygon's last
+   * segment runs back to its first node.
+   */
+  bezierControls?: Line[]
   nodeTypes?: NodeType[]
 
   /** What the surface is made of, for the surface families that have sub-types. */
