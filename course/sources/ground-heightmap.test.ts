@@ -8,7 +8,7 @@ import { terrainTileBounds, terrainTileKeyAt } from './terrain-grid'
 import { encodeTerrainTile, type TerrainTile } from './terrain-tile'
 import { TerrainTileSet } from './terrain-tile-set'
 
-const place = [-1.234, 52.345] as const
+const place: [number, number] = [-1.234, 52.345]
 
 function tileAt(level: number, height: number): TerrainTile {
   const heights = new Float32Array(257 * 257).fill(height)
