@@ -103,12 +103,21 @@ export function speciesSizeRange(species: string): HeightRange | undefined {
 
 /** 0 within the species' range; twice too small costs as much as twice too large. */
 export function sizeMisfit(species: string, size: number): number {
-  const range = ranges.get(species)
-  if (!range) return 0
-  const [minimum, maximum] = range
-  if (size < minimum) return Math.log(minimum / size)
-  return size > maximum ? Math.log(size / maximum) : 0
+  return Math.log(misfitFactor(species, size))
 }
+
+/** How many times too small or too large the size is; 1 within the range. */
+function misfitFactor(species: string, size: number): number {
+  const range = ranges.get(species)
+  if (!range) return 1
+  const [minimum, maximum] = range
+  if (size < minimum) return minimum / size
+  return size > maximum ? size / maximum : 1
+}
+
+// Misfits count as equal within 1e-9. Factors are compared, not their logarithms,
+// because this runs for every species of every tree.
+const equalFactor = Math.exp(1e-9)
 
 /** The entries that fit the tree best; a tree known by its crown alone is measured by it. */
 export function sizeFitFilter<Entry extends { species: string }>(
@@ -118,7 +127,7 @@ export function sizeFitFilter<Entry extends { species: string }>(
 ): readonly Entry[] {
   const size = [heightM, crownM].find(metres => metres && metres > 0)
   if (!size || entries.length === 0) return entries
-  const misfits = entries.map(entry => sizeMisfit(entry.species, size))
-  const limit = Math.min(...misfits) + 1e-9
-  return entries.filter((_, index) => misfits[index]! <= limit)
+  const factors = entries.map(entry => misfitFactor(entry.species, size))
+  const limit = factors.reduce((least, factor) => Math.min(least, factor)) * equalFactor
+  return entries.filter((_, index) => factors[index]! <= limit)
 }

@@ -51,9 +51,18 @@ export const desertShrubWords = [
   'aerva',
 ]
 
-export const isConifer = (species: string) => holdsWord(species, coniferWords)
-export const isPalm = (species: string) => holdsWord(species, ['palm'])
-export const isDesertShrub = (species: string) => holdsWord(species, desertShrubWords)
+export const isConifer = wordTest(coniferWords)
+export const isPalm = wordTest(['palm'])
+export const isDesertShrub = wordTest(desertShrubWords)
+
+/** Answers for the known species are looked up: choosing asks for each tree and species. */
+function wordTest(lowerCaseWords: readonly string[]): (species: string) => boolean {
+  const matching = new Set(
+    [...speciesById.keys()].filter(species => holdsWord(species, lowerCaseWords)),
+  )
+  return species =>
+    matching.has(species) || (!speciesById.has(species) && holdsWord(species, lowerCaseWords))
+}
 
 function holdsWord(species: string, lowerCaseWords: readonly string[]): boolean {
   const id = species.toLowerCase()
@@ -86,8 +95,18 @@ export function lonLatSeed(lon: number, lat: number): string {
   return `${lon.toFixed(1)},${lat.toFixed(1)}`
 }
 
-const pickable = (pool: Pool) =>
-  pool.filter(entry => entry.weight > 0 && speciesById.has(entry.species))
+// All trees of a wood bring the same text, one after the other.
+let latestMix = { text: '', entries: parseTreeMix('') }
+
+function mixOfChoice(text: string): Pool {
+  if (text !== latestMix.text) latestMix = { text, entries: parseTreeMix(text) }
+  return latestMix.entries
+}
+
+function pickable(pool: Pool): Pool {
+  if (pool === allTreeEntries) return pool
+  return pool.filter(entry => entry.weight > 0 && speciesById.has(entry.species))
+}
 
 export function pickKnownWeighted(pool: Pool, fraction: number): string | undefined {
   return pickWeighted(pickable(pool), fraction)
@@ -108,7 +127,7 @@ export function singleSpeciesOf(choice: string | null | undefined): string | und
   if (!text) return undefined
   if (speciesById.has(text)) return text
   if (text.startsWith('mix:')) {
-    const entries = parseTreeMix(text)
+    const entries = mixOfChoice(text)
     return entries.length === 1 ? entries[0]!.species : undefined
   }
   return speciesByMesh.get(text.startsWith('exact:') ? text.slice('exact:'.length).trim() : text)
@@ -124,7 +143,7 @@ export function chooseSpecies(request: SpeciesRequest, pool: Pool): string | und
   const pick = (entries: Pool) =>
     pickWeighted(sizeFitFilter(pickable(entries), request.heightM, request.crownM), fraction)
   if (choice.startsWith('mix:')) {
-    const picked = pick(parseTreeMix(choice))
+    const picked = pick(mixOfChoice(choice))
     if (picked) return picked
   }
 
