@@ -1,7 +1,6 @@
 /** The family word that a tree's map tags name. */
+import type { OsmTags } from './surface-classes'
 import type { TreeGroup } from './tree-numbers'
-
-export type MapTags = Readonly<Record<string, string | undefined>>
 
 const genusCommonNames: ReadonlyMap<string, TreeGroup> = new Map<string, TreeGroup>([
   ['pinus', 'pine'],
@@ -61,7 +60,7 @@ const speciesCommonNames: ReadonlyMap<string, TreeGroup> = new Map<string, TreeG
 ])
 
 /** "family:" and a word. A species tag alone does not lead to its genus. */
-export function familyOfTags(tags: MapTags | null | undefined): `family:${TreeGroup}` | undefined {
+export function familyOfTags(tags: OsmTags | null | undefined): `family:${TreeGroup}` | undefined {
   if (!tags) return undefined
   const species = (tags.species ?? tags['species:en'] ?? '').trim().toLowerCase()
   const genus = (tags.genus ?? tags['genus:en'] ?? '').trim().toLowerCase()
