@@ -1,0 +1,59 @@
+/** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
+import { mapRecord } from './json-value'
+
+export type RefKey = '$pts' | '$unit' | '$slot'
+
+/** The value of an object whose only key is the given one. */
+export function refOf(value: unknown, key: RefKey): unknown {
+  if (typeof value !== 'object' || value === null || !Object.hasOwn(value, key)) return undefined
+  return Object.keys(value).length === 1 ? (value as Record<string, unknown>)[key] : undefined
+}
+
+function textRefOf(value: unknown, key: RefKey): string | null {
+  const id = refOf(value, key)
+  return typeof id === 'string' && !Array.isArray(value) ? id : null
+}
+
+export const pointListRefOf = (value: unknown) => textRefOf(value, '$pts')
+
+/** The unit that a unit's value stands for, when it is such a reference. */
+export const unitAliasOf = (value: unknown) => textRefOf(value, '$unit')
+
+export const slotRefOf = (value: unknown) => textRefOf(value, '$slot')
+
+export function collectPointListRefs(value: unknown, into = new Set<string>()): Set<string> {
+  return collectRefs(value, pointListRefOf, into)
+}
+
+export function collectUnitRefs(value: unknown, into = new Set<string>()): Set<string> {
+  return collectRefs(value, unitAliasOf, into)
+}
+
+function collectRefs(
+  value: unknown,
+  idOf: (value: unknown) => string | null,
+  into: Set<string>,
+): Set<string> {
+  if (typeof value !== 'object' || value === null) return into
+  const id = idOf(value)
+  if (id !== null) into.add(id)
+  else for (const member of Object.values(value)) collectRefs(member, idOf, into)
+  return into
+}
+
+/** A copy with every known id replaced. */
+export function remapSourceRefs(
+  value: unknown,
+  pointListIds: ReadonlyMap<string, string>,
+  unitIds: ReadonlyMap<string, string>,
+): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) {
+    return value.map(entry => remapSourceRefs(entry, pointListIds, unitIds))
+  }
+  const pointList = pointListRefOf(value)
+  if (pointList !== null) return { $pts: pointListIds.get(pointList) ?? pointList }
+  const unit = unitAliasOf(value)
+  if (unit !== null) return { $unit: unitIds.get(unit) ?? unit }
+  return mapRecord(value, member => remapSourceRefs(member, pointListIds, unitIds))
+}
