@@ -1,8 +1,6 @@
+import type { ApiAuth } from '../../bridge/types/sync'
 import { buildConfig } from './build-config'
 import { getSession } from './session'
-
-/** What a long job of the host needs to call the server for the player. */
-export type ApiAuth = { apiBaseUrl: string; accessToken: string }
 
 export function currentApiAuth(): ApiAuth | null {
   const session = getSession()

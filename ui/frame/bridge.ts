@@ -1,6 +1,4 @@
-import type { PlatformName } from '../../bridge/platform'
-
-export type Bridge = { isDesktop: boolean; platform: PlatformName }
+import type { Bridge } from '../../bridge/operations'
 
 /** The host's bridge, or null in the web app. */
 export function getBridge(): Bridge | null {

@@ -1,16 +1,9 @@
-/** What the build fixed for the page. Vite replaces `__TESK_BUILD__` by the values. */
-export type PageBuildConfig = {
-  apiBaseUrl: string
-  releaseChannel: 'prod' | 'dev'
-  crashReportDsn: string
-  crashReportEnvironment: string
-  docsUrl: string
-  chatInviteUrl: string
-}
+import type { PageBuildConfig } from '../../bridge/build-config'
 
+/** Set by the script the host puts before the page's code, or replaced by the web build. */
 declare const __TESK_BUILD__: Partial<PageBuildConfig> | undefined
 
-// Unit tests run without vite's replacement, where the name does not exist at all.
+// Unit tests have neither, and then the name does not exist at all.
 const given = typeof __TESK_BUILD__ === 'undefined' ? {} : __TESK_BUILD__
 
 export const buildConfig: PageBuildConfig = {

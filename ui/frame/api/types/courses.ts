@@ -1,0 +1,69 @@
+/** A colour of 0 to 1 in each part. */
+export type TeeColor = { r: number; g: number; b: number; a?: number }
+
+export type TeeBox = {
+  teeId: string
+  color: TeeColor
+  isCombo?: boolean
+  courseRating?: number | null
+  slopeRating?: number | null
+}
+
+export type CardHole = {
+  number: number
+  par: number
+  parWomen?: number | null
+  handicapIndex?: number | null
+  handicapIndexWomen?: number | null
+  yardages: { teeId: string; yardage: number | null; par?: number | null }[]
+}
+
+export type CourseCard = { holes: CardHole[]; teeBoxes: TeeBox[] }
+
+export type PublishedCourse = CourseCard & {
+  id: string
+  title: string
+  directoryCourseId?: string | null
+}
+
+export type CourseReply = { course: PublishedCourse }
+export type CourseList = { items: PublishedCourse[]; total: number }
+
+export type CourseListOptions = {
+  limit?: number
+  offset?: number
+  sort?: string
+  search?: string
+}
+
+export type BuildMap = {
+  features?: unknown[]
+  layers?: unknown[]
+  canvasSizeMeters?: number
+}
+
+export type CourseRecords = {
+  presetName: string
+  entries: {
+    rank: number
+    displayName: string
+    teeId: string
+    strokes: number
+    toPar: number
+    roundId: string
+  }[]
+}
+
+export type PublishedVersion = {
+  id: string
+  versionLabel: string
+  isActive: boolean
+  engineVersion?: string
+  autoMigrated: boolean
+  migratedFromEngineVersion?: string
+  platforms: { platform: string; fileName: string; fileSizeBytes?: number }[]
+  fileName: string
+  fileSizeBytes: number
+  createdAt: string
+  hasSourceArchive: boolean
+}

@@ -1,0 +1,306 @@
+/** What the directory holds about one course: its card, its holes, its editor records. */
+import type { CourseCard } from './courses'
+import type { Buildable, Footprint, OsmFreshness } from './directory'
+import type { OsmCourseType } from './osm'
+import type { LatLon, LonLat, Ring } from './place'
+
+export type DirectoryCourse = CourseCard & {
+  id: string
+  backCourseId?: string | null
+  title: string
+  favourited?: boolean
+  playableHoles?: number | null
+  physicalHoles?: number | null
+  notPlayableReason?: string | null
+  buildable?: Buildable | null
+  partialCard?: { holes: number; atLeast: number } | null
+  osm?: { osmType: OsmCourseType; osmId: number } | null
+  osmFreshness?: OsmFreshness | null
+  footprint?: Footprint | null
+  cityCenter?: LatLon | null
+}
+
+export type HoleElement = {
+  key: string
+  /** `teeBox`, `pin`, `aimPoint`, `dropZone` and others. */
+  kind: string
+  label?: string
+  lon: number
+  lat: number
+  pinDay?: string
+  pinPosition?: string
+  target?: unknown
+  corrected?: boolean
+  pendingRemoval?: boolean
+}
+
+export type LayoutHole = {
+  holeNumber: number
+  par: number
+  cardYardages: Record<string, number>
+  elements: HoleElement[]
+  playLine?: LonLat[]
+  yardages?: { tee: string; yards: number }[]
+}
+
+export type MappedShape = {
+  /** The value of the OpenStreetMap key `golf`. */
+  golf: string
+  rings: Ring[]
+  /** False for lines. */
+  closed: boolean
+}
+
+export type PenaltyArea = {
+  key: string
+  name?: string
+  hazardType: string
+  polygons: { outer: Ring; holes: Ring[] }[]
+}
+
+export type DirectoryHoleLayout = {
+  isPracticeFacility?: boolean
+  center: { lon: number; lat: number }
+  holes: LayoutHole[]
+  tees?: string[]
+  teeColors?: Record<string, string>
+  /** The course's built canvas, when there is one. */
+  canvas?: {
+    buildId?: string
+    fit?: unknown
+    canvasSizeMeters: number
+    outerSizeMeters?: number
+    [field: string]: unknown
+  } | null
+  surveyOffset?: { x: number; y: number } | null
+  shapes: MappedShape[]
+  penaltyAreas: PenaltyArea[]
+}
+
+export type EditableHole = {
+  id: string
+  number: number
+  par: number | null
+  handicap: number | null
+  parWomen: number | null
+  handicapWomen: number | null
+  parSource?: string | null
+}
+
+type RatingField = `${'men' | 'women'}${
+  | 'CourseRating'
+  | 'SlopeRating'
+  | 'FrontRating'
+  | 'FrontSlope'
+  | 'BackRating'
+  | 'BackSlope'}`
+
+export type EditableTee = Partial<Record<RatingField, number | null>> & {
+  id: string
+  name: string
+  isCombo: boolean
+  /** `derived` for a tee measured from the map. */
+  source?: string | null
+  sourceName?: string | null
+  colorHex?: string | null
+  totalYards?: number | null
+  /** Figures the game uses where the club published none. */
+  inUse?: Record<string, number | null>
+}
+
+export type UserBuiltCourse = { projectId?: string }
+
+export type EditableCard = {
+  courseId: string
+  title: string
+  /** Also found inside `course`, depending on the server. */
+  userBuilt?: UserBuiltCourse | null
+  course: {
+    id: string
+    name: string
+    clubId: string | null
+    altitudeM: number | null
+    windTowardDeg: number | null
+    designer: string | null
+    isFantasy: boolean
+    position: LatLon | null
+    isPracticeFacility?: boolean
+    isNine?: boolean
+    nineUsage?: {
+      eighteensWith: string[]
+      rounds: number
+      records: number
+      events: number
+      builds: number
+    }
+    userBuilt?: UserBuiltCourse | null
+    terrain?: { build: 'built' | 'building' | 'not_built'; imagery?: unknown } | null
+  }
+  club: {
+    id: string
+    name: string | null
+    address: string | null
+    cityId: string | null
+    city: string | null
+    state: string | null
+    country: string | null
+    courses: unknown[]
+  } | null
+  holes: EditableHole[]
+  tees: EditableTee[]
+  yardages: {
+    id: string
+    teeId: string
+    holeId: string
+    yardage: number | null
+    par?: number | null
+    playsFromTeeId?: string | null
+  }[]
+  /** Corrections sent but not yet published. */
+  pending: {
+    targetTable: string
+    targetId: string
+    targetKey: string
+    value: unknown
+    valueLabel?: string | null
+  }[]
+}
+
+/** The record the course editor opens; only a `ready` one holds the course. */
+export type EditorRecord = {
+  state: 'ready' | 'capturing' | 'waiting' | 'failed'
+  reason?: string
+  courseId: string
+  revision?: string
+  input?: unknown
+  frame?: {
+    center: LonLat
+    canvasSize: number
+    outerCanvasSize: number
+    outputCrs: string | null
+    osmShiftMeters?: { x: number; y: number }
+  }
+  canvas?: { buildId: string; terrainTiles?: { tiles: { hash: string }[] } }
+  layouts?: unknown
+  look?: { approved: Record<string, unknown>; shown: Record<string, unknown> }
+  referenceImages?: unknown[]
+}
+
+export type CaptureProgress = {
+  step: 'layouts' | 'world'
+  percent: number
+  detail?: string
+  startedAt?: string
+  stepStartedAt?: string
+}
+
+export type CapturedShapes = {
+  /** `ready`, `preparing`, `failed` or another word. */
+  state: string
+  reason?: string
+  progress?: CaptureProgress
+  revision?: string
+  scenery?: unknown
+  sharedShapes?: Record<string, unknown>
+  map?: unknown
+  golf?: unknown
+  parkingTiers?: unknown
+  rocks?: unknown
+  treeTiles?: unknown
+  treeStores?: unknown
+}
+
+export type ReferenceImageRecord = {
+  fileName: string
+  contentType: string
+  fileSizeBytes: number
+}
+export type ReferenceImageUpload = { uploadUrl: string; objectKey: string }
+
+export type CanopyOffset = {
+  /** Metres east and north at which the canopy trees are laid. */
+  laid?: { x: number; y: number }
+  player: { x: number; y: number } | null
+  stored: boolean
+}
+
+/** Each batch is a list of draft changes, which the draft store knows by type. */
+export type DraftBatches = object[][]
+
+export type EditorDraftReply = {
+  draft: { baseRevision: string; batches: DraftBatches; updatedAt: string } | null
+  revision: string
+}
+export type EditorDraftRecord = { baseRevision: string; batches: DraftBatches }
+/** Keeps the stored draft's first `keep` batches, if its stamp is still `since`. */
+export type EditorDraftPatch = {
+  baseRevision: string
+  since: string
+  keep: number
+  append: DraftBatches
+}
+export type DraftSaved = { updatedAt: string }
+
+export type ChangesetRecord = {
+  baseRevision: string
+  comment?: string
+  changes: object[]
+  live?: object
+}
+export type ChangesetReply = { revision: string; version: number }
+
+export type Provenance = {
+  course: Record<string, unknown>
+  club: Record<string, unknown> | null
+  osm: Record<string, unknown> | null
+  osmPlace: Record<string, unknown> | null
+  footprint: Record<string, unknown> | null
+  overrides: Record<string, unknown>[]
+  holes: {
+    total: number
+    routingSources: unknown
+    selectedBy: unknown
+    nines: { name: string; position: number; mapped: unknown }[]
+    parMismatches: unknown
+    lengthMismatches: unknown
+  }
+  tees: {
+    gender: string
+    ord: number
+    name: string
+    courseRating: number | null
+    slopeRating: number | null
+    totalYards: number | null
+    parTotal: number | null
+    source: string
+  }[]
+  counts: Record<string, number>
+}
+
+/** What is seen from the course's own points, and the surroundings sized by it. */
+export type FootprintViewState = {
+  points: unknown[]
+  settings: Record<string, unknown>
+  playKey: string
+  surroundings: {
+    mode: 'auto' | 'manual'
+    innerMeters: number
+    outerMeters: number
+    horizonMeters: number | null
+  }
+  view: {
+    extentMeters: number
+    horizonSideMeters: number
+    detail: Ring
+    stale: boolean
+  } | null
+  built: { current: boolean; extentMeters: number; horizonMeters: number | null } | null
+}
+
+export type FootprintViewRecord = {
+  playKey: string
+  observers: unknown
+  settings: unknown
+  detail: { ring: Ring }
+  horizon: { ring: Ring }
+}

@@ -1,0 +1,41 @@
+export type RevertResult = { reverted: number; failed: number }
+
+export type SimilarListing = { id: string; name: string; clubName: string; km: number }
+
+/** `similar` lists the courses that kept the server from taking the proposal. */
+export type ProposalReply = {
+  proposed: boolean
+  courseId?: string
+  similar?: SimilarListing[]
+}
+
+export type NewCourseProposal = {
+  course: {
+    name: string
+    clubName: string | null
+    address: string | null
+    cityId: string | null
+    footprint?: {
+      centerLat: number
+      centerLon: number
+      innerMeters: number
+      outerMeters: number
+      widthMeters?: number
+      lengthMeters?: number
+    }
+    isPracticeFacility?: true
+    parentCourseId?: string
+  }
+  fields: { field: string; value: unknown }[]
+  holes:
+    | {
+        number: number
+        par: number | null
+        handicap: number | null
+        parWomen: number | null
+        handicapWomen: number | null
+      }[]
+    | null
+  tees: object[]
+  force?: boolean
+}
