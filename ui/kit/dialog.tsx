@@ -63,6 +63,11 @@ export function Dialog({
               event.preventDefault()
               if (opener.current instanceof HTMLElement) opener.current.focus()
             }}
+            onEscapeKeyDown={event => {
+              // The first Escape belongs to the list that is open inside the dialog.
+              const target = event.target instanceof Element ? event.target : null
+              if (target?.closest('[role="combobox"][aria-expanded="true"]')) event.preventDefault()
+            }}
             // Messages and select menus lie outside the panel; using them must not close it.
             onInteractOutside={event => event.preventDefault()}
           >
