@@ -50,7 +50,45 @@ export function pointSegmentDistance(
   const lengthSquared = dx * dx + dy * dy
   const along = lengthSquared && ((p[0] - a[0]) * dx + (p[1] - a[1]) * dy) / lengthSquared
   const t = Math.min(1, Math.max(0, along))
-  return Math.hypot(p[0] - (a[0] + dx * t), p[1] - (a[1] + dy * t))
+  const x = p[0] - (a[0] + dx * t)
+  const y = p[1] - (a[1] + dy * t)
+  // Math.hypot is an order of magnitude slower, and curve fitting calls this all the time.
+  return Math.sqrt(x * x + y * y)
+}
+
+/** A copy that ends on its first point. */
+export function closeRing(ring: readonly Point[]): Ring {
+  const first = ring[0]
+  return first && !samePoint(first, ring.at(-1)!) ? [...ring, first] : [...ring]
+}
+
+/** A copy without the closing repeat of its first point. */
+export function openRing(ring: readonly Point[]): Ring {
+  const closed = ring.length > 1 && samePoint(ring[0]!, ring.at(-1)!)
+  return closed ? ring.slice(0, -1) : [...ring]
+}
+
+/** The box as a closed ring. */
+export function boxRing({ minX, minY, maxX, maxY }: AxisBox): Ring {
+  return [
+    [minX, minY],
+    [maxX, minY],
+    [maxX, maxY],
+    [minX, maxY],
+    [minX, minY],
+  ]
+}
+
+/** The smallest box around the points; of no points, one that holds nothing. */
+export function ringBounds(ring: readonly Point[]): AxisBox {
+  const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
+  for (const [x, y] of ring) {
+    if (x < bounds.minX) bounds.minX = x
+    if (x > bounds.maxX) bounds.maxX = x
+    if (y < bounds.minY) bounds.minY = y
+    if (y > bounds.maxY) bounds.maxY = y
+  }
+  return bounds
 }
 
 const smallestClippedArea = 1

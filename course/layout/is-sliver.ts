@@ -1,0 +1,30 @@
+import { convexHull } from '../catalogs/convex-hull'
+import type { Point } from '../sources/point'
+
+const sliverWidth = 2
+
+/** True when the ring fits between two parallel lines less than two metres apart. */
+export function isSliver(ring: readonly Point[]): boolean {
+  const hull = ring.length < 3 ? [] : convexHull(ring)
+  if (hull.length < 3) return true
+  let smallestArea = Infinity
+  let shorterSide = 0
+  for (const [index, to] of hull.entries()) {
+    const from = hull.at(index - 1)!
+    const length = Math.hypot(to[0] - from[0], to[1] - from[1])
+    if (length < 1e-6) continue
+    const ux = (to[0] - from[0]) / length
+    const uy = (to[1] - from[1]) / length
+    const along = rangeOf(hull.map(([x, y]) => x * ux + y * uy))
+    const across = rangeOf(hull.map(([x, y]) => y * ux - x * uy))
+    if (along * across < smallestArea) {
+      smallestArea = along * across
+      shorterSide = Math.min(along, across)
+    }
+  }
+  return shorterSide < sliverWidth
+}
+
+function rangeOf(values: number[]): number {
+  return Math.max(...values) - Math.min(...values)
+}

@@ -1,0 +1,117 @@
+/**
+ * Which points and edges two or more rings have in common, found by exact coordinates.
+ * Neighbouring shapes keep these points and draw the same curve between them, so that no gap
+ * opens at their border.
+ */
+import { simplifyLine, simplifyRing } from '../catalogs/simplify-line'
+import { samePoint } from '../sources/canvas-geometry'
+import type { Point, Ring } from '../sources/point'
+import { catmullRomSegmentControls } from './bezier'
+import { cleanRing } from './clean-ring'
+
+export type SharedEdgeIndex = {
+  /** Keys of the points that two or more rings hold. */
+  points: Set<string>
+  /** For each end of a shared edge, the points at the other ends. */
+  neighbours: Map<string, Point[]>
+  /** Number of rings by point, kept so that an index can take in further rings. */
+  pointRings: Map<string, number>
+  edgeRings: Map<string, { a: Point; b: Point; count: number }>
+}
+
+export function pointKey(point: Point): string {
+  return `${point[0]},${point[1]}`
+}
+
+export function edgeKey(a: string, b: string): string {
+  return a < b ? `${a}|${b}` : `${b}|${a}`
+}
+
+export function sharedEdgeIndex(
+  base: SharedEdgeIndex | null | undefined,
+  rings: Iterable<readonly Point[]>,
+): SharedEdgeIndex {
+  const pointRings = new Map(base?.pointRings)
+  const edgeRings: SharedEdgeIndex['edgeRings'] = new Map()
+  for (const [key, edge] of base?.edgeRings ?? []) edgeRings.set(key, { ...edge })
+
+  for (const given of rings) {
+    const ring = cleanRing(given)
+    if (ring.length < 3) continue
+    const keys = ring.map(pointKey)
+    for (const key of new Set(keys)) pointRings.set(key, (pointRings.get(key) ?? 0) + 1)
+    const counted = new Set<string>()
+    for (const [index, a] of ring.entries()) {
+      const next = (index + 1) % ring.length
+      const key = edgeKey(keys[index]!, keys[next]!)
+      if (counted.has(key)) continue
+      counted.add(key)
+      const edge = edgeRings.get(key)
+      if (edge) edge.count++
+      else edgeRings.set(key, { a, b: ring[next]!, count: 1 })
+    }
+  }
+
+  const points = new Set<string>()
+  for (const [key, count] of pointRings) if (count >= 2) points.add(key)
+  const neighbours = new Map<string, Point[]>()
+  const join = (from: Point, to: Point) => {
+    const key = pointKey(from)
+    const joined = neighbours.get(key)
+    if (joined) joined.push(to)
+    else neighbours.set(key, [to])
+  }
+  for (const { a, b, count } of edgeRings.values()) {
+    if (count < 2) continue
+    join(a, b)
+    join(b, a)
+  }
+  return { points, neighbours, pointRings, edgeRings }
+}
+
+export function isSharedPoint(index: SharedEdgeIndex, point: Point): boolean {
+  return index.points.has(pointKey(point))
+}
+
+export function isSharedEdge(index: SharedEdgeIndex, a: Point, b: Point): boolean {
+  return index.neighbours.get(pointKey(a))?.some(point => samePoint(point, b)) ?? false
+}
+
+/** Simplifies each run between two shared points by itself: the shared points stay. */
+export function simplifyAroundSharedPoints(
+  ring: readonly Point[],
+  tolerance: number,
+  index: SharedEdgeIndex,
+): Ring {
+  if (ring.length <= 3) return [...ring]
+  const anchors = [...ring.keys()].filter(place => isSharedPoint(index, ring[place]!))
+  if (anchors.length === 0) return simplifyRing(ring, tolerance)
+  const simplified = runsBetween(ring, anchors).flatMap(run =>
+    simplifyLine(run, tolerance).slice(0, -1),
+  )
+  return simplified.length >= 3 ? simplified : [...ring]
+}
+
+/** The runs of the ring from each place to the next, both ends included. */
+export function runsBetween(ring: readonly Point[], places: readonly number[]): Point[][] {
+  return places.map((from, index) => {
+    const to = places[index + 1]
+    if (to !== undefined) return ring.slice(from, to + 1)
+    return [...ring.slice(from), ...ring.slice(0, places[0]! + 1)]
+  })
+}
+
+/** The curve of a shared edge, the same whichever ring asks and whichever way it runs. */
+export function sharedEdgeControls(index: SharedEdgeIndex, a: Point, b: Point): [Point, Point] {
+  if (pointKey(a) > pointKey(b)) {
+    const [c1, c2] = sharedEdgeControls(index, b, a)
+    return [c2, c1]
+  }
+  return catmullRomSegmentControls(pointBeyond(index, a, b), a, b, pointBeyond(index, b, a))
+}
+
+function pointBeyond(index: SharedEdgeIndex, end: Point, other: Point): Point {
+  const joined = index.neighbours.get(pointKey(end)) ?? []
+  const further = joined.length === 2 && joined.find(point => !samePoint(point, other))
+  return further || [2 * end[0] - other[0], 2 * end[1] - other[1]]
+}
