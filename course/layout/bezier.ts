@@ -3,8 +3,7 @@
  * for a curve, none for a straight segment.
  */
 import { samePoint } from '../sources/canvas-geometry'
-import type { Point, Ring } from '../sources/point'
-import type { SegmentControls } from './records'
+import type { Line, Point, Ring } from '../sources/point'
 
 /** The segment p1 to p2 of the Catmull-Rom curve through the four; alpha 0.5 is centripetal. */
 export function catmullRomSegmentControls(
@@ -32,11 +31,7 @@ export function catmullRomSegmentControls(
 }
 
 /** One entry per segment of the smooth curve through the points. */
-export function catmullRomControls(
-  points: readonly Point[],
-  closed: boolean,
-  alpha = 0.5,
-): SegmentControls[] {
+export function catmullRomControls(points: readonly Point[], closed: boolean, alpha = 0.5): Line[] {
   const count = points.length
   if (count < 2) return []
   if (count === 2) return [[]]
@@ -93,9 +88,9 @@ export function sampleBezierPath(
 export function roundedCornerRing(
   ring: readonly Point[],
   radius: number,
-): { points: Ring; bezierControls: SegmentControls[] } {
+): { points: Ring; bezierControls: Line[] } {
   const points: Ring = []
-  const bezierControls: SegmentControls[] = []
+  const bezierControls: Line[] = []
   for (const [index, corner] of ring.entries()) {
     const previous = ring.at(index - 1)!
     const next = ring[(index + 1) % ring.length]!

@@ -3,22 +3,21 @@
  * stands for, and curves that cross one another become straight.
  */
 import { pointSegmentDistance, ringBounds, samePoint } from '../sources/canvas-geometry'
-import type { Point } from '../sources/point'
+import type { Line, Point } from '../sources/point'
 import { sampleCubicBezier17 } from './bezier'
-import type { SegmentControls } from './records'
 import { segmentsCross } from './ring-overlap'
 
 const defaultTolerance = 0.5
 
 export function fitBezierControls(
   ring: readonly Point[],
-  controls: readonly SegmentControls[],
+  controls: readonly Line[],
   path: readonly Point[],
   isLocked: (segment: number) => boolean = () => false,
   tolerance = defaultTolerance,
-): SegmentControls[] {
+): Line[] {
   const places = mapRingToPath(ring, path)
-  const fitted = controls.map((entry, segment): SegmentControls => {
+  const fitted = controls.map((entry, segment): Line => {
     if (isLocked(segment) || entry.length < 2) return entry
     const next = (segment + 1) % ring.length
     const a = ring[segment]!
@@ -37,11 +36,11 @@ export function fitBezierControls(
 /** Shortens both handles by the same share, as little as the reference allows. */
 export function fitSegmentControls(
   a: Point,
-  controls: SegmentControls,
+  controls: Line,
   b: Point,
   reference: readonly Point[],
   tolerance = defaultTolerance,
-): SegmentControls {
+): Line {
   const [c1, c2] = controls
   if (!c1 || !c2 || curveFitsPath(a, c1, c2, b, reference, tolerance)) return controls
   const scaled = (share: number): [Point, Point] => [
@@ -107,7 +106,7 @@ function pathBetween(path: readonly Point[], from: number, to: number): Point[] 
 }
 
 /** The curved segments that cross another segment; neighbours may meet at their node. */
-function crossingSegments(ring: readonly Point[], controls: readonly SegmentControls[]): number[] {
+function crossingSegments(ring: readonly Point[], controls: readonly Line[]): number[] {
   const curves = controls.map(([c1, c2], segment) => {
     const a = ring[segment]!
     const b = ring[(segment + 1) % ring.length]!
