@@ -1,3 +1,4 @@
+import { ringSignedArea } from '../sources/canvas-geometry'
 import type { Point } from '../sources/point'
 
 const orders: [number, string[]][] = [
@@ -45,22 +46,16 @@ export const isLowGround = (surface: string) => paintOrderOf(surface) < fairwayO
 
 export const isLowGroundOrSand = (surface: string) => surface === 'sand' || isLowGround(surface)
 
-function absoluteArea(points: readonly Point[]): number {
-  let sum = 0
-  let previous = points.at(-1)
-  for (const point of points) {
-    sum += previous![0] * point[1] - point[0] * previous![1]
-    previous = point
-  }
-  return Math.abs(sum / 2)
-}
-
 /** Among equal paint orders the larger ring comes first, so that the smaller one stays visible. */
 export function sortRingsByPaintOrder<
   Ring extends { readonly surface: string; readonly points: readonly Point[] },
 >(rings: readonly Ring[]): Ring[] {
   return rings
-    .map(ring => ({ ring, order: paintOrderOf(ring.surface), area: absoluteArea(ring.points) }))
+    .map(ring => ({
+      ring,
+      order: paintOrderOf(ring.surface),
+      area: Math.abs(ringSignedArea(ring.points)),
+    }))
     .sort((a, b) => a.order - b.order || b.area - a.area)
     .map(({ ring }) => ring)
 }

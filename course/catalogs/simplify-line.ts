@@ -1,16 +1,5 @@
+import { pointSegmentDistance } from '../sources/canvas-geometry'
 import type { Point } from '../sources/point'
-
-function segmentDistance(point: Point, from: Point, to: Point): number {
-  const dx = to[0] - from[0]
-  const dy = to[1] - from[1]
-  const x = point[0] - from[0]
-  const y = point[1] - from[1]
-  const lengthSquared = dx * dx + dy * dy
-  const along = lengthSquared === 0 ? 0 : (x * dx + y * dy) / lengthSquared
-  const t = Math.max(0, Math.min(1, along))
-  // Math.hypot is an order of magnitude slower, and this is the inner loop.
-  return Math.sqrt((x - t * dx) ** 2 + (y - t * dy) ** 2)
-}
 
 /**
  * Douglas-Peucker, measured against the segment and not the infinite line, so a
@@ -26,7 +15,7 @@ export function simplifyLine<P extends Point>(line: readonly P[], tolerance: num
     let farthest = -1
     let distance = tolerance
     for (let i = first + 1; i < last; i++) {
-      const candidate = segmentDistance(line[i]!, line[first]!, line[last]!)
+      const candidate = pointSegmentDistance(line[i]!, line[first]!, line[last]!)
       if (candidate > distance) {
         farthest = i
         distance = candidate

@@ -1,0 +1,76 @@
+/** The square of ground a course's terrain covers, planned from the course's bounding box. */
+
+/** In degrees. */
+export interface GeoBox {
+  minLat: number
+  minLon: number
+  maxLat: number
+  maxLon: number
+}
+
+export interface GeoPoint {
+  lat: number
+  lon: number
+}
+
+export interface CanvasPlan {
+  center: GeoPoint
+  innerMeters: number
+  outerMeters: number
+  clipped: boolean
+}
+
+/** Metres per sample that every terrain build and imagery fetch asks for. */
+export const terrainResolution = { inner: 0.5, outer: 1 } as const
+
+const metresPerLatDegree = 111320
+
+// Held away from zero near the poles.
+const metresPerLonDegree = (lat: number) =>
+  metresPerLatDegree * Math.max(0.1, Math.cos((lat * Math.PI) / 180))
+
+export function canvasPlanFor(box: GeoBox): CanvasPlan {
+  const center = { lat: (box.minLat + box.maxLat) / 2, lon: (box.minLon + box.maxLon) / 2 }
+  const height = (box.maxLat - box.minLat) * metresPerLatDegree
+  const width = (box.maxLon - box.minLon) * metresPerLonDegree(center.lat)
+  // Rounding noise in the degrees must not add another hundred metres to an exact multiple.
+  const hundreds = Math.ceil((Math.max(height, width) + 300) / 100 - 1e-6)
+  const innerMeters = Math.max(800, hundreds * 100)
+  return { center, innerMeters, outerMeters: innerMeters + 1500, clipped: false }
+}
+
+/** Closed, from the south-west corner eastward; each point is longitude, latitude. */
+export function rectangleAround(
+  { lat, lon }: GeoPoint,
+  widthM: number,
+  heightM: number,
+): [lon: number, lat: number][] {
+  const halfWidth = widthM / 2 / metresPerLonDegree(lat)
+  const halfHeight = heightM / 2 / metresPerLatDegree
+  const southWest: [number, number] = [lon - halfWidth, lat - halfHeight]
+  return [
+    southWest,
+    [lon + halfWidth, lat - halfHeight],
+    [lon + halfWidth, lat + halfHeight],
+    [lon - halfWidth, lat + halfHeight],
+    [...southWest],
+  ]
+}
+
+/** With a second side, a rectangle of that height. */
+export const squareAround = (center: GeoPoint, sideM: number, heightM = sideM) =>
+  rectangleAround(center, sideM, heightM)
+
+export function boxUnion(boxes: readonly GeoBox[]): GeoBox | null {
+  const [first, ...others] = boxes
+  if (!first) return null
+  return others.reduce(
+    (union, box) => ({
+      minLat: Math.min(union.minLat, box.minLat),
+      minLon: Math.min(union.minLon, box.minLon),
+      maxLat: Math.max(union.maxLat, box.maxLat),
+      maxLon: Math.max(union.maxLon, box.maxLon),
+    }),
+    { ...first },
+  )
+}
