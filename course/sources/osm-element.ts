@@ -1,3 +1,5 @@
+import type { Line, Point } from './point'
+
 /** Map rows as they are stored: OpenStreetMap elements with their geometry written out. */
 export type OsmTags = Record<string, string>
 
@@ -25,3 +27,22 @@ export type OsmElement = {
 
 /** Gives the elements of one named layer, such as "roads" or "golf". */
 export type LayerSource = (layer: string) => Promise<{ elements: OsmElement[] }>
+
+/**
+ * The geometry as [longitude, latitude] points. Map extracts leave holes where a way runs out
+ * of their box, so positions without numbers are passed over.
+ */
+export function osmPoints(geometry: readonly (OsmPosition | null)[] | null | undefined): Line {
+  if (!Array.isArray(geometry)) return []
+  return geometry.flatMap((position): Line => {
+    const point: Point = [position?.lon, position?.lat]
+    return point.every(Number.isFinite) ? [point] : []
+  })
+}
+
+/** At least a triangle, with its first point repeated at the end. */
+export function isClosedRing(points: Readonly<Line>): boolean {
+  const first = points[0]
+  const last = points.at(-1)
+  return points.length >= 4 && first![0] === last![0] && first![1] === last![1]
+}
