@@ -1,0 +1,47 @@
+import { MutationObserver } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ApiError } from './api/request'
+import { queryClient } from './query-client'
+import { showToast } from './toast'
+
+vi.mock('./toast', () => ({ showToast: vi.fn() }))
+beforeEach(() => {
+  vi.mocked(showToast).mockReset()
+  queryClient.clear()
+})
+
+/** Reads once with the cache's own rules and tells how often the server was asked. */
+async function tries(error: unknown, meta?: Record<string, unknown>) {
+  const queryFn = vi.fn().mockRejectedValue(error)
+  await queryClient
+    .fetchQuery({
+      ...queryClient.getDefaultOptions().queries,
+      queryKey: ['x'],
+      queryFn,
+      meta,
+      retryDelay: 0,
+    })
+    .catch(() => {})
+  return queryFn.mock.calls.length
+}
+
+test('a failed read is tried once more, unless the login is no longer good', async () => {
+  expect(await tries(new ApiError('Busy', 503))).toBe(2)
+  expect(await tries(new ApiError('Please log in first', 401))).toBe(1)
+  expect(vi.mocked(showToast).mock.calls).toEqual([['Busy'], ['Please log in first']])
+})
+
+test('failures are told, but for quiet calls', async () => {
+  await tries('odd')
+  await tries(new Error('hidden'), { quiet: true })
+  const save = (meta?: Record<string, unknown>) =>
+    new MutationObserver(queryClient, {
+      mutationFn: () => Promise.reject(new Error('Not saved')),
+      meta,
+    })
+      .mutate()
+      .catch(() => {})
+  await save()
+  await save({ quiet: true })
+  expect(vi.mocked(showToast).mock.calls).toEqual([['An unexpected error occurred'], ['Not saved']])
+})
