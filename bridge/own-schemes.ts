@@ -1,0 +1,12 @@
+/**
+ * The host answers addresses of schemes of its own. A browser refuses to fetch
+ * those, so pages ask for the same address in a form it accepts.
+ */
+export function fetchableAddress(address: string): string {
+  return address.replace(/^(pack-tile|swing-clip):\/\//, 'http://$1.localhost/')
+}
+
+/** The address as the host's handler knows it; the inverse of `fetchableAddress`. */
+export function ownSchemeAddress(scheme: string, pathAndQuery: string): string {
+  return `${scheme}://${pathAndQuery.replace(/^\//, '')}`
+}

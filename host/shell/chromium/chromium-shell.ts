@@ -1,0 +1,325 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { mkdirSync } from 'node:fs'
+import type { Server } from 'node:net'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import type {
+  DesktopShell,
+  GpuInfo,
+  OwnScheme,
+  RequestHeaderHook,
+  ResponseHeaderHook,
+  ShellEvents,
+  ShellStart,
+  ShellWindow,
+  UpdateService,
+  WindowOptions,
+} from '../desktop-shell'
+import { Emitter } from '../emitter'
+import { takeInstanceLock } from '../instance-lock'
+import { systemDialogs } from '../system/dialogs'
+import { openExternal, openFolder, revealFile } from '../system/file-manager'
+import { registerLinkScheme } from '../system/link-scheme'
+import { ChromiumWindow } from './chromium-window'
+import { type DevToolsEvent, DevToolsPipe } from './devtools-pipe'
+import { findBrowser } from './find-browser'
+import { type PageServer, pageOrigin, startPageServer } from './page-server'
+
+const darkPage = 'data:text/html,<title>Tesk Golf</title><body style="background:%230d1210">'
+
+function dataRoot(): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env
+  if (process.platform === 'win32') return APPDATA || join(homedir(), 'AppData', 'Roaming')
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
+  return XDG_CONFIG_HOME || join(homedir(), '.config')
+}
+
+export interface ChromiumShellOptions {
+  /** The bridge script's source; it finds its address in `launcherBridge`. */
+  bridgeScript: string
+  updater: UpdateService
+  /** The command that starts this program, as the system's link handler. */
+  startCommand: string[]
+}
+
+/** The desktop shell over an installed Chromium, Chrome or Edge in app mode. */
+export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell {
+  readonly updater: UpdateService
+  readonly chooseFolder = systemDialogs.chooseFolder
+  readonly chooseFiles = systemDialogs.chooseFiles
+  readonly chooseSavePath = systemDialogs.chooseSavePath
+  readonly openFolder = openFolder
+  readonly revealFile = revealFile
+  readonly openExternal = openExternal
+
+  #name = ''
+  #lock: Server | undefined
+  #schemes = new Map<string, (request: Request) => Promise<Response>>()
+  #requestHeaders: RequestHeaderHook[] = []
+  #responseHeaders: ResponseHeaderHook[] = []
+  #start: ShellStart | undefined
+  #server: PageServer | undefined
+  #browser: ChildProcess | undefined
+  #pipe: DevToolsPipe | undefined
+  #window: ChromiumWindow | undefined
+  #quitting: Promise<void> | undefined
+
+  constructor(private readonly options: ChromiumShellOptions) {
+    super()
+    this.updater = options.updater
+  }
+
+  setApplicationName(name: string): void {
+    this.#name = name
+  }
+
+  userDataFolder(): string {
+    if (!this.#name) throw new Error('The application has no name yet.')
+    return join(dataRoot(), this.#name)
+  }
+
+  async takeInstanceLock(argv: string[]): Promise<boolean> {
+    this.#lock = await takeInstanceLock(this.userDataFolder(), argv, given =>
+      this.emit('secondInstance', given),
+    )
+    return this.#lock !== undefined
+  }
+
+  registerScheme(scheme: OwnScheme): void {
+    this.#schemes.set(scheme.name, async () => new Response(null, { status: 404 }))
+  }
+
+  handleScheme(name: string, handler: (request: Request) => Promise<Response>): void {
+    if (!this.#schemes.has(name)) throw new Error(`The scheme ${name} was never declared.`)
+    this.#schemes.set(name, handler)
+  }
+
+  registerLinkScheme(scheme: string): Promise<void> {
+    return registerLinkScheme(scheme, this.#name, this.options.startCommand)
+  }
+
+  useRequestHeaders(hook: RequestHeaderHook): void {
+    this.#requestHeaders.push(hook)
+  }
+
+  useResponseHeaders(hook: ResponseHeaderHook): void {
+    this.#responseHeaders.push(hook)
+  }
+
+  async start(start: ShellStart): Promise<void> {
+    this.#start = start
+    this.#server = await startPageServer({
+      page: start.page,
+      schemes: this.#schemes,
+      onRequest: start.onRequest,
+    })
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.on(signal, () => {
+        if (signal !== 'SIGINT') this.emit('sessionEnd')
+        this.quit()
+      })
+    }
+  }
+
+  async createWindow(options: WindowOptions): Promise<ShellWindow> {
+    const start = this.#start
+    const server = this.#server
+    if (!start || !server) throw new Error('The shell has not started.')
+    const pipe = this.#launchBrowser(options, start.debugPort)
+    const created = new Promise<ChromiumWindow>((resolve, reject) => {
+      this.#onPage = (targetId, sessionId) => {
+        const window = new ChromiumWindow({
+          pipe,
+          server,
+          targetId,
+          sessionId,
+          options,
+          pageScript: this.#pageScript(start, server),
+          requestHeaders: this.#requestHeaders,
+          openExternal,
+        })
+        this.#window = window
+        resolve(window)
+      }
+      this.#browser?.once('exit', code =>
+        reject(new Error(`The browser ended before its window opened (exit ${code}).`)),
+      )
+    })
+    await pipe.send('Target.setDiscoverTargets', { discover: true })
+    await pipe.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+    })
+    const window = await created
+    // Listeners are attached first, so that no event of the load is missed.
+    setImmediate(() => {
+      window.load().catch(error => window.emit('loadFailed', '0', error.message, pageOrigin))
+    })
+    return window
+  }
+
+  #pageScript(start: ShellStart, server: PageServer): string {
+    const bridge = JSON.stringify({ address: server.bridgeAddress, platform: process.platform })
+    return `(() => {
+  if (window !== window.top || location.origin !== ${JSON.stringify(pageOrigin)}) return
+  ${start.buildConfigScript};
+  const launcherBridge = ${bridge};
+  ${this.options.bridgeScript}
+})()`
+  }
+
+  #onPage: ((targetId: string, sessionId: string) => void) | undefined
+
+  #launchBrowser(options: WindowOptions, debugPort: number | undefined): DevToolsPipe {
+    const profile = join(this.userDataFolder(), 'browser')
+    mkdirSync(profile, { recursive: true })
+    const args = [
+      '--remote-debugging-pipe',
+      `--user-data-dir=${profile}`,
+      `--app=${darkPage}`,
+      `--window-size=${options.width},${options.height}`,
+      `--class=${this.#name}`,
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+      '--disable-quic',
+      '--disable-default-apps',
+      '--disable-extensions',
+      '--disable-session-crashed-bubble',
+      '--hide-crash-restore-bubble',
+      '--password-store=basic',
+      '--use-mock-keychain',
+      '--disable-features=Translate,AutofillServerCommunication,MediaRouter',
+      '--autoplay-policy=no-user-gesture-required',
+    ]
+    if (options.background) args.push('--window-position=-32000,0')
+    if (debugPort !== undefined) {
+      args.push(
+        `--remote-debugging-port=${debugPort}`,
+        '--disable-features=CalculateNativeWinOcclusion',
+      )
+    }
+    // Chromium refuses to start as root without it; "test-type" keeps its warning bar away.
+    if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
+    args.push(...(process.env.TESKGOLF_BROWSER_ARGS?.split(' ').filter(Boolean) ?? []))
+
+    const browser = spawn(findBrowser(), args, {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    })
+    this.#browser = browser
+    browser.on('error', error => console.error('[window] the browser could not start:', error))
+    browser.on('exit', (code, signal) => this.#browserEnded(code, signal))
+    const pipe = new DevToolsPipe(
+      browser.stdio[3] as Writable,
+      browser.stdio[4] as Readable,
+      event => this.#receive(event),
+    )
+    this.#pipe = pipe
+    return pipe
+  }
+
+  #receive(event: DevToolsEvent): void {
+    const { method, params } = event
+    if (method === 'Target.attachedToTarget') {
+      const { sessionId, targetInfo } = params as {
+        sessionId: string
+        targetInfo: { targetId: string; type: string; url: string }
+      }
+      if (targetInfo.type !== 'page' || targetInfo.url.startsWith('devtools:')) return
+      if (!this.#window && this.#onPage) {
+        if (targetInfo.url.startsWith('chrome')) return
+        this.#onPage(targetInfo.targetId, sessionId)
+        this.#onPage = undefined
+      } else if (targetInfo.targetId !== this.#window?.targetId) {
+        // The launcher has one window; what a page opens goes to the system's browser.
+        this.#pipe?.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {})
+      }
+    } else if (method === 'Target.targetDestroyed') {
+      if (params.targetId === this.#window?.targetId) this.#windowClosed()
+    } else if (event.sessionId === this.#window?.sessionId) {
+      this.#window?.receive(event)
+    }
+  }
+
+  #windowClosed(): void {
+    const window = this.#window
+    if (!window) return
+    this.#window = undefined
+    window.gone()
+    // The browser serves one window: the next one starts it anew.
+    this.#pipe?.send('Browser.close').catch(() => {})
+    if (!this.#quitting) this.emit('allWindowsClosed')
+  }
+
+  #browserEnded(code: number | null, signal: string | null): void {
+    if (code !== 0 && !this.#quitting) {
+      this.emit('childProcessGone', 'browser', signal ?? 'abnormal-exit', code ?? -1, undefined)
+    }
+    this.#windowClosed()
+  }
+
+  windows(): ShellWindow[] {
+    return this.#window ? [this.#window] : []
+  }
+
+  async gpuFeatureStatus(): Promise<Record<string, string>> {
+    return (await this.#systemInfo()).gpu.featureStatus ?? {}
+  }
+
+  async gpuInfo(): Promise<GpuInfo> {
+    const { gpu } = await this.#systemInfo()
+    const glRenderer = gpu.auxAttributes?.glRenderer
+    return {
+      devices: gpu.devices.map((device, index) => ({
+        active: index === 0,
+        vendorId: device.vendorId,
+        deviceId: device.deviceId,
+        ...(device.driverVersion ? { driverVersion: device.driverVersion } : {}),
+      })),
+      ...(glRenderer ? { glRenderer } : {}),
+    }
+  }
+
+  #systemInfo() {
+    if (!this.#pipe) throw new Error('The browser is not running.')
+    return this.#pipe.send<{
+      gpu: {
+        devices: { vendorId: number; deviceId: number; driverVersion?: string }[]
+        featureStatus?: Record<string, string>
+        auxAttributes?: { glRenderer?: string }
+      }
+    }>('SystemInfo.getInfo')
+  }
+
+  async displaySize(): Promise<{ width: number; height: number } | null> {
+    return this.#window?.screenSize() ?? null
+  }
+
+  displayBackend(): string | undefined {
+    return /--ozone-platform=(\S+)/.exec(process.env.TESKGOLF_BROWSER_ARGS ?? '')?.[1]
+  }
+
+  quit(): Promise<void> {
+    this.#quitting ??= this.#end()
+    return this.#quitting
+  }
+
+  async #end(): Promise<void> {
+    this.emit('beforeQuit')
+    this.emit('willQuit')
+    const browser = this.#browser
+    if (browser && browser.exitCode === null && browser.signalCode === null) {
+      const ended = new Promise(resolve => browser.once('exit', resolve))
+      this.#pipe?.send('Browser.close').catch(() => {})
+      const impatient = setTimeout(() => browser.kill('SIGKILL'), 5000)
+      await ended
+      clearTimeout(impatient)
+    }
+    await this.#server?.close()
+    await new Promise(resolve => (this.#lock ? this.#lock.close(resolve) : resolve(undefined)))
+  }
+}

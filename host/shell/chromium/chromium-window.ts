@@ -1,0 +1,227 @@
+import type { ShellWindow, WindowEvents, WindowOptions } from '../desktop-shell'
+import { Emitter } from '../emitter'
+import type { DevToolsEvent, DevToolsPipe } from './devtools-pipe'
+import { hostHeader, keyHeader, type PageServer, pageOrigin } from './page-server'
+
+export interface WindowSetup {
+  pipe: DevToolsPipe
+  server: PageServer
+  targetId: string
+  sessionId: string
+  options: WindowOptions
+  /** Runs before the page's own code, in its fixed origin. */
+  pageScript: string
+  requestHeaders: { host: string; headers: Record<string, string> }[]
+  openExternal(url: string): void
+}
+
+type Header = { name: string; value: string }
+
+/** How long the page may take to answer before it counts as unresponsive. */
+const answerTime = 30_000
+
+/** The browser window that shows the launcher's page. */
+export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
+  readonly targetId: string
+  readonly sessionId: string
+  #pipe: DevToolsPipe
+  #mainFrame = ''
+  #painted = false
+  #watch: NodeJS.Timeout | undefined
+
+  constructor(private readonly setup: WindowSetup) {
+    super()
+    this.targetId = setup.targetId
+    this.sessionId = setup.sessionId
+    this.#pipe = setup.pipe
+  }
+
+  #call<T = Record<string, unknown>>(method: string, params: Record<string, unknown> = {}) {
+    return this.#pipe.send<T>(method, params, this.sessionId)
+  }
+
+  async load(): Promise<void> {
+    const { frameTree } = await this.#call<{ frameTree: { frame: { id: string } } }>(
+      'Page.getFrameTree',
+    )
+    this.#mainFrame = frameTree.frame.id
+    const tunnels = this.setup.requestHeaders.map(({ host }) => ({ urlPattern: `*://${host}/*` }))
+    await Promise.all([
+      this.#call('Page.enable'),
+      this.#call('Page.setLifecycleEventsEnabled', { enabled: true }),
+      this.#call('Runtime.enable'),
+      this.#call('Log.enable'),
+      this.#call('Inspector.enable'),
+      this.#call('Fetch.enable', {
+        patterns: [
+          { urlPattern: 'http://*.localhost/*' },
+          { urlPattern: '*', resourceType: 'Document' },
+          ...tunnels,
+        ],
+      }),
+      this.#call('Page.addScriptToEvaluateOnNewDocument', { source: this.setup.pageScript }),
+    ])
+    const { errorText } = await this.#call<{ errorText?: string }>('Page.navigate', {
+      url: `${pageOrigin}/`,
+    })
+    if (errorText) this.emit('loadFailed', errorText, 'The page did not load', `${pageOrigin}/`)
+    this.#watch = setInterval(() => this.#checkAnswer(), answerTime)
+    this.#watch.unref()
+  }
+
+  async #checkAnswer(): Promise<void> {
+    const timer = setTimeout(() => this.emit('unresponsive'), answerTime - 1000)
+    timer.unref()
+    await this.#call('Runtime.evaluate', { expression: '1' }).catch(() => {})
+    clearTimeout(timer)
+  }
+
+  receive({ method, params }: DevToolsEvent): void {
+    switch (method) {
+      case 'Fetch.requestPaused':
+        this.#passRequest(params as never).catch(() => {})
+        break
+      case 'Page.lifecycleEvent':
+        if (params.name === 'firstPaint' && params.frameId === this.#mainFrame && !this.#painted) {
+          this.#painted = true
+          this.emit('readyToShow')
+        }
+        break
+      case 'Page.loadEventFired':
+        this.emit('loaded')
+        break
+      case 'Page.windowOpen':
+        this.setup.openExternal(String(params.url))
+        break
+      case 'Inspector.targetCrashed':
+        this.emit('pageGone', 'crashed', 0)
+        break
+      case 'Runtime.consoleAPICalled':
+        this.#console(params as never)
+        break
+      case 'Runtime.exceptionThrown': {
+        const { exceptionDetails: thrown } = params as {
+          exceptionDetails: {
+            text: string
+            url?: string
+            lineNumber: number
+            exception?: { description?: string }
+          }
+        }
+        const text = thrown.exception?.description ?? thrown.text
+        if (text.includes('[bridge]')) this.emit('bridgeFailed', text)
+        this.emit('console', 'error', text, thrown.url ?? '', thrown.lineNumber + 1)
+        break
+      }
+      case 'Log.entryAdded': {
+        const { entry } = params as {
+          entry: { level: string; text: string; url?: string; lineNumber?: number }
+        }
+        if (entry.level === 'error' || entry.level === 'warning') {
+          this.emit(
+            'console',
+            entry.level,
+            entry.text,
+            entry.url ?? '',
+            (entry.lineNumber ?? -1) + 1,
+          )
+        }
+        break
+      }
+    }
+  }
+
+  #console(call: {
+    type: string
+    args: { value?: unknown; description?: string }[]
+    stackTrace?: { callFrames: { url: string; lineNumber: number }[] }
+  }): void {
+    const level = call.type === 'error' || call.type === 'warning' ? call.type : 'info'
+    const message = call.args
+      .map(arg => (arg.value === undefined ? (arg.description ?? 'undefined') : String(arg.value)))
+      .join(' ')
+    const at = call.stackTrace?.callFrames[0]
+    this.emit('console', level, message, at?.url ?? '', (at?.lineNumber ?? -1) + 1)
+  }
+
+  /** Sends the page's own addresses to the host, and keeps the page where it is. */
+  async #passRequest(paused: {
+    requestId: string
+    frameId: string
+    resourceType: string
+    request: { url: string; headers: Record<string, string> }
+  }): Promise<void> {
+    const { requestId, request } = paused
+    const url = new URL(request.url)
+    const leaves =
+      paused.resourceType === 'Document' &&
+      paused.frameId === this.#mainFrame &&
+      url.origin !== pageOrigin
+    if (leaves) {
+      this.setup.openExternal(request.url)
+      await this.#call('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+      return
+    }
+    const headers: Header[] = Object.entries(request.headers).map(([name, value]) => ({
+      name,
+      value,
+    }))
+    if (url.protocol === 'http:' && url.hostname.endsWith('.localhost') && url.port === '') {
+      const { port, key } = this.setup.server
+      headers.push({ name: keyHeader, value: key }, { name: hostHeader, value: url.hostname })
+      await this.#call('Fetch.continueRequest', {
+        requestId,
+        url: `http://127.0.0.1:${port}${url.pathname}${url.search}`,
+        headers,
+      })
+      return
+    }
+    const added = this.setup.requestHeaders.find(({ host }) => host === url.host)
+    for (const [name, value] of Object.entries(added?.headers ?? {})) headers.push({ name, value })
+    await this.#call('Fetch.continueRequest', added ? { requestId, headers } : { requestId })
+  }
+
+  async #setBounds(bounds: Record<string, unknown>): Promise<void> {
+    const { windowId } = await this.#pipe.send<{ windowId: number }>('Browser.getWindowForTarget', {
+      targetId: this.targetId,
+    })
+    await this.#pipe.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  async show(): Promise<void> {
+    // The window is dark and empty until the page has painted, never hidden: a
+    // browser draws nothing in a window that isn't there.
+    if (!this.setup.options.background) await this.#call('Page.bringToFront')
+  }
+
+  async focus(): Promise<void> {
+    await this.#setBounds({ windowState: 'normal' })
+    await this.#pipe.send('Target.activateTarget', { targetId: this.targetId })
+    await this.#call('Page.bringToFront')
+  }
+
+  send(event: string, payload: unknown): void {
+    this.setup.server.sendToAll(event, payload)
+  }
+
+  async close(): Promise<void> {
+    await this.#pipe.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {})
+  }
+
+  gone(): void {
+    clearInterval(this.#watch)
+    this.emit('closed')
+  }
+
+  async screenSize(): Promise<{ width: number; height: number } | null> {
+    const { result } = await this.#call<{ result: { value?: [number, number] } }>(
+      'Runtime.evaluate',
+      {
+        expression: '[screen.width * devicePixelRatio, screen.height * devicePixelRatio]',
+        returnByValue: true,
+      },
+    )
+    const [width, height] = result.value ?? []
+    return width && height ? { width: Math.round(width), height: Math.round(height) } : null
+  }
+}

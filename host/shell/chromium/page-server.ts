@@ -1,0 +1,226 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { ownSchemeAddress } from '../../../bridge/own-schemes'
+import {
+  createWireReader,
+  createWireSender,
+  type HostMessage,
+  type PageMessage,
+} from '../../../bridge/wire'
+import { resolveInside } from '../../files/resolve-inside'
+import type { PagePort } from '../desktop-shell'
+
+/** Where the page lives, for the browser. */
+export const pageOrigin = 'http://launcher.localhost'
+/** The header that carries the per-run key, and the one with the address's own host. */
+export const keyHeader = 'x-launcher-key'
+export const hostHeader = 'x-launcher-host'
+
+const contentTypes = new Map([
+  ['.html', 'text/html; charset=utf-8'],
+  ['.js', 'text/javascript; charset=utf-8'],
+  ['.mjs', 'text/javascript; charset=utf-8'],
+  ['.css', 'text/css; charset=utf-8'],
+  ['.json', 'application/json'],
+  ['.svg', 'image/svg+xml'],
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+  ['.ico', 'image/x-icon'],
+  ['.woff2', 'font/woff2'],
+  ['.wasm', 'application/wasm'],
+])
+
+export interface PageServerOptions {
+  page: { folder: string } | { devServer: string }
+  schemes: Map<string, (request: Request) => Promise<Response>>
+  onRequest(caller: PagePort, name: string, args: unknown[]): Promise<unknown>
+}
+
+export interface PageServer {
+  port: number
+  key: string
+  bridgeAddress: string
+  /** Every page that is connected now. */
+  sendToAll(event: string, payload: unknown): void
+  close(): Promise<void>
+}
+
+/** Serves the page, its bridge and the host's own schemes, on this machine and with a key only. */
+export async function startPageServer(options: PageServerOptions): Promise<PageServer> {
+  const key = randomBytes(32).toString('hex')
+  const knowsKey = (given: unknown) =>
+    typeof given === 'string' &&
+    given.length === key.length &&
+    timingSafeEqual(Buffer.from(given), Buffer.from(key))
+  const pages = new Set<PagePort>()
+
+  const server = createServer((request, response) => {
+    if (!knowsKey(request.headers[keyHeader])) {
+      response.writeHead(403).end()
+      return
+    }
+    answer(request, response, options).catch(error => {
+      if (response.headersSent) response.destroy()
+      else response.writeHead(500, { 'Content-Type': 'text/plain' }).end(String(error.message))
+    })
+  })
+  const sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: 2 ** 29,
+    skipUTF8Validation: true,
+  })
+  server.on('upgrade', (request, socket, head) => {
+    const address = new URL(request.url ?? '/', 'http://localhost')
+    if (address.pathname !== '/bridge' || !knowsKey(address.searchParams.get('key'))) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
+      return
+    }
+    sockets.handleUpgrade(request, socket, head, connected => {
+      const page = connectPage(connected, options.onRequest)
+      pages.add(page)
+      connected.on('close', () => pages.delete(page))
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(0, '127.0.0.1', resolve)
+  })
+  const { port } = server.address() as AddressInfo
+  return {
+    port,
+    key,
+    bridgeAddress: `ws://127.0.0.1:${port}/bridge?key=${key}`,
+    sendToAll(event, payload) {
+      for (const page of pages) page.send(event, payload)
+    },
+    async close() {
+      for (const client of sockets.clients) client.terminate()
+      server.closeAllConnections()
+      await new Promise(resolve => server.close(resolve))
+    },
+  }
+}
+
+function connectPage(socket: WebSocket, onRequest: PageServerOptions['onRequest']): PagePort {
+  const transmit = createWireSender({
+    send: data => socket.send(data),
+    async drained() {
+      while (socket.bufferedAmount > 32 * 1024 * 1024 && socket.readyState === socket.OPEN) {
+        await new Promise(resolve => setTimeout(resolve, 2))
+      }
+      if (socket.readyState !== socket.OPEN) throw new Error('The page has gone.')
+    },
+  })
+  const send = (message: HostMessage) => {
+    if (socket.readyState === socket.OPEN) transmit(message)
+  }
+  const page: PagePort = { send: (event, payload) => send({ event, payload }) }
+  const read = createWireReader(async received => {
+    const { id, name, args } = received as PageMessage
+    try {
+      send({ id, answer: await onRequest(page, name, args) })
+    } catch (error) {
+      send({ id, failure: error instanceof Error ? error.message : String(error) })
+    }
+  })
+  socket.on('message', (data, binary) => {
+    const bytes = data as Buffer
+    try {
+      read(binary ? bytes : bytes.toString('utf8'))
+    } catch (error) {
+      console.error('[window] the page sent a message that cannot be read:', error)
+      socket.close()
+    }
+  })
+  socket.on('error', () => {})
+  return page
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  options: PageServerOptions,
+): Promise<void> {
+  const host = String(request.headers[hostHeader] ?? '')
+  const url = request.url ?? '/'
+  const scheme = host.replace(/\.localhost$/, '')
+  const handler = options.schemes.get(scheme)
+  if (handler) {
+    const headers = new Headers()
+    for (const [name, value] of Object.entries(request.headers)) {
+      if (typeof value === 'string' && !name.startsWith('x-launcher-')) headers.set(name, value)
+    }
+    const gone = new AbortController()
+    response.on('close', () => gone.abort())
+    const answered = await handler(
+      new Request(ownSchemeAddress(scheme, url), {
+        method: request.method ?? 'GET',
+        headers,
+        signal: gone.signal,
+      }),
+    )
+    answered.headers.set('Access-Control-Allow-Origin', pageOrigin)
+    await sendResponse(response, answered)
+    return
+  }
+  if (host !== 'launcher.localhost') {
+    response.writeHead(404).end()
+    return
+  }
+  if ('devServer' in options.page) {
+    const accept = request.headers.accept
+    const answered = await fetch(
+      new URL(url, options.page.devServer),
+      accept ? { headers: { accept } } : {},
+    )
+    // The body arrives decoded, so its old length and encoding no longer hold.
+    const headers = new Headers(answered.headers)
+    for (const name of ['content-encoding', 'content-length', 'transfer-encoding']) {
+      headers.delete(name)
+    }
+    await sendResponse(response, new Response(answered.body, { status: answered.status, headers }))
+    return
+  }
+  await sendPageFile(response, options.page.folder, url)
+}
+
+async function sendPageFile(response: ServerResponse, folder: string, url: string): Promise<void> {
+  const { pathname } = new URL(url, pageOrigin)
+  let path = resolveInside(folder, `.${decodeURIComponent(pathname)}`) ?? folder
+  let found = await stat(path).catch(() => undefined)
+  // Page addresses are routes of the one page; only names with an ending are files.
+  if (!found?.isFile()) {
+    if (extname(pathname)) {
+      response.writeHead(404).end()
+      return
+    }
+    path = join(folder, 'index.html')
+    found = await stat(path)
+  }
+  response.writeHead(200, {
+    'Content-Type': contentTypes.get(extname(path)) ?? 'application/octet-stream',
+    'Content-Length': found.size,
+    'Cache-Control': pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+  })
+  await pipeline(createReadStream(path), response)
+}
+
+async function sendResponse(response: ServerResponse, answered: Response): Promise<void> {
+  response.writeHead(answered.status, Object.fromEntries(answered.headers))
+  if (!answered.body) {
+    response.end()
+    return
+  }
+  await pipeline(Readable.fromWeb(answered.body as never), response).catch(error => {
+    // A player that seeks drops the answer it no longer wants.
+    if (!response.destroyed) throw error
+  })
+}

@@ -1,0 +1,170 @@
+import { basename } from 'node:path'
+import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
+import { type ProgramResult, runProgram } from './run-program'
+
+/**
+ * The system's own dialogs, shown by the program each system brings for it.
+ * Texts go in as arguments or environment variables, never as script source.
+ */
+export interface SystemDialogs {
+  chooseFolder(options: DialogOptions): Promise<string | null>
+  chooseFiles(options: OpenFilesOptions): Promise<string[]>
+  chooseSavePath(options: { title: string; defaultName: string }): Promise<string | null>
+}
+
+const lines = (text: string) => text.split(/\r?\n/).filter(line => line !== '')
+
+/** A cancelled dialog ends with a failure code and prints nothing. */
+const chosen = (result: ProgramResult) => (result.code === 0 ? lines(result.output) : [])
+const first = (paths: string[]) => paths[0] ?? null
+
+const noDialogs = 'No file dialog can be shown: please install zenity or kdialog, then try again.'
+
+async function linuxDialog(zenity: string[], kdialog: string[]): Promise<string[]> {
+  const shown = await runProgram('zenity', zenity)
+  if (!shown.missing) return chosen(shown)
+  const other = await runProgram('kdialog', kdialog)
+  if (other.missing) throw new Error(noDialogs)
+  return chosen(other)
+}
+
+const linux: SystemDialogs = {
+  async chooseFolder({ title, startIn }) {
+    const start = startIn ? [`--filename=${startIn}/`] : []
+    return first(
+      await linuxDialog(
+        ['--file-selection', '--directory', `--title=${title}`, ...start],
+        ['--title', title, '--getexistingdirectory', startIn ?? '.'],
+      ),
+    )
+  },
+  async chooseFiles({ title, startIn, several, filter }) {
+    const patterns = filter.extensions.map(extension => `*.${extension}`).join(' ')
+    const start = startIn ? [`--filename=${startIn}/`] : []
+    return linuxDialog(
+      [
+        '--file-selection',
+        `--title=${title}`,
+        `--file-filter=${filter.name} | ${patterns}`,
+        ...(several ? ['--multiple', '--separator=\n'] : []),
+        ...start,
+      ],
+      [
+        '--title',
+        title,
+        ...(several ? ['--multiple', '--separate-output'] : []),
+        '--getopenfilename',
+        startIn ?? '.',
+        `${filter.name} (${patterns})`,
+      ],
+    )
+  },
+  async chooseSavePath({ title, defaultName }) {
+    return first(
+      await linuxDialog(
+        [
+          '--file-selection',
+          '--save',
+          '--confirm-overwrite',
+          `--title=${title}`,
+          `--filename=${defaultName}`,
+        ],
+        ['--title', title, '--getsavefilename', defaultName],
+      ),
+    )
+  },
+}
+
+async function powerShell(script: string, values: Record<string, string>): Promise<string[]> {
+  const setUp =
+    '[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; '
+  return chosen(
+    await runProgram(
+      'powershell.exe',
+      ['-NoProfile', '-STA', '-NonInteractive', '-Command', setUp + script],
+      values,
+    ),
+  )
+}
+
+const windows: SystemDialogs = {
+  async chooseFolder({ title, startIn }) {
+    return first(
+      await powerShell(
+        '$d = New-Object Windows.Forms.FolderBrowserDialog; $d.Description = $env:DIALOG_TITLE; ' +
+          '$d.SelectedPath = $env:DIALOG_START; ' +
+          "if ($d.ShowDialog() -eq 'OK') { $d.SelectedPath }",
+        { DIALOG_TITLE: title, DIALOG_START: startIn ?? '' },
+      ),
+    )
+  },
+  async chooseFiles({ title, startIn, several, filter }) {
+    const patterns = filter.extensions.map(extension => `*.${extension}`).join(';')
+    return powerShell(
+      '$d = New-Object Windows.Forms.OpenFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
+        '$d.InitialDirectory = $env:DIALOG_START; $d.Filter = $env:DIALOG_FILTER; ' +
+        '$d.Multiselect = [bool]$env:DIALOG_SEVERAL; ' +
+        "if ($d.ShowDialog() -eq 'OK') { $d.FileNames }",
+      {
+        DIALOG_TITLE: title,
+        DIALOG_START: startIn ?? '',
+        DIALOG_FILTER: `${filter.name}|${patterns}`,
+        DIALOG_SEVERAL: several ? '1' : '',
+      },
+    )
+  },
+  async chooseSavePath({ title, defaultName }) {
+    return first(
+      await powerShell(
+        '$d = New-Object Windows.Forms.SaveFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
+          "$d.FileName = $env:DIALOG_NAME; if ($d.ShowDialog() -eq 'OK') { $d.FileName }",
+        { DIALOG_TITLE: title, DIALOG_NAME: defaultName },
+      ),
+    )
+  },
+}
+
+const appleScript = async (script: string[], args: string[]) =>
+  chosen(
+    await runProgram('osascript', [
+      ...['on run argv', ...script, 'end run'].flatMap(line => ['-e', line]),
+      ...args,
+    ]),
+  )
+
+const mac: SystemDialogs = {
+  async chooseFolder({ title }) {
+    const picked = await appleScript(
+      ['return POSIX path of (choose folder with prompt (item 1 of argv))'],
+      [title],
+    )
+    return first(picked.map(path => path.replace(/(.)\/$/, '$1')))
+  },
+  async chooseFiles({ title, several, filter }) {
+    return appleScript(
+      [
+        `set picked to choose file with prompt (item 1 of argv) of type (rest of argv)${several ? ' with multiple selections allowed' : ''}`,
+        'if class of picked is not list then set picked to {picked}',
+        'set found to ""',
+        'repeat with one in picked',
+        'set found to found & POSIX path of one & linefeed',
+        'end repeat',
+        'return found',
+      ],
+      [title, ...filter.extensions],
+    )
+  },
+  async chooseSavePath({ title, defaultName }) {
+    return first(
+      await appleScript(
+        [
+          'return POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))',
+        ],
+        [title, basename(defaultName)],
+      ),
+    )
+  },
+}
+
+export const systemDialogs: SystemDialogs =
+  process.platform === 'win32' ? windows : process.platform === 'darwin' ? mac : linux

@@ -1,0 +1,55 @@
+import { spawn } from 'node:child_process'
+import { stat } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { runProgram } from './run-program'
+
+/** Starts the system's own opener for a folder or a web address; answers its error text. */
+async function open(target: string): Promise<string> {
+  if (process.platform === 'win32') {
+    // explorer.exe answers 1 even when it has opened the window.
+    const shown = await runProgram('explorer.exe', [target])
+    return shown.missing ? shown.errors : ''
+  }
+  const opener = process.platform === 'darwin' ? 'open' : 'xdg-open'
+  const shown = await runProgram(opener, [target])
+  return shown.code === 0 ? '' : shown.errors.trim() || `${opener} could not open ${target}.`
+}
+
+export const openFolder = (path: string): Promise<string> => open(path)
+
+export async function openExternal(url: string): Promise<void> {
+  if (!/^https?:\/\//i.test(url)) return
+  // The browser may stay in the foreground of its opener: nobody waits for it.
+  open(new URL(url).href).then(error => {
+    if (error) console.warn(`[app] could not open the browser: ${error}`)
+  })
+}
+
+/** Shows a file or folder selected; where the system can't, its folder. */
+export async function revealFile(path: string): Promise<void> {
+  if (process.platform === 'win32') {
+    spawn('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true }).on(
+      'error',
+      () => {},
+    )
+    return
+  }
+  if (process.platform === 'darwin') {
+    await runProgram('open', ['-R', path])
+    return
+  }
+  const asked = await runProgram('dbus-send', [
+    '--session',
+    '--print-reply',
+    '--dest=org.freedesktop.FileManager1',
+    '/org/freedesktop/FileManager1',
+    'org.freedesktop.FileManager1.ShowItems',
+    // A comma would end the item in the list that dbus-send reads.
+    `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`,
+    'string:',
+  ])
+  if (asked.code === 0) return
+  const found = await stat(path).catch(() => undefined)
+  await open(found?.isDirectory() ? path : dirname(path))
+}

@@ -1,0 +1,43 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { runProgram } from './run-program'
+
+/** Makes a command the system's handler of links of a scheme, for this user. */
+export async function registerLinkScheme(
+  scheme: string,
+  applicationName: string,
+  command: string[],
+): Promise<void> {
+  if (process.platform === 'win32') {
+    const key = `HKCU\\Software\\Classes\\${scheme}`
+    const line = [...command, '%1'].map(part => `"${part}"`).join(' ')
+    await runProgram('reg.exe', ['add', key, '/ve', '/d', `URL:${scheme}`, '/f'])
+    await runProgram('reg.exe', ['add', key, '/v', 'URL Protocol', '/d', '', '/f'])
+    await runProgram('reg.exe', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', line, '/f'])
+    return
+  }
+  // On macOS the application bundle's own description names its schemes.
+  if (process.platform === 'darwin') return
+
+  const share = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share')
+  const folder = join(share, 'applications')
+  const file = `${applicationName}.desktop`
+  const quoted = command.map(
+    part => `"${part.replace(/(["`$\\])/g, '\\$1').replaceAll('%', '%%')}"`,
+  )
+  await mkdir(folder, { recursive: true })
+  await writeFile(
+    join(folder, file),
+    [
+      '[Desktop Entry]',
+      'Type=Application',
+      'Name=Tesk Golf',
+      `Exec=${quoted.join(' ')} %u`,
+      'NoDisplay=true',
+      `MimeType=x-scheme-handler/${scheme};`,
+      '',
+    ].join('\n'),
+  )
+  await runProgram('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`])
+}
