@@ -1,0 +1,37 @@
+import { readFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
+import { ChromiumShell } from './shell/chromium/chromium-shell'
+import { createUpdateService } from './shell/update-service'
+import { startHost } from './start-host'
+
+/** What `npm run package` puts in; absent when the program runs from source. */
+declare const __TESK_PACKAGE__: { version: string; buildConfig: HostBuildConfig } | undefined
+
+const packaged = typeof __TESK_PACKAGE__ === 'undefined' ? undefined : __TESK_PACKAGE__
+const programFolder = dirname(fileURLToPath(import.meta.url))
+const buildConfig = packaged?.buildConfig ?? readBuildConfig(process.env)
+const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
+
+const entry = resolve(process.argv[1] ?? '')
+const shell = new ChromiumShell({
+  bridgeScript: readFileSync(join(programFolder, 'bridge.js'), 'utf8'),
+  updater: createUpdateService(),
+  startCommand: [process.execPath, entry],
+})
+
+const started = await startHost({
+  shell,
+  buildConfig,
+  packaged: packaged !== undefined,
+  version: packaged?.version ?? process.env.npm_package_version ?? '0.0.0',
+  resourcesFolder: join(programFolder, packaged ? 'resources' : '../resources'),
+  page: devServer ? { devServer } : { folder: join(programFolder, 'renderer') },
+  argv: process.argv.slice(1),
+}).catch(async error => {
+  console.error('[startup] the launcher could not start:', error.message)
+  process.exitCode = 1
+  await shell.quit()
+})
+if (started === false) console.log('[startup] the launcher is already running')

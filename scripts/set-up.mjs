@@ -1,0 +1,60 @@
+// What a fresh machine needs before the program can be built. Uses Node alone.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = fileURLToPath(new URL('..', import.meta.url))
+
+const run = (program, args, options = {}) =>
+  execFileSync(program, args, { cwd: root, stdio: 'inherit', ...options })
+
+const onPath = name =>
+  (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
+
+/** Installs the packages unless those of this lock file are there. */
+export function installPackages() {
+  const stamp = join(root, 'node_modules', '.installed-lock')
+  const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  console.log('Installing packages…')
+  run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })
+  writeFileSync(stamp, lock)
+}
+
+/** Installs missing programs from Debian's packages, where that is possible. */
+function installFromDebian(packages) {
+  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !onPath('apt-get')) return false
+  console.log(`Installing ${packages.join(', ')}…`)
+  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const quiet = { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }
+  spawnSync('apt-get', ['update', '-qq'], quiet)
+  const { status } = spawnSync('apt-get', ['install', '-y', '-qq', ...packages], quiet)
+  return status === 0
+}
+
+const linuxBrowsers = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+]
+
+/** The window needs an installed browser; on Windows and macOS the program finds it itself. */
+export function installBrowser() {
+  if (process.platform !== 'linux' || process.env.TESKGOLF_BROWSER) return
+  if (linuxBrowsers.some(onPath) || installFromDebian(['chromium'])) return
+  console.error(
+    'The launcher needs Chromium, Google Chrome or Microsoft Edge for its window.\n' +
+      'Please install one, for example with: sudo apt install chromium',
+  )
+  process.exit(1)
+}
+
+export function installVirtualDisplay() {
+  if (onPath('Xvfb') || installFromDebian(['xvfb'])) return
+  console.error('The tests need a virtual display. Please install one: sudo apt install xvfb')
+  process.exit(1)
+}

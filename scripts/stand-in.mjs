@@ -1,0 +1,24 @@
+// Starts the stand-in for the maker's server, and names it as the program's settings do.
+import { spawn } from 'node:child_process'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { buildNodeProgram } from './build.mjs'
+import { root } from './set-up.mjs'
+
+export async function startStandIn() {
+  await buildNodeProgram('dev/stand-in/main.ts', 'stand-in')
+  const server = spawn(process.execPath, [join(root, 'dist', 'stand-in.js')], {
+    // It ends when this pipe does, however this process ends.
+    stdio: ['pipe', 'pipe', 'inherit'],
+  })
+  const { address } = await new Promise((resolve, reject) => {
+    createInterface({ input: server.stdout }).once('line', line => resolve(JSON.parse(line)))
+    server.once('exit', code => reject(new Error(`The stand-in server ended (exit ${code}).`)))
+  })
+  server.unref()
+  server.stdin.unref()
+  server.stdout.unref()
+  console.log(`No server is configured (TESKGOLF_API_URL): using a stand-in at ${address}`)
+  console.log('Sign in with player@tesk.test and the password "teskgolf".')
+  return { TESKGOLF_API_URL: address, GAME_FEED_URL: `${address}/feed` }
+}

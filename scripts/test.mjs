@@ -1,0 +1,63 @@
+// `npm test`: everything from a fresh checkout to one line that counts.
+import { spawn, spawnSync } from 'node:child_process'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { installBrowser, installPackages, installVirtualDisplay, root } from './set-up.mjs'
+
+installPackages()
+installBrowser()
+if (process.platform === 'linux') installVirtualDisplay()
+
+const reports = mkdtempSync(join(tmpdir(), 'tesk-tests-'))
+let passed = 0
+let failed = 0
+
+function step(title, args, env = process.env) {
+  console.log(`\n== ${title}`)
+  const npx = process.platform === 'win32' ? 'npx.cmd' : 'npx'
+  return spawnSync(npx, args, { cwd: root, stdio: 'inherit', env }).status === 0
+}
+
+function check(title, args) {
+  if (step(title, args)) passed++
+  else failed++
+}
+
+/** Runs one group of tests and adds up its report; a run without one counts as failed. */
+function tests(title, project, env) {
+  const report = join(reports, `${project}.json`)
+  const args = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const fine = step(title, ['vitest', 'run', '--project', project, ...args], env)
+  try {
+    const counted = JSON.parse(readFileSync(report, 'utf8'))
+    passed += counted.numPassedTests
+    failed += counted.numFailedTests
+    if (!fine && counted.numFailedTests === 0) failed++
+  } catch {
+    failed++
+  }
+}
+
+check('Types', ['tsc', '-p', 'tsconfig.json'])
+check('Types of the course model', ['tsc', '-p', 'tsconfig.course.json'])
+check('Lint', ['biome', 'check', '--error-on-warnings'])
+tests('Unit tests', 'unit')
+
+const { buildProgram } = await import('./build.mjs')
+await buildProgram()
+let display
+const environment = { ...process.env }
+if (process.platform === 'linux') {
+  // Xvfb takes a free display itself and writes its number.
+  display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  const number = await new Promise(resolve => display.stdout.once('data', resolve))
+  environment.DISPLAY = `:${String(number).trim()}`
+}
+tests('The whole program', 'e2e', environment)
+display?.kill()
+
+console.log(`\n${passed} passed, ${failed} failed`)
+process.exit(failed > 0 ? 1 : 0)
