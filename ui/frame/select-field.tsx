@@ -164,14 +164,12 @@ function stylesFor(size: Size, variant: Variant): StylesConfig<SelectOption, fal
       background: isDisabled
         ? 'transparent'
         : isSelected
-          ? 'var(--accent-soft)'
+          ? `color-mix(in oklab, var(--accent) ${isFocused ? 12 : 0}%, var(--accent-soft))`
           : isFocused
             ? 'var(--divider)'
             : 'transparent',
       color: isDisabled ? 'var(--text-subtle)' : isSelected ? 'var(--link)' : 'var(--text)',
       cursor: isDisabled ? 'not-allowed' : 'default',
-      outline: isSelected && isFocused ? '1px solid var(--focus)' : 'none',
-      outlineOffset: -1,
       '&:active': { background: isDisabled ? 'transparent' : 'var(--divider)' },
     }),
     group: base => ({ ...base, padding: 0 }),

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { Button } from './button'
+import { Dialog } from './dialog'
+import { openScreen } from './test-screen'
+
+function Row({ onRow }: { onRow: () => void }) {
+  const [open, setOpen] = useState(false)
+  return (
+    // biome-ignore lint/a11y: stands for a clickable row of a list
+    <div onClick={onRow}>
+      <Button
+        onClick={event => {
+          event.stopPropagation()
+          setOpen(true)
+        }}
+      >
+        Rename
+      </Button>
+      <Dialog open={open} title="Rename" onClose={() => setOpen(false)}>
+        <p id="words">Some words</p>
+      </Dialog>
+    </div>
+  )
+}
+
+test('a dialog closes by a click beside it, keeps clicks to itself and gives the focus back', async () => {
+  const onRow = vi.fn()
+  const screen = await openScreen(<Row onRow={onRow} />)
+  screen.button('Rename').focus()
+  await screen.click(screen.button('Rename'))
+  await screen.click(screen.find('#words'))
+  const panel = screen.find('[role=dialog]')
+
+  // Selecting text from inside the panel to beside it ends in a click on the backdrop.
+  const backdrop = panel.parentElement!
+  panel.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  backdrop.click()
+  expect(document.querySelector('[role=dialog]')).not.toBeNull()
+
+  await screen.click(backdrop)
+  expect(document.querySelector('[role=dialog]')).toBeNull()
+  expect(onRow).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.button('Rename')))
+})
