@@ -13,3 +13,4 @@ declare class TextDecoder {
 declare function structuredClone<T>(value: T): T
 declare function atob(data: string): string
 declare function btoa(data: string): string
+declare const console: Record<'log' | 'warn' | 'error', (...data: unknown[]) => void>

@@ -73,3 +73,14 @@ export type HoleRouting = {
   handicap?: number | null
   line: Line
 }
+
+/** The directory's hole lines, in the form of stored shapes. */
+export function holeShapesFromRoutings(routings: readonly HoleRouting[]): GolfShape[] {
+  return routings
+    .filter(({ line }) => line.length >= 2)
+    .map(({ id, number, par, handicap, line }) => ({
+      kind: 'hole',
+      rings: [{ role: 'whole', points: line }],
+      hole: { ...(id && { id }), number, ...(par && { par }), ...(handicap && { handicap }) },
+    }))
+}
