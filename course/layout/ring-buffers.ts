@@ -23,11 +23,10 @@ export function distanceToLines(grid: RasterGrid, lines: readonly Line[]): Float
   return distanceField(grid, mask)
 }
 
-function withinDistance(grid: RasterGrid, field: Float32Array, distance: number): DepthRing[] {
-  return contourRings(
-    grid,
-    field.map(value => value - distance),
-  )
+/** Turns distances into a field that is inside up to the reach. Changes it in place. */
+export function reachField(distances: Float32Array, reach: number): Float32Array {
+  for (let index = 0; index < distances.length; index++) distances[index]! -= reach
+  return distances
 }
 
 function withoutHoles(rings: readonly DepthRing[]): Ring[] {
@@ -39,7 +38,7 @@ export function offsetRings(rings: readonly Ring[], distance: number): DepthRing
   const cleaned = cleanRings(rings)
   if (cleaned.length === 0) return []
   const grid = ringRasterGrid(cleaned, distance)
-  return withinDistance(grid, distanceToRings(grid, cleaned), distance)
+  return contourRings(grid, reachField(distanceToRings(grid, cleaned), distance))
 }
 
 export function growRings(rings: readonly Ring[], distance: number): Ring[] {
@@ -50,7 +49,7 @@ export function bufferLines(lines: readonly Line[], distance: number): Ring[] {
   const drawn = lines.filter(line => line.length >= 2)
   if (drawn.length === 0) return []
   const grid = ringRasterGrid(drawn, distance)
-  return withoutHoles(withinDistance(grid, distanceToLines(grid, drawn), distance))
+  return withoutHoles(contourRings(grid, reachField(distanceToLines(grid, drawn), distance)))
 }
 
 /** Joins rings with others that are grown by a reach of their own; at least one must be given. */
@@ -61,7 +60,7 @@ export function unionReaches(
   const joined = reaches.filter(({ rings }) => rings.length > 0)
   const widest = Math.max(...joined.map(({ reachM }) => reachM))
   const grid = ringRasterGrid([...base, ...joined.flatMap(({ rings }) => rings)], 2 * widest)
-  const field = distanceToRings(grid, base).map(distance => distance - grid.cell)
+  const field = reachField(distanceToRings(grid, base), grid.cell)
   for (const { rings, reachM } of joined) {
     const distances = distanceToRings(grid, rings)
     for (let index = 0; index < field.length; index++) {
