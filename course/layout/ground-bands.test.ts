@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { resolveGroundSettings } from '../catalogs/ground-settings'
 import { pointInRing } from '../catalogs/point-in-ring'
 import type { Line, Point, Ring } from '../sources/point'
 import { setRingBoundary } from '../sources/shape-provenance'
@@ -39,12 +40,9 @@ function scene({ golf, boundaryStored = false, ...rest }: Scene = {}): GroundBan
     canvasSize: 600,
     ...{ houses: [], clubhouseRings: [], fenceLines: [], roads: [], extraPlayableRings: [] },
     waterRings: [],
-    settings: {
-      ground: () => ({ on: true, widthM: 25 }),
-      useGroundMap: true,
-      boundaryMode: () => 'outer',
-      boundaryStored,
-    },
+    settings: resolveGroundSettings(
+      boundaryStored ? [{ key: 'boundary.stored', value: true }] : [],
+    ),
     ...rest,
   }
 }

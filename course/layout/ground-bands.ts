@@ -2,6 +2,7 @@
  * Makes the ground that the map leaves out: rough and native bands around the course, the
  * rough about its buildings, and the out-of-bounds lines.
  */
+import type { GroundSettingsView } from '../catalogs/ground-settings'
 import { pointInRing } from '../catalogs/point-in-ring'
 import { clipRingToBox, pointInAnyRing } from '../sources/canvas-geometry'
 import type { AxisBox, OsmGolf } from '../sources/map-context'
@@ -28,12 +29,7 @@ export interface GroundBandInput {
   extraPlayableRings: readonly Ring[]
   waterRings: readonly Ring[]
   groundMap?: GroundMap | null
-  settings: {
-    ground: (kind: 'rough' | 'native') => { on: boolean; widthM: number }
-    useGroundMap: boolean
-    boundaryMode: (pointListId?: string) => 'inner' | 'outer'
-    boundaryStored: boolean
-  }
+  settings: Pick<GroundSettingsView, 'ground' | 'useGroundMap' | 'boundaryMode' | 'boundaryStored'>
   nativeGround?: string
 }
 

@@ -3,6 +3,7 @@
  * map editor edits and the page receives from the layout worker. Coordinates are
  * canvas metres, x east and y south; rings are open (no closing point).
  */
+import type { DigProfile } from '../catalogs/dig-profile'
 import type { RoofFace } from '../sources/map-context'
 import type { Line, Point } from '../sources/point'
 
@@ -79,7 +80,7 @@ export interface LayoutFeature {
   osmTags?: Record<string, string>
   osmRef?: string
 
-  digProfile?: Record<string, number>
+  digProfile?: DigProfile
   flatten?: FlattenSettings
   smooth?: SmoothingSettings
   showLine?: boolean
