@@ -1,0 +1,69 @@
+/** The accounts everyone can sign in with. All have the same password. */
+
+export const seedPassword = 'teskgolf'
+
+export type Account = {
+  id: string
+  email: string
+  displayName: string
+  role: 'player' | 'admin'
+  password: string
+  isConfirmed: boolean
+  handedness: 'right' | 'left'
+  heightCm: number | null
+  ratingGender: 'men' | 'women' | null
+  bagEntries: object[]
+  clubBuilds: object[]
+}
+
+const clubs = { driver: 240, '5w': 205, '7i': 155, pw: 115, putter: null }
+
+export const newAccount = (
+  given: Pick<Account, 'id' | 'email' | 'displayName'> & Partial<Account>,
+): Account => ({
+  role: 'player',
+  password: seedPassword,
+  isConfirmed: true,
+  handedness: 'right',
+  heightCm: null,
+  ratingGender: null,
+  bagEntries: [],
+  clubBuilds: [],
+  ...given,
+})
+
+export const seedAccounts = (): Account[] => [
+  newAccount({
+    id: 'player-1',
+    email: 'player@tesk.test',
+    displayName: 'Pia Player',
+    heightCm: 172,
+    ratingGender: 'women',
+    bagEntries: Object.entries(clubs).map(([club, yardage]) => ({
+      id: `bag-${club}`,
+      club,
+      yardageSource: 'custom',
+      yardage,
+      boostSource: 'global',
+      boostPercent: 0,
+      realCarryYards: null,
+      label: null,
+      role: 'bag',
+      includesUntagged: true,
+      deletedAt: null,
+    })),
+  }),
+  newAccount({
+    id: 'player-2',
+    email: 'player2@tesk.test',
+    displayName: 'Second Player',
+    handedness: 'left',
+  }),
+  newAccount({ id: 'admin-1', email: 'admin@tesk.test', displayName: 'Ada Admin', role: 'admin' }),
+  newAccount({
+    id: 'player-3',
+    email: 'new@tesk.test',
+    displayName: 'New Player',
+    isConfirmed: false,
+  }),
+]

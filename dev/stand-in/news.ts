@@ -1,0 +1,93 @@
+/** Announcements and release notes. */
+import type { RouteGroup } from './routing'
+import { editing } from './rows'
+import type { Row } from './state'
+
+const everyday = { targetApp: 'both', startsAt: null, endsAt: null, isActive: true }
+
+export const seedAnnouncements = (): Row[] => [
+  {
+    ...everyday,
+    id: 'announcement-1',
+    title: 'Autumn Open',
+    message: 'Entries for the Autumn Open close on Sunday.',
+    severity: 'info',
+    linkUrl: 'https://example.org/autumn-open',
+    linkLabel: 'Enter now',
+  },
+  {
+    ...everyday,
+    id: 'announcement-2',
+    title: null,
+    message: 'Online rounds pause tonight from 22:00 to 22:30.',
+    severity: 'warning',
+    linkUrl: null,
+    linkLabel: null,
+  },
+]
+
+const note = (
+  id: number,
+  version: string,
+  releasedAt: string | null,
+  tag: string,
+  title: string,
+  body: string | null = null,
+  product = 'game',
+): Row => ({
+  id: `note-${id}`,
+  product,
+  version,
+  tag,
+  title,
+  body,
+  sortOrder: id,
+  releasedAt,
+})
+
+export const seedReleaseNotes = (): Row[] => [
+  note(1, '1.4.0', null, 'new', 'Morning fog', 'Courses by the water start the day in fog.'),
+  note(2, '1.4.0', null, 'fix', 'Putts no longer stop on the lip'),
+  note(3, '1.3.0', '2026-05-12T09:00:00.000Z', 'improved', 'Bunker sand looks finer'),
+  note(4, '0.1.0', '2026-05-12T09:00:00.000Z', 'new', 'First release', null, 'builder'),
+]
+
+export const newsRoutes: RouteGroup = {
+  everyone: {
+    'GET /api/announcements': ({ state, query }) => {
+      const now = new Date().toISOString()
+      const app = query.get('app')
+      const items = state.announcements.filter(
+        ({ isActive, startsAt, endsAt, targetApp }) =>
+          isActive !== false &&
+          (!startsAt || String(startsAt) <= now) &&
+          (!endsAt || String(endsAt) > now) &&
+          (!app || !targetApp || targetApp === 'both' || targetApp === app),
+      )
+      return { items }
+    },
+    'GET /api/release-notes': ({ state, query }) => {
+      const product = query.get('product') ?? 'game'
+      if (product === 'all') return { notes: state.releaseNotes }
+      return { releases: groupByVersion(state.releaseNotes.filter(n => n.product === product)) }
+    },
+  },
+  admin: {
+    'GET /api/announcements/admin': ({ state }) => ({ items: state.announcements }),
+    ...editing('/api/announcements', 'announcement', state => state.announcements),
+    ...editing('/api/release-notes', 'note', state => state.releaseNotes),
+  },
+}
+
+function groupByVersion(notes: Row[]) {
+  const versions = [...new Set(notes.map(({ version }) => version))]
+  return versions.map(version => {
+    const own = notes.filter(n => n.version === version)
+    own.sort((a, b) => Number(a.sortOrder) - Number(b.sortOrder))
+    return {
+      version,
+      date: own[0]?.releasedAt ?? null,
+      notes: own.map(({ tag, title, body }) => ({ tag, title, body })),
+    }
+  })
+}

@@ -1,0 +1,158 @@
+/** The server that stands in for the maker's API during development and in tests. */
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { accountOfToken, authRoutes } from './auth'
+import { newsRoutes } from './news'
+import { createRouter, type Match, Refusal, Reply, type RouteGroup } from './routing'
+import { seedState } from './state'
+
+export type LoggedRequest = {
+  method: string
+  /** With its query string. */
+  path: string
+  body: unknown
+}
+
+export type StandIn = Awaited<ReturnType<typeof startStandIn>>
+
+const telemetryRoutes: RouteGroup = {
+  everyone: {
+    'POST /api/telemetry/batch': () => undefined,
+    'POST /api/telemetry/client-logs': () => undefined,
+  },
+}
+
+const findRoute = createRouter([authRoutes, newsRoutes, telemetryRoutes])
+
+export async function startStandIn({ port }: { port: number }) {
+  let state = seedState()
+  let isReachable = true
+  const requests: LoggedRequest[] = []
+
+  const server = createServer(async (request, response) => {
+    if (!isReachable) {
+      request.socket.destroy()
+      return
+    }
+    allowPages(request, response)
+    if (request.method === 'OPTIONS') {
+      response.writeHead(204).end()
+      return
+    }
+    try {
+      await answer(request, response)
+    } catch (error) {
+      sendFailure(response, error)
+    }
+  })
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const { method = 'GET', url = '/' } = request
+    const { pathname, searchParams } = new URL(url, 'http://stand-in')
+    const body = await readBody(request)
+    requests.push({ method, path: url, body })
+
+    const match = findRoute(method, pathname)
+    if (!match) {
+      console.error(`The stand-in server has no answer to ${method} ${url}`)
+      throw new Refusal(404, `No such endpoint: ${method} ${pathname}`, 'unknown_endpoint')
+    }
+    const result = await match.answer({
+      state,
+      body,
+      params: match.params,
+      query: searchParams,
+      // Routes open to everyone are typed to expect that nobody is signed in.
+      account: allowedAccount(request, match)!,
+      header: name => request.headers[name]?.toString(),
+    })
+    send(response, result instanceof Reply ? result : new Reply(200, result))
+  }
+
+  function allowedAccount(request: IncomingMessage, { access }: Match) {
+    const account = accountOfToken(state, request.headers.authorization)
+    if (!account && access !== 'everyone') {
+      throw new Refusal(401, 'This login is no longer valid', 'invalid_token')
+    }
+    if (access === 'admin' && account?.role !== 'admin') {
+      throw new Refusal(403, 'Only administrators may do this', 'forbidden')
+    }
+    return account
+  }
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** What was asked since the start or the last reset. */
+    requests,
+    reset() {
+      state = seedState()
+      requests.length = 0
+      isReachable = true
+    },
+    /** Off, every connection breaks, as if the server had gone. */
+    setReachable(on: boolean) {
+      isReachable = on
+      if (!on) server.closeAllConnections()
+    },
+    close() {
+      return new Promise<void>(resolve => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      })
+    },
+  }
+}
+
+const pageOrigin = /^http:\/\/(launcher\.localhost|(localhost|127\.0\.0\.1)(:\d+)?)$/
+
+function allowPages(request: IncomingMessage, response: ServerResponse) {
+  const { origin } = request.headers
+  if (!origin || !pageOrigin.test(origin)) return
+  response.setHeader('Access-Control-Allow-Origin', origin)
+  response.setHeader('Vary', 'Origin')
+  response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
+  response.setHeader(
+    'Access-Control-Allow-Headers',
+    'Authorization, Content-Type, X-Course-Publish, ngrok-skip-browser-warning',
+  )
+  // Otherwise the page cannot read how long to wait.
+  response.setHeader('Access-Control-Expose-Headers', 'Retry-After')
+}
+
+async function readBody(request: IncomingMessage): Promise<unknown> {
+  const chunks: Buffer[] = []
+  for await (const chunk of request) chunks.push(chunk)
+  const text = Buffer.concat(chunks).toString()
+  if (!text) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Refusal(400, 'The body is no JSON', 'bad_request')
+  }
+}
+
+function send(response: ServerResponse, { status, body, headers }: Reply) {
+  if (body === undefined) {
+    response.writeHead(204, headers).end()
+    return
+  }
+  response.writeHead(status, { 'Content-Type': 'application/json', ...headers })
+  response.end(JSON.stringify(body))
+}
+
+function sendFailure(response: ServerResponse, error: unknown) {
+  if (response.headersSent) {
+    response.destroy()
+    return
+  }
+  const refusal =
+    error instanceof Refusal ? error : new Refusal(500, String(error), 'stand_in_failed')
+  if (refusal !== error) console.error(error)
+  const { status, message, code, details } = refusal
+  send(response, new Reply(status, { error: { message, code, details } }))
+}
