@@ -79,7 +79,13 @@ export type RoadLine = {
   points: Line
 }
 
-export type TreePoint = { point: Point; tags?: OsmTags; osmRef?: string }
+export type TreePoint = {
+  point: Point
+  tags?: OsmTags
+  osmRef?: string
+  /** What grows there, when the course says so: a species or a planting mix. */
+  treeType?: string
+}
 
 export type ForestRing = {
   points: Ring
