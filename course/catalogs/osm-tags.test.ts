@@ -12,7 +12,7 @@ test('tags that mean nothing to a course are dropped', () => {
   expect(
     meaningfulOsmTags({ name: 'Old Barn', 'name:en': 'x', Source: 'x', 'tiger:county': 'x' }),
   ).toEqual({ name: 'Old Barn' })
-  expect(meaningfulOsmTags({ note: 'x' })).toBeUndefined()
+  expect(meaningfulOsmTags({ note: 'x', $pts: 'x' })).toBeUndefined()
 })
 
 test('every tag survives the trip through the drawing', () => {

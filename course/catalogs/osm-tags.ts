@@ -120,7 +120,10 @@ type MaybeTags = OsmTags | null | undefined
 function isNoise(key: string): boolean {
   const lowerCased = key.toLowerCase()
   return (
-    osmNoiseTagKeys.has(lowerCased) || noisePrefixes.some(prefix => lowerCased.startsWith(prefix))
+    // The prepared sources keep such keys for their references and refuse them in data.
+    key.startsWith('$') ||
+    osmNoiseTagKeys.has(lowerCased) ||
+    noisePrefixes.some(prefix => lowerCased.startsWith(prefix))
   )
 }
 

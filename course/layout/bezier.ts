@@ -63,7 +63,10 @@ export function cubicBezierPoint(p0: Point, c1: Point, c2: Point, p3: Point, t: 
 
 /** The curve in 16 equal steps, both ends included. */
 export function sampleCubicBezier17(p0: Point, c1: Point, c2: Point, p3: Point): Point[] {
-  return Array.from({ length: 17 }, (_, k) => cubicBezierPoint(p0, c1, c2, p3, k / 16))
+  // A plain loop: curve fitting samples hundreds of thousands of curves in one build.
+  const samples: Point[] = []
+  for (let k = 0; k <= 16; k++) samples.push(cubicBezierPoint(p0, c1, c2, p3, k / 16))
+  return samples
 }
 
 /** The end of the last segment is left out: add the last node of an open line. */

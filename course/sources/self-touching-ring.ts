@@ -3,7 +3,7 @@
  * hole and out again. This takes such a ring apart.
  */
 import { cleanRing } from '../layout/clean-ring'
-import { ringSignedArea, samePoint } from './canvas-geometry'
+import { samePoint } from './canvas-geometry'
 import type { Point, Ring } from './point'
 
 const touchDistance = 2
@@ -26,24 +26,44 @@ export function splitSelfTouchingRing(ring: readonly Point[]): SplitRing {
 
 function splitOnce(ring: Ring): { outer: Ring; hole: Ring } | undefined {
   const nearby = pointsNearby(ring)
+  const areas = partAreas(ring)
   for (const [i, point] of ring.entries()) {
     for (const a of nearby(point)) {
       if (a <= i + 2) break
       const meets = samePoint(point, ring[a]!)
       if (!meets && !(isNear(point, ring[a]!) && isNear(ring[i + 1]!, ring[a - 1]!))) continue
-      const loop = ring.slice(i + 1, a)
-      const rest = [...ring.slice(meets ? a + 1 : a), ...ring.slice(0, i + 1)]
-      if (loop.length < 3 || rest.length < 3) continue
-      const loopArea = ringSignedArea(loop)
-      const restArea = ringSignedArea(rest)
+      const restStart = meets ? a + 1 : a
+      if (a - i - 1 < 3 || ring.length - restStart + i + 1 < 3) continue
+      const { loopArea, restArea } = areas(i, a)
+      if (Math.min(Math.abs(loopArea), Math.abs(restArea)) < smallestHoleArea) continue
       // A hole runs against its outline.
       if (Math.sign(loopArea) === Math.sign(restArea)) continue
-      const loopIsOuter = Math.abs(loopArea) > Math.abs(restArea)
-      if (Math.min(Math.abs(loopArea), Math.abs(restArea)) < smallestHoleArea) continue
-      return loopIsOuter ? { outer: loop, hole: rest } : { outer: rest, hole: loop }
+      const loop = ring.slice(i + 1, a)
+      const rest = [...ring.slice(restStart), ...ring.slice(0, i + 1)]
+      return Math.abs(loopArea) > Math.abs(restArea)
+        ? { outer: loop, hole: rest }
+        : { outer: rest, hole: loop }
     }
   }
   return undefined
+}
+
+/**
+ * Signed areas of the loop between points i and a, and of the rest. A finely drawn ring has
+ * candidates at every point, so each must be measured without walking round the ring.
+ */
+function partAreas(ring: Ring): (i: number, a: number) => { loopArea: number; restArea: number } {
+  const cross = (from: number, to: number) =>
+    ring[from]![0] * ring[to]![1] - ring[to]![0] * ring[from]![1]
+  const swept = [0]
+  for (let index = 1; index < ring.length; index++) {
+    swept.push(swept[index - 1]! + cross(index - 1, index))
+  }
+  const last = ring.length - 1
+  return (i, a) => ({
+    loopArea: (swept[a - 1]! - swept[i + 1]! + cross(a - 1, i + 1)) / 2,
+    restArea: (swept[i]! + cross(i, a) + swept[last]! - swept[a]! + cross(last, 0)) / 2,
+  })
 }
 
 function isNear(a: Point, b: Point): boolean {
