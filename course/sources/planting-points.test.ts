@@ -1,5 +1,7 @@
+import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { pointInRing } from '../catalogs/point-in-ring'
+import { insideTest } from './inside-test'
 import { indexPlantingObstacles, noPlantingObstacles } from './planting-obstacles'
 import { plantingPoints } from './planting-points'
 import type { Point, Ring } from './point'
@@ -103,6 +105,16 @@ test('an area under a house still gets its tree', () => {
   expect(tree![0]).toBeGreaterThan(98.4)
 })
 
+test('many points of a ring are told apart as single ones are', () => {
+  const point = fc.tuple(fc.integer({ min: -20, max: 40 }), fc.integer({ min: -20, max: 40 }))
+  fc.assert(
+    fc.property(fc.array(point, { maxLength: 9 }), fc.array(point), (ring, points) => {
+      const isInside = insideTest(ring)
+      expect(points.map(isInside)).toEqual(points.map(one => pointInRing(one, ring)))
+    }),
+  )
+})
+
 test('a large wood among many obstacles is planted quickly', () => {
   const houses = Array.from({ length: 3000 }, (_, index) =>
     rectangle((index % 60) * 40, Math.floor(index / 60) * 40, 12, 9),
@@ -114,5 +126,5 @@ test('a large wood among many obstacles is planted quickly', () => {
   })
   const start = performance.now()
   expect(plantingPoints(edge, 7, { ...none, houses }).length).toBeGreaterThan(50_000)
-  expect(performance.now() - start).toBeLessThan(5000)
+  expect(performance.now() - start).toBeLessThan(2000)
 })

@@ -3,9 +3,9 @@
  * jitter is seeded by the ring, so the same ring always gives the same trees, and
  * every area gets at least one tree unless one already stands in it.
  */
-import { pointInRing } from '../catalogs/point-in-ring'
 import { poleOfInaccessibility } from '../layout/pole-of-inaccessibility'
 import { pointInAnyRing, pointSegmentDistance, ringBounds, ringCentroid } from './canvas-geometry'
+import { insideTest } from './inside-test'
 import type { AxisBox } from './map-context'
 import {
   type IndexedPlantingObstacles,
@@ -39,7 +39,7 @@ export function plantingPoints(
     'indexed' in obstacles ? obstacles : indexPlantingObstacles(obstacles),
   )
   const grid = fileObstacles(box, near)
-  const isInside = (point: Point) => pointInRing(point, ring)
+  const isInside = insideTest(ring)
   const isFree = (point: Point) =>
     isInside(point) && !grid.at(point).some(obstacle => isBlocked(point, obstacle))
 
