@@ -4,7 +4,7 @@
  * catches a reader that put one list into two records.
  */
 import { type PointList, type PreparedSources, type SourceUnit, sourceSlots } from './document'
-import { isPlainObject, isPointArray, type JsonRecord } from './json-value'
+import { isPlainObject, isPointArray, type JsonRecord, jsonSafeCopy, mapRecord } from './json-value'
 import type { Point, Ring } from './point'
 import { PreparedSourcesError } from './prepared-sources-error'
 import {
@@ -53,17 +53,15 @@ export function encodePreparedSources(trace: object): PreparedSources {
   const kept = Object.entries(trace).filter(([key]) => !leftOutKeys.has(key))
   const slotRefs = new Set<unknown>()
   const withSlotRefs = (record: object, path: string): JsonRecord =>
-    Object.fromEntries(
-      Object.entries(record).map(([key, value]) => {
-        const memberPath = path ? `${path}.${key}` : key
-        if (filledSlots.has(memberPath)) {
-          const ref = { $slot: memberPath }
-          slotRefs.add(ref)
-          return [key, ref]
-        }
-        return [key, isPlainObject(value) ? withSlotRefs(value, memberPath) : value]
-      }),
-    )
+    mapRecord(record, (value, key) => {
+      const memberPath = path + key
+      if (filledSlots.has(memberPath)) {
+        const ref = { $slot: memberPath }
+        slotRefs.add(ref)
+        return ref
+      }
+      return isPlainObject(value) ? withSlotRefs(value, `${memberPath}.`) : value
+    })
   const context = walk(withSlotRefs(Object.fromEntries(kept), ''), 'context', slotRefs)
   return { version: 1, context: context as JsonRecord, units, pointLists }
 }
@@ -98,18 +96,15 @@ function sourceWalker() {
     if (!isPlainObject(value)) {
       throw new PreparedSourcesError('unsupported_value', `${path}: ${typeof value}`)
     }
-    const members = Object.entries(value)
-    if (met.has(value) && members.some(([, member]) => isObject(member))) {
+    if (met.has(value) && Object.values(value).some(isObject)) {
       throw new PreparedSourcesError('shared_object', path)
     }
     met.add(value)
-    const written: [string, unknown][] = []
-    for (const [key, member] of members) {
+    return mapRecord(value, (member, key) => {
       const memberPath = `${path}.${key}`
       if (key.startsWith('$')) throw new PreparedSourcesError('reserved_key', memberPath)
-      if (member !== undefined) written.push([key, walk(member, memberPath, slotRefs)])
-    }
-    return Object.fromEntries(written)
+      return member === undefined ? undefined : walk(member, memberPath, slotRefs)
+    })
   }
 
   function addPointList(ring: Ring, path: string): string {
@@ -143,6 +138,5 @@ function provenanceOf(ring: Ring): Omit<PointList, 'id' | 'points'> {
     look: ringLookOf(ring),
     boundary: ringBoundaryOf(ring),
   }
-  const present = Object.entries(data).filter(([, datum]) => datum)
-  return structuredClone(Object.fromEntries(present))
+  return jsonSafeCopy(mapRecord(data, datum => datum || undefined))
 }

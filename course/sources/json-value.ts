@@ -10,17 +10,25 @@ export function isPlainObject(value: unknown): value is JsonRecord {
 }
 
 /**
- * The record with every value passed through `change`; a key named "__proto__" stays an
- * ordinary key, which plain assignment would lose.
+ * The record with every value passed through `change`; members it gives nothing for are left
+ * out. Courses have hundreds of thousands of small records, so no lists are built on the way.
  */
 export function mapRecord(
   record: object,
   change: (value: unknown, key: string) => unknown,
 ): JsonRecord {
-  return Object.fromEntries(
-    Object.entries(record).map(([key, value]) => [key, change(value, key)] as const),
-  )
+  const result: JsonRecord = {}
+  for (const key of Object.keys(record)) {
+    const value = change((record as JsonRecord)[key], key)
+    if (value === undefined) continue
+    // Plain assignment would change the prototype instead.
+    if (key === '__proto__') Object.defineProperty(result, key, { ...ordinary, value })
+    else result[key] = value
+  }
+  return result
 }
+
+const ordinary = { writable: true, enumerable: true, configurable: true }
 
 /** A non-empty list of number pairs; a bare pair is none. */
 export function isPointArray(value: unknown): value is Ring {
@@ -64,14 +72,12 @@ function copy(value: unknown): unknown {
   }
   if (value === null) return null
   if ('toJSON' in value && typeof value.toJSON === 'function') return throughText(value)
-  if (Array.isArray(value)) return Array.from(value, entry => copy(entry) ?? null)
-  if (!isPlainObject(value)) return throughText(value)
-  const entries: [string, unknown][] = []
-  for (const [key, member] of Object.entries(value)) {
-    const copied = copy(member)
-    if (copied !== undefined) entries.push([key, copied])
+  if (Array.isArray(value)) {
+    const list: unknown[] = []
+    for (const entry of value) list.push(copy(entry) ?? null)
+    return list
   }
-  return Object.fromEntries(entries)
+  return isPlainObject(value) ? mapRecord(value, copy) : throughText(value)
 }
 
 function throughText(value: unknown): unknown {
