@@ -19,6 +19,9 @@ import type { Line, Point, Ring } from './point'
 import { seededRandom } from './seeded-random'
 import { boxHolds } from './tree-tile-row'
 
+/** The spacings in metres that a tree area can be given. */
+export const treeAreaSpacing = { min: 3, max: 30, step: 1 } as const
+
 const defaultSpacing = 7
 const leastSpacing = 0.5
 const houseClearM = 1.5
