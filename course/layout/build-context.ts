@@ -1,0 +1,65 @@
+/**
+ * What a layout build hands to everything that adds layers to it. Layers and features stand in
+ * the order of their making, which is also the order of painting, so that the makers must run
+ * one after the other.
+ */
+import type { GroundSettingsView } from '../catalogs/ground-settings'
+import type { AxisBox } from '../sources/map-context'
+import { newLayerId, newSplineId } from './provisional-ids'
+import type { LayoutFeature, LayoutLayer } from './records'
+import type { SharedEdgeIndex } from './shared-edges'
+
+export interface BuildContext {
+  readonly layers: LayoutLayer[]
+  readonly features: LayoutFeature[]
+  /** Features made so far in all layers; the names end in it. */
+  featureCount: number
+  readonly canvasSize: number
+  /** What the sources were clipped to; curves are kept inside it. */
+  readonly clipBounds?: AxisBox | null
+  readonly settings: GroundSettingsView
+  readonly sharedEdges: SharedEdgeIndex
+}
+
+export type NewFeature = Omit<LayoutFeature, 'id' | 'name' | 'visible' | 'layerId'>
+
+export function newBuildContext(
+  given: Pick<BuildContext, 'canvasSize' | 'clipBounds' | 'settings' | 'sharedEdges'>,
+): BuildContext {
+  return { ...given, layers: [], features: [], featureCount: 0 }
+}
+
+export function addLayer({ layers }: BuildContext, name: string): LayoutLayer {
+  const layer: LayoutLayer = {
+    id: newLayerId(),
+    name,
+    visible: true,
+    opacity: 1,
+    locked: false,
+    featureIds: [],
+  }
+  layers.push(layer)
+  return layer
+}
+
+/** The name is made from the feature's number, which is unique within the build. */
+export function addFeature(
+  build: BuildContext,
+  layer: LayoutLayer,
+  nameOf: (number: number) => string,
+  given: NewFeature,
+): LayoutFeature {
+  build.featureCount++
+  const feature: LayoutFeature = {
+    id: newSplineId(),
+    name: nameOf(build.featureCount),
+    visible: true,
+    layerId: layer.id,
+    curveTension: 0.3,
+    curveSegments: 6,
+    ...given,
+  }
+  build.features.push(feature)
+  layer.featureIds.push(feature.id)
+  return feature
+}
