@@ -1,15 +1,21 @@
 import type { HostBuildConfig } from '../bridge/build-config'
 import { buildConfigScript } from '../bridge/build-config'
+import { registerDesktop } from './desktop/desktop-operations'
 import { createHandlers, type HandlerTable } from './handlers'
 import type { HostContext } from './host-context'
-import { registerSettings } from './settings-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
 import { readAppIdentity } from './state/app-identity'
 import { createJobSlots } from './state/job-slots'
 import { createSettingsStore } from './state/settings'
+import { registerSettings } from './state/settings-operations'
+import { registerEngine } from './ue5/engine-operations'
 
 /** Every family of bridge operations. */
-const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [registerSettings]
+const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
+  registerSettings,
+  registerDesktop,
+  registerEngine,
+]
 
 export interface HostStart {
   shell: DesktopShell

@@ -3,7 +3,7 @@ export interface EngineDetection {
   enginePath: string | null
   version: string | null
   patchVersion: number | null
-  source: 'override' | 'registry' | 'default' | 'none'
+  source: 'override' | 'registry' | 'default' | 'fake' | 'none'
 }
 
 export interface PickEngineResult {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import type { HandlerTable } from './handlers'
-import type { HostContext } from './host-context'
+import type { HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
 
 export function registerSettings(handlers: HandlerTable, { settings }: HostContext): void {
   handlers.handle('getSettings', () => settings.getSettings())

@@ -1,0 +1,62 @@
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readdir, writeFile } from 'node:fs/promises'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { DesktopShell } from '../shell/desktop-shell'
+import { deleteExport, openPath } from './desktop-operations'
+import { fetchBytes } from './fetch-bytes'
+
+test('exports are deleted only as zips inside the exports folder', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'exports-'))
+  const exports = join(folder, 'CourseExports')
+  await mkdir(exports)
+  const files = ['A.ZIP', 'notes.txt']
+  for (const file of files) await writeFile(join(exports, file), '')
+  await writeFile(join(folder, 'outside.zip'), '')
+
+  expect(await deleteExport(join(exports, 'A.ZIP'), exports)).toEqual({ ok: true })
+  expect(await deleteExport(join(exports, 'gone.zip'), exports)).toEqual({ ok: true })
+  expect((await deleteExport(join(exports, 'notes.txt'), exports)).error).toBe(
+    'Refusing to delete a non-zip file.',
+  )
+  expect((await deleteExport(join(exports, '..', 'outside.zip'), exports)).ok).toBe(false)
+  expect(await readdir(folder)).toEqual(['CourseExports', 'outside.zip'])
+  expect(await readdir(exports)).toEqual(['notes.txt'])
+})
+
+test('only folders are opened', async () => {
+  const openFolder = vi.fn(async () => '')
+  const shell = { openFolder } as unknown as DesktopShell
+  const folder = await mkdtemp(join(tmpdir(), 'open-'))
+  await writeFile(join(folder, 'program.sh'), '')
+  expect(await openPath('', shell)).toEqual({ ok: false, error: 'No path' })
+  expect((await openPath(join(folder, 'program.sh'), shell)).ok).toBe(false)
+  expect(openFolder).not.toHaveBeenCalled()
+  expect(await openPath(folder, shell)).toEqual({ ok: true })
+})
+
+const servers = new Set<() => void>()
+afterAll(() => {
+  for (const close of servers) close()
+})
+async function serve(listener: RequestListener): Promise<string> {
+  const server = createServer(listener).listen(0, '127.0.0.1')
+  servers.add(() => server.close())
+  await once(server, 'listening')
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/file?token=secret`
+}
+
+test('bytes are fetched up to the limit, declared or not', async () => {
+  await expect(fetchBytes('ftp://host/file')).rejects.toThrow('fetchBytes: http(s) URL required')
+  const missing = await serve((_request, response) => response.writeHead(404).end())
+  await expect(fetchBytes(missing)).rejects.toThrow(/^fetchBytes: HTTP 404 for [^?]*\/file$/)
+  const undeclared = await serve((_request, response) => {
+    response.write(Buffer.alloc(60))
+    response.end(Buffer.alloc(60))
+  })
+  expect(await fetchBytes(undeclared, 120)).toHaveLength(120)
+  await expect(fetchBytes(undeclared, 119)).rejects.toThrow('fetchBytes: response too large')
+})

@@ -1,0 +1,97 @@
+import { createWriteStream } from 'node:fs'
+import { rm, stat } from 'node:fs/promises'
+import { join, normalize } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
+import { resolveInside } from '../files/resolve-inside'
+import type { HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
+import type { DesktopShell } from '../shell/desktop-shell'
+import { exportsDir } from '../state/folders'
+import { fetchBytes, isWebAddress } from './fetch-bytes'
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** File dialogs, the file manager and downloads. */
+export function registerDesktop(handlers: HandlerTable, { settings, shell }: HostContext): void {
+  handlers.handle('pickInstallDir', () =>
+    shell.chooseFolder({ title: 'Choose Plotwright install folder' }),
+  )
+  handlers.handle('pickPlotwrightProject', () =>
+    shell.chooseFolder({ title: 'Select an older Plotwright project folder' }),
+  )
+  handlers.handle('pickExportZip', async () => {
+    const [path] = await shell.chooseFiles({
+      title: 'Choose a cooked course export (.zip)',
+      startIn: exportsDir(await settings.getSettings()),
+      filter: { name: 'Course export', extensions: ['zip'] },
+    })
+    return path ?? null
+  })
+
+  handlers.handle('openPath', (_caller, path) => openPath(path, shell))
+  handlers.handle('revealExportFolder', async (_caller, path) => {
+    const file = resolveInside(exportsDir(await settings.getSettings()), String(path))
+    if (file) await shell.revealFile(file)
+  })
+  handlers.handle('revealCoursePlugin', async (_caller, plugin) => {
+    const { installDir } = await settings.getSettings()
+    if (installDir && /^\w+$/.test(plugin)) {
+      await shell.revealFile(join(installDir, 'Plugins', plugin))
+    }
+  })
+  handlers.handle('deleteExport', async (_caller, path) =>
+    deleteExport(path, exportsDir(await settings.getSettings())),
+  )
+  handlers.handle('downloadFileToDisk', (_caller, url, defaultName) =>
+    downloadFileToDisk(url, defaultName, shell),
+  )
+  handlers.handle('fetchBytes', (_caller, url) => fetchBytes(url))
+}
+
+export async function openPath(path: unknown, shell: DesktopShell): Promise<OpenPathResult> {
+  if (typeof path !== 'string' || path === '') return { ok: false, error: 'No path' }
+  const folder = normalize(path)
+  const found = await stat(folder).catch(() => undefined)
+  // Only folders: opening a file could start a program.
+  if (!found?.isDirectory()) return { ok: false, error: `There is no folder ${folder}` }
+  const error = await shell.openFolder(folder)
+  return error ? { ok: false, error } : { ok: true }
+}
+
+export async function deleteExport(path: unknown, folder: string): Promise<OpenPathResult> {
+  if (typeof path !== 'string' || !/\.zip$/i.test(path)) {
+    return { ok: false, error: 'Refusing to delete a non-zip file.' }
+  }
+  const file = resolveInside(folder, path)
+  if (!file) return { ok: false, error: `Refusing to delete a file outside ${folder}.` }
+  try {
+    await rm(file, { force: true })
+    return { ok: true }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+async function downloadFileToDisk(
+  url: unknown,
+  defaultName: string,
+  shell: DesktopShell,
+): Promise<DownloadFileResult> {
+  const filePath = await shell.chooseSavePath({ title: 'Save download', defaultName })
+  if (!filePath) return { ok: false, canceled: true }
+  if (!isWebAddress(url)) {
+    return { ok: false, error: 'Only http and https addresses can be downloaded.' }
+  }
+  try {
+    const response = await fetch(url)
+    if (!response.ok || !response.body) {
+      return { ok: false, error: `Download failed (HTTP ${response.status}).` }
+    }
+    await pipeline(Readable.fromWeb(response.body as never), createWriteStream(filePath))
+    return { ok: true, filePath }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}

@@ -1,0 +1,103 @@
+import { access, readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { runProgram } from '../shell/system/run-program'
+
+export const engineFolderName = 'UE_5.8'
+
+export interface EngineCandidate {
+  folder: string
+  source: 'override' | 'registry' | 'default'
+}
+
+/** The engine maker's launcher keeps a list of what it has installed. */
+async function launcherListFolders(): Promise<string[]> {
+  const data = process.env.ProgramData || process.env.ALLUSERSPROFILE || 'C:\\ProgramData'
+  try {
+    const path = join(data, 'Epic', 'UnrealEngineLauncher', 'LauncherInstalled.dat')
+    const { InstallationList: installed } = JSON.parse(await readFile(path, 'utf8')) as {
+      InstallationList: { InstallLocation?: unknown; AppName?: unknown }[]
+    }
+    return installed
+      .filter(({ AppName }) => typeof AppName === 'string' && /^ue_/i.test(AppName))
+      .map(({ InstallLocation }) => InstallLocation)
+      .filter(folder => typeof folder === 'string')
+  } catch {
+    return []
+  }
+}
+
+async function registryFolders(): Promise<string[]> {
+  const program = join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'reg.exe')
+  const found: string[] = []
+  const ask = async (hive: string, view: string) => {
+    const key = `${hive}\\SOFTWARE\\EpicGames\\Unreal Engine\\5.8`
+    const args = ['query', key, '/v', 'InstalledDirectory', view]
+    const folder = /InstalledDirectory\s+REG_SZ\s+(.*)/i.exec(
+      (await runProgram(program, args)).output,
+    )
+    if (folder?.[1]?.trim()) found.push(folder[1].trim())
+  }
+  await Promise.all(
+    ['HKLM', 'HKCU'].flatMap(hive => ['/reg:64', '/reg:32'].map(view => ask(hive, view))),
+  )
+  return found
+}
+
+async function windowsDefaultFolders(): Promise<string[]> {
+  const drives: string[] = []
+  await Promise.all(
+    [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map(async letter => {
+      const drive = `${letter}:\\`
+      await access(drive).then(
+        () => drives.push(drive),
+        () => {},
+      )
+    }),
+  )
+  const { ProgramW6432, ProgramFiles, 'ProgramFiles(x86)': ProgramFilesX86 } = process.env
+  return [
+    ...drives.flatMap(drive => [
+      join(drive, 'Program Files', 'Epic Games', engineFolderName),
+      join(drive, 'Epic Games', engineFolderName),
+      join(drive, 'UnrealEngine', engineFolderName),
+      join(drive, engineFolderName),
+    ]),
+    ...[ProgramW6432, ProgramFiles, ProgramFilesX86].flatMap(folder =>
+      folder ? [join(folder, 'Epic Games', engineFolderName)] : [],
+    ),
+    join(homedir(), 'UnrealEngine', engineFolderName),
+  ]
+}
+
+async function defaultFolders(): Promise<string[]> {
+  const home = homedir()
+  if (process.platform === 'win32') return [...new Set(await windowsDefaultFolders())]
+  if (process.platform === 'darwin') {
+    return [
+      `/Users/Shared/Epic Games/${engineFolderName}`,
+      join(home, 'Epic Games', engineFolderName),
+      `/Applications/Epic Games/${engineFolderName}`,
+      join(home, 'UnrealEngine', engineFolderName),
+    ]
+  }
+  return [
+    join(home, 'UnrealEngine', engineFolderName),
+    join(home, 'Epic Games', engineFolderName),
+    '/opt/UnrealEngine',
+    `/opt/Epic Games/${engineFolderName}`,
+  ]
+}
+
+/** Folders where an engine may be, most trusted first. */
+export async function engineCandidates(override: string | undefined): Promise<EngineCandidate[]> {
+  const registered =
+    process.platform === 'win32'
+      ? (await Promise.all([launcherListFolders(), registryFolders()])).flat()
+      : []
+  return [
+    ...(override ? [{ folder: override, source: 'override' as const }] : []),
+    ...registered.map(folder => ({ folder, source: 'registry' as const })),
+    ...(await defaultFolders()).map(folder => ({ folder, source: 'default' as const })),
+  ]
+}

@@ -1,0 +1,49 @@
+import type { HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
+import { engineFolderName } from './engine-candidates'
+import {
+  detectUnrealEngine,
+  engineHasLinuxBinaries,
+  readEngineBuildVersion,
+  resolveEngineRoot,
+} from './engine-detection'
+
+export function registerEngine(handlers: HandlerTable, { settings, shell }: HostContext): void {
+  const developmentRun = process.env.TESKGOLF_DEV_SERVER !== undefined
+  const detect = async () =>
+    detectUnrealEngine((await settings.getSettings()).enginePathOverride, developmentRun)
+
+  handlers.handle('detectEngine', detect)
+
+  handlers.handle('checkLinuxSupport', async () => {
+    const { found, enginePath } = await detect()
+    if (!found || !enginePath) return { supported: true, enginePath: null }
+    return { supported: await engineHasLinuxBinaries(enginePath), enginePath }
+  })
+
+  handlers.handle('pickEngineDir', async () => {
+    const folder = await shell.chooseFolder({
+      title: 'Locate your Unreal Engine 5.8 installation',
+      message: `Select the ${engineFolderName} folder (the one that contains the Engine folder).`,
+    })
+    if (!folder) return { canceled: true, saved: false, engine: await detect() }
+    const root = await resolveEngineRoot(folder)
+    if (root) {
+      await settings.saveSettings({ enginePathOverride: root })
+      const engine = await detectUnrealEngine(root, developmentRun)
+      return { canceled: false, saved: true, engine }
+    }
+    const identity = await readEngineBuildVersion(folder)
+    return {
+      canceled: false,
+      saved: false,
+      engine: {
+        found: false,
+        enginePath: identity ? folder : null,
+        version: identity?.version ?? null,
+        patchVersion: identity?.patch ?? null,
+        source: identity ? 'override' : 'none',
+      },
+    }
+  })
+}
