@@ -1,4 +1,5 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
+import { isTunnelAddress, tunnelHeaders } from '../../../bridge/tunnel'
 import { buildConfig } from '../build-config'
 import { clearSession, getSession } from '../session'
 import { parseRetryAfter } from './backoff'
@@ -32,21 +33,12 @@ export class ApiError extends Error {
   }
 }
 
-const tunnelDomains = ['ngrok.io', 'ngrok.app', 'ngrok.dev', 'ngrok-free.app', 'ngrok-free.dev']
-
-const isTunnelBase = /^https?:/i.test(buildConfig.apiBaseUrl) && isTunnelHost()
-
-function isTunnelHost(): boolean {
-  if (!URL.canParse(buildConfig.apiBaseUrl)) return false
-  const { hostname } = new URL(buildConfig.apiBaseUrl)
-  return tunnelDomains.some(domain => hostname.endsWith(`.${domain}`))
-}
+const isTunnelBase = isTunnelAddress(buildConfig.apiBaseUrl)
 
 export function apiHeaders(token?: string, publishId?: string): Record<string, string> {
   return {
     'Content-Type': 'application/json',
-    // Without it the tunnel answers with a warning page for people.
-    ...(isTunnelBase && { 'ngrok-skip-browser-warning': '1' }),
+    ...(isTunnelBase && tunnelHeaders),
     ...(token && { Authorization: `Bearer ${token}` }),
     ...(publishId && { 'X-Course-Publish': publishId }),
   }
