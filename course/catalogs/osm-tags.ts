@@ -131,8 +131,9 @@ function isNoise(key: string): boolean {
 const tagsOf = (entries: [string, string][]): Record<string, string> | undefined =>
   entries.length > 0 ? Object.fromEntries(entries) : undefined
 
+/** Keys beginning with "$" are references in the stored sources, so no tag may have one. */
 export const meaningfulOsmTags = (tags: MaybeTags) =>
-  tagsOf(Object.entries(tags ?? {}).filter(([key]) => !isNoise(key)))
+  tagsOf(Object.entries(tags ?? {}).filter(([key]) => !isNoise(key) && !key.startsWith('$')))
 
 /** The attribute with its leading blank, or empty text when there is nothing to write. */
 export function osmTagsAttribute(tags: MaybeTags): string {

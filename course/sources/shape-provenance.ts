@@ -261,6 +261,8 @@ export function projectRingCurve<R extends Line>(
     curve.bezierControls = curve.bezierControls.map(controls =>
       controls.map(([x, y]) => project(x, y)),
     )
+    // A control far off the map has no place on the canvas, and its curve could not be stored.
+    if (!curve.bezierControls.flat(2).every(Number.isFinite)) return newRing
   }
   return setRingCurve(newRing, curve)
 }

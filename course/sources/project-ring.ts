@@ -1,0 +1,13 @@
+import type { Line, Projector } from './point'
+import { copyRingProvenance, projectRingCurve } from './shape-provenance'
+
+/** The projected line; places too far away for the projection to give a number are left out. */
+export function projectLine(line: Readonly<Line>, project: Projector): Line {
+  return line.map(([lon, lat]) => project(lon, lat)).filter(point => point.every(Number.isFinite))
+}
+
+/** The projected ring with the provenance and the saved curve of the given one. */
+export function projectRing(ring: Line, project: Projector): Line {
+  const projected = copyRingProvenance(projectLine(ring, project), ring)
+  return projectRingCurve(projected, ring, project)
+}
