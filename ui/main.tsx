@@ -1,3 +1,4 @@
-import { createRoot } from 'react-dom/client'
+import './kit/base.css'
+import { pageBootstrap } from './frame/page-bootstrap'
 
-createRoot(document.getElementById('root') as HTMLElement).render(<h1>Tesk Golf</h1>)
+pageBootstrap(document.getElementById('root') as HTMLElement)

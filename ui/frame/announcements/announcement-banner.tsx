@@ -1,0 +1,3 @@
+export function AnnouncementBanner(_props: { app: 'desktop' | 'web' }) {
+  return null
+}

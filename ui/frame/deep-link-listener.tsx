@@ -1,0 +1,26 @@
+import { useEffect, useRef } from 'react'
+import { useNavigate } from 'react-router'
+import { getBridge } from './bridge'
+
+/** Opens the courses that links from outside name. */
+export function DeepLinkListener() {
+  const navigate = useNavigate()
+  const open = useRef(navigate)
+  open.current = navigate
+
+  useEffect(() => {
+    const bridge = getBridge()
+    if (!bridge) return
+    // The host hands each link out once, so the event only says that there is one.
+    const takeLink = async () => {
+      const link = await bridge.takeOpenLink().catch(() => null)
+      if (link?.kind !== 'course') return
+      open.current(`/app/play/courses/${encodeURIComponent(link.directoryCourseId)}/guide`)
+    }
+    const stop = bridge.onOpenLink(() => void takeLink())
+    void takeLink()
+    return stop
+  }, [])
+
+  return null
+}

@@ -1,0 +1,3 @@
+export function FooterStatusBar() {
+  return null
+}

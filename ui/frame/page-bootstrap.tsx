@@ -1,0 +1,28 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { createRoot } from 'react-dom/client'
+import { BrowserRouter } from 'react-router'
+import { AppRoutes } from './app-routes'
+import { AuthProvider } from './auth-provider'
+import { RootErrorBoundary } from './errors/root-error-boundary'
+import { queryClient } from './query-client'
+import { startTelemetry } from './telemetry/start-telemetry'
+import { ToastHost } from './toast'
+
+/** Starts the page. Not in strict mode: several effects must run only once. */
+export function pageBootstrap(container: HTMLElement) {
+  startTelemetry()
+  // The boundaries write their own line for each failure.
+  createRoot(container, { onCaughtError: () => {} }).render(
+    <RootErrorBoundary>
+      <QueryClientProvider client={queryClient}>
+        <AuthProvider multiAccount>
+          <ToastHost>
+            <BrowserRouter>
+              <AppRoutes />
+            </BrowserRouter>
+          </ToastHost>
+        </AuthProvider>
+      </QueryClientProvider>
+    </RootErrorBoundary>,
+  )
+}

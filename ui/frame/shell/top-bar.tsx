@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react'
+import { Link, NavLink, useLocation, useNavigate } from 'react-router'
+import { useAuth } from '../auth-provider'
+import { isWindowsDesktop } from '../bridge'
+import { useSignInState } from '../sign-in/sign-in-state'
+import { AccountMenu } from './account-menu'
+import { Logo } from './logo'
+import styles from './top-bar.module.css'
+import { useUnsavedGuard } from './unsaved-changes'
+
+export function TopBar() {
+  const { isAuthenticated } = useAuth()
+  return (
+    <header className={styles.bar}>
+      <GuardedLink to="/app/play" className={styles.home}>
+        <Logo />
+      </GuardedLink>
+      {isAuthenticated ? (
+        <>
+          <nav aria-label="Main" className={styles.links}>
+            <GuardedLink to="/app/play">Play</GuardedLink>
+            <GuardedLink to="/app/tournaments">Tournaments</GuardedLink>
+            <GuardedLink to="/app/challenges">Challenges</GuardedLink>
+            <GuardedLink
+              to="/app/assets"
+              title="Your own models, to place on courses in the game's course editor"
+            >
+              My Assets
+            </GuardedLink>
+            {isWindowsDesktop() && <GuardedLink to="/app/courses">Plotwright</GuardedLink>}
+          </nav>
+          <AccountMenu />
+        </>
+      ) : (
+        <GuestLinks />
+      )}
+    </header>
+  )
+}
+
+type GuardedLinkProps = { to: string; title?: string; className?: string; children: ReactNode }
+
+/** A link that first asks the open page whether it may be left. */
+function GuardedLink({ to, title, className = styles.link, children }: GuardedLinkProps) {
+  const { confirmLeave } = useUnsavedGuard()
+  const navigate = useNavigate()
+  return (
+    <NavLink
+      to={to}
+      title={title}
+      className={className}
+      onClick={async event => {
+        // These open another tab and leave this page as it is.
+        if (event.ctrlKey || event.metaKey || event.shiftKey) return
+        event.preventDefault()
+        if (await confirmLeave()) navigate(to)
+      }}
+    >
+      {children}
+    </NavLink>
+  )
+}
+
+const signInPaths = ['/login', '/register', '/forgot-password']
+
+function GuestLinks() {
+  const { pathname, search } = useLocation()
+  const signInState = useSignInState()
+  // Between the sign-in pages the place to return to stays the same.
+  const from = signInPaths.includes(pathname) ? signInState.from : pathname + search
+  return (
+    <nav aria-label="Account" className={styles.guest}>
+      <Link to="/login" state={{ from }} className={styles.link}>
+        Sign in
+      </Link>
+      <Link to="/register" state={{ from }} className={styles.link}>
+        Register
+      </Link>
+    </nav>
+  )
+}

@@ -1,0 +1,99 @@
+import { type FormEvent, useState } from 'react'
+import { Link } from 'react-router'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import { Notice } from '../../kit/notice'
+import { authApi } from '../api/auth'
+import { showToast } from '../toast'
+import { ResendConfirmationBox } from './resend-confirmation-box'
+import styles from './sign-in.module.css'
+import { SignInFrame } from './sign-in-frame'
+import { useSignInState } from './sign-in-state'
+
+export default function RegisterPage() {
+  const signInState = useSignInState()
+  const [displayName, setDisplayName] = useState('')
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [result, setResult] = useState<{ needsConfirmation: boolean } | null>(null)
+
+  async function createAccount(event: FormEvent) {
+    event.preventDefault()
+    setBusy(true)
+    try {
+      const reply = await authApi.register({ displayName, email, password })
+      setResult({ needsConfirmation: reply.emailVerification?.required === true })
+    } catch (error) {
+      showToast((error instanceof Error && error.message) || 'Registration failed')
+    }
+    setBusy(false)
+  }
+
+  return (
+    <SignInFrame title="Create your account" text="Sign up for a Tesk Golf account.">
+      {result ? (
+        <div className={styles.form}>
+          <Notice tone="success" role="status">
+            {result.needsConfirmation
+              ? 'Account created. Check your inbox to verify your email, then sign in.'
+              : 'Account created. You can sign in now.'}
+          </Notice>
+          {result.needsConfirmation && (
+            <ResendConfirmationBox email={email} message={`No email at ${email.trim()}?`} />
+          )}
+          <Button asChild variant="primary" size="lg">
+            <Link to="/login" state={signInState}>
+              Go to sign in
+            </Link>
+          </Button>
+        </div>
+      ) : (
+        <>
+          <form className={styles.form} onSubmit={createAccount}>
+            <Field label="Display name">
+              <FormInput
+                name="displayName"
+                autoComplete="nickname"
+                autoFocus
+                required
+                value={displayName}
+                onChange={event => setDisplayName(event.target.value)}
+              />
+            </Field>
+            <Field label="Email">
+              <FormInput
+                type="email"
+                name="email"
+                autoComplete="username"
+                required
+                value={email}
+                onChange={event => setEmail(event.target.value)}
+              />
+            </Field>
+            <Field label="Password">
+              <FormInput
+                type="password"
+                name="password"
+                autoComplete="new-password"
+                required
+                value={password}
+                onChange={event => setPassword(event.target.value)}
+              />
+            </Field>
+            <Button type="submit" variant="primary" size="lg" disabled={isBusy}>
+              {isBusy ? 'Creating…' : 'Create account'}
+            </Button>
+          </form>
+          <p className={styles.other}>
+            Already have an account?{' '}
+            <Link to="/login" state={signInState}>
+              Sign in
+            </Link>
+          </p>
+        </>
+      )}
+    </SignInFrame>
+  )
+}

@@ -1,0 +1,100 @@
+import { type FormEvent, useState } from 'react'
+import { Link, useLocation, useNavigate } from 'react-router'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import { useAuth } from '../auth-provider'
+import { showToast } from '../toast'
+import { ResendConfirmationBox } from './resend-confirmation-box'
+import styles from './sign-in.module.css'
+import { SignInFrame } from './sign-in-frame'
+import { useReturnPlace, useSignInState } from './sign-in-state'
+
+const isUnconfirmed = (error: unknown) =>
+  (error as { code?: string } | null)?.code === 'email_not_verified'
+
+export default function SignInPage({ addAccount = false }: { addAccount?: boolean }) {
+  const { login } = useAuth()
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const signInState = useSignInState()
+  const returnPlace = useReturnPlace()
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [unconfirmed, setUnconfirmed] = useState<{ email: string; message: string } | null>(null)
+
+  async function signIn(event: FormEvent) {
+    event.preventDefault()
+    setBusy(true)
+    setUnconfirmed(null)
+    try {
+      await login(email, password)
+      navigate(returnPlace, { replace: true })
+    } catch (error) {
+      const message = error instanceof Error ? error.message : ''
+      if (isUnconfirmed(error)) {
+        setUnconfirmed({
+          email,
+          message: message || 'Please confirm your email before signing in',
+        })
+      } else {
+        showToast(error instanceof Error ? message : 'Could not sign in')
+      }
+    }
+    setBusy(false)
+  }
+
+  return (
+    <SignInFrame
+      title={addAccount ? 'Add an account' : 'Sign in'}
+      text={
+        addAccount
+          ? 'Sign in another Tesk Golf account. Every account here is a player in the game, and you can switch between them any time.'
+          : 'Sign in to your Tesk Golf account.'
+      }
+    >
+      <form className={styles.form} onSubmit={signIn}>
+        <Field label="Email">
+          <FormInput
+            type="email"
+            name="email"
+            autoComplete="username"
+            autoFocus
+            required
+            value={email}
+            onChange={event => setEmail(event.target.value)}
+          />
+        </Field>
+        <Field label="Password">
+          <FormInput
+            type="password"
+            name="password"
+            autoComplete="current-password"
+            required
+            value={password}
+            onChange={event => setPassword(event.target.value)}
+          />
+        </Field>
+        <Link
+          to="/forgot-password"
+          state={{ from: signInState.from, email, back: pathname }}
+          title="Email a link to reset your password"
+          className={styles.aside}
+        >
+          Forgot password?
+        </Link>
+        {unconfirmed?.email === email && <ResendConfirmationBox {...unconfirmed} />}
+        <Button type="submit" variant="primary" size="lg" disabled={isBusy}>
+          {isBusy ? 'Signing in…' : 'Sign in'}
+        </Button>
+      </form>
+      <p className={styles.other}>
+        No account?{' '}
+        <Link to="/register" state={signInState}>
+          Create one
+        </Link>
+      </p>
+    </SignInFrame>
+  )
+}

@@ -1,0 +1,9 @@
+import { useParams } from 'react-router'
+import { lazyPage } from '../frame/lazy-page'
+
+const NewCoursePage = lazyPage(() => import('./new-course-page'))
+const CourseGuidePage = lazyPage(() => import('./course-guide-page'))
+
+export default function GuideRouteSwitch() {
+  return useParams().directoryId === 'new' ? <NewCoursePage /> : <CourseGuidePage />
+}
