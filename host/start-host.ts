@@ -1,21 +1,12 @@
 import type { HostBuildConfig } from '../bridge/build-config'
 import { buildConfigScript } from '../bridge/build-config'
-import { registerDesktop } from './desktop/desktop-operations'
-import { createHandlers, type HandlerTable } from './handlers'
+import { createHandlers } from './handlers'
 import type { HostContext } from './host-context'
+import { registerOperations } from './register-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
 import { readAppIdentity } from './state/app-identity'
 import { createJobSlots } from './state/job-slots'
 import { createSettingsStore } from './state/settings'
-import { registerSettings } from './state/settings-operations'
-import { registerEngine } from './ue5/engine-operations'
-
-/** Every family of bridge operations. */
-const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
-  registerSettings,
-  registerDesktop,
-  registerEngine,
-]
 
 export interface HostStart {
   shell: DesktopShell
@@ -59,8 +50,10 @@ export async function startHost(start: HostStart): Promise<boolean> {
       for (const window of shell.windows()) window.send(event, payload)
     },
   }
+  shell.registerScheme({ name: 'swing-clip', crossOrigin: false })
+  shell.registerScheme({ name: 'pack-tile', crossOrigin: true })
   const handlers = createHandlers()
-  for (const register of families) register(handlers.table, host)
+  registerOperations(handlers.table, host)
 
   shell.on('allWindowsClosed', () => {
     host.jobs.abortAllJobs()

@@ -1,0 +1,19 @@
+import { registerDesktop } from './desktop/desktop-operations'
+import type { HandlerTable } from './handlers'
+import type { HostContext } from './host-context'
+import { packTileSetup, registerMapData } from './map-data/map-data-operations'
+import { registerSettings } from './state/settings-operations'
+import { registerEngine } from './ue5/engine-operations'
+
+/** Every family of bridge operations; a new one is a row here. */
+const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
+  registerSettings,
+  registerDesktop,
+  registerEngine,
+  registerMapData,
+]
+
+export function registerOperations(handlers: HandlerTable, host: HostContext): void {
+  for (const register of families) register(handlers, host)
+  packTileSetup(host)
+}
