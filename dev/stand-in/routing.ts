@@ -10,6 +10,10 @@ export type Call = {
   // biome-ignore lint/suspicious/noExplicitAny: as said
   body: any
   header(name: string): string | undefined
+  /** Where this server is reached. */
+  address: string
+  /** Tells everyone who follows the course that something of it was built. */
+  announceBuild(courseId: string): void
 }
 export type SignedInCall = Call & { account: Account }
 

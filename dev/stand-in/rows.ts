@@ -4,24 +4,27 @@ import type { Row, State } from './state'
 
 type ListOf = (state: State) => Row[]
 
-export function findRow(rows: Row[], id: string | undefined, kind: string): Row {
+export function findRow<R extends Row>(rows: R[], id: string | undefined, kind: string): R {
   const row = rows.find(one => one.id === id)
   if (!row) throw notFound(kind)
   return row
 }
 
-export function editing(path: string, kind: string, listOf: ListOf): Routes {
+/** Creating, changing and deleting rows of a list. New rows begin with the given fields. */
+export function editing(path: string, kind: string, listOf: ListOf, fresh = {}): Routes {
+  const change: Routes[string] = ({ state, params, body }) => {
+    const row = findRow(listOf(state), params.id, kind)
+    return Object.assign(row, body, { id: row.id })
+  }
   return {
     [`POST ${path}`]: ({ state, body }) => {
       if (!isRecord(body)) throw new Refusal(400, 'A record is needed', 'bad_request')
-      const row = { ...body, id: state.nextId(kind) }
+      const row = { ...fresh, ...body, id: state.nextId(kind) }
       listOf(state).unshift(row)
       return row
     },
-    [`PATCH ${path}/:id`]: ({ state, params, body }) => {
-      const row = findRow(listOf(state), params.id, kind)
-      return Object.assign(row, body, { id: row.id })
-    },
+    [`PATCH ${path}/:id`]: change,
+    [`PUT ${path}/:id`]: change,
     [`DELETE ${path}/:id`]: ({ state, params }) => {
       const rows = listOf(state)
       rows.splice(rows.indexOf(findRow(rows, params.id, kind)), 1)

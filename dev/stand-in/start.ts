@@ -2,9 +2,16 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { accountOfToken, authRoutes } from './auth'
+import { BuildEvents } from './build-events'
+import { competitionRoutes } from './competitions'
+import { directoryRoutes } from './directory'
+import { editorRoutes } from './editor'
 import { newsRoutes } from './news'
+import { publishedCourseRoutes } from './published-courses'
+import { roundRoutes } from './rounds'
 import { createRouter, type Match, Refusal, Reply, type RouteGroup } from './routing'
 import { seedState } from './state'
+import { supportGroup } from './support'
 
 export type LoggedRequest = {
   method: string
@@ -22,12 +29,23 @@ const telemetryRoutes: RouteGroup = {
   },
 }
 
-const findRoute = createRouter([authRoutes, newsRoutes, telemetryRoutes])
+const findRoute = createRouter([
+  authRoutes,
+  competitionRoutes,
+  directoryRoutes,
+  editorRoutes,
+  newsRoutes,
+  publishedCourseRoutes,
+  roundRoutes,
+  supportGroup,
+  telemetryRoutes,
+])
 
 export async function startStandIn({ port }: { port: number }) {
   let state = seedState()
   let isReachable = true
   const requests: LoggedRequest[] = []
+  const builds = new BuildEvents()
 
   const server = createServer(async (request, response) => {
     if (!isReachable) {
@@ -51,6 +69,10 @@ export async function startStandIn({ port }: { port: number }) {
     const { pathname, searchParams } = new URL(url, 'http://stand-in')
     const body = await readBody(request)
     requests.push({ method, path: url, body })
+    if (method === 'GET' && pathname === '/api/directory/builds/events') {
+      builds.stream(response, searchParams.get('courses') ?? '')
+      return
+    }
 
     const match = findRoute(method, pathname)
     if (!match) {
@@ -64,10 +86,14 @@ export async function startStandIn({ port }: { port: number }) {
       query: searchParams,
       // Routes open to everyone are typed to expect that nobody is signed in.
       account: allowedAccount(request, match)!,
+      address: address(),
+      announceBuild: courseId => builds.announce(courseId),
       header: name => request.headers[name]?.toString(),
     })
     send(response, result instanceof Reply ? result : new Reply(200, result))
   }
+
+  const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   function allowedAccount(request: IncomingMessage, { access }: Match) {
     const account = accountOfToken(state, request.headers.authorization)
@@ -86,7 +112,7 @@ export async function startStandIn({ port }: { port: number }) {
   })
 
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address: address(),
     /** What was asked since the start or the last reset. */
     requests,
     reset() {
@@ -139,6 +165,10 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
 function send(response: ServerResponse, { status, body, headers }: Reply) {
   if (body === undefined) {
     response.writeHead(204, headers).end()
+    return
+  }
+  if (body instanceof Uint8Array) {
+    response.writeHead(status, { 'Content-Type': 'application/octet-stream', ...headers }).end(body)
     return
   }
   response.writeHead(status, { 'Content-Type': 'application/json', ...headers })

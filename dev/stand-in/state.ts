@@ -1,6 +1,11 @@
 /** Everything the stand-in server remembers. It lives in memory and starts afresh with it. */
 import { type Account, seedAccounts } from './accounts'
+import { type CompetitionState, seedCompetitions } from './competitions'
+import { type Course, seedCourses } from './courses'
 import { seedAnnouncements, seedReleaseNotes } from './news'
+import { type PublishedCourse, seedPublishedCourses } from './published-courses'
+import { type Round, seedRounds } from './rounds'
+import { type SupportState, seedSupport } from './support'
 
 export type Row = { id: string; [field: string]: unknown }
 
@@ -8,16 +13,35 @@ export type State = {
   accounts: Account[]
   announcements: Row[]
   releaseNotes: Row[]
+  courses: Course[]
+  publishedCourses: PublishedCourse[]
+  cities: { id: string; name: string; lat: number; lon: number }[]
+  /** The game packages that are built, by the name of their file. */
+  packages: Set<string>
+  rounds: Round[]
+  competitions: CompetitionState
+  support: SupportState
+  deepRoughLabels: Row[]
   /** Gives the ids of new rows. */
   nextId(kind: string): string
 }
 
 export function seedState(): State {
   let count = 100
+  const courses = seedCourses()
+  const [ready] = courses
   return {
     accounts: seedAccounts(),
     announcements: seedAnnouncements(),
     releaseNotes: seedReleaseNotes(),
+    courses,
+    publishedCourses: seedPublishedCourses(ready!),
+    cities: [{ id: 'city-1', name: 'Teskmouth', lat: 56.34, lon: -2.8 }],
+    packages: new Set(),
+    rounds: seedRounds(ready!),
+    competitions: seedCompetitions(ready!),
+    support: seedSupport(),
+    deepRoughLabels: [],
     nextId: kind => `${kind}-${++count}`,
   }
 }

@@ -10,6 +10,11 @@ const { authApi } = await import('./auth')
 const { profileApi } = await import('./profile')
 const { announcementsApi } = await import('./announcements')
 const { releaseNotesApi } = await import('./release-notes')
+const { directoryApi } = await import('./directory')
+const { courseHistoryApi } = await import('./course-history')
+const { roundsApi } = await import('./rounds')
+const { statsApi } = await import('./stats')
+const { tournamentsApi } = await import('./tournaments')
 const { publicRequest } = await import('./request')
 
 vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -72,4 +77,149 @@ test('an unknown path fails loudly, and a server that is gone breaks the connect
   await expect(publicRequest('/api/announcements')).rejects.not.toHaveProperty('status')
   server.setReachable(true)
   await publicRequest('/api/announcements')
+})
+
+const findCourse = async (name: string) => (await directoryApi.search(name)).items[0]!
+
+test('a player finds a course and gets its game package once it is built', async () => {
+  await signIn()
+  const found = await directoryApi.search('', 20, { groupNines: true, fantasy: 'include' })
+  expect(found.items.map(({ name, holeCount }) => [name, holeCount])).toEqual([
+    ['Tesk Links', 3],
+    ['Moorland Park', 3],
+    ['Harbour View', 3],
+    ['Two Rivers Golf Club', 18],
+  ])
+  const [ready, waiting, , club] = found.items
+  const waits: (number | null)[] = []
+  const built = await directoryApi.waitForRuntimePackage(ready!.id, null, {
+    onWait: (_, retryAfter) => waits.push(retryAfter),
+    delay: () => 10,
+  })
+  expect(waits).toEqual([1])
+  const archive = await fetch(built.downloadUrl!)
+  expect(new Uint8Array(await archive.arrayBuffer()).slice(0, 2)).toEqual(new Uint8Array([80, 75]))
+  expect(await directoryApi.getRuntimePackage(waiting!.id)).toMatchObject({ ready: false })
+
+  const [front, back] = club!.nines!
+  const card = await directoryApi.getCourse(front!.id, back!.id)
+  expect(card.holes.map(({ number }) => number)).toEqual(
+    Array.from({ length: 18 }, (_, i) => i + 1),
+  )
+})
+
+test('favourites belong to the player who chose them', async () => {
+  await signIn('player2')
+  const { id } = await findCourse('harbour')
+  await directoryApi.setFavourite(id, true)
+  const favourites = async () =>
+    (await directoryApi.search('', 50, { favouritesOnly: true })).items.map(({ name }) => name)
+  expect(await favourites()).toEqual(['Harbour View'])
+  await signIn()
+  expect(await favourites()).toEqual(['Tesk Links'])
+})
+
+test('a published shape stays, repeated publishing counts once, an old base is refused', async () => {
+  await signIn()
+  const { id } = await findCourse('tesk links')
+  const shapes = async () => (await directoryApi.getShapes(id, '')).golf as { id: string }[]
+  const green = (await shapes())[2]!
+  const points = [
+    [-2.75, 56.34],
+    [-2.751, 56.34],
+    [-2.751, 56.341],
+  ]
+  const changeset = {
+    baseRevision: (await directoryApi.getEditor(id)).revision!,
+    changes: [
+      {
+        op: 'points',
+        pointsId: 'p',
+        points,
+        lonLat: true,
+        row: { table: 'golf_shapes', id: green.id },
+      },
+    ],
+  }
+  const reply = await directoryApi.submitChangeset(id, changeset, 'publish-1')
+  expect(await directoryApi.submitChangeset(id, changeset, 'publish-1')).toEqual(reply)
+  expect((await shapes())[2]).toMatchObject({
+    id: green.id,
+    rings: [{ points: [...points, points[0]] }],
+  })
+  expect((await courseHistoryApi.versions(id)).items.map(({ version }) => version)).toEqual([2, 1])
+  await expect(directoryApi.submitChangeset(id, changeset, 'publish-2')).rejects.toMatchObject({
+    status: 409,
+    code: 'changeset_conflict',
+  })
+})
+
+test('a draft saved elsewhere in the meantime is not overwritten', async () => {
+  await signIn()
+  const { id } = await findCourse('tesk links')
+  const first = await directoryApi.saveEditorDraft(id, {
+    baseRevision: '1',
+    batches: [[{ op: 'a' }]],
+  })
+  const patch = { baseRevision: '1', since: first.updatedAt, keep: 1, append: [[{ op: 'b' }]] }
+  await directoryApi.patchEditorDraft(id, patch)
+  await expect(directoryApi.patchEditorDraft(id, patch)).rejects.toMatchObject({ status: 409 })
+  const { draft } = await directoryApi.getEditorDraft(id)
+  expect(draft?.batches).toEqual([[{ op: 'a' }], [{ op: 'b' }]])
+})
+
+test('a course that is being prepared is ready at the third look', async () => {
+  await signIn()
+  const { id } = await findCourse('harbour')
+  const states = []
+  for (let look = 0; look < 3; look++) states.push((await directoryApi.getShapes(id, '')).state)
+  expect(states).toEqual(['preparing', 'preparing', 'ready'])
+  expect(await directoryApi.getEditor((await findCourse('moorland')).id)).toMatchObject({
+    state: 'waiting',
+    reason: 'terrain_not_built',
+  })
+})
+
+test('rounds feed the statistics, and leave them when deleted', async () => {
+  await signIn()
+  const { items } = await roundsApi.list(20, 0, true)
+  const { round } = await roundsApi.get(items[0]!.id)
+  expect(round.shots).toHaveLength(12)
+  expect(round.shots.at(-1)).toMatchObject({ distanceToPin: 1, distanceToPinAfter: 0 })
+  await roundsApi.delete(round.id)
+  expect(await statsApi.overview()).toMatchObject({ roundsPlayed: 1, scoringAverage: 12 })
+  await signIn('player2')
+  expect(await statsApi.overview()).toMatchObject({ roundsPlayed: 0, scoringAverage: null })
+})
+
+test('a player enters the event that an administrator publishes', async () => {
+  await signIn('admin')
+  const { id } = await findCourse('tesk links')
+  const event = {
+    seasonId: 'season-1',
+    branch: 'tour',
+    tier: 'major',
+    name: 'Masters',
+    roundCount: 1,
+    directoryCourseId: id,
+    opensAt: '2026-01-01T00:00:00.000Z',
+    closesAt: '2099-01-01T00:00:00.000Z',
+    rounds: [],
+  } as const
+  await tournamentsApi.adminCreateEvent({ ...event, rounds: [] })
+  const draft = (await tournamentsApi.adminEvents('season-1')).events.find(
+    ({ name }) => name === 'Masters',
+  )!
+  expect((await tournamentsApi.current()).events).toHaveLength(1)
+  await tournamentsApi.adminPublishEvent(draft.id)
+
+  await signIn()
+  await tournamentsApi.enter(
+    (await tournamentsApi.getEvent(draft.id)).divisions[0]!.eventDivisionId,
+  )
+  const [division] = (await tournamentsApi.getEvent(draft.id)).divisions
+  const started = await tournamentsApi.startRound(division!.entry!.entryId)
+  expect(started.directoryCourseId).toBe(id)
+  const { entries } = await tournamentsApi.leaderboard(division!.eventDivisionId)
+  expect(entries.map(({ displayName }) => displayName)).toEqual(['Pia Player'])
 })

@@ -1,0 +1,144 @@
+/**
+ * Draws small golf courses: holes side by side, each with its tee, fairway, green and
+ * bunkers, a pond, and a road with the clubhouse. Works in canvas metres, north up.
+ */
+import type { HoleLayout } from '../../course/layout/records'
+import { makeCanvasUnprojector } from '../../course/sources/canvas-projection'
+import type { GolfShape } from '../../course/sources/golf-shape'
+import type { OsmElement } from '../../course/sources/osm-element'
+import type { Point, Ring } from '../../course/sources/point'
+import type { MapTables } from '../../course/sources/trace-input'
+
+export const canvasSize = 1200
+export const outerCanvasSize = 2000
+
+const metresByPar = new Map([
+  [3, 150],
+  [4, 340],
+  [5, 470],
+])
+const yardsPerMetre = 1.09361
+
+export type DrawnHole = {
+  id: string
+  number: number
+  par: number
+  handicap: number
+  yards: number
+  line: Ring
+  layout: HoleLayout
+}
+
+export type DrawnCourse = { holes: DrawnHole[]; golf: GolfShape[]; map: MapTables }
+
+/** Gives ids of the form that records have everywhere, the same at every start. */
+export const uuids = (family: number) => {
+  let count = 0
+  return () =>
+    `00000000-0000-4000-8000-${String(family).padStart(4, '0')}${String(++count).padStart(8, '0')}`
+}
+
+export function drawCourse(center: Point, pars: number[], nextId: () => string): DrawnCourse {
+  const unproject = makeCanvasUnprojector({ center }, canvasSize)
+  const toLonLat = (points: Ring): Ring => points.map(([x, y]) => unproject(x, y))
+  const golf: GolfShape[] = []
+  const draw = (kind: GolfShape['kind'], ring: Ring, more?: Partial<GolfShape>) =>
+    golf.push({ id: nextId(), kind, rings: [{ role: 'whole', points: toLonLat(ring) }], ...more })
+
+  const spacing = Math.min(180, 900 / pars.length)
+  const holes = pars.map((par, index): DrawnHole => {
+    const number = index + 1
+    const length = metresByPar.get(par) ?? 340
+    const x = canvasSize / 2 + (index - (pars.length - 1) / 2) * spacing
+    // Every other hole is played back southwards.
+    const north = index % 2 === 0 ? -1 : 1
+    const at = (across: number, along: number): Point => [
+      x + across,
+      canvasSize / 2 + north * (along - length / 2),
+    ]
+    const size = spacing / 180
+    draw('tee', box(at(0, 0), 10 * size, 14), { ref: number, name: 'White' })
+    if (par > 3) draw('fairway', oval(at(0, length * 0.55), 32 * size, length * 0.32))
+    draw('green', oval(at(0, length), 15 * size, 17))
+    draw('bunker', oval(at(24 * size, length - 12), 6 * size, 8))
+    draw('bunker', oval(at(-25 * size, length + 4), 5 * size, 7))
+
+    const id = nextId()
+    const playLine =
+      par > 3 ? [at(0, 0), at(0, length * 0.6), at(0, length)] : [at(0, 0), at(0, length)]
+    const point = (key: string, along: number) => {
+      const [px, py] = at(0, along)
+      return { id: `${id}-${key}`, x: px, y: py }
+    }
+    return {
+      id,
+      number,
+      par,
+      handicap: number,
+      yards: Math.round(length * yardsPerMetre),
+      line: toLonLat(playLine),
+      layout: {
+        holeNumber: number,
+        par,
+        handicapIndex: number,
+        teeBoxes: [{ ...point('tee', 0), type: 'teeBox', label: 'White' }],
+        aimPoint: par > 3 ? { ...point('aim', length * 0.6), type: 'aimPoint' } : null,
+        pins: [{ ...point('pin', length), type: 'pin', label: 'thursday', pinDay: 'thursday' }],
+        playLine,
+      },
+    }
+  })
+
+  const way = (id: number, points: Ring, tags: Record<string, string>): OsmElement => ({
+    type: 'way',
+    id,
+    geometry: toLonLat(points).map(([lon, lat]) => ({ lon: lon, lat: lat })),
+    tags,
+  })
+  const pond = oval([canvasSize / 2 + spacing / 2, 600], 18 * (spacing / 180), 45)
+  const map: MapTables = {
+    water: { elements: [way(1, pond, { natural: 'water', water: 'pond' })] },
+    roads: {
+      elements: [
+        way(
+          2,
+          [
+            [60, 20],
+            [70, 500],
+            [60, 1180],
+          ],
+          { highway: 'residential' },
+        ),
+      ],
+    },
+    buildings: {
+      elements: [way(3, box([100, 520], 18, 30), { building: 'yes', name: 'Clubhouse' })],
+    },
+    landcover: { elements: [] },
+    trees: { elements: [] },
+    infrastructure: { elements: [] },
+    landmarks: { elements: [] },
+    golf: { elements: [] },
+  }
+  return { holes, golf, map }
+}
+
+// Closed rings repeat their first point.
+function oval([x, y]: Point, across: number, along: number): Ring {
+  const ring: Ring = Array.from({ length: 24 }, (_, step) => {
+    const angle = (step / 24) * 2 * Math.PI
+    return [x + across * Math.cos(angle), y + along * Math.sin(angle)]
+  })
+  return [...ring, ring[0]!]
+}
+
+function box([x, y]: Point, width: number, length: number): Ring {
+  const [w, l] = [width / 2, length / 2]
+  return [
+    [x - w, y - l],
+    [x + w, y - l],
+    [x + w, y + l],
+    [x - w, y + l],
+    [x - w, y - l],
+  ]
+}

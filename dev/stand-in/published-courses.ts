@@ -1,0 +1,114 @@
+/** Courses that players built and published, with their versions. */
+import { type Course, findCourse } from './courses'
+import { playerCard } from './directory'
+import { notFound, type RouteGroup } from './routing'
+import { findRow } from './rows'
+import type { Row, State } from './state'
+
+export type PublishedCourse = Row & {
+  title: string
+  ownerId: string
+  directoryCourseId: string
+  favouritedBy: string[]
+  versions: Row[]
+}
+
+export const seedPublishedCourses = (course: Course): PublishedCourse[] => [
+  {
+    id: 'published-1',
+    title: 'Tesk Links by night',
+    ownerId: 'player-1',
+    directoryCourseId: course.id,
+    favouritedBy: [],
+    versions: [1, 2].map(number => ({
+      id: `published-1-v${number}`,
+      versionLabel: `1.${number}`,
+      isActive: number === 2,
+      engineVersion: '5.4',
+      autoMigrated: false,
+      platforms: [{ platform: 'Linux', fileName: 'course.zip', fileSizeBytes: 2048 }],
+      fileName: 'course.zip',
+      fileSizeBytes: 2048,
+      createdAt: `2026-04-0${number}T12:00:00.000Z`,
+      hasSourceArchive: false,
+    })),
+  },
+]
+
+const findPublished = (state: State, id: string | undefined) => {
+  const found = state.publishedCourses.find(course => course.id === id)
+  if (!found) throw notFound('Course')
+  return found
+}
+
+const withCard = (state: State, { id, title, directoryCourseId }: PublishedCourse) => ({
+  id,
+  title,
+  directoryCourseId,
+  ...playerCard(findCourse(state, directoryCourseId)),
+})
+
+const list = (state: State, courses: PublishedCourse[], query: URLSearchParams) => {
+  const text = (query.get('search') ?? '').toLowerCase()
+  const found = courses.filter(({ title }) => title.toLowerCase().includes(text))
+  const start = Number(query.get('offset') ?? 0)
+  const items = found.slice(start, start + Number(query.get('limit') ?? 20))
+  return { items: items.map(course => withCard(state, course)), total: found.length }
+}
+
+export const publishedCourseRoutes: RouteGroup = {
+  signedIn: {
+    'GET /api/courses': ({ state, account, query }) =>
+      list(
+        state,
+        state.publishedCourses.filter(({ ownerId }) => ownerId === account.id),
+        query,
+      ),
+    'GET /api/courses/favourites': ({ state, account, query }) =>
+      list(
+        state,
+        state.publishedCourses.filter(({ favouritedBy }) => favouritedBy.includes(account.id)),
+        query,
+      ),
+    'GET /api/courses/:id': ({ state, params }) => ({
+      course: withCard(state, findPublished(state, params.id)),
+    }),
+    'DELETE /api/courses/:id': ({ state, params }) => {
+      const course = findPublished(state, params.id)
+      state.publishedCourses.splice(state.publishedCourses.indexOf(course), 1)
+    },
+    'PUT /api/courses/:id/favourite': ({ state, params, account }) => {
+      const { favouritedBy } = findPublished(state, params.id)
+      if (!favouritedBy.includes(account.id)) favouritedBy.push(account.id)
+    },
+    'DELETE /api/courses/:id/favourite': ({ state, params, account }) => {
+      const course = findPublished(state, params.id)
+      course.favouritedBy = course.favouritedBy.filter(id => id !== account.id)
+    },
+    'GET /api/courses/:id/records': ({ state, params }) => {
+      findPublished(state, params.id)
+      const entry = { rank: 1, displayName: 'Second Player', teeId: 'White', strokes: 12, toPar: 0 }
+      return { presetName: 'Standard', entries: [{ ...entry, roundId: 'round-1' }] }
+    },
+    'GET /api/courses/:id/versions': ({ state, params }) => ({
+      items: findPublished(state, params.id).versions,
+    }),
+    'GET /api/courses/:id/versions/:version/download': ({ state, params, address }) => {
+      const { directoryCourseId, versions } = findPublished(state, params.id)
+      findRow(versions, params.version, 'Version')
+      return { downloadUrl: `${address}/api/files/runtime-package/${directoryCourseId}.zip` }
+    },
+    'PATCH /api/courses/:id/versions/:version': ({ state, params, body }) => {
+      const { versions } = findPublished(state, params.id)
+      const version = findRow(versions, params.version, 'Version')
+      // A course plays one version at a time.
+      if (body.isActive) for (const other of versions) other.isActive = false
+      return Object.assign(version, body, { id: version.id })
+    },
+    'DELETE /api/courses/:id/versions/:version': ({ state, params }) => {
+      const { versions } = findPublished(state, params.id)
+      versions.splice(versions.indexOf(findRow(versions, params.version, 'Version')), 1)
+    },
+    'GET /api/courses/builds/:build/map': () => ({ downloadUrl: null }),
+  },
+}
