@@ -104,6 +104,8 @@ export type WaterwayLine = {
   points: Line
   /** [x, y, width] of every node with a known width. */
   widthSamples?: [number, number, number][]
+  /** One width per node, where a player set one. */
+  widthsM?: (number | null)[]
 }
 
 /** What `waterStage` gives before clipping. */
