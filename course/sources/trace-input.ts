@@ -58,6 +58,6 @@ export type TreeTileText = {
   tileY: number
   tileX: number
   trees: string
-  osmIds?: unknown
-  taxa?: unknown
+  osmIds: string[]
+  taxa?: (string | null)[] | null
 }

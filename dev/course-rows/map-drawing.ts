@@ -1,0 +1,146 @@
+/**
+ * Draws map rows in metres around the course's centre, x to the east and y to the south, and
+ * writes them as the map has them: degrees, ids and tables.
+ */
+import type { OsmElement, OsmMember, OsmPosition, OsmTags } from '../../course/sources/osm-element'
+import type { Line, Point, Ring } from '../../course/sources/point'
+import { seededRandom } from '../../course/sources/seeded-random'
+
+const metresPerDegree = 111_320
+
+export type MapTable =
+  'roads' | 'water' | 'landcover' | 'trees' | 'infrastructure' | 'landmarks' | 'buildings' | 'golf'
+
+export type MapDrawing = ReturnType<typeof mapDrawing>
+
+export function mapDrawing(center: Point) {
+  const tables: Record<MapTable, OsmElement[]> = {
+    roads: [],
+    water: [],
+    landcover: [],
+    trees: [],
+    infrastructure: [],
+    landmarks: [],
+    buildings: [],
+    golf: [],
+  }
+  const perLon = metresPerDegree * Math.cos((center[1] * Math.PI) / 180)
+  let lastId = 40_000_000
+  const nextId = () => ++lastId
+
+  // The map itself keeps seven decimals.
+  const degrees = (value: number) => Math.round(value * 1e7) / 1e7
+  const lonLat = ([x, y]: Point): Point => [
+    degrees(center[0] + x / perLon),
+    degrees(center[1] - y / metresPerDegree),
+  ]
+  const geometry = (line: Line): OsmPosition[] =>
+    line.map(point => {
+      const [lon, lat] = lonLat(point)
+      return { lat, lon }
+    })
+  const add = (table: MapTable, element: OsmElement) => {
+    tables[table].push(element)
+    return element
+  }
+
+  return {
+    tables,
+    lonLat,
+    node(table: MapTable, tags: OsmTags, point: Point) {
+      const [lon, lat] = lonLat(point)
+      return add(table, { type: 'node', id: nextId(), lat, lon, tags })
+    },
+    line(table: MapTable, tags: OsmTags, line: Line) {
+      return add(table, { type: 'way', id: nextId(), geometry: geometry(line), tags })
+    },
+    area(table: MapTable, tags: OsmTags, ring: Ring) {
+      return add(table, { type: 'way', id: nextId(), geometry: geometry(closed(ring)), tags })
+    },
+    relation(table: MapTable, tags: OsmTags, outers: Ring[], inners: Ring[]) {
+      const member =
+        (role: string) =>
+        (ring: Ring): OsmMember => ({
+          type: 'way',
+          ref: nextId(),
+          role,
+          geometry: geometry(closed(ring)),
+        })
+      const members = [...outers.map(member('outer')), ...inners.map(member('inner'))]
+      return add(table, {
+        type: 'relation',
+        id: nextId(),
+        members,
+        tags: { type: 'multipolygon', ...tags },
+      })
+    },
+  }
+}
+
+const closed = (ring: Ring): Ring => [...ring, ring[0]!]
+
+export type Dice = ReturnType<typeof diceOf>
+
+export function diceOf(seed: number) {
+  const random = seededRandom(seed)
+  return {
+    between: (min: number, max: number) => min + random() * (max - min),
+    chance: (part: number) => random() < part,
+    pick: <T>(choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!,
+    uuid() {
+      const digits = Array.from({ length: 32 }, () => Math.floor(random() * 16).toString(16))
+      digits[12] = '4'
+      digits[16] = '8'
+      return digits.join('').replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')
+    },
+  }
+}
+
+/** A rounded, uneven outline as greens, ponds and woods have. */
+export function blob(dice: Dice, [x, y]: Point, width: number, height = width, nodes = 24): Ring {
+  const turns = [2, 3, 5].map(waves => ({ waves, phase: dice.between(0, 7), size: 0.22 / waves }))
+  return Array.from({ length: nodes }, (_, index): Point => {
+    const angle = (index / nodes) * 2 * Math.PI
+    const radius = turns.reduce(
+      (sum, { waves, phase, size }) => sum + size * Math.sin(waves * angle + phase),
+      1,
+    )
+    const reach = radius / 2
+    return [x + Math.cos(angle) * width * reach, y + Math.sin(angle) * height * reach]
+  })
+}
+
+export function box([x, y]: Point, width: number, height: number, turn = 0): Ring {
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+  return [
+    [-width / 2, -height / 2],
+    [width / 2, -height / 2],
+    [width / 2, height / 2],
+    [-width / 2, height / 2],
+  ].map(([dx, dy]): Point => [x + dx! * cos - dy! * sin, y + dx! * sin + dy! * cos])
+}
+
+/** Where the first line crosses the second, and after which node of the first. */
+export function crossingOf(a: Line, b: Line): { point: Point; after: number } | undefined {
+  for (let i = 1; i < a.length; i++) {
+    const [ax, ay] = a[i - 1]!
+    const [adx, ady] = [a[i]![0] - ax, a[i]![1] - ay]
+    for (let j = 1; j < b.length; j++) {
+      const [bx, by] = b[j - 1]!
+      const [bdx, bdy] = [b[j]![0] - bx, b[j]![1] - by]
+      const cross = adx * bdy - ady * bdx
+      if (cross === 0) continue
+      const t = ((bx - ax) * bdy - (by - ay) * bdx) / cross
+      const u = ((bx - ax) * ady - (by - ay) * adx) / cross
+      if (t < 0 || t > 1 || u < 0 || u > 1) continue
+      return { point: [ax + adx * t, ay + ady * t], after: i - 1 }
+    }
+  }
+  return undefined
+}
+
+/** The point some metres from one towards another. */
+export function towards([x, y]: Point, [toX, toY]: Point, metres: number): Point {
+  const length = Math.hypot(toX - x, toY - y) || 1
+  return [x + ((toX - x) * metres) / length, y + ((toY - y) * metres) / length]
+}
