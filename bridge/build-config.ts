@@ -14,6 +14,8 @@ export interface PageBuildConfig {
 
 /** The host's build settings; the log-ingest token never leaves it. */
 export interface HostBuildConfig extends PageBuildConfig {
+  /** Base address of the service that takes the shipped log. */
+  logIngestUrl: string
   logIngestToken: string
   logIngestDataset: string
   gameFeedUrl: string
@@ -33,6 +35,7 @@ const variables: Record<keyof HostBuildConfig, string> = {
   crashReportEnvironment: 'TESKGOLF_CRASH_ENVIRONMENT',
   docsUrl: 'TESKGOLF_DOCS_URL',
   chatInviteUrl: 'TESKGOLF_CHAT_URL',
+  logIngestUrl: 'TESKGOLF_LOG_URL',
   logIngestToken: 'TESKGOLF_LOG_TOKEN',
   logIngestDataset: 'TESKGOLF_LOG_DATASET',
   gameFeedUrl: 'TESKGOLF_FEED_URL',
@@ -52,6 +55,7 @@ export function readBuildConfig(environment: Environment): HostBuildConfig {
     crashReportEnvironment: read('crashReportEnvironment'),
     docsUrl: read('docsUrl'),
     chatInviteUrl: read('chatInviteUrl'),
+    logIngestUrl: read('logIngestUrl').replace(/\/+$/, ''),
     logIngestToken: read('logIngestToken'),
     logIngestDataset: read('logIngestDataset'),
     gameFeedUrl: read('gameFeedUrl').replace(/\/+$/, ''),

@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
@@ -16,7 +15,7 @@ const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 
 const entry = resolve(process.argv[1] ?? '')
 const shell = new ChromiumShell({
-  bridgeScript: readFileSync(join(programFolder, 'bridge.js'), 'utf8'),
+  bridgeScriptPath: join(programFolder, 'bridge.js'),
   updater: createUpdateService(),
   startCommand: [process.execPath, entry],
 })

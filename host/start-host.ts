@@ -1,12 +1,23 @@
+import { join } from 'node:path'
 import type { HostBuildConfig } from '../bridge/build-config'
 import { buildConfigScript } from '../bridge/build-config'
+import { createAppUpdater } from './app/app-updater'
+import { createCourseLinks } from './app/course-links'
+import { initCrashReporting, setCrashReportUser } from './app/crash-reporting'
+import { apiTunnelHeaderHook, installTerrainCacheHeaderHook } from './app/header-hooks'
+import { startLogShipping } from './app/log-shipping'
+import { createMainWindowOwner, type MainWindow } from './app/main-window'
+import { sweepOldFiles } from './files/sweep-old-files'
 import { createHandlers } from './handlers'
 import type { HostContext } from './host-context'
 import { registerOperations } from './register-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
-import { readAppIdentity } from './state/app-identity'
+import { type AppIdentity, readAppIdentity } from './state/app-identity'
 import { createJobSlots } from './state/job-slots'
 import { createSettingsStore } from './state/settings'
+import { collectDeviceInfo } from './telemetry/device-info'
+import { startTelemetry } from './telemetry/telemetry'
+import { sweepStaleTerrainTempDirs } from './terrain/temp-dirs'
 
 export interface HostStart {
   shell: DesktopShell
@@ -21,17 +32,29 @@ export interface HostStart {
 /** Starts the program; false when another instance runs and has been handed the command line. */
 export async function startHost(start: HostStart): Promise<boolean> {
   const { shell, buildConfig } = start
+  const { releaseChannel } = buildConfig
   const identity = readAppIdentity({
     packaged: start.packaged,
     version: start.version,
-    releaseChannel: buildConfig.releaseChannel,
+    releaseChannel,
     environment: process.env,
   })
   shell.setApplicationName(identity.name)
   if (!(await shell.takeInstanceLock(start.argv))) return false
+  const debugPort = readDebugPort(identity, process.env)
+  initCrashReporting(buildConfig, identity, shell)
+  const log = startLogShipping(buildConfig, {
+    appVersion: identity.version,
+    channel: identity.packaged ? releaseChannel : 'local',
+  })
   process.on('unhandledRejection', reason =>
     console.error('[main] unhandled promise rejection:', reason),
   )
+  try {
+    process.loadEnvFile()
+  } catch {
+    // Most working directories have no .env.
+  }
 
   const userDataFolder = shell.userDataFolder()
   const host: HostContext = {
@@ -41,7 +64,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
     resourcesFolder: start.resourcesFolder,
     settings: createSettingsStore({
       userDataFolder,
-      defaultFeedUrl: buildConfig.gameFeedUrl,
+      defaultFeedUrl: process.env.GAME_FEED_URL || buildConfig.gameFeedUrl,
       retiredFeedUrl: buildConfig.retiredGameFeedUrl,
     }),
     jobs: createJobSlots(),
@@ -52,37 +75,107 @@ export async function startHost(start: HostStart): Promise<boolean> {
   }
   shell.registerScheme({ name: 'swing-clip', crossOrigin: false })
   shell.registerScheme({ name: 'pack-tile', crossOrigin: true })
-  const handlers = createHandlers()
-  registerOperations(handlers.table, host)
 
-  shell.on('allWindowsClosed', () => {
-    host.jobs.abortAllJobs()
-    if (process.platform !== 'darwin') shell.quit()
+  const links = createCourseLinks(link => host.sendToEveryWindow('openLink', link))
+  // Agents' builds would take the links away from the launcher that people use.
+  if (!identity.agentName) {
+    shell
+      .registerLinkScheme('teskgolf')
+      .catch(error => console.warn('[open-link] could not register the link scheme:', error))
+  }
+  links.deliverFromArguments(start.argv)
+  let mainWindow: MainWindow | undefined
+  const focusMainWindow = () =>
+    mainWindow
+      ?.focusMainWindow()
+      .catch(error => console.error('[window] could not be focused:', error))
+  shell.on('openUrl', url => {
+    links.deliverCourseLink(url)
+    focusMainWindow()
   })
-  shell.on('beforeQuit', () => host.jobs.abortAllJobs())
-  shell.on('secondInstance', () => shell.windows()[0]?.focus())
+  // Both may come before the window does: the link is then held for it.
+  shell.on('secondInstance', argv => {
+    links.deliverFromArguments(argv)
+    focusMainWindow()
+  })
 
   await shell.start({
     page: start.page,
     buildConfigScript: buildConfigScript(buildConfig),
     onRequest: (caller, name, args) => handlers.call(caller, name, args),
+    ...(debugPort !== undefined && { debugPort }),
   })
-  const window = await shell.createWindow({
-    width: 1440,
-    height: 900,
-    title: 'Tesk Golf',
-    developerTools: !identity.packaged,
-  })
-  window.on('readyToShow', () => {
-    console.log('[window] ready-to-show — painted, showing')
-    window.show()
-  })
-  window.on('console', (level, message, source, line) => {
-    if (level !== 'info') console.error(`[renderer:${level}] ${message} (${source}:${line})`)
-    else if (message.startsWith('[draft] heap ')) console.log(`[renderer] ${message}`)
-  })
-  window.on('loadFailed', (code, description, url) =>
-    console.error(`[window] load FAILED (${code} ${description}) ${url}`),
+  sweepTerrainLeftovers(userDataFolder)
+  shell.on('childProcessGone', (type, reason, exitCode, name) =>
+    console.error(
+      `[app] ${type} process GONE: ${reason} (exit ${exitCode})${name ? ` — ${name}` : ''}`,
+    ),
   )
+  apiTunnelHeaderHook(shell, buildConfig.apiBaseUrl)
+  installTerrainCacheHeaderHook(shell)
+
+  const startedAt = new Date(performance.timeOrigin).toISOString()
+  const telemetry = startTelemetry({
+    userDataFolder,
+    apiBaseUrl: buildConfig.apiBaseUrl,
+    collectDeviceInfo: () =>
+      collectDeviceInfo(shell, { version: identity.version, releaseChannel, startedAt }),
+  })
+  setCrashReportUser(telemetry.installId)
+  log.setSession(telemetry.installId, telemetry.sessionId)
+  shell.on('sessionEnd', telemetry.endSession)
+  shell.on('beforeQuit', () => {
+    log.flushShippedLog()
+    host.jobs.abortAllJobs()
+    telemetry.endSession()
+  })
+
+  // Telemetry comes first: it times some of the handlers.
+  const handlers = createHandlers(telemetry.wrapHandler)
+  const updater = createAppUpdater(host)
+  telemetry.register(handlers.table)
+  updater.register(handlers.table)
+  registerOperations(handlers.table, host)
+  handlers.table.handle('takeOpenLink', links.takeOpenLink)
+
+  mainWindow = createMainWindowOwner(shell, {
+    developerTools: !identity.packaged,
+    background: debugPort !== undefined,
+    onCreated: window =>
+      window.on('readyToShow', () =>
+        telemetry.queueTelemetryEvent({
+          name: 'launcher.windowShown',
+          value: Math.round(process.uptime() * 1000),
+        }),
+      ),
+  })
+  shell.on('allWindowsClosed', () => {
+    host.jobs.abortAllJobs()
+    if (process.platform !== 'darwin') shell.quit()
+  })
+  await mainWindow.createMainWindow()
+  updater.startAppUpdater()
+  shell.on('activate', () => {
+    if (shell.windows().length === 0) focusMainWindow()
+  })
   return true
+}
+
+/** Agents drive their window by remote debugging; nobody else may open that port. */
+function readDebugPort(
+  { agentName }: AppIdentity,
+  environment: Record<string, string | undefined>,
+): number | undefined {
+  const port = Number(environment.TESKGOLF_LAUNCHER_DEBUG_PORT?.trim() || Number.NaN)
+  return agentName && Number.isInteger(port) && port > 0 && port < 65_536 ? port : undefined
+}
+
+function sweepTerrainLeftovers(userDataFolder: string): void {
+  const week = 7 * 24 * 60 * 60 * 1000
+  sweepStaleTerrainTempDirs().then(swept => {
+    if (swept > 0) console.log(`[startup] swept ${swept} stale terrain temp dir(s)`)
+  })
+  sweepOldFiles(join(userDataFolder, 'terrain-tiles'), week).then(swept => {
+    if (swept > 0) console.log(`[startup] swept ${swept} unused cached terrain tile(s)`)
+  })
 }

@@ -15,8 +15,8 @@ export interface DesktopShell {
   handleScheme(name: string, handler: (request: Request) => Promise<Response>): void
   /** Makes this program the system's handler of links of the scheme. */
   registerLinkScheme(scheme: string): Promise<void>
-  useRequestHeaders(hook: RequestHeaderHook): void
-  useResponseHeaders(hook: ResponseHeaderHook): void
+  addRequestHeaders(hook: RequestHeaderHook): void
+  addResponseHeaders(hook: ResponseHeaderHook): void
 
   start(options: ShellStart): Promise<void>
   createWindow(options: WindowOptions): Promise<ShellWindow>
@@ -97,7 +97,7 @@ export interface WindowEvents {
   readyToShow: []
   loaded: []
   loadFailed: [code: string, description: string, url: string]
-  bridgeFailed: [error: string]
+  bridgeFailed: [scriptPath: string, error: string]
   pageGone: [reason: string, exitCode: number]
   unresponsive: []
   console: [level: 'error' | 'warning' | 'info', message: string, source: string, line: number]

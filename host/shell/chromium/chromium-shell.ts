@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readFileSync } from 'node:fs'
 import type { Server } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
@@ -21,9 +21,10 @@ import { takeInstanceLock } from '../instance-lock'
 import { systemDialogs } from '../system/dialogs'
 import { openExternal, openFolder, revealFile } from '../system/file-manager'
 import { registerLinkScheme } from '../system/link-scheme'
-import { ChromiumWindow } from './chromium-window'
+import { bridgeSourceName, ChromiumWindow } from './chromium-window'
 import { type DevToolsEvent, DevToolsPipe } from './devtools-pipe'
 import { findBrowser } from './find-browser'
+import { createOutsideAnswers } from './outside-answers'
 import { type PageServer, pageOrigin, startPageServer } from './page-server'
 
 const darkPage = 'data:text/html,<title>Tesk Golf</title><body style="background:%230d1210">'
@@ -36,11 +37,19 @@ function dataRoot(): string {
 }
 
 export interface ChromiumShellOptions {
-  /** The bridge script's source; it finds its address in `launcherBridge`. */
-  bridgeScript: string
+  /** The built bridge script; it finds its address in `launcherBridge`. */
+  bridgeScriptPath: string
   updater: UpdateService
   /** The command that starts this program, as the system's link handler. */
   startCommand: string[]
+}
+
+function deferred() {
+  let resolve = () => {}
+  const promise = new Promise<void>(fulfil => {
+    resolve = fulfil
+  })
+  return { promise, resolve }
 }
 
 /** The desktop shell over an installed Chromium, Chrome or Edge in app mode. */
@@ -63,7 +72,10 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   #browser: ChildProcess | undefined
   #pipe: DevToolsPipe | undefined
   #window: ChromiumWindow | undefined
+  #browserEnd: Promise<unknown> | undefined
   #quitting: Promise<void> | undefined
+  /** Only a page that is drawn can tell of the display and the graphics card. */
+  #firstPaint = deferred()
 
   constructor(private readonly options: ChromiumShellOptions) {
     super()
@@ -99,11 +111,11 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     return registerLinkScheme(scheme, this.#name, this.options.startCommand)
   }
 
-  useRequestHeaders(hook: RequestHeaderHook): void {
+  addRequestHeaders(hook: RequestHeaderHook): void {
     this.#requestHeaders.push(hook)
   }
 
-  useResponseHeaders(hook: ResponseHeaderHook): void {
+  addResponseHeaders(hook: ResponseHeaderHook): void {
     this.#responseHeaders.push(hook)
   }
 
@@ -112,6 +124,10 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     this.#server = await startPageServer({
       page: start.page,
       schemes: this.#schemes,
+      outsideAnswers: createOutsideAnswers(
+        join(this.userDataFolder(), 'kept-answers'),
+        this.#responseHeaders,
+      ),
       onRequest: start.onRequest,
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -126,6 +142,9 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const start = this.#start
     const server = this.#server
     if (!start || !server) throw new Error('The shell has not started.')
+    const pageScript = this.#pageScript(start, server)
+    // On macOS a new window may be asked for while the last one's browser still ends.
+    await this.#browserEnd
     const pipe = this.#launchBrowser(options, start.debugPort)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
       this.#onPage = (targetId, sessionId) => {
@@ -135,11 +154,14 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
           targetId,
           sessionId,
           options,
-          pageScript: this.#pageScript(start, server),
+          pageScript,
+          bridgeScriptPath: this.options.bridgeScriptPath,
+          responseHeaders: this.#responseHeaders,
           requestHeaders: this.#requestHeaders,
           openExternal,
         })
         this.#window = window
+        window.on('readyToShow', this.#firstPaint.resolve)
         resolve(window)
       }
       this.#browser?.once('exit', code =>
@@ -166,8 +188,9 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   if (window !== window.top || location.origin !== ${JSON.stringify(pageOrigin)}) return
   ${start.buildConfigScript};
   const launcherBridge = ${bridge};
-  ${this.options.bridgeScript}
-})()`
+  ${readFileSync(this.options.bridgeScriptPath, 'utf8')}
+})()
+//# sourceURL=${bridgeSourceName}`
   }
 
   #onPage: ((targetId: string, sessionId: string) => void) | undefined
@@ -175,6 +198,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   #launchBrowser(options: WindowOptions, debugPort: number | undefined): DevToolsPipe {
     const profile = join(this.userDataFolder(), 'browser')
     mkdirSync(profile, { recursive: true })
+    const disabled = ['Translate', 'AutofillServerCommunication', 'MediaRouter']
+    if (debugPort !== undefined) disabled.push('CalculateNativeWinOcclusion')
     const args = [
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
@@ -193,16 +218,11 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
       '--hide-crash-restore-bubble',
       '--password-store=basic',
       '--use-mock-keychain',
-      '--disable-features=Translate,AutofillServerCommunication,MediaRouter',
+      `--disable-features=${disabled.join(',')}`,
       '--autoplay-policy=no-user-gesture-required',
     ]
     if (options.background) args.push('--window-position=-32000,0')
-    if (debugPort !== undefined) {
-      args.push(
-        `--remote-debugging-port=${debugPort}`,
-        '--disable-features=CalculateNativeWinOcclusion',
-      )
-    }
+    if (debugPort !== undefined) args.push(`--remote-debugging-port=${debugPort}`)
     // Chromium refuses to start as root without it; "test-type" keeps its warning bar away.
     if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
     args.push(...(process.env.TESKGOLF_BROWSER_ARGS?.split(' ').filter(Boolean) ?? []))
@@ -212,7 +232,13 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     })
     this.#browser = browser
     browser.on('error', error => console.error('[window] the browser could not start:', error))
-    browser.on('exit', (code, signal) => this.#browserEnded(code, signal))
+    this.#browserEnd = new Promise(resolve => {
+      browser.on('exit', (code, signal) => {
+        this.#browserEnded(code, signal)
+        resolve(undefined)
+      })
+      browser.on('error', resolve)
+    })
     const pipe = new DevToolsPipe(
       browser.stdio[3] as Writable,
       browser.stdio[4] as Readable,
@@ -257,7 +283,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
 
   #browserEnded(code: number | null, signal: string | null): void {
     if (code !== 0 && !this.#quitting) {
-      this.emit('childProcessGone', 'browser', signal ?? 'abnormal-exit', code ?? -1, undefined)
+      const reason = signal === null ? 'abnormal-exit' : signal === 'SIGKILL' ? 'killed' : 'crashed'
+      this.emit('childProcessGone', 'browser', reason, code ?? -1, undefined)
     }
     this.#windowClosed()
   }
@@ -271,6 +298,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   }
 
   async gpuInfo(): Promise<GpuInfo> {
+    await this.#firstPaint.promise
     const { gpu } = await this.#systemInfo()
     const glRenderer = gpu.auxAttributes?.glRenderer
     return {
@@ -296,6 +324,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   }
 
   async displaySize(): Promise<{ width: number; height: number } | null> {
+    await this.#firstPaint.promise
     return this.#window?.screenSize() ?? null
   }
 

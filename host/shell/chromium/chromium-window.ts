@@ -1,7 +1,13 @@
-import type { ShellWindow, WindowEvents, WindowOptions } from '../desktop-shell'
+import type {
+  RequestHeaderHook,
+  ResponseHeaderHook,
+  ShellWindow,
+  WindowEvents,
+  WindowOptions,
+} from '../desktop-shell'
 import { Emitter } from '../emitter'
 import type { DevToolsEvent, DevToolsPipe } from './devtools-pipe'
-import { hostHeader, keyHeader, type PageServer, pageOrigin } from './page-server'
+import { hostHeader, keyHeader, outsidePath, type PageServer, pageOrigin } from './page-server'
 
 export interface WindowSetup {
   pipe: DevToolsPipe
@@ -11,9 +17,14 @@ export interface WindowSetup {
   options: WindowOptions
   /** Runs before the page's own code, in its fixed origin. */
   pageScript: string
-  requestHeaders: { host: string; headers: Record<string, string> }[]
+  bridgeScriptPath: string
+  requestHeaders: RequestHeaderHook[]
+  responseHeaders: ResponseHeaderHook[]
   openExternal(url: string): void
 }
+
+/** The name that the bridge script has in the page's error messages. */
+export const bridgeSourceName = 'launcher-bridge.js'
 
 type Header = { name: string; value: string }
 
@@ -46,6 +57,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     )
     this.#mainFrame = frameTree.frame.id
     const tunnels = this.setup.requestHeaders.map(({ host }) => ({ urlPattern: `*://${host}/*` }))
+    const rewritten = this.setup.responseHeaders.map(({ pathIncludes }) => ({
+      urlPattern: `*${pathIncludes}*`,
+    }))
     await Promise.all([
       this.#call('Page.enable'),
       this.#call('Page.setLifecycleEventsEnabled', { enabled: true }),
@@ -57,6 +71,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
           { urlPattern: 'http://*.localhost/*' },
           { urlPattern: '*', resourceType: 'Document' },
           ...tunnels,
+          ...rewritten,
         ],
       }),
       this.#call('Page.addScriptToEvaluateOnNewDocument', { source: this.setup.pageScript }),
@@ -109,8 +124,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
           }
         }
         const text = thrown.exception?.description ?? thrown.text
-        if (text.includes('[bridge]')) this.emit('bridgeFailed', text)
-        this.emit('console', 'error', text, thrown.url ?? '', thrown.lineNumber + 1)
+        if (thrown.url === bridgeSourceName) {
+          this.emit('bridgeFailed', this.setup.bridgeScriptPath, text)
+        } else this.emit('console', 'error', text, thrown.url ?? '', thrown.lineNumber + 1)
         break
       }
       case 'Log.entryAdded': {
@@ -149,7 +165,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     requestId: string
     frameId: string
     resourceType: string
-    request: { url: string; headers: Record<string, string> }
+    request: { url: string; method: string; headers: Record<string, string> }
   }): Promise<void> {
     const { requestId, request } = paused
     const url = new URL(request.url)
@@ -178,6 +194,20 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     }
     const added = this.setup.requestHeaders.find(({ host }) => host === url.host)
     for (const [name, value] of Object.entries(added?.headers ?? {})) headers.push({ name, value })
+    const rewritten = this.setup.responseHeaders.some(hook =>
+      url.pathname.includes(hook.pathIncludes),
+    )
+    if (rewritten && request.method === 'GET') {
+      const { port, key } = this.setup.server
+      headers.push({ name: keyHeader, value: key })
+      await this.#call('Fetch.continueRequest', {
+        requestId,
+        // The browser keeps answers by this address: each one needs its own.
+        url: `http://127.0.0.1:${port}${outsidePath}${encodeURIComponent(request.url)}`,
+        headers,
+      })
+      return
+    }
     await this.#call('Fetch.continueRequest', added ? { requestId, headers } : { requestId })
   }
 

@@ -16,12 +16,15 @@ import {
 } from '../../../bridge/wire'
 import { resolveInside } from '../../files/resolve-inside'
 import type { PagePort } from '../desktop-shell'
+import type { OutsideAnswers } from './outside-answers'
 
 /** Where the page lives, for the browser. */
 export const pageOrigin = 'http://launcher.localhost'
 /** The header that carries the per-run key, and the one with the address's own host. */
 export const keyHeader = 'x-launcher-key'
 export const hostHeader = 'x-launcher-host'
+/** Before the whole address of an answer from outside that the host passes on. */
+export const outsidePath = '/outside?address='
 
 const contentTypes = new Map([
   ['.html', 'text/html; charset=utf-8'],
@@ -41,6 +44,7 @@ const contentTypes = new Map([
 export interface PageServerOptions {
   page: { folder: string } | { devServer: string }
   schemes: Map<string, (request: Request) => Promise<Response>>
+  outsideAnswers: OutsideAnswers
   onRequest(caller: PagePort, name: string, args: unknown[]): Promise<unknown>
 }
 
@@ -151,15 +155,20 @@ async function answer(
 ): Promise<void> {
   const host = String(request.headers[hostHeader] ?? '')
   const url = request.url ?? '/'
+  const headers = new Headers()
+  for (const [name, value] of Object.entries(request.headers)) {
+    if (typeof value === 'string' && !name.startsWith('x-launcher-')) headers.set(name, value)
+  }
+  const gone = new AbortController()
+  response.on('close', () => gone.abort())
+  if (host === '' && url.startsWith(outsidePath)) {
+    const address = decodeURIComponent(url.slice(outsidePath.length))
+    await sendResponse(response, await options.outsideAnswers(address, headers, gone.signal))
+    return
+  }
   const scheme = host.replace(/\.localhost$/, '')
   const handler = options.schemes.get(scheme)
   if (handler) {
-    const headers = new Headers()
-    for (const [name, value] of Object.entries(request.headers)) {
-      if (typeof value === 'string' && !name.startsWith('x-launcher-')) headers.set(name, value)
-    }
-    const gone = new AbortController()
-    response.on('close', () => gone.abort())
     const answered = await handler(
       new Request(ownSchemeAddress(scheme, url), {
         method: request.method ?? 'GET',

@@ -1,0 +1,106 @@
+import { spawn } from 'node:child_process'
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { newHome, startLauncher } from './launcher'
+
+const course = '0a1b2c3d-0000-4000-8000-00000000000f'
+const packs = '/terrain-cache/terrain-packs/'
+
+/** The maker's server, as far as a start meets it. */
+async function startServer() {
+  const batches: { session?: { gpuName?: string; resX?: number }; sessionEnd?: object }[] = []
+  let packReads = 0
+  const server = createServer(async (request, response) => {
+    let body = ''
+    for await (const chunk of request) body += chunk
+    const headers = { 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'no-store' }
+    if (request.url === '/api/telemetry/batch') batches.push(JSON.parse(body))
+    if (!request.url?.startsWith(packs)) {
+      response.writeHead(200, headers).end('{}')
+      return
+    }
+    packReads++
+    const content = request.url.slice(packs.length)
+    const range = request.headers.range
+    if (range) response.writeHead(206, { ...headers, 'Content-Range': 'bytes 0-1/6' })
+    else response.writeHead(200, headers)
+    response.end(range ? content.slice(0, 2) : content)
+  })
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return { address, batches, packReads: () => packReads, close: () => server.close() }
+}
+
+test('a run takes links, reports itself, and leaves the next run what it needs', async () => {
+  const server = await startServer()
+  const home = await newHome()
+  const environment = { TESKGOLF_API_URL: server.address }
+  const readPacks = (page: Page) =>
+    page.evaluate(async folder => {
+      const read = async (name: string, headers: HeadersInit = {}) => {
+        const answer = await fetch(folder + name, { headers })
+        return [answer.status, await answer.text()]
+      }
+      return [await read('dunes', { Range: 'bytes=0-1' }), await read('dunes'), await read('links')]
+    }, server.address + packs)
+  const contents = [
+    [206, 'du'],
+    [200, 'dunes'],
+    [200, 'links'],
+  ]
+
+  const first = await startLauncher({
+    home,
+    environment,
+    args: [`teskgolf://course/${course.toUpperCase()}/`],
+  })
+  const taken = await first.page.evaluate(async () => {
+    const { qz } = globalThis as unknown as { qz: { takeOpenLink(): Promise<unknown> } }
+    return [await qz.takeOpenLink(), await qz.takeOpenLink()]
+  })
+  // The page's own listener may have asked first.
+  expect([
+    JSON.stringify([{ kind: 'course', directoryCourseId: course }, null]),
+    '[null,null]',
+  ]).toContain(JSON.stringify(taken))
+  expect(first.log()).toContain(`[open-link] course ${course}`)
+
+  const arrived = first.page.evaluate(
+    () =>
+      new Promise(resolve =>
+        (
+          globalThis as unknown as { qz: { onOpenLink(listener: (link: unknown) => void): void } }
+        ).qz.onOpenLink(resolve),
+      ),
+  )
+  const second = spawn(
+    process.execPath,
+    [fileURLToPath(new URL('../dist/host.js', import.meta.url)), `teskgolf://course/${course}`],
+    { env: { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, '.config') } },
+  )
+  expect(await new Promise(resolve => second.on('exit', resolve))).toBe(0)
+  expect(await arrived).toEqual({ kind: 'course', directoryCourseId: course })
+
+  expect(await readPacks(first.page)).toEqual(contents)
+  await expect.poll(() => server.batches.length).toBeGreaterThan(0)
+  expect(server.batches[0]?.session).toMatchObject({ resX: expect.any(Number) })
+  expect(await first.close()).toBe(0)
+
+  const data = join(home, '.config', 'tesk-golf-launcher-local')
+  const outbox = JSON.parse(await readFile(join(data, 'telemetry-outbox.json'), 'utf8'))
+  expect(outbox.at(-1).sessionEnd.endReason).toBe('quit')
+
+  const readsOfFirstRun = server.packReads()
+  expect(readsOfFirstRun).toBeGreaterThan(1)
+  const again = await startLauncher({ home, environment })
+  expect(await readPacks(again.page)).toEqual(contents)
+  expect(server.packReads()).toBe(readsOfFirstRun)
+  await expect.poll(() => server.batches.some(batch => batch.sessionEnd)).toBe(true)
+  await again.close()
+  server.close()
+})

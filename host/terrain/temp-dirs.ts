@@ -1,0 +1,59 @@
+import { access, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+/** Removes a folder that another program may still hold open for a moment; never fails. */
+export async function removeTempDir(path: string): Promise<void> {
+  for (let attempt = 1; attempt <= 5; attempt++) {
+    try {
+      await rm(path, { recursive: true, force: true, maxRetries: 3, retryDelay: 200 })
+      return
+    } catch {
+      const left = await access(path).then(
+        () => true,
+        () => false,
+      )
+      if (!left) return
+      if (attempt < 5) await wait(500)
+    }
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM'
+  }
+}
+
+async function isOwned(folder: string): Promise<boolean> {
+  try {
+    const owner = JSON.parse(await readFile(join(folder, 'owner.json'), 'utf8'))
+    const pids: unknown[] = Array.isArray(owner?.pids) ? owner.pids : []
+    return pids.some(
+      pid =>
+        Number.isInteger(pid) && Number(pid) > 0 && pid !== process.pid && isAlive(Number(pid)),
+    )
+  } catch {
+    // A run that is being set up has no owner file yet.
+    const { mtimeMs } = await stat(folder)
+    return Date.now() - mtimeMs < 60_000
+  }
+}
+
+/** Removes the folders that terrain runs of ended processes left behind; answers how many. */
+export async function sweepStaleTerrainTempDirs(folder = tmpdir()): Promise<number> {
+  const names = await readdir(folder).catch(() => [])
+  let swept = 0
+  for (const name of names) {
+    if (!name.startsWith('qz-terrain-')) continue
+    const path = join(folder, name)
+    if (await isOwned(path).catch(() => true)) continue
+    await removeTempDir(path)
+    swept++
+  }
+  return swept
+}
