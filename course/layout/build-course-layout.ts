@@ -1,0 +1,305 @@
+/**
+ * Turns a course's sources into its editable layout. The layers are made in the order in which
+ * they are painted, bottom first, and their names are what the editor, the look panels and the
+ * game find them by.
+ */
+import {
+  type GroundSetting,
+  type GroundSettingsView,
+  groundSettingDefaults,
+  resolveGroundSettings,
+} from '../catalogs/ground-settings'
+import { isLowGroundOrSand } from '../catalogs/paint-order'
+import { makeCanvasProjector, type ProjectionParams } from '../sources/canvas-projection'
+import type { LandcoverRing, OsmGolf } from '../sources/map-context'
+import type { Projector, Ring } from '../sources/point'
+import { addBackgroundLayer, backgroundRingsOf } from './background-layer'
+import { addBridgesLayer } from './bridges-layer'
+import { type BuildContext, newBuildContext } from './build-context'
+import { assignClubhouseTypes } from './clubhouse-types'
+import { cardFromVector } from './course-card'
+import { courseSharedEdges, withSharedEdges } from './curve-fitting'
+import { addGolfSurfaceLayers, type GolfRings, splitGolfAtIslands } from './golf-surface-layers'
+import {
+  buildBoundaryLines,
+  buildGroundBands,
+  type GroundBandInput,
+  type GroundBandResult,
+} from './ground-bands'
+import { addGroundLayers } from './ground-layers'
+import { buildHoleLayouts } from './hole-layouts'
+import { addHousesLayer, type HouseEntry } from './houses-layer'
+import { addInfrastructureLayer, bandFenceKinds } from './infrastructure-layer'
+import { isSliver } from './is-sliver'
+import { addLandcoverLayer } from './landcover-layer'
+import { addLandmarksLayer } from './landmarks-layer'
+import type { LayoutOptions } from './layout-options'
+import { MostlyInside } from './mostly-inside'
+import { addOutOfBoundsLayer } from './out-of-bounds-layer'
+import { addParkingTiersLayer } from './parking-tiers-layer'
+import { addAutoHazardsLayer, addHazardsLayer, addWaterPenaltyLayer } from './penalty-area-layers'
+import { powerLineSpans } from './power-lines'
+import type { HoleLayout, LayoutFeature, LayoutLayer } from './records'
+import { ringsOverlap } from './ring-overlap'
+import { addRoadLayers, addSidewalksLayer, isSidewalk } from './road-layers'
+import { isOpenRoad, roadWidthOf } from './road-width'
+import { cutRoadsAtBridges } from './roads-at-bridges'
+import { elementShapes, type VectorCourse } from './vector-course'
+import { addVectorHoleLayers, addVectorLayer } from './vector-layers'
+import { addWaterIslandsLayer } from './water-area-layers'
+import { addWaterLayer } from './water-layer'
+
+export interface CourseLayout {
+  layers: LayoutLayer[]
+  features: LayoutFeature[]
+  holeLayouts: HoleLayout[]
+  /** The course has ground of its own around its surfaces. */
+  courseGround?: true
+  /** What grows on bare desert that says nothing else, from 0 to 1. */
+  desertBaseCover?: number
+}
+
+export type LayoutProjection = ProjectionParams & { distance?: number }
+
+/** One build at a time: the shapes are fitted against edges that all of a build shares. */
+export function buildCourseLayout(
+  { vectorGPSObject: course }: { vectorGPSObject?: VectorCourse | null },
+  projection: LayoutProjection,
+  canvasSize: number,
+  options: LayoutOptions = {},
+): CourseLayout {
+  if (!course) return { features: [], layers: [], holeLayouts: [] }
+  const sharedEdges = options.partOf?.sharedEdges ?? courseSharedEdges(options)
+  const build = newBuildContext({
+    canvasSize,
+    clipBounds: options.clipBounds,
+    settings: resolveGroundSettings(
+      options.groundSettings,
+      groundSettingDefaults(options.nativeGround),
+    ),
+    sharedEdges,
+  })
+  const project = makeCanvasProjector(projection, canvasSize)
+  return withSharedEdges(sharedEdges, () => addCourse(build, course, project, options))
+}
+
+function addCourse(
+  build: BuildContext,
+  course: VectorCourse,
+  project: Projector,
+  options: LayoutOptions,
+): CourseLayout {
+  const { settings, features, layers } = build
+  const { osmGolf: golf, partOf, landcoverRings = [], roadLines = [], waterRings = [] } = options
+  const { infrastructureLines = [], landmarks = [], bridges = [], heightmap } = options
+  const context = partOf?.around.osmGolf ?? golf
+
+  const backgroundRings = backgroundRingsOf(course, project, golf, options.synthesizeBackground)
+  addBackgroundLayer(build, backgroundRings)
+
+  const houses = typedHouses(options.houseRings ?? [], context)
+  const groundInput =
+    golf && backgroundRings.length === 0 && !partOf
+      ? groundBandInput(build, golf, houses, options)
+      : null
+  const ground = groundInput && groundOf(groundInput)
+  const addPineStraw = addGroundLayers(build, {
+    options,
+    computed: ground,
+    isTreeGroundStored: isSet(options.groundSettings, 'treeGroundBands.stored'),
+  })
+  const addOutOfBounds = () =>
+    addOutOfBoundsLayer(build, { options, backgroundRings, lines: ground })
+  if (options.courseGroundOnly) {
+    addPineStraw()
+    addOutOfBounds()
+    return { features, layers, holeLayouts: [] }
+  }
+
+  const landcoverOf = (...surfaces: string[]) =>
+    landcoverRings.filter(({ surface }) => surfaces.includes(surface))
+  addLandcoverLayer(build, 'OSM Beaches', landcoverOf('beach', 'dune'), 'beaches')
+  addLandcoverLayer(build, 'OSM Rock', landcoverOf('rocks'), 'rock')
+  addVectorHoleLayers(build, course, project)
+
+  const islands = waterIslandsOf(options)
+  const paths = splitLandcover(landcoverOf('dirt', 'gravel'), islands.isOnIsland)
+  const surfaces = golf && splitGolfAtIslands(golf, islands.isOnIsland)
+  addGolfSurfaceLayers(build, surfaces?.main, {
+    landcover: paths.main,
+    context,
+    pineStraw: addPineStraw,
+    alsoLayersOf: wholeMainGolf(options, surfaces?.island, islands.isOnIsland),
+  })
+
+  const vector = { project, biome: options.biome }
+  addVectorLayer(build, 'Sand', course, 'Sand', vector)
+  if (!options.omitVectorTrees) addVectorLayer(build, 'Vegetation', course, 'Vegetation', vector)
+  if (!options.omitVectorPaths) {
+    addVectorLayer(build, 'Bridges', course, 'Bridge', vector)
+    addVectorLayer(build, 'Cart Paths', course, 'Path', vector)
+  }
+  if (!options.omitVectorTrees) addVectorLayer(build, 'Trees', course, 'Tree', vector)
+  if (!options.omitVectorWater) {
+    addVectorLayer(build, 'Streams', course, 'Creek', vector)
+    addVectorLayer(build, 'Water', course, 'Water', vector)
+  }
+
+  const paved = landcoverRings.filter(({ surface }) => !isLowGroundOrSand(surface))
+  const carParks = addLandcoverLayer(build, 'OSM Parking', paved, 'parking')
+  addParkingTiersLayer(build, {
+    carParks,
+    storedTiers: options.parkingTiers ?? [],
+    isStored: isSet(options.groundSettings, 'parkingTiers.stored'),
+    roadLines,
+    heightmap,
+  })
+
+  const openLines = cutRoadsAtBridges(roadLines, bridges)
+  addRoadLayers(
+    build,
+    openLines.filter(line => !isSidewalk(line)),
+    golf?.pathLines ?? [],
+    options.cartPathWidthM,
+  )
+  addWaterLayer(build, {
+    waterRings,
+    oceanRings: options.oceanRings ?? [],
+    islandRings: options.waterIslandRings ?? [],
+    waterwayLines: options.waterwayLines ?? [],
+    channelGround: options.channelGround,
+  })
+  addWaterIslandsLayer(build, islands.rings)
+  addGolfSurfaceLayers(build, surfaces?.island, { landcover: paths.island, context })
+
+  addBridgesLayer(build, bridges)
+  addHousesLayer(build, [...houses, ...vectorClubhouses(course, project, options)])
+  const power = powerLineSpans(infrastructureLines, landmarks)
+  addLandmarksLayer(build, landmarks, power.yawByLandmark)
+  addInfrastructureLayer(build, infrastructureLines, power)
+  addSidewalksLayer(build, openLines.filter(isSidewalk))
+
+  addHazardsLayer(build, golf?.hazards ?? [])
+  addWaterPenaltyLayer(build, waterRings, islands.rings)
+  const vectorWater = options.omitVectorWater ? [] : elementShapes(course.Water, project)
+  addAutoHazardsLayer(build, [...vectorWater, ...waterRings], backgroundRings)
+  addOutOfBounds()
+
+  const { holeLayouts } = buildHoleLayouts(course, project, cardFromVector(course, project))
+  return {
+    features,
+    layers,
+    holeLayouts,
+    ...(ground && { courseGround: true }),
+    desertBaseCover: settings.desertCover(null, 'bare').plantPct / 100,
+  }
+}
+
+function isSet(settings: readonly GroundSetting[] | null | undefined, key: string): boolean {
+  return settings?.some(entry => entry.key === key && !entry.shape && entry.value === true) ?? false
+}
+
+function typedHouses(
+  houses: readonly HouseEntry[],
+  golf: OsmGolf | null | undefined,
+): HouseEntry[] {
+  const typed = golf ? assignClubhouseTypes(houses, golf.tees, golfSurfacesOf(golf)) : houses
+  return typed.filter(({ points }) => !isSliver(points))
+}
+
+/** What no building stands on. */
+function golfSurfacesOf({ tees, greens, fairways, bunkers }: OsmGolf): Ring[] {
+  return [...tees, ...greens, ...fairways, ...bunkers]
+}
+
+const courseBuildings = new Set<string>(['clubhouse', 'starter_shack', 'washroom'])
+
+function groundBandInput(
+  { canvasSize, settings }: BuildContext,
+  golf: OsmGolf,
+  houses: readonly HouseEntry[],
+  options: LayoutOptions,
+): GroundBandInput & { settings: GroundSettingsView } {
+  const ringsOf = (isOfCourse: boolean) =>
+    houses
+      .filter(({ type }) => courseBuildings.has(type) === isOfCourse)
+      .map(({ points }) => points)
+  return {
+    golf,
+    canvasSize,
+    houses: ringsOf(false),
+    clubhouseRings: ringsOf(true),
+    fenceLines: (options.infrastructureLines ?? [])
+      .filter(({ surface }) => bandFenceKinds.has(surface))
+      .map(({ points }) => points),
+    roads: (options.roadLines ?? [])
+      .filter(({ points, surface, tags }) => points.length >= 2 && isOpenRoad(surface, tags))
+      .map(({ points, surface, tags }) => ({ points, widthM: roadWidthOf(surface, tags) })),
+    extraPlayableRings: options.extraPlayableRings ?? [],
+    waterRings: options.waterRings ?? [],
+    groundMap: options.groundMap,
+    settings,
+    nativeGround: options.nativeGround,
+  }
+}
+
+/** Stored ground is drawn as it is, and working out new bands takes long. */
+function groundOf(input: ReturnType<typeof groundBandInput>): GroundBandResult | null {
+  if (!input.settings.groundStored) return buildGroundBands(input)
+  const lines = buildBoundaryLines(input)
+  return lines && { ...lines, roughBands: [], courseBuildingRough: [] }
+}
+
+interface WaterIslands {
+  /** The islands that this build draws. */
+  rings: Ring[]
+  isOnIsland: (ring: Ring) => boolean
+}
+
+/** A partial build draws its own hazards only, but its golf may lie on any island there is. */
+function waterIslandsOf({ osmGolf: golf, partOf, waterIslandRings }: LayoutOptions): WaterIslands {
+  const holesOf = (from: OsmGolf | null | undefined) =>
+    from?.hazards.flatMap(({ mappedAsWater, holes }) => (mappedAsWater && holes) || []) ?? []
+  const rings = [...(partOf?.around.waterIslandRings ?? waterIslandRings ?? []), ...holesOf(golf)]
+  const islands = new MostlyInside([...rings, ...holesOf(partOf?.around.osmGolf)])
+  return { rings, isOnIsland: ring => islands.holds(ring) }
+}
+
+function splitLandcover(
+  areas: readonly LandcoverRing[],
+  isOnIsland: (ring: Ring) => boolean,
+): { main: LandcoverRing[]; island: LandcoverRing[] } {
+  return {
+    main: areas.filter(({ points }) => !isOnIsland(points)),
+    island: areas.filter(({ points }) => isOnIsland(points)),
+  }
+}
+
+/**
+ * Layers are told apart by their name and count. When a part of a course has golf on islands,
+ * the layers below the water must be there too, or its greens would slip beneath the lake.
+ */
+function wholeMainGolf(
+  { partOf }: LayoutOptions,
+  islandGolf: GolfRings | undefined,
+  isOnIsland: (ring: Ring) => boolean,
+): GolfRings | undefined {
+  const whole = partOf?.around.osmGolf
+  if (!whole || !islandGolf) return undefined
+  const hasIslandGolf = Object.values(islandGolf).some(
+    rings => 'length' in rings && rings.length > 0,
+  )
+  return hasIslandGolf ? splitGolfAtIslands(whole, isOnIsland).main : undefined
+}
+
+function vectorClubhouses(
+  course: VectorCourse,
+  project: Projector,
+  { houseRings = [], omitVectorHouses, osmGolf: golf }: LayoutOptions,
+): HouseEntry[] {
+  if (!course.Clubhouse || houseRings.length > 0 || omitVectorHouses) return []
+  const surfaces = golf ? golfSurfacesOf(golf) : []
+  return elementShapes(course.Clubhouse, project)
+    .filter(points => points.length >= 3 && !surfaces.some(ring => ringsOverlap(points, ring)))
+    .map(points => ({ points, type: 'house' }))
+}
