@@ -1,0 +1,91 @@
+import { rm } from 'node:fs/promises'
+import { httpRequest } from '../network/http-request'
+import type { ManifestChunk } from './content-manifest'
+import { hashBytes } from './hash'
+import { HashingWriter } from './hashing-writer'
+import { renameWithLockRetry, temporaryName } from './place-file'
+import { wrapNetworkError } from './retry'
+
+// Blobs are addressed by the hash of their bytes and gain nothing from compression on the way.
+const asStored = { 'Accept-Encoding': 'identity' }
+
+/** Streams a blob beside its target, and replaces the target only when the hash holds. */
+export async function downloadVerified(
+  url: string,
+  target: string,
+  sha256: string,
+  signal: AbortSignal,
+  onBytes?: (count: number) => void,
+) {
+  const temporary = temporaryName(target)
+  const digest = await receive(url, temporary, sha256, signal, onBytes)
+  if (digest !== sha256) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw new Error(`checksum mismatch for ${target}: expected ${sha256}, got ${digest}`)
+  }
+  await renameWithLockRetry(temporary, target)
+}
+
+async function receive(
+  url: string,
+  path: string,
+  sha256: string,
+  signal: AbortSignal,
+  onBytes?: (count: number) => void,
+) {
+  try {
+    const answer = await httpRequest(url, { headers: asStored, signal })
+    if (!answer.ok) {
+      answer.discard()
+      throw new Error(`download failed (${answer.status}) for ${sha256}`)
+    }
+    let writer: HashingWriter
+    try {
+      writer = await HashingWriter.create(path)
+    } catch (error) {
+      answer.discard()
+      throw error
+    }
+    try {
+      for await (const piece of answer.body) {
+        onBytes?.(piece.length)
+        await writer.write(piece)
+      }
+    } catch (error) {
+      await writer.abandon()
+      throw error
+    }
+    return await writer.finish()
+  } catch (error) {
+    await rm(path, { force: true }).catch(() => {})
+    throw wrapNetworkError(error, url)
+  }
+}
+
+/** Fetches one chunk into memory. */
+export async function fetchChunk(
+  url: string,
+  chunk: ManifestChunk,
+  signal: AbortSignal,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const mismatch = () => new Error(`checksum mismatch for chunk ${chunk.sha256}`)
+  try {
+    const answer = await httpRequest(url, { headers: asStored, signal })
+    if (!answer.ok) {
+      answer.discard()
+      throw new Error(`chunk download failed (${answer.status}) for ${chunk.sha256}`)
+    }
+    const bytes = new Uint8Array(chunk.size)
+    let filled = 0
+    for await (const piece of answer.body) {
+      // A longer answer is wrong whatever follows, and must not fill the memory.
+      if (filled + piece.length > chunk.size) throw mismatch()
+      bytes.set(piece, filled)
+      filled += piece.length
+    }
+    if (filled !== chunk.size || (await hashBytes(bytes)) !== chunk.sha256) throw mismatch()
+    return bytes
+  } catch (error) {
+    throw wrapNetworkError(error, url)
+  }
+}
