@@ -45,6 +45,7 @@ export class HashingWriter {
         ...this.#busy,
       ])
       if (this.#failure) throw this.#failure.error
+      returnBlock(block)
       return digest
     } finally {
       await Promise.allSettled(this.#busy)

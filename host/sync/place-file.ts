@@ -1,5 +1,5 @@
 import { constants } from 'node:fs'
-import { copyFile, rename, rm } from 'node:fs/promises'
+import { chmod, copyFile, rename, rm } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { hashFile } from './hash'
 import { errorCode } from './retry'
@@ -60,4 +60,10 @@ export async function copyVerified(source: string, copy: string, sha256: string)
   }
   await rm(copy, { force: true }).catch(() => {})
   return false
+}
+
+/** Permission bits are a courtesy: some volumes have none. */
+export async function setMode(target: string, mode: number | undefined) {
+  if (mode === undefined || process.platform === 'win32') return
+  await chmod(target, mode).catch(() => {})
 }

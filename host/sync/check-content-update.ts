@@ -1,0 +1,52 @@
+import type { UpdateCheck } from '../../bridge/types/sync'
+import { ChunkIndex } from './chunk-index'
+import type { ContentSource } from './content-source'
+import { readInstalledManifest } from './install-folder'
+
+/** Compares an install folder with the latest version and estimates the download. */
+export async function checkContentUpdate(
+  source: ContentSource,
+  installDir: string,
+): Promise<UpdateCheck> {
+  const manifest = await source.fetchManifest()
+  const installed = await readInstalledManifest(installDir)
+  const installedFiles = new Map(installed?.files.map(file => [file.path, file]))
+  const latestPaths = new Set(manifest.files.map(file => file.path))
+  const changed = manifest.files.filter(
+    file => installedFiles.get(file.path)?.sha256 !== file.sha256,
+  )
+  const removedFiles = [...installedFiles.keys()].filter(path => !latestPaths.has(path)).length
+
+  const onDisk = new Set<string>()
+  const index = new ChunkIndex()
+  for (const file of installedFiles.values()) {
+    onDisk.add(file.sha256)
+    index.setFile(file)
+  }
+
+  let downloadBytes = 0
+  const counted = new Set<string>()
+  const countOnce = ({ sha256, size }: { sha256: string; size: number }) => {
+    if (!counted.has(sha256)) downloadBytes += size
+    counted.add(sha256)
+  }
+  for (const file of changed) {
+    if (onDisk.has(file.sha256) || counted.has(file.sha256)) continue
+    if (index.shouldAssemble(file)) {
+      counted.add(file.sha256)
+      for (const chunk of file.chunks ?? []) if (!index.get(chunk.sha256)) countOnce(chunk)
+    } else {
+      countOnce(file)
+    }
+  }
+
+  const installedVersion = installed?.version ?? null
+  return {
+    installedVersion,
+    latestVersion: manifest.version,
+    hasUpdate: installedVersion !== manifest.version || changed.length > 0 || removedFiles > 0,
+    changedFiles: changed.length,
+    removedFiles,
+    downloadBytes,
+  }
+}

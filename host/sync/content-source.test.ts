@@ -1,0 +1,49 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, expect, test } from 'vitest'
+import { gameFeedSource, projectToolingSource } from './content-source'
+
+let server: Server | undefined
+afterEach(() => void server?.close())
+
+async function serve(answer: (request: string, body: string) => unknown) {
+  const requests: string[] = []
+  server = createServer(async (request, response) => {
+    let body = ''
+    for await (const piece of request) body += piece
+    const { authorization = '' } = request.headers
+    const line = `${request.method} ${request.url} ${authorization}`.trim()
+    requests.push(line)
+    const found = answer(line, body)
+    response.writeHead(found === undefined ? 401 : 200)
+    response.end(JSON.stringify(found ?? { error: 'signed out' }, null, 2))
+  })
+  await new Promise<void>(resolve => server?.listen(0, '127.0.0.1', resolve))
+  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, requests }
+}
+
+test('the game feed: pointer by channel, then the manifest; blobs need no request', async () => {
+  const { url, requests } = await serve(() => ({ version: '7' }))
+  const source = gameFeedSource({ feedUrl: `${url}/`, platform: 'Mac', channel: 'dev' })
+  await source.fetchManifest()
+  expect(requests).toEqual(['GET /game-manifests/Mac/dev.json', 'GET /game-manifests/Mac/7.json'])
+  expect(await source.blobUrls(['ab'])).toEqual({ ab: `${url}game-blobs/ab` })
+})
+
+test('the editor project is asked for with the session, and a refusal is final', async () => {
+  const manifest = { version: '1', files: [] }
+  const { url } = await serve((line, body) => {
+    if (!line.endsWith(' Bearer key')) return
+    if (line.startsWith('GET /api/tooling/plotwright/manifest/latest')) return manifest
+    const { hashes } = JSON.parse(body) as { hashes: string[] }
+    if (line.startsWith('POST /api/tooling/blobs/presign-batch')) return { urls: { ab: hashes[0] } }
+  })
+  const source = projectToolingSource({ apiBaseUrl: url, accessToken: 'key' })
+  expect(await source.fetchManifest()).toEqual(manifest)
+  expect(await source.blobUrls(['ab'])).toEqual({ ab: 'ab' })
+
+  const signedOut = projectToolingSource({ apiBaseUrl: url, accessToken: 'old' })
+  await expect(signedOut.fetchManifest()).rejects.toThrow(
+    'fetch manifest failed (401): {"error":"signed out"}',
+  )
+})

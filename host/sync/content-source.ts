@@ -1,0 +1,104 @@
+import type { ReleaseChannel } from '../../bridge/build-config'
+import type { ApiAuth } from '../../bridge/types/sync'
+import { type HttpAnswer, httpRequest } from '../network/http-request'
+import { feedPointerFileName } from '../state/folders'
+import type { ContentManifest } from './content-manifest'
+import {
+  HttpStatusError,
+  isTransientFeedStatus,
+  isTransientServerStatus,
+  requestWithRetry,
+} from './retry'
+
+/** Where a sync gets its content from. */
+export interface ContentSource {
+  fetchManifest(): Promise<ContentManifest>
+  /** The address of each blob, by hash. Addresses may expire, so retries ask again. */
+  blobUrls(hashes: string[]): Promise<Record<string, string>>
+}
+
+export type GamePlatformName = 'Windows' | 'Mac' | 'Linux'
+
+export function gamePlatformName(platform: NodeJS.Platform = process.platform): GamePlatformName {
+  if (platform === 'win32') return 'Windows'
+  return platform === 'darwin' ? 'Mac' : 'Linux'
+}
+
+export type GameFeed = {
+  feedUrl: string
+  platform: GamePlatformName
+  channel: ReleaseChannel
+}
+
+/** The game's public feed: a static tree of manifests and blobs. */
+export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): ContentSource {
+  const base = withoutTrailingSlashes(feedUrl)
+  const manifests = `${base}/game-manifests/${platform}`
+  return {
+    async fetchManifest() {
+      const pointer = await fetchFeedJson<{ version: string }>(
+        `${manifests}/${feedPointerFileName(channel)}`,
+        'game latest pointer',
+      )
+      return fetchFeedJson(`${manifests}/${pointer.version}.json`, 'game manifest')
+    },
+    async blobUrls(hashes) {
+      return Object.fromEntries(hashes.map(hash => [hash, `${base}/game-blobs/${hash}`]))
+    },
+  }
+}
+
+export function fetchFeedJson<T>(url: string, label: string): Promise<T> {
+  return requestWithRetry(label, url, async () => {
+    const answer = await httpRequest(url)
+    if (!answer.ok) {
+      answer.discard()
+      const message = `${label} fetch failed (${answer.status}) at ${url}`
+      throw new HttpStatusError(message, answer.status, isTransientFeedStatus(answer.status))
+    }
+    return JSON.parse(await answer.text())
+  })
+}
+
+/** The editor project, served by the maker's server to signed-in people. */
+export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): ContentSource {
+  const base = withoutTrailingSlashes(apiBaseUrl)
+  const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' }
+  return {
+    fetchManifest() {
+      const url = `${base}/api/tooling/plotwright/manifest/latest`
+      const label = 'fetch manifest'
+      return requestWithRetry(label, url, async () =>
+        readServerJson<ContentManifest>(await httpRequest(url, { headers }), label),
+      )
+    },
+    async blobUrls(hashes) {
+      const url = `${base}/api/tooling/blobs/presign-batch`
+      const label = 'presign blobs'
+      const body = JSON.stringify({ hashes })
+      const answer = await requestWithRetry(label, url, async () =>
+        readServerJson<{ urls: Record<string, string> }>(
+          await httpRequest(url, { method: 'POST', headers, body }),
+          label,
+        ),
+      )
+      return answer.urls
+    },
+  }
+}
+
+export async function readServerJson<T>(answer: HttpAnswer, label: string): Promise<T> {
+  if (answer.ok) return JSON.parse(await answer.text())
+  let body = await answer.text().catch(() => '')
+  try {
+    body = JSON.stringify(JSON.parse(body))
+  } catch {
+    // Not JSON: the text says it as well as it can.
+  }
+  const message = `${label} failed (${answer.status}): ${body}`
+  throw new HttpStatusError(message, answer.status, isTransientServerStatus(answer.status))
+}
+
+function withoutTrailingSlashes(url: string) {
+  return url.replace(/\/+$/, '')
+}

@@ -1,0 +1,32 @@
+import { lstat, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { dirname, join, resolve } from 'node:path'
+import type { SyncPlan } from './plan-sync'
+import type { SyncRun } from './sync-run'
+
+/**
+ * Makes a target's folder and answers the target. A path may have been a file in the earlier
+ * version and be a folder in this one, or the other way round; what is stale gives way, while
+ * anything of the player's stays and fails the run.
+ */
+export async function makeWay(run: SyncRun, plan: SyncPlan, path: string): Promise<string> {
+  const target = resolve(run.installDir, path)
+  for (const blocking of plan.conflicts.get(path) ?? []) {
+    await plan.record.announceRemoval([blocking])
+    run.index.dropPath(blocking)
+    await rm(resolve(run.installDir, blocking), { force: true })
+  }
+  await mkdir(dirname(target), { recursive: true })
+  const found = await lstat(target).catch(() => undefined)
+  if (found?.isDirectory() && !(await removeEmptyFolders(target))) {
+    throw new Error(`Couldn't write ${target}: a folder of that name holds other files`)
+  }
+  return target
+}
+
+async function removeEmptyFolders(folder: string): Promise<boolean> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    if (!entry.isDirectory() || !(await removeEmptyFolders(join(folder, entry.name)))) return false
+  }
+  await rmdir(folder)
+  return true
+}

@@ -1,0 +1,111 @@
+import { join } from 'node:path'
+import type { ManifestFile } from './content-manifest'
+import { downloadVerified } from './download'
+import { scratchFolderName } from './install-folder'
+import { makeWay } from './make-way'
+import { copyIntoPlace, renameWithLockRetry, setMode } from './place-file'
+import type { SyncPlan } from './plan-sync'
+import { errorCode } from './retry'
+import { runParallel } from './run-parallel'
+import type { BlobUrls, SyncRun } from './sync-run'
+
+const batchSize = 256
+const filesAtOnce = 8
+const filesPerSave = 100
+
+export async function placeWholeFiles(run: SyncRun, plan: SyncPlan) {
+  let placed = 0
+  for (let start = 0; start < plan.wholeFiles.length; start += batchSize) {
+    if (run.signal.aborted) return
+    const batch = plan.wholeFiles.slice(start, start + batchSize)
+    const toFetch = batch.filter(file => !plan.localCopies.has(file.sha256))
+    const urls = await run.blobUrls(toFetch.map(file => file.sha256))
+    await plan.record.announce(batch.map(file => [file.path, file.sha256]))
+
+    // Files with the same content go one after another: the first fetches, the others copy.
+    const turns = new Map<string, Promise<void>>()
+    await runParallel(batch, filesAtOnce, run.signal, async (file, signal) => {
+      const place = async () => {
+        if (signal.aborted) return
+        await placeFile(run, plan, file, urls, signal)
+        if (++placed % filesPerSave === 0) await plan.record.save()
+      }
+      const turn = (turns.get(file.sha256) ?? Promise.resolve()).then(place)
+      turns.set(
+        file.sha256,
+        turn.catch(() => {}),
+      )
+      await turn
+    })
+    await plan.record.save()
+  }
+}
+
+async function placeFile(
+  run: SyncRun,
+  plan: SyncPlan,
+  file: ManifestFile,
+  urls: BlobUrls,
+  signal: AbortSignal,
+) {
+  const target = await makeWay(run, plan, file.path)
+  const copy = plan.localCopies.get(file.sha256)
+  if (copy === undefined) {
+    await fetchFile(run, file, target, urls, signal)
+  } else if (!(await placeLocalCopy(run, copy, file, target))) {
+    run.bytesTotal += file.size
+    await fetchFile(run, file, target, urls, signal)
+  }
+  plan.localCopies.set(file.sha256, file.path)
+  await setMode(target, file.mode)
+  countPlaced(run, plan, file)
+}
+
+export function countPlaced(run: SyncRun, plan: SyncPlan, file: ManifestFile) {
+  plan.record.add(file.path, file.sha256)
+  run.filesDone++
+  run.emitProgress('downloading', { currentFile: file.path })
+}
+
+/** Answers false when the copy turned out not to hold the content. */
+async function placeLocalCopy(run: SyncRun, copy: string, file: ManifestFile, target: string) {
+  const source = join(run.installDir, copy)
+  if (copy.startsWith(scratchFolderName)) {
+    // This run made and hashed the copy, and the placed file serves whoever needs it next.
+    try {
+      await renameWithLockRetry(source, target)
+      return true
+    } catch (error) {
+      // Players put parts of an install on another volume.
+      if (errorCode(error) !== 'EXDEV') throw error
+    }
+  }
+  return copyIntoPlace(source, target, file.sha256)
+}
+
+async function fetchFile(
+  run: SyncRun,
+  file: ManifestFile,
+  target: string,
+  urls: BlobUrls,
+  signal: AbortSignal,
+) {
+  const received = run.countInFlight()
+  try {
+    await run.retry(
+      `download of ${file.path}`,
+      signal,
+      async tryNumber => {
+        const url = await run.urlFor(file.sha256, tryNumber, urls)
+        await downloadVerified(url, target, file.sha256, signal, bytes => {
+          received.add(bytes)
+          run.emitProgress('downloading', { currentFile: file.path })
+        })
+      },
+      received.takeBack,
+    )
+  } finally {
+    received.takeBack()
+  }
+  run.bytesDownloaded += file.size
+}

@@ -1,0 +1,147 @@
+import { join } from 'node:path'
+import { type ContentManifest, type ManifestFile, staysInside } from './content-manifest'
+import { hasChunkFile } from './fetch-missing-chunks'
+import { hashFile } from './hash'
+import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
+import { findPathConflicts } from './path-conflicts'
+import { PlacedRecord } from './placed-record'
+import { runParallel } from './run-parallel'
+import type { SyncRun } from './sync-run'
+
+/** What a run has to do, and which content on disk serves it. */
+export type SyncPlan = {
+  record: PlacedRecord
+  toAssemble: ManifestFile[]
+  wholeFiles: ManifestFile[]
+  /** Files of earlier versions that this one no longer has. */
+  stale: Set<string>
+  /** The stale files that stand where a wanted path needs a folder or a file, by that path. */
+  conflicts: Map<string, string[]>
+  /** Paths relative to the install folder of files that hold a content, by its hash. */
+  localCopies: Map<string, string>
+  /** Installed files to copy aside before anything is overwritten, by hash. */
+  movedContent: Map<string, string>
+}
+
+const filesHashedAtOnce = 8
+
+export async function planSync(run: SyncRun, manifest: ContentManifest): Promise<SyncPlan> {
+  const files = [...new Map(manifest.files.map(file => [file.path, file])).values()]
+  const wanted = new Map(files.map(file => [file.path, file.sha256]))
+  const installedFiles = (await readInstalledManifest(run.installDir))?.files ?? []
+  const installed = new Map(
+    installedFiles
+      .filter(file => staysInside(file?.path, run.installDir))
+      .map(file => [file.path, file]),
+  )
+  const stale = new Set([...installed.keys()].filter(path => !wanted.has(path)))
+
+  const earlier = await readSyncProgressFile(run.installDir)
+  const sameVersion = earlier?.version === manifest.version
+  const record = new PlacedRecord(
+    run.installDir,
+    manifest.version,
+    new Map(sameVersion ? textEntries(earlier.placed) : []),
+    new Map([
+      ...textEntries(earlier?.unsettled),
+      ...(sameVersion ? [] : textEntries(earlier?.placed)),
+    ]),
+  )
+  await settle(run, record, { installed, wanted, stale })
+  const { placed } = record
+
+  const isInstalled = (file: ManifestFile) => installed.get(file.path)?.sha256 === file.sha256
+  const isPlaced = (file: ManifestFile) => placed.get(file.path) === file.sha256
+  const toPlace = files.filter(file => !isInstalled(file) && !isPlaced(file))
+
+  const localCopies = new Map<string, string>()
+  for (const file of files) if (isInstalled(file)) localCopies.set(file.sha256, file.path)
+  for (const [path, sha256] of placed) localCopies.set(sha256, path)
+
+  const movedContent = new Map<string, string>()
+  const hashesToPlace = new Set(toPlace.map(file => file.sha256))
+  for (const { path, sha256 } of installed.values()) {
+    if (placed.has(path) || localCopies.has(sha256) || !hashesToPlace.has(sha256)) continue
+    movedContent.set(sha256, path)
+    localCopies.set(sha256, join(scratchFolderName, `moved-${sha256}`))
+  }
+
+  for (const file of installed.values()) if (!placed.has(file.path)) run.index.setFile(file)
+  for (const file of files) if (isPlaced(file)) run.index.setFile(file)
+
+  const assembled = new Set(
+    toPlace.filter(file => !localCopies.has(file.sha256) && run.index.shouldAssemble(file)),
+  )
+  const plan = {
+    record,
+    toAssemble: [...assembled],
+    wholeFiles: toPlace.filter(file => !assembled.has(file)),
+    stale,
+    conflicts: findPathConflicts(stale, new Set(wanted.keys())),
+    localCopies,
+    movedContent,
+  }
+  run.filesTotal = toPlace.length
+  run.bytesTotal = await expectedBytes(run, plan)
+  return plan
+}
+
+/**
+ * A run for another version may have replaced files that the installed manifest still describes,
+ * or added files that no manifest lists any more. Whatever the disk does not bear out is taken
+ * from the installed map, and left-over additions become stale.
+ */
+async function settle(
+  run: SyncRun,
+  { placed, unsettled }: PlacedRecord,
+  plan: {
+    installed: Map<string, ManifestFile>
+    wanted: Map<string, string>
+    stale: Set<string>
+  },
+) {
+  await runParallel([...unsettled], filesHashedAtOnce, run.signal, async ([path, sha256]) => {
+    if (run.signal.aborted) return
+    const before = plan.installed.get(path)
+    if (placed.has(path) || !staysInside(path, run.installDir)) {
+      unsettled.delete(path)
+      return
+    }
+    // An added file that is wanted gets written anyway.
+    if (!before && plan.wanted.has(path)) return
+    const onDisk = await hashFile(join(run.installDir, path)).catch(() => undefined)
+    if (!before) {
+      // Anything but the exact content of the earlier run is the player's.
+      if (onDisk === sha256) plan.stale.add(path)
+      else unsettled.delete(path)
+    } else if (onDisk === before.sha256) {
+      unsettled.delete(path)
+    } else {
+      plan.installed.delete(path)
+    }
+  })
+}
+
+async function expectedBytes(run: SyncRun, plan: SyncPlan): Promise<number> {
+  let bytes = 0
+  const counted = new Set<string>()
+  for (const file of plan.toAssemble) {
+    for (const chunk of file.chunks ?? []) {
+      if (counted.has(chunk.sha256) || run.index.get(chunk.sha256)) continue
+      counted.add(chunk.sha256)
+      if (!(await hasChunkFile(run, chunk))) bytes += chunk.size
+    }
+  }
+  for (const { sha256, size } of plan.wholeFiles) {
+    if (counted.has(sha256) || plan.localCopies.has(sha256)) continue
+    counted.add(sha256)
+    bytes += size
+  }
+  return bytes
+}
+
+function textEntries(record: Record<string, unknown> | undefined): [string, string][] {
+  return Object.entries(record ?? {}).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  )
+}

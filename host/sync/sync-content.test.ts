@@ -1,0 +1,286 @@
+import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { checkContentUpdate } from './check-content-update'
+import { readInstallState } from './install-folder'
+import { noise, syncBench, textTree } from './sync.fixture'
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+const chunk = 1000
+const parts = (...seeds: number[]) => Buffer.concat(seeds.map(seed => noise(seed, chunk)))
+
+test('installs, reports, and has nothing to fetch the second time', async () => {
+  const bench = await syncBench()
+  const content = { 'Game.sh': 'run', 'Content/a.pak': parts(1, 2, 3), empty: '', empty2: '' }
+  const modes = { 'Game.sh': 0o755 }
+  const manifest = await bench.feed.publish({ version: '1', content, modes, chunkSize: chunk })
+
+  expect(await readInstallState(bench.installDir)).toEqual({
+    installed: false,
+    installedVersion: null,
+    fileCount: 0,
+  })
+  expect(await bench.sync()).toEqual({
+    ok: true,
+    version: '1',
+    filesWritten: 4,
+    filesDeleted: 0,
+    bytesDownloaded: 3003,
+    cancelled: false,
+  })
+  expect(await bench.files()).toEqual(textTree(content))
+  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
+  expect(JSON.parse(await readFile(join(bench.installDir, '.qzmanifest.json'), 'utf8'))).toEqual(
+    manifest,
+  )
+  const last = { filesDone: 4, filesTotal: 4, bytesDone: 3003, bytesTotal: 3003 }
+  expect(bench.events[0]).toMatchObject({ phase: 'checking', message: 'Fetching manifest' })
+  expect(bench.events.at(-1)).toEqual({ phase: 'done', message: 'Installed 1', ...last })
+
+  bench.feed.requests = []
+  bench.events.length = 0
+  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 0, bytesDownloaded: 0 })
+  expect(bench.feed.requests).toEqual([])
+  expect(bench.events.map(event => event.message)).toEqual([
+    'Fetching manifest',
+    'Updating to 1',
+    'Removing stale files',
+    'Installed 1',
+  ])
+})
+
+test('an update reuses moved, swapped and partly changed content', async () => {
+  const bench = await syncBench()
+  const before = {
+    'moved.bin': noise(1, 500),
+    'swap-a': noise(2, 500),
+    'swap-b': noise(3, 500),
+    'big.pak': parts(10, 11, 12, 13, 14, 15),
+  }
+  await bench.feed.publish({ version: '1', content: before, chunkSize: chunk })
+  await bench.sync()
+  await bench.write('Saved/player.sav', 'mine')
+
+  const after = {
+    'new/moved.bin': before['moved.bin'],
+    'swap-a': before['swap-b'],
+    'swap-b': before['swap-a'],
+    'big.pak': parts(11, 20, 12, 21, 22, 13, 20),
+  }
+  await bench.feed.publish({ version: '2', content: after, chunkSize: chunk })
+  expect(await checkContentUpdate(bench.source, bench.installDir)).toEqual({
+    installedVersion: '1',
+    latestVersion: '2',
+    hasUpdate: true,
+    changedFiles: 4,
+    removedFiles: 1,
+    downloadBytes: 3 * chunk,
+  })
+  bench.feed.requests = []
+  expect(await bench.sync()).toMatchObject({
+    ok: true,
+    filesWritten: 4,
+    filesDeleted: 1,
+    bytesDownloaded: 3 * chunk,
+  })
+  expect(bench.feed.requests).toMatchObject([{ range: 'bytes=1000-1999,3000-4999' }])
+  expect(await bench.files()).toEqual({ ...textTree(after), 'Saved/player.sav': 'mine' })
+})
+
+test.each([
+  { store: 'ignores ranges', faults: { ranges: 'none' }, requests: 2 + 3 },
+  { store: 'serves single ranges only', faults: { ranges: 'single' }, requests: 1 + 2 },
+  { store: 'compresses everything', faults: { gzip: true }, requests: 2 + 3 },
+] as const)('a store that $store', async ({ faults, requests }) => {
+  const bench = await syncBench()
+  await bench.feed.publish({ version: '1', content: { a: parts(1, 2, 3) }, chunkSize: chunk })
+  await bench.sync()
+  const content = { a: parts(1, 4, 2, 5, 6, 3) }
+  await bench.feed.publish({ version: '2', content, chunkSize: chunk })
+  bench.feed.requests = []
+  bench.feed.faults = faults
+  expect(await bench.sync()).toMatchObject({ ok: true, bytesDownloaded: 3 * chunk })
+  expect(bench.feed.requests).toHaveLength(requests)
+  expect(await bench.files()).toEqual(textTree(content))
+})
+
+test.each(['cut', 'corrupt'] as const)('the first answer for every blob is %s', async fault => {
+  const bench = await syncBench()
+  const spoilOnce = () => {
+    const seen = new Set<string>()
+    bench.feed.faults.spoil = sha256 => {
+      if (seen.has(sha256)) return
+      seen.add(sha256)
+      return fault
+    }
+  }
+  const small = Array.from({ length: 40 }, (_, i) => [`small/${i}`, `small file ${i}`])
+  const content = { a: parts(1, 2, 3), ...Object.fromEntries(small) }
+  spoilOnce()
+  await bench.feed.publish({ version: '1', content, chunkSize: chunk, bundleFilesUpTo: 100 })
+  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 41 })
+  expect(await bench.files()).toEqual(textTree(content))
+
+  spoilOnce()
+  const next = { ...content, a: parts(1, 4, 2, 5, 6, 3) }
+  await bench.feed.publish({ version: '2', content: next, chunkSize: chunk, bundleFilesUpTo: 100 })
+  expect(await bench.sync()).toMatchObject({ ok: true, bytesDownloaded: 3 * chunk })
+  expect(await bench.files()).toEqual(textTree(next))
+})
+
+test('small files come in one bundle when enough of them are wanted', async () => {
+  const bench = await syncBench()
+  const named = (count: number, text: string) =>
+    Object.fromEntries(Array.from({ length: count }, (_, i) => [`f${i}`, `${text} ${i}`]))
+  const content = { ...named(20, 'first'), twin: 'first 3' }
+  await bench.feed.publish({ version: '1', content, bundleFilesUpTo: 100 })
+  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 21 })
+  expect(bench.feed.requests).toHaveLength(1)
+  expect(await bench.files()).toEqual(textTree(content))
+
+  // Five of 21 files, a quarter of the bytes: single requests are cheaper.
+  bench.feed.requests = []
+  const next = { ...content, ...named(5, 'other') }
+  await bench.feed.publish({ version: '2', content: next, bundleFilesUpTo: 100 })
+  await bench.sync()
+  expect(bench.feed.requests).toHaveLength(5)
+  expect(await bench.files()).toEqual(textTree(next))
+})
+
+test('a cancelled install keeps its files and places only the rest later', async () => {
+  const bench = await syncBench()
+  const content = Object.fromEntries(
+    Array.from({ length: 600 }, (_, i) => [`f${i}`, noise(i, 100)]),
+  )
+  await bench.feed.publish({ version: '1', content })
+  const cancel = new AbortController()
+  bench.feed.faults.spoil = () => {
+    if (bench.feed.requests.length === 300) cancel.abort()
+    return undefined
+  }
+  const first = await bench.sync(cancel.signal)
+  expect(first).toMatchObject({ ok: false, version: '', cancelled: true })
+  expect(first.filesWritten).toBeGreaterThan(250)
+  expect(bench.events.at(-1)).toMatchObject({ phase: 'cancelled' })
+  expect(await readInstallState(bench.installDir)).toMatchObject({ installed: false })
+
+  const second = await bench.sync()
+  expect(second).toMatchObject({ ok: true, filesWritten: 600 - first.filesWritten })
+  expect(await bench.files()).toEqual(textTree(content))
+})
+
+describe('an update that stopped half-way', () => {
+  // Version 2 replaces `a` and adds `extra`, then stops at a blob that nobody has.
+  async function stoppedUpdate() {
+    const bench = await syncBench()
+    const one = { a: 'one', b: 'one too' }
+    await bench.feed.publish({ version: '1', content: one })
+    await bench.sync()
+    const two = { a: 'two', extra: 'new in two', b: noise(7, 50) }
+    const { files } = await bench.feed.publish({ version: '2', content: two })
+    bench.feed.faults.spoil = hash => (hash === files[2]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of b failed after 4 tries')
+    bench.feed.faults = {}
+    expect(await bench.files()).toMatchObject({ a: 'two', extra: 'new in two', b: 'one too' })
+    return { ...bench, one }
+  }
+
+  test('is taken back when the feed returns to the installed version', async () => {
+    const bench = await stoppedUpdate()
+    bench.feed.pointTo('1')
+    expect(await bench.sync()).toMatchObject({ ok: true, version: '1' })
+    expect(await bench.files()).toEqual(textTree(bench.one))
+  })
+
+  test('is still known after a third version was tried as well', async () => {
+    const bench = await stoppedUpdate()
+    await bench.feed.publish({ version: '3', content: { b: noise(8, 50), a: 'one' } })
+    bench.feed.faults.spoil = () => 'corrupt'
+    await expect(bench.sync()).rejects.toThrow('failed after 4 tries')
+    bench.feed.faults = {}
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual(textTree(bench.one))
+  })
+
+  test("leaves a file alone that the player has put in an added file's place", async () => {
+    const bench = await stoppedUpdate()
+    await bench.write('extra', 'mine')
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual({ ...textTree(bench.one), extra: 'mine' })
+  })
+})
+
+test.each(['edited', 'deleted'])('an installed file that was %s is no source', async change => {
+  const bench = await syncBench()
+  await bench.feed.publish({ version: '1', content: { a: 'same' } })
+  await bench.sync()
+  if (change === 'edited') await bench.write('a', 'mine')
+  else await rm(join(bench.installDir, 'a'))
+  await bench.feed.publish({ version: '2', content: { a: 'same', b: 'same', c: 'same' } })
+  expect(await bench.sync()).toMatchObject({ ok: true })
+  expect(await bench.files()).toMatchObject({ b: 'same', c: 'same' })
+})
+
+describe('names that change their kind', () => {
+  test('files become folders and folders files', async () => {
+    const bench = await syncBench()
+    const one = { x: 'file', 'y/deep/1': 'one', 'y/2': 'two', 'z/old': 'z' }
+    await bench.feed.publish({ version: '1', content: one })
+    await bench.sync()
+    const two = { 'x/inner': 'file', y: 'now a file', 'z/old/er': 'new' }
+    await bench.feed.publish({ version: '2', content: two })
+    await bench.sync()
+    expect(await bench.files()).toEqual(two)
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual(one)
+  })
+
+  test("a folder with the player's files stays and is named", async () => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { 'y/1': 'one' } })
+    await bench.sync()
+    await bench.write('y/mine', 'mine')
+    await bench.feed.publish({ version: '2', content: { y: 'now a file' } })
+    await expect(bench.sync()).rejects.toThrow(join(bench.installDir, 'y'))
+    expect(await bench.files()).toMatchObject({ 'y/mine': 'mine' })
+  })
+
+  test('a change of case keeps the new file, whether or not the disk tells them apart', async () => {
+    const bench = await syncBench()
+    // `data` leads to `Data`, as on a disk that ignores case.
+    await mkdir(join(bench.installDir, 'Data'), { recursive: true })
+    await symlink('Data', join(bench.installDir, 'data'))
+    await bench.feed.publish({ version: '1', content: { 'Data/a': 'one', 'B.pak': 'b' } })
+    await bench.sync()
+    await bench.feed.publish({ version: '2', content: { 'data/a': 'two', 'b.pak': 'b' } })
+    await bench.sync()
+    expect(await bench.files()).toEqual({ 'Data/a': 'two', 'b.pak': 'b' })
+  })
+})
+
+test.each(['../outside', '/etc/outside', 'a/../../outside', 'C:\\outside'])(
+  'a manifest that lists %s writes nothing',
+  async path => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { ok: 'fine', [path]: 'bad' } })
+    await expect(bench.sync()).rejects.toThrow(path)
+    expect(await bench.files()).toEqual({})
+  },
+)
+
+test('a damaged installed manifest never leads a deletion out of the folder', async () => {
+  const bench = await syncBench()
+  const outside = join(bench.folder, 'outside')
+  await writeFile(outside, 'mine')
+  const files = [{ path: '../outside', sha256: 'x', size: 1 }, null]
+  await bench.write('.qzmanifest.json', JSON.stringify({ version: '0', files }))
+  await bench.feed.publish({ version: '1', content: { a: 'a' } })
+  expect(await bench.sync()).toMatchObject({ ok: true, filesDeleted: 0 })
+  expect(await readFile(outside, 'utf8')).toBe('mine')
+})

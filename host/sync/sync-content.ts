@@ -1,0 +1,148 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { SyncResult } from '../../bridge/types/sync'
+import { assembleChunkedFile } from './assemble-chunked-file'
+import {
+  type ContentManifest,
+  type ManifestFile,
+  requireConfinedManifest,
+} from './content-manifest'
+import type { ContentSource } from './content-source'
+import { downloadVerified } from './download'
+import { extractBundles } from './extract-bundles'
+import { removeSyncProgressFile, writeInstalledManifest } from './install-folder'
+import { makeWay } from './make-way'
+import { copyVerified, setMode } from './place-file'
+import { countPlaced, placeWholeFiles } from './place-whole-files'
+import { planSync, type SyncPlan } from './plan-sync'
+import { removeStaleFiles } from './remove-stale-files'
+import { type SyncOptions, SyncRun } from './sync-run'
+
+/**
+ * Brings an install folder to the latest version of a content source. Whatever is on disk already
+ * is reused, every file is replaced by a rename of verified content, and the installed manifest
+ * changes last, so a run may stop anywhere and the next one picks up from there.
+ */
+export async function syncContent(
+  source: ContentSource,
+  options: SyncOptions,
+): Promise<SyncResult> {
+  requireRuntime()
+  const run = new SyncRun(source, options)
+  const { installDir, signal } = run
+
+  run.emitProgress('checking', { message: 'Fetching manifest' }, true)
+  const manifest = await source.fetchManifest()
+  requireConfinedManifest(manifest, installDir)
+  await mkdir(installDir, { recursive: true })
+  const plan = await planSync(run, manifest)
+  run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
+
+  const { record } = plan
+  const saveUnfinished = async () => {
+    if (record.placed.size > 0) await record.save().catch(() => {})
+  }
+  try {
+    await copyMovedContent(run, plan)
+    await assembleChunkedFiles(run, plan)
+    await extractBundles(run, plan, manifest)
+    await placeWholeFiles(run, plan)
+  } catch (error) {
+    await saveUnfinished()
+    if (signal.aborted) return cancelled(run)
+    throw error
+  }
+  if (signal.aborted) {
+    await saveUnfinished()
+    return cancelled(run)
+  }
+  return finish(run, plan, manifest)
+}
+
+/** Decided by the streams and threads that downloads are built on. */
+const oldestRuntime = 20
+
+function requireRuntime() {
+  const running = process.versions.node
+  if (Number.parseInt(running, 10) >= oldestRuntime) return
+  throw new Error(
+    `Downloading updates needs a newer runtime (Node ${oldestRuntime}) than this launcher's ` +
+      `(Node ${running}). Install the latest version of the launcher.`,
+  )
+}
+
+function cancelled(run: SyncRun): SyncResult {
+  run.emitProgress('cancelled', {}, true)
+  return resultOf(run, { cancelled: true })
+}
+
+function resultOf(run: SyncRun, outcome: Partial<SyncResult>): SyncResult {
+  return {
+    ok: false,
+    version: '',
+    filesWritten: run.filesDone,
+    filesDeleted: run.filesDeleted,
+    bytesDownloaded: run.bytesDownloaded,
+    cancelled: false,
+    ...outcome,
+  }
+}
+
+async function finish(run: SyncRun, plan: SyncPlan, manifest: ContentManifest) {
+  const { installDir } = run
+  run.emitProgress('applying', { message: 'Removing stale files' }, true)
+  if (plan.stale.size > 0) await plan.record.announceRemoval(plan.stale)
+  const wanted = manifest.files.map(file => file.path)
+  run.filesDeleted += await removeStaleFiles(installDir, plan.stale, wanted)
+  await writeInstalledManifest(installDir, manifest)
+  await removeSyncProgressFile(installDir)
+  // The version is installed; a scratch file that a scanner holds goes with the next run.
+  await rm(run.scratchDir, { recursive: true, force: true }).catch(error => {
+    console.warn(`[sync] couldn't remove ${run.scratchDir}:`, error)
+  })
+  run.emitProgress('done', { message: `Installed ${manifest.version}` }, true)
+  return resultOf(run, { ok: true, version: manifest.version })
+}
+
+/** Sets content aside that another path needs, before anything is overwritten. */
+async function copyMovedContent(run: SyncRun, plan: SyncPlan) {
+  if (plan.movedContent.size === 0) return
+  await mkdir(run.scratchDir, { recursive: true })
+  for (const [sha256, path] of plan.movedContent) {
+    if (run.signal.aborted) return
+    const copy = join(run.scratchDir, `moved-${sha256}`)
+    const held = await copyVerified(join(run.installDir, path), copy, sha256)
+    if (held) continue
+    plan.localCopies.delete(sha256)
+    run.bytesTotal += plan.wholeFiles.find(file => file.sha256 === sha256)?.size ?? 0
+  }
+}
+
+async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
+  for (const file of plan.toAssemble) {
+    if (run.signal.aborted) return
+    const target = await makeWay(run, plan, file.path)
+    await plan.record.announce([[file.path, file.sha256]])
+    try {
+      await assembleChunkedFile(run, file, target)
+    } catch (error) {
+      if (run.signal.aborted) throw error
+      console.warn(`[sync] chunk assembly failed for ${file.path}, fetching it whole:`, error)
+      await fetchWhole(run, file, target)
+    }
+    run.index.setFile(file)
+    plan.localCopies.set(file.sha256, file.path)
+    countPlaced(run, plan, file)
+    await plan.record.save()
+  }
+}
+
+async function fetchWhole(run: SyncRun, file: ManifestFile, target: string) {
+  run.bytesTotal += file.size
+  await run.retry(`download of ${file.path}`, run.signal, async tryNumber => {
+    const url = await run.urlFor(file.sha256, tryNumber)
+    await downloadVerified(url, target, file.sha256, run.signal)
+  })
+  run.bytesDownloaded += file.size
+  await setMode(target, file.mode)
+}

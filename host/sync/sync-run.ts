@@ -1,0 +1,101 @@
+import { join } from 'node:path'
+import type { SyncPhase, SyncProgress } from '../../bridge/types/sync'
+import { ChunkIndex } from './chunk-index'
+import type { ContentSource } from './content-source'
+import { scratchFolderName } from './install-folder'
+import { retryDownload } from './retry'
+
+export type SyncOptions = {
+  installDir: string
+  onProgress: (progress: SyncProgress) => void
+  signal: AbortSignal
+  /** The first wait before a failed download is tried again. */
+  retryBaseMs?: number
+}
+
+const progressIntervalMs = 120
+
+export type BlobUrls = Map<string, string>
+
+/** What all steps of one run share: the source, the folders, the counters and their reports. */
+export class SyncRun {
+  readonly installDir: string
+  readonly scratchDir: string
+  readonly signal: AbortSignal
+  readonly index = new ChunkIndex()
+
+  filesDone = 0
+  filesTotal = 0
+  filesDeleted = 0
+  bytesDownloaded = 0
+  bytesInFlight = 0
+  bytesTotal = 0
+
+  #lastEvent = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private source: ContentSource,
+    private options: SyncOptions,
+  ) {
+    this.installDir = options.installDir
+    this.scratchDir = join(options.installDir, scratchFolderName)
+    this.signal = options.signal
+  }
+
+  emitProgress(
+    phase: SyncPhase,
+    details: { message?: string; currentFile?: string } = {},
+    forced = false,
+  ) {
+    const now = performance.now()
+    if (!forced && now - this.#lastEvent < progressIntervalMs) return
+    this.#lastEvent = now
+    this.options.onProgress({
+      phase,
+      filesDone: this.filesDone,
+      filesTotal: this.filesTotal,
+      bytesDone: this.bytesDownloaded + this.bytesInFlight,
+      bytesTotal: this.bytesTotal,
+      ...details,
+    })
+  }
+
+  async blobUrls(hashes: Iterable<string>): Promise<BlobUrls> {
+    const asked = [...new Set(hashes)]
+    return new Map(asked.length > 0 ? Object.entries(await this.source.blobUrls(asked)) : [])
+  }
+
+  /** The first try may use an address asked for earlier; it may have expired by a later one. */
+  async urlFor(sha256: string, tryNumber: number, known?: BlobUrls): Promise<string> {
+    const url =
+      (tryNumber === 1 ? known?.get(sha256) : undefined) ??
+      (await this.blobUrls([sha256])).get(sha256)
+    if (!url) throw new Error(`the content source has no address for ${sha256}`)
+    return url
+  }
+
+  retry<T>(
+    label: string,
+    signal: AbortSignal,
+    attempt: (tryNumber: number) => Promise<T>,
+    onRetry?: () => void,
+  ): Promise<T> {
+    return retryDownload(label, signal, this.options.retryBaseMs ?? 2000, attempt, onRetry)
+  }
+
+  /** Counts the received bytes of a running download, up to a limit. */
+  countInFlight(limit = Number.POSITIVE_INFINITY) {
+    let counted = 0
+    return {
+      add: (bytes: number) => {
+        const more = Math.min(bytes, limit - counted)
+        counted += more
+        this.bytesInFlight += more
+      },
+      takeBack: () => {
+        this.bytesInFlight -= counted
+        counted = 0
+      },
+    }
+  }
+}
