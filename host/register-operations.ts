@@ -1,4 +1,5 @@
 import { registerDesktop } from './desktop/desktop-operations'
+import { registerGame } from './game/game-operations'
 import type { HandlerTable } from './handlers'
 import type { HostContext } from './host-context'
 import { packTileSetup, registerMapData } from './map-data/map-data-operations'
@@ -11,6 +12,7 @@ const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
   registerDesktop,
   registerEngine,
   registerMapData,
+  registerGame,
 ]
 
 export function registerOperations(handlers: HandlerTable, host: HostContext): void {

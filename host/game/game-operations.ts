@@ -1,0 +1,81 @@
+import type { GameAccount } from '../../bridge/types/game'
+import type { Caller, HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
+import { gameFolder } from '../state/folders'
+import { readGameApplied, readGameEdits, takeGameEdits } from './game-edits'
+import { createGameProcesses } from './game-processes'
+import { readGameEditSession } from './game-session'
+import { launchGame } from './launch-game'
+import {
+  requestRuntimeReload,
+  stageRuntimeCourse,
+  writeLiveLayout,
+  writeLiveLook,
+  writeLiveStudio,
+  writeLiveSurfaces,
+} from './live-files'
+import { type GameSavedDir, resolveGameSavedDir } from './saved-folder'
+import { serveSwingClipRequest } from './serve-swing-clip'
+import { listSwingClips, readClipText, swingClipsFolder } from './swing-clips'
+import { installExportToGame, listTestInstalls, uninstallTestCourse } from './test-installs'
+
+export function registerGame(handlers: HandlerTable, host: HostContext): void {
+  const processes = createGameProcesses()
+  // In memory only: they hold access tokens.
+  let accounts: GameAccount[] = []
+
+  const findSavedDir = async () =>
+    resolveGameSavedDir(gameFolder(await host.settings.getSettings(), host.userDataFolder), host)
+  const inSavedDir =
+    <Args extends unknown[], Answer>(
+      work: (saved: GameSavedDir, ...args: Args) => Promise<Answer>,
+    ) =>
+    async (_caller: Caller, ...args: Args) =>
+      work(await findSavedDir(), ...args)
+
+  handlers.handle('launchGame', async (_caller, options) => {
+    const result = await launchGame(host, options ?? {}, accounts, processes)
+    if (!result.launched) {
+      console.warn(`[launch] game not started: ${result.error || 'no reason given'}`)
+    }
+    return result
+  })
+  handlers.handle('setGameAccounts', (_caller, given) => {
+    accounts = (Array.isArray(given) ? given : [])
+      .filter(account => account?.userId && account.accessToken)
+      .map(({ userId, accessToken }) => ({ userId, accessToken }))
+  })
+
+  handlers.handle('stageRuntimeCourse', inSavedDir(stageRuntimeCourse))
+  handlers.handle('writeRuntimeLiveLayout', inSavedDir(writeLiveLayout))
+  handlers.handle('writeRuntimeLiveSurfaces', inSavedDir(writeLiveSurfaces))
+  handlers.handle('writeRuntimeLiveLook', inSavedDir(writeLiveLook))
+  handlers.handle('writeRuntimeLiveStudio', inSavedDir(writeLiveStudio))
+  handlers.handle('requestRuntimeReload', inSavedDir(requestRuntimeReload))
+  handlers.handle(
+    'getGameEditSession',
+    inSavedDir((saved, courseId: string) =>
+      readGameEditSession(saved, courseId, processes.gameProcessFor(courseId)),
+    ),
+  )
+  handlers.handle('getGameApplied', inSavedDir(readGameApplied))
+  handlers.handle('getGameEdits', inSavedDir(readGameEdits))
+  handlers.handle('takeGameEdits', inSavedDir(takeGameEdits))
+
+  handlers.handle('installExportToGame', inSavedDir(installExportToGame))
+  handlers.handle('listTestInstalls', inSavedDir(listTestInstalls))
+  handlers.handle('uninstallTestCourse', inSavedDir(uninstallTestCourse))
+
+  handlers.handle('swingClipsList', inSavedDir(listSwingClips))
+  handlers.handle(
+    'swingClipTrack',
+    inSavedDir((saved, path: string) => readClipText(saved, path, 'track')),
+  )
+  handlers.handle(
+    'swingClipDrawing',
+    inSavedDir((saved, path: string) => readClipText(saved, path, 'drawing')),
+  )
+  host.shell.handleScheme('swing-clip', async request =>
+    serveSwingClipRequest(request, swingClipsFolder(await findSavedDir())),
+  )
+}

@@ -1,0 +1,151 @@
+import { spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { dirname, resolve } from 'node:path'
+import type {
+  GameAccount,
+  GameLaunchOptions,
+  GameLaunchResult,
+  LivePayload,
+} from '../../bridge/types/game'
+import { isFileNameComponent } from '../files/file-name-component'
+import { resolveInside } from '../files/resolve-inside'
+import type { HostContext } from '../host-context'
+import { gameFolder } from '../state/folders'
+import { readInstalledManifest } from '../sync/install-folder'
+import type { GameProcesses } from './game-processes'
+import { requestGameHandoffCode } from './handoff-code'
+import { launchArguments, windowsArgument } from './launch-arguments'
+import {
+  clearLiveFiles,
+  clearLiveFolder,
+  writeLiveLayout,
+  writeLiveLook,
+  writeLiveStudio,
+  writeLiveSurfaces,
+} from './live-files'
+import {
+  type GameSavedDir,
+  gameChannel,
+  gameUserFolder,
+  programName,
+  resolveGameSavedDir,
+} from './saved-folder'
+
+export async function launchGame(
+  host: HostContext,
+  options: GameLaunchOptions,
+  accounts: GameAccount[],
+  processes: GameProcesses,
+): Promise<GameLaunchResult> {
+  const { identity, buildConfig } = host
+  const settings = await host.settings.getSettings()
+  const gameDir = gameFolder(settings, host.userDataFolder)
+  const ownExecutable = process.env.TESKGOLF_GAME_EXE?.trim()
+  const found = ownExecutable ? existingProgram(ownExecutable) : await findInstalledProgram(gameDir)
+  if ('error' in found) return refuse(found.error)
+  const { executable } = found
+
+  const { directoryCourseId } = options
+  if (directoryCourseId && !isFileNameComponent(directoryCourseId)) {
+    return refuse(`"${directoryCourseId}" is not a course id the game can be started with`)
+  }
+  const channel = gameChannel(host)
+  const developsApi = buildConfig.releaseChannel === 'dev' || identity.agentName !== undefined
+  const argumentsWith = (handoffCodes: string[]) =>
+    launchArguments({
+      options,
+      settings,
+      handoffCodes,
+      apiUrl: developsApi ? buildConfig.apiBaseUrl : undefined,
+      extraWords: identity.agentName ? process.env.TESKGOLF_GAME_ARGS : undefined,
+      userDir:
+        channel !== 'prod' && !ownExecutable
+          ? gameUserFolder(programName(executable), channel, identity)
+          : undefined,
+    })
+  const unquotable = argumentsWith([]).find(argument => argument.includes('"'))
+  if (process.platform === 'win32' && unquotable) {
+    return refuse(`The game can't be given ${unquotable}: it holds a double quote`)
+  }
+
+  const codes = await Promise.all(
+    accounts.map(account => requestGameHandoffCode(account.accessToken, buildConfig.apiBaseUrl)),
+  )
+  const args = argumentsWith(codes.filter(code => code !== null))
+
+  const saved = await resolveGameSavedDir(gameDir, host)
+  const editedCourse = options.editMode ? directoryCourseId : undefined
+  if (editedCourse) {
+    await clearLiveFiles(saved, editedCourse)
+    const failure = options.live && (await writeLivePayload(saved, editedCourse, options.live))
+    if (failure) return refuse(failure)
+  } else {
+    await clearLiveFolder(saved).catch(() => {})
+  }
+  return startProgram(executable, args, child => {
+    if (editedCourse) processes.watch(child, editedCourse)
+  })
+}
+
+const refuse = (error: string): GameLaunchResult => ({ launched: false, error })
+
+type FoundProgram = { executable: string } | { error: string }
+
+function existingProgram(executable: string): FoundProgram {
+  return existsSync(executable)
+    ? { executable: resolve(executable) }
+    : { error: `TESKGOLF_GAME_EXE not found: ${executable}` }
+}
+
+async function findInstalledProgram(gameDir: string): Promise<FoundProgram> {
+  const manifest = await readInstalledManifest(gameDir)
+  if (!manifest) return { error: 'Game not installed yet' }
+  const { entrypoint } = manifest
+  if (!entrypoint) return { error: 'Installed game manifest has no entrypoint' }
+  // The manifest came over the network: it may start nothing but what was installed with it.
+  const executable = resolveInside(gameDir, entrypoint)
+  return executable && existsSync(executable)
+    ? { executable }
+    : { error: `Game executable not found: ${entrypoint}` }
+}
+
+/** Answers the first failure. */
+async function writeLivePayload(saved: GameSavedDir, courseId: string, live: LivePayload) {
+  const { layoutJson, layoutShapes, layoutSvg, lookJson, studio } = live
+  const results = await Promise.all([
+    writeLiveLayout(saved, courseId, layoutJson),
+    writeLiveSurfaces(saved, courseId, layoutShapes, layoutSvg),
+    ...(lookJson ? [writeLiveLook(saved, courseId, lookJson)] : []),
+    ...(studio ? [writeLiveStudio(saved, courseId, studio)] : []),
+  ])
+  return results.find(result => !result.ok)?.error
+}
+
+type Started = ReturnType<typeof spawn>
+
+/** The game outlives the launcher; `onStart` may attach listeners before anything happens. */
+async function startProgram(
+  executable: string,
+  args: string[],
+  onStart: (child: Started) => void,
+): Promise<GameLaunchResult> {
+  const windows = process.platform === 'win32'
+  try {
+    const child = spawn(executable, windows ? args.map(windowsArgument) : args, {
+      cwd: dirname(executable),
+      detached: true,
+      stdio: 'ignore',
+      ...(windows && { argv0: `"${executable}"`, windowsVerbatimArguments: true }),
+    })
+    onStart(child)
+    await new Promise((started, reject) => {
+      child.once('spawn', started)
+      // Stays attached: a later error event without a listener would end the launcher.
+      child.on('error', reject)
+    })
+    child.unref()
+    return { launched: true }
+  } catch (error) {
+    return refuse(`The game would not start: ${(error as Error).message}`)
+  }
+}

@@ -1,0 +1,104 @@
+import { readdir, readFile, stat, utimes } from 'node:fs/promises'
+import { join } from 'node:path'
+import { describe, expect, test } from 'vitest'
+import { testGame } from './game.fixture'
+
+describe("the game's session file", () => {
+  test.each([
+    ['ready\nx\ny', 0, { state: 'ready' }],
+    ['failed\r\nno terrain\r\n', 0, { state: 'failed', reason: 'no terrain' }],
+    ['failed\n\n', 0, { state: 'failed' }],
+    ['loading\n250\nTrees\nmore', 14, { state: 'loading', percent: 100, phase: 'Trees' }],
+    ['\n1234', 0, { state: 'loading' }],
+    ['ready', 15.1, { state: null }],
+  ])('%j, %s s old', async (text, age, expected) => {
+    const game = await testGame()
+    const path = await game.place(join(game.liveDir, 'c1.session'), text)
+    const written = new Date(Date.now() - age * 1000)
+    await utimes(path, written, written)
+    const { writtenAtMs: _, ...session } = await game.call('getGameEditSession', 'C1')
+    expect(session).toEqual(expected)
+  })
+})
+
+test('the page writes a course, and empty studio parts take their files away', async () => {
+  const game = await testGame()
+  const written = await game.call('writeRuntimeLiveSurfaces', 'C1', new Uint8Array([7]), '<svg/>')
+  const livePath = join(game.liveDir, 'c1.dat')
+  const stampMs = Math.floor((await stat(livePath)).mtimeMs)
+  expect(written).toEqual({ ok: true, livePath, stampMs })
+
+  const trees = new Uint8Array([1])
+  await game.call('writeRuntimeLiveStudio', 'c1', { trees, ground: '{}', waterEdges: '[]' })
+  await game.call('writeRuntimeLiveStudio', 'c1', {
+    trees: new Uint8Array(),
+    ground: { not: 'text' } as never,
+    waterEdges: '[1]',
+  })
+  expect((await readdir(game.liveDir)).sort()).toEqual([
+    'c1.dat',
+    'c1.studio_water_edges.dat',
+    'c1.svg',
+  ])
+})
+
+test("the game's edits are handed over until they are taken", async () => {
+  const game = await testGame()
+  const edits = [
+    { seq: 12, kind: 'move', by: 1 },
+    { seq: 13, kind: 'move', by: 2 },
+    { seq: '14', kind: 'move' },
+    { seq: 15 },
+    null,
+  ]
+  await game.place(join(game.liveDir, 'c1.edits.json'), JSON.stringify({ edits }))
+  const pending = () => game.call('getGameEdits', 'c1')
+  expect((await pending())?.edits).toEqual([edits[0], edits[1]])
+
+  for (const seq of [-1, 2.5]) {
+    expect(await game.call('takeGameEdits', 'c1', seq)).toEqual({
+      ok: false,
+      error: 'takeGameEdits: a sequence number is required',
+    })
+  }
+  const dropped = [{ seq: 3, reason: 'gone', extra: 1 }, 'text', { seq: 4 }] as never
+  expect(await game.call('takeGameEdits', 'c1', 12, dropped)).toEqual({ ok: true })
+  const mark = join(game.liveDir, 'c1.edits.taken.json')
+  expect(JSON.parse(await readFile(mark, 'utf8'))).toEqual({
+    seq: 12,
+    at: expect.any(Number),
+    dropped: [{ seq: 3, reason: 'gone' }],
+  })
+  expect((await pending())?.edits).toEqual([edits[1]])
+
+  // Which edits were taken can't be told: none may be applied twice.
+  await game.place(mark, '{"seq":')
+  expect(await pending()).toBe(null)
+})
+
+test('ids that would leave the folder, and a missing game, are answered and write nothing', async () => {
+  const game = await testGame()
+  const stage = await game.call('stageRuntimeCourse', '../x', new Uint8Array())
+  expect(stage.ok).toBe(false)
+  expect((await game.call('writeRuntimeLiveLook', '', '{}')).ok).toBe(false)
+  expect(await game.call('getGameApplied', '../../c1')).toBe(null)
+  await expect(readdir(game.savedDir)).rejects.toThrow()
+
+  const absent = await testGame({ installed: false })
+  const error = 'Game is not installed yet — install/update the game first.'
+  expect(await absent.call('requestRuntimeReload', 'c1')).toEqual({ ok: false, error })
+  expect(await absent.call('getGameEditSession', 'c1')).toEqual({ state: null })
+})
+
+test('a development package beside the launcher takes the live files', async () => {
+  const game = await testGame({ identity: { packaged: false }, installed: false })
+  const packages = join(game.root, 'sources', 'TeskGolf', 'Packages', 'Development')
+  const platform = { win32: 'Windows', darwin: 'Mac' }[process.platform as string] ?? 'Linux'
+  const project = join(packages, platform, 'TeskGolf')
+  await game.place(join(project, 'TeskGolf.uproject'), '')
+  expect(await game.call('stageRuntimeCourse', 'C1', new Uint8Array([5]))).toEqual({
+    ok: true,
+    zipPath: join(project, 'Saved', 'CourseRuntime', 'Imports', 'c1.zip'),
+    target: 'dev-package',
+  })
+})

@@ -1,0 +1,159 @@
+/**
+ * The files by which a course open in the studio reaches the running game. The game polls
+ * them, so each is replaced whole, and its modification time is its version.
+ */
+import { rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type {
+  LiveStudioPayload,
+  LiveWriteResult,
+  StageRuntimeCourseResult,
+} from '../../bridge/types/game'
+import { writeFileAtomically } from '../files/atomic-write'
+import { isFileNameComponent } from '../files/file-name-component'
+import type { GameSavedDir } from './saved-folder'
+
+const liveFileEndings = {
+  layout: '.json',
+  shapes: '.dat',
+  svg: '.svg',
+  look: '.look.json',
+  reload: '.reload.json',
+  session: '.session',
+  applied: '.applied.json',
+  edits: '.edits.json',
+  editsTaken: '.edits.taken.json',
+  command: '.command.json',
+  studioSculpt: '.studio_sculpt.json',
+} as const
+
+/** In the order they are written. */
+const studioFiles = [
+  { part: 'ground', ending: '.studio_ground.json', holds: 'text' },
+  { part: 'shapes', ending: '.studio_shapes.json', holds: 'text' },
+  { part: 'trees', ending: '.studio_trees.dat', holds: 'bytes' },
+  { part: 'scenery', ending: '.studio_scenery.dat', holds: 'bytes' },
+  { part: 'rocks', ending: '.studio_rocks.json', holds: 'text' },
+  { part: 'imagery', ending: '.studio_imagery.json', holds: 'text' },
+  { part: 'waterEdges', ending: '.studio_water_edges.dat', holds: 'text' },
+] as const satisfies { part: keyof LiveStudioPayload; ending: string; holds: 'text' | 'bytes' }[]
+
+type LiveFile = keyof typeof liveFileEndings
+
+const runtimeFolder = (savedDir: string) => join(savedDir, 'CourseRuntime')
+const liveFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Live')
+
+type Located = { ok: true; path: string } | { ok: false; error: string }
+
+function locate(saved: GameSavedDir, courseId: string, ending: string): Located {
+  if (!saved.ok) return saved
+  if (typeof courseId !== 'string' || !isFileNameComponent(courseId)) return notACourse(courseId)
+  return { ok: true, path: join(liveFolder(saved.savedDir), courseId.toLowerCase() + ending) }
+}
+
+const notACourse = (courseId: string) => ({
+  ok: false as const,
+  error: `"${courseId}" is not a course id`,
+})
+
+/** None while the game is not installed, and for an id that names no file. */
+export function liveFilePath(
+  saved: GameSavedDir,
+  courseId: string,
+  file: LiveFile,
+): string | undefined {
+  const located = locate(saved, courseId, liveFileEndings[file])
+  return located.ok ? located.path : undefined
+}
+
+const replaceFile = (path: string, content: string | Uint8Array) =>
+  writeFileAtomically(path, content, `${path}.${process.pid}.tmp`)
+
+async function writeLocated(
+  located: Located,
+  content: string | Uint8Array,
+): Promise<LiveWriteResult> {
+  if (!located.ok) return located
+  await replaceFile(located.path, content)
+  const { mtimeMs } = await stat(located.path)
+  return { ok: true, livePath: located.path, stampMs: Math.floor(mtimeMs) }
+}
+
+export function writeLiveFile(
+  saved: GameSavedDir,
+  courseId: string,
+  file: LiveFile,
+  content: string | Uint8Array,
+): Promise<LiveWriteResult> {
+  return writeLocated(locate(saved, courseId, liveFileEndings[file]), content)
+}
+
+export function writeLiveLayout(saved: GameSavedDir, courseId: string, layoutJson: string) {
+  return writeLiveFile(saved, courseId, 'layout', layoutJson)
+}
+
+export async function writeLiveSurfaces(
+  saved: GameSavedDir,
+  courseId: string,
+  shapes: Uint8Array,
+  layoutSvg: string,
+): Promise<LiveWriteResult> {
+  const written = await writeLiveFile(saved, courseId, 'shapes', shapes)
+  if (!written.ok) return written
+  const drawing = await writeLiveFile(saved, courseId, 'svg', layoutSvg)
+  return drawing.ok ? written : drawing
+}
+
+export function writeLiveLook(saved: GameSavedDir, courseId: string, lookJson: string) {
+  return writeLiveFile(saved, courseId, 'look', lookJson)
+}
+
+export function requestRuntimeReload(saved: GameSavedDir, courseId: string) {
+  return writeLiveFile(saved, courseId, 'reload', JSON.stringify({ atMs: Date.now() }))
+}
+
+/** A part that is empty, missing or of another type removes its file. */
+export async function writeLiveStudio(
+  saved: GameSavedDir,
+  courseId: string,
+  payload: LiveStudioPayload,
+): Promise<{ ok: true } | { ok: false; error: string }> {
+  for (const { part, ending, holds } of studioFiles) {
+    const located = locate(saved, courseId, ending)
+    if (!located.ok) return located
+    const content = payload?.[part]
+    const fits = holds === 'text' ? typeof content === 'string' : content instanceof Uint8Array
+    if (fits && content && content.length > 0) await replaceFile(located.path, content)
+    else await rm(located.path, { force: true })
+  }
+  return { ok: true }
+}
+
+export async function stageRuntimeCourse(
+  saved: GameSavedDir,
+  courseId: string,
+  zipBytes: Uint8Array,
+): Promise<StageRuntimeCourseResult> {
+  if (!saved.ok) return saved
+  if (typeof courseId !== 'string' || !isFileNameComponent(courseId)) return notACourse(courseId)
+  const imports = join(runtimeFolder(saved.savedDir), 'Imports')
+  const zipPath = join(imports, `${courseId.toLowerCase()}.zip`)
+  await replaceFile(zipPath, zipBytes)
+  return { ok: true, zipPath, target: saved.target }
+}
+
+/** Waits for every removal, so that none can hit a file written afterwards. */
+export async function clearLiveFiles(saved: GameSavedDir, courseId: string) {
+  const endings = [...Object.values(liveFileEndings), ...studioFiles.map(file => file.ending)]
+  await Promise.allSettled(
+    endings.map(async ending => {
+      const located = locate(saved, courseId, ending)
+      if (located.ok) await rm(located.path, { force: true })
+    }),
+  )
+}
+
+/** Of every course. */
+export async function clearLiveFolder(saved: GameSavedDir) {
+  if (saved.ok) await rm(liveFolder(saved.savedDir), { recursive: true, force: true })
+}

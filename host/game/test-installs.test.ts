@@ -1,0 +1,95 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { gamePlatformName } from '../sync/content-source'
+import { testGame } from './game.fixture'
+
+const here = gamePlatformName()
+const elsewhere = here === 'Mac' ? 'Windows' : 'Mac'
+
+const definition = (course: object) => JSON.stringify({ courseDefinition: course })
+
+test('a course is tried out under a new name in place of every earlier copy', async () => {
+  const game = await testGame()
+  const courses = join(game.savedDir, 'DownloadedCourses')
+  const oldCourse = { courseId: 'ID-1', courseName: 'Oak Hills' }
+  await game.place(
+    join(courses, 'Downloaded/Content/course_definition.json'),
+    definition(oldCourse),
+  )
+  const foreign = definition({ courseId: 'id-2' })
+  await game.place(join(courses, 'Foreign/Content/course_definition.json'), foreign)
+
+  const text = definition({ ...oldCourse, courseId: 'id-1', pluginName: 'OakHills_v3' })
+  const zipPath = await game.place(
+    join(game.root, 'Oak.zip'),
+    zipSync({
+      'a/': new Uint8Array(),
+      [`a/Oak-${here}.pak`]: strToU8('earlier'),
+      [`b\\Oak-${here}.pak`]: strToU8('later'),
+      [`a/Oak-${elsewhere}.pak`]: strToU8('other'),
+      'a/Oak.SIG': strToU8('sig'),
+      'a/readme.txt': strToU8('no'),
+      'a/course_definition.json': Buffer.from(`\ufeff${text}`, 'utf16le'),
+    }),
+  )
+  const installDir = join(courses, 'OakHills')
+  expect(await game.call('installExportToGame', zipPath)).toEqual({
+    ok: true,
+    installDir,
+    courseName: 'Oak Hills',
+    target: 'installed',
+  })
+  expect((await readdir(courses)).sort()).toEqual(['Foreign', 'OakHills'])
+  const content = join(installDir, 'Content')
+  expect((await readdir(content)).sort()).toEqual([
+    `Oak-${here}.pak`,
+    'Oak.SIG',
+    'course_definition.json',
+  ])
+  expect(await readFile(join(content, `Oak-${here}.pak`), 'utf8')).toBe('later')
+  expect(await readFile(join(content, 'course_definition.json'), 'utf8')).toBe(text)
+
+  const { installs } = await game.call('listTestInstalls')
+  expect(installs).toEqual([
+    {
+      courseId: 'id-1',
+      dirName: 'OakHills',
+      installDir,
+      sourceZip: 'Oak.zip',
+      installedAt: expect.stringMatching(/^\d{4}-.*Z$/),
+    },
+  ])
+  expect(await game.call('uninstallTestCourse', 'ID-2')).toEqual({ ok: true, removed: 0 })
+  expect(await game.call('uninstallTestCourse', 'ID-1')).toEqual({ ok: true, removed: 1 })
+  expect(await readdir(courses)).toEqual(['Foreign'])
+})
+
+test('an export that cannot be installed is refused before the working course is touched', async () => {
+  const game = await testGame()
+  const courses = join(game.savedDir, 'DownloadedCourses')
+  const course = { courseId: 'id-1', pluginName: 'Oak' }
+  await game.place(join(courses, 'Oak/Content/course_definition.json'), definition(course))
+  const pak = `Oak-${here}.pak`
+  const refused = async (files: Record<string, string>) => {
+    const zip = zipSync(Object.fromEntries(Object.entries(files).map(([k, v]) => [k, strToU8(v)])))
+    const result = await game.call(
+      'installExportToGame',
+      await game.place(`${game.root}/x.zip`, zip),
+    )
+    return result.ok ? 'installed' : result.error
+  }
+  const name = 'course_definition.json'
+  expect(await refused({ [pak]: '' })).toBe('Export zip has no course_definition.json.')
+  expect(await refused({ [name]: '{', [pak]: '' })).toBe('course_definition.json is invalid JSON.')
+  expect(await refused({ [name]: '{}', [pak]: '' })).toBe(
+    'course_definition.json is missing the courseDefinition object.',
+  )
+  expect(await refused({ [name]: definition(course), [`Oak-${elsewhere}.pak`]: '' })).toBe(
+    `No ${here} .pak found in the export zip.`,
+  )
+  const climbing = { ...course, pluginName: '../DownloadedCourses' }
+  expect(await refused({ [name]: definition(climbing), [pak]: '' })).toMatch('not a folder name')
+  expect(await readdir(join(courses, 'Oak', 'Content'))).toEqual([name])
+})

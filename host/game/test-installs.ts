@@ -1,0 +1,147 @@
+/** Cooked courses tried out in the game before they are published. */
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type {
+  TestInstall,
+  TestInstallList,
+  TestInstallResult,
+  UninstallTestCourseResult,
+} from '../../bridge/types/game'
+import { courseDefinitionName, findCourseDefinition } from '../course-package/course-definition'
+import { decodeTextFile } from '../course-package/decode-text-file'
+import {
+  readInstalledCourseId,
+  removeOtherInstallsOfCourse,
+} from '../course-package/installed-courses'
+import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
+import { pluginFolderName } from '../course-package/plugin-name'
+import { isFileNameComponent } from '../files/file-name-component'
+import { gamePlatformName } from '../sync/content-source'
+import { extractZipEntry, readZipDirectory, readZipEntry } from '../zip/read-zip'
+import type { ZipEntry } from '../zip/zip-records'
+import type { GameSavedDir } from './saved-folder'
+
+/** Marks a folder as a test install; the game's own downloads have none. */
+const markName = 'version.json'
+
+const coursesFolder = (savedDir: string) => join(savedDir, 'DownloadedCourses')
+const refuse = (error: string) => ({ ok: false as const, error })
+
+export async function installExportToGame(
+  saved: GameSavedDir,
+  zipPath: string,
+): Promise<TestInstallResult> {
+  if (!saved.ok) return saved
+  const found = await readExport(zipPath)
+  if (!found.ok) return found
+  const { definitionText, courseName, courseId, folderName, packageFiles } = found
+
+  const courses = coursesFolder(saved.savedDir)
+  const installDir = join(courses, folderName)
+  const content = join(installDir, 'Content')
+  await rm(installDir, { recursive: true, force: true })
+  if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
+  await mkdir(content, { recursive: true })
+  try {
+    for (const entry of packageFiles) {
+      await extractZipEntry(zipPath, entry, join(content, fileNameOf(entry)))
+    }
+    await writeFile(join(content, courseDefinitionName), definitionText)
+    const mark = {
+      isTestInstall: true,
+      installedAt: new Date().toISOString(),
+      sourceZip: basename(zipPath),
+    }
+    await writeFile(join(installDir, markName), JSON.stringify(mark, null, 2))
+  } catch (error) {
+    // The game would load a half-copied course, and no list would show it for removal.
+    await rm(installDir, { recursive: true, force: true }).catch(() => {})
+    throw error
+  }
+  return { ok: true, installDir, courseName, target: saved.target }
+}
+
+/** Everything that can be wrong with an export is found here, before anything is removed. */
+async function readExport(zipPath: string) {
+  let entries: ZipEntry[]
+  let definitionText: string
+  try {
+    entries = (await readZipDirectory(zipPath)).filter(entry => !/[/\\]$/.test(entry.name))
+    const definition = findCourseDefinition(entries)
+    if (!definition) return refuse('Export zip has no course_definition.json.')
+    definitionText = decodeTextFile(await readZipEntry(zipPath, definition))
+  } catch (error) {
+    return refuse((error as Error).message || 'Could not read export zip')
+  }
+  let course: Record<string, unknown> | undefined
+  try {
+    course = JSON.parse(definitionText)?.courseDefinition
+  } catch {
+    return refuse('course_definition.json is invalid JSON.')
+  }
+  if (!course) return refuse('course_definition.json is missing the courseDefinition object.')
+  const text = (value: unknown) => (typeof value === 'string' ? value : '')
+  const courseName = text(course.courseName) || 'Course'
+  const courseId = text(course.courseId)
+  const folderName = pluginFolderName(text(course.pluginName), courseName, courseId)
+  if (!isFileNameComponent(folderName)) {
+    return refuse(`The export's plugin name "${folderName}" is not a folder name.`)
+  }
+
+  const otherPlatforms = otherPlatformMarkers()
+  const packageFiles = entries.filter(entry => {
+    const name = fileNameOf(entry).toLowerCase()
+    return isPackageFile(name) && !otherPlatforms.some(marker => name.includes(marker))
+  })
+  if (!packageFiles.some(entry => entry.name.toLowerCase().endsWith('.pak'))) {
+    return refuse(`No ${gamePlatformName()} .pak found in the export zip.`)
+  }
+  return { ok: true as const, definitionText, courseName, courseId, folderName, packageFiles }
+}
+
+const fileNameOf = (entry: ZipEntry) => entry.name.replace(/^.*[/\\]/s, '')
+
+export async function listTestInstalls(saved: GameSavedDir): Promise<TestInstallList> {
+  if (!saved.ok) return { ok: true, installs: [] }
+  const courses = coursesFolder(saved.savedDir)
+  const installs: TestInstall[] = []
+  for (const dirName of await readdir(courses).catch(() => [])) {
+    const installDir = join(courses, dirName)
+    const mark = await readMark(installDir)
+    const courseId = mark && (await readInstalledCourseId(installDir))
+    if (typeof courseId === 'string') installs.push({ courseId, dirName, installDir, ...mark! })
+  }
+  return { ok: true, target: saved.target, installs }
+}
+
+async function readMark(installDir: string) {
+  try {
+    const mark = JSON.parse(await readFile(join(installDir, markName), 'utf8'))
+    if (mark.isTestInstall !== true) return undefined
+    const { sourceZip, installedAt } = mark
+    return {
+      sourceZip: typeof sourceZip === 'string' ? sourceZip : '',
+      installedAt: typeof installedAt === 'string' ? installedAt : '',
+    }
+  } catch {
+    return undefined
+  }
+}
+
+export async function uninstallTestCourse(
+  saved: GameSavedDir,
+  courseId: string,
+): Promise<UninstallTestCourseResult> {
+  const { installs } = await listTestInstalls(saved)
+  let removed = 0
+  for (const install of installs) {
+    if (install.courseId.toLowerCase() !== courseId.toLowerCase()) continue
+    try {
+      await rm(install.installDir, { recursive: true, force: true })
+    } catch (error) {
+      return { ok: false, removed, error: (error as Error).message }
+    }
+    removed++
+  }
+  return { ok: true, removed }
+}
