@@ -16,7 +16,9 @@ export function AppShell() {
   const { pathname } = useLocation()
   const pageArea = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
-  useLayoutEffect(() => pageArea.current?.scrollTo(0, 0), [pathname])
+  useLayoutEffect(() => {
+    pageArea.current?.scrollTo(0, 0)
+  }, [pathname])
 
   return (
     <div className={styles.shell}>

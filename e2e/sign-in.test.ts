@@ -1,0 +1,38 @@
+import { execFileSync } from 'node:child_process'
+import { expect, test } from 'vitest'
+import { startStandIn } from '../dev/stand-in/start'
+import { newHome, startLauncher } from './launcher'
+
+/** The processes that work in this home: the host's browser and its helpers. */
+const processesOf = (home: string) =>
+  execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+    .split('\n')
+    .filter(line => line.includes(home))
+
+test('a player signs in, is still signed in after a restart, and closing ends everything', async () => {
+  const server = await startStandIn({ port: 0 })
+  const home = await newHome()
+  const environment = { TESKGOLF_API_URL: server.address }
+  try {
+    const first = await startLauncher({ home, environment })
+    await first.page.getByLabel('Email').fill('player@tesk.test')
+    await first.page.getByLabel('Password').fill('wrong')
+    await first.page.keyboard.press('Enter')
+    await first.page.getByText('Wrong email or password').waitFor()
+    await first.page.getByLabel('Password').fill('teskgolf')
+    await first.page.keyboard.press('Enter')
+    await first.page.getByRole('link', { name: 'Tournaments' }).waitFor()
+    expect(new URL(first.page.url()).pathname).toBe('/app/play')
+    expect(processesOf(home)).not.toEqual([])
+    expect(await first.close()).toBe(0)
+    expect(processesOf(home)).toEqual([])
+
+    const second = await startLauncher({ home, environment })
+    await second.page.getByRole('button', { name: 'Pia Player' }).waitFor()
+    expect(new URL(second.page.url()).pathname).toBe('/app/play')
+    expect(await second.close()).toBe(0)
+    expect(processesOf(home)).toEqual([])
+  } finally {
+    await server.close()
+  }
+})
