@@ -6,6 +6,7 @@ import { BuildEvents } from './build-events'
 import { competitionRoutes } from './competitions'
 import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
+import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
 import { newsRoutes } from './news'
 import { publishedCourseRoutes } from './published-courses'
 import { roundRoutes } from './rounds'
@@ -29,7 +30,7 @@ const telemetryRoutes: RouteGroup = {
   },
 }
 
-const findRoute = createRouter([
+const groups = [
   authRoutes,
   competitionRoutes,
   directoryRoutes,
@@ -39,13 +40,17 @@ const findRoute = createRouter([
   roundRoutes,
   supportGroup,
   telemetryRoutes,
-])
+]
 
 export async function startStandIn({ port }: { port: number }) {
   let state = seedState()
   let isReachable = true
   const requests: LoggedRequest[] = []
   const builds = new BuildEvents()
+  const game = await createGameFeed()
+  game.offer('1.4.0')
+  const project = await createProjectFeed()
+  const findRoute = createRouter([...groups, project.routes])
 
   const server = createServer(async (request, response) => {
     if (!isReachable) {
@@ -67,6 +72,12 @@ export async function startStandIn({ port }: { port: number }) {
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const { method = 'GET', url = '/' } = request
     const { pathname, searchParams } = new URL(url, 'http://stand-in')
+    const [, feed, path] = /^\/(feed|project)(\/.+)$/.exec(pathname) ?? []
+    if (path) {
+      requests.push({ method, path: url, body: undefined })
+      await (feed === 'feed' ? game : project.feed).handle(request, response, path)
+      return
+    }
     const body = await readBody(request)
     requests.push({ method, path: url, body })
     if (method === 'GET' && pathname === '/api/directory/builds/events') {
@@ -119,6 +130,16 @@ export async function startStandIn({ port }: { port: number }) {
       state = seedState()
       requests.length = 0
       isReachable = true
+      game.offer('1.4.0')
+      game.limitDownloads()
+    },
+    /** The game's version in the feed; offer the older one first to show an update. */
+    offerGame(version: GameVersion) {
+      game.offer(version)
+    },
+    /** Answers only so many more downloads of game files, for tests that stop one half-way. */
+    limitGameDownloads(count?: number) {
+      game.limitDownloads(count)
     },
     /** Off, every connection breaks, as if the server had gone. */
     setReachable(on: boolean) {
