@@ -1,23 +1,19 @@
 /** The courses of the directory, each in another state of readiness. */
-import type { GolfShape } from '../../course/sources/golf-shape'
+import { makeCanvasProjector } from '../../course/sources/canvas-projection'
 import type { Point } from '../../course/sources/point'
-import type { MapTables } from '../../course/sources/trace-input'
-import { type DrawnHole, drawCourse, uuids } from './draw-course'
+import { generateCourse } from '../course-rows'
+import { type DrawnCourse, type DrawnHole, drawCourse, holeOf, uuids } from './draw-course'
 import { notFound } from './routing'
 import type { Row, State } from './state'
 
-export type Course = {
+export type Course = DrawnCourse & {
   id: string
   club: Club
   name: string
-  center: Point
   /** `waiting` has no terrain; `preparing` becomes ready while its map is asked for. */
   stage: 'ready' | 'waiting' | 'preparing'
   isNine: boolean
   teeId: string
-  holes: DrawnHole[]
-  golf: GolfShape[]
-  map: MapTables
   look: Record<string, unknown>
   revision: number
   /** Published versions, newest first. */
@@ -49,7 +45,28 @@ export function seedCourses(): Course[] {
     course(3, club(3, 'Harbour View'), 'Harbour View', [3, 4, 4], { stage: 'preparing' }),
     course(4, nines, 'North Nine', [4, 3, 4, 5, 4, 3, 4, 4, 5], { isNine: true }),
     course(5, nines, 'South Nine', [5, 4, 4, 3, 4, 4, 3, 4, 5], { isNine: true }),
+    course(6, club(6, 'Great Heath'), 'Great Heath', [], drawLarge(uuids(16))),
   ]
+}
+
+// The course with 20,000 map elements takes a moment to make, so it is made once.
+let generated: ReturnType<typeof generateCourse> | undefined
+
+function drawLarge(nextId: () => string): DrawnCourse {
+  generated ??= generateCourse()
+  const { input } = generated
+  const { golf, revision: _, ...rows } = generated.rows
+  const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters } = input
+  const project = makeCanvasProjector(input, canvasSize, osmShiftMeters)
+  return {
+    frame: { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters },
+    holes: (input.holeRoutings ?? []).map(({ number, par, handicap, line }) =>
+      holeOf({ id: nextId(), number, par: par ?? 4, handicap: handicap ?? number, line }, project),
+    ),
+    // Published changes reshape these.
+    golf: structuredClone(golf ?? []),
+    rows,
+  }
 }
 
 function course(
@@ -66,7 +83,6 @@ function course(
     id,
     club,
     name,
-    center,
     stage: 'ready',
     isNine: false,
     teeId: nextId(),

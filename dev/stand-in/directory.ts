@@ -1,7 +1,6 @@
 /** The course directory as players use it: finding a course and getting it into the game. */
 import { strToU8, zipSync } from 'fflate'
 import { type Course, cardField, findCourse, holesPlayed } from './courses'
-import { canvasSize, outerCanvasSize } from './draw-course'
 import { type Call, Reply, type RouteGroup } from './routing'
 import type { State } from './state'
 
@@ -12,7 +11,11 @@ const bounds = { south: 56, west: -3, north: 57, east: -2 }
 const nameOf = (course: Course) =>
   String(cardField(course, 'courses', course.id, 'name', course.name))
 const parOf = ({ holes }: Course) => holes.reduce((sum, { par }) => sum + par, 0)
-export const latLon = ({ center: [lon, lat] }: Course) => ({ lat, lon })
+export const latLon = ({
+  frame: {
+    center: [lon, lat],
+  },
+}: Course) => ({ lat, lon })
 
 const playability = (course: Course) => {
   const isBuilt = course.stage !== 'waiting'
@@ -28,8 +31,8 @@ const playability = (course: Course) => {
 
 const footprint = (course: Course) => ({
   center: latLon(course),
-  innerMeters: canvasSize,
-  outerMeters: outerCanvasSize,
+  innerMeters: course.frame.canvasSize,
+  outerMeters: course.frame.outerCanvasSize,
   source: 'holes',
   terrainBuilt: course.stage !== 'waiting',
   terrainPlayable: course.stage !== 'waiting',
@@ -232,16 +235,15 @@ export const directoryRoutes: RouteGroup = {
     }),
     'GET /api/directory/:id/hole-layout': call => {
       const { front, holes } = frontAndBack(call)
-      const [lon, lat] = front.center
       return {
-        center: { lon, lat },
+        center: latLon(front),
         holes: holes.map(layoutHole),
         tees: ['White'],
         teeColors: { White: '#ffffff' },
         canvas: null,
         surveyOffset: null,
         shapes: front.golf
-          .filter(({ removed }) => !removed)
+          .filter(({ kind, removed }) => mappedKinds.has(kind) && !removed)
           .map(({ kind, rings }) => ({
             golf: kind,
             rings: rings.map(({ points }) => points),
@@ -285,6 +287,9 @@ const citiesLike = ({ cities }: State, text: string | null) =>
       countryCode: teskland.code,
     }))
 
+/** Shapes that the map knows by the same word, all of them areas. */
+const mappedKinds = new Set<string>(['tee', 'green', 'fairway', 'bunker', 'rough'])
+
 function layoutHole({ number, par, yards, line, layout }: Course['holes'][number]) {
   const element = (kind: string, key: string, [lon, lat]: readonly number[], more = {}) => ({
     key,
@@ -309,17 +314,17 @@ function layoutHole({ number, par, yards, line, layout }: Course['holes'][number
 }
 
 function packageZip(front: Course, back: Course | null): Uint8Array {
-  const [lon, lat] = front.center
+  const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters = null } = front.frame
   const metadata = {
     course: {
       id: front.id,
       title: nameOf(front),
       projection: {
-        center: [lon, lat],
+        center,
         canvasSizeMeters: canvasSize,
         outerCanvasSizeMeters: outerCanvasSize,
-        outputCrs: null,
-        osmShiftMeters: null,
+        outputCrs,
+        osmShiftMeters,
       },
       holeLayouts: holesPlayed(front, back).map(({ layout }) => layout),
     },

@@ -3,14 +3,14 @@
  * bunkers, a pond, and a road with the clubhouse. Works in canvas metres, north up.
  */
 import type { HoleLayout } from '../../course/layout/records'
-import { makeCanvasUnprojector } from '../../course/sources/canvas-projection'
+import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/sources/canvas-projection'
+import type { Frame } from '../../course/sources/document'
 import type { GolfShape } from '../../course/sources/golf-shape'
 import type { OsmElement } from '../../course/sources/osm-element'
-import type { Point, Ring } from '../../course/sources/point'
-import type { MapTables } from '../../course/sources/trace-input'
+import type { Point, Projector, Ring } from '../../course/sources/point'
+import type { CourseRows, MapTables } from '../../course/sources/trace-input'
 
-export const canvasSize = 1200
-export const outerCanvasSize = 2000
+const canvasSize = 1200
 
 const metresByPar = new Map([
   [3, 150],
@@ -29,7 +29,12 @@ export type DrawnHole = {
   layout: HoleLayout
 }
 
-export type DrawnCourse = { holes: DrawnHole[]; golf: GolfShape[]; map: MapTables }
+export type DrawnCourse = {
+  frame: Frame
+  holes: DrawnHole[]
+  golf: GolfShape[]
+  rows: Omit<CourseRows, 'golf' | 'revision'>
+}
 
 /** Gives ids of the form that records have everywhere, the same at every start. */
 export const uuids = (family: number) => {
@@ -40,6 +45,7 @@ export const uuids = (family: number) => {
 
 export function drawCourse(center: Point, pars: number[], nextId: () => string): DrawnCourse {
   const unproject = makeCanvasUnprojector({ center }, canvasSize)
+  const project = makeCanvasProjector({ center }, canvasSize)
   const toLonLat = (points: Ring): Ring => points.map(([x, y]) => unproject(x, y))
   const golf: GolfShape[] = []
   const draw = (kind: GolfShape['kind'], ring: Ring, more?: Partial<GolfShape>) =>
@@ -63,30 +69,9 @@ export function drawCourse(center: Point, pars: number[], nextId: () => string):
     draw('bunker', oval(at(24 * size, length - 12), 6 * size, 8))
     draw('bunker', oval(at(-25 * size, length + 4), 5 * size, 7))
 
-    const id = nextId()
-    const playLine =
-      par > 3 ? [at(0, 0), at(0, length * 0.6), at(0, length)] : [at(0, 0), at(0, length)]
-    const point = (key: string, along: number) => {
-      const [px, py] = at(0, along)
-      return { id: `${id}-${key}`, x: px, y: py }
-    }
-    return {
-      id,
-      number,
-      par,
-      handicap: number,
-      yards: Math.round(length * yardsPerMetre),
-      line: toLonLat(playLine),
-      layout: {
-        holeNumber: number,
-        par,
-        handicapIndex: number,
-        teeBoxes: [{ ...point('tee', 0), type: 'teeBox', label: 'White' }],
-        aimPoint: par > 3 ? { ...point('aim', length * 0.6), type: 'aimPoint' } : null,
-        pins: [{ ...point('pin', length), type: 'pin', label: 'thursday', pinDay: 'thursday' }],
-        playLine,
-      },
-    }
+    const turn = par > 3 ? [at(0, length * 0.6)] : []
+    const line = toLonLat([at(0, 0), ...turn, at(0, length)])
+    return holeOf({ id: nextId(), number, par, handicap: number, line }, project)
   })
 
   const way = (id: number, points: Ring, tags: Record<string, string>): OsmElement => ({
@@ -120,7 +105,40 @@ export function drawCourse(center: Point, pars: number[], nextId: () => string):
     landmarks: { elements: [] },
     golf: { elements: [] },
   }
-  return { holes, golf, map }
+  return {
+    frame: { center, canvasSize, outerCanvasSize: 2000, outputCrs: null, osmShiftMeters: null },
+    holes,
+    golf,
+    rows: { map, parkingTiers: [], rocks: [], treeTiles: [], treeStores: [] },
+  }
+}
+
+/** The hole as the game is given it, from its line on the map. */
+export function holeOf(
+  hole: Pick<DrawnHole, 'id' | 'number' | 'par' | 'handicap' | 'line'>,
+  project: Projector,
+): DrawnHole {
+  const { id, number, par, handicap } = hole
+  const playLine = hole.line.map(([lon, lat]) => project(lon, lat))
+  const metres = playLine.slice(1).reduce((sum, [x, y], index) => {
+    const [fromX, fromY] = playLine[index]!
+    return sum + Math.hypot(x - fromX, y - fromY)
+  }, 0)
+  const at = (key: string, [x, y]: Point) => ({ id: `${id}-${key}`, x, y })
+  const pin = { ...at('pin', playLine.at(-1)!), label: 'thursday', pinDay: 'thursday' } as const
+  return {
+    ...hole,
+    yards: Math.round(metres * yardsPerMetre),
+    layout: {
+      holeNumber: number,
+      par,
+      handicapIndex: handicap,
+      teeBoxes: [{ ...at('tee', playLine[0]!), type: 'teeBox', label: 'White' }],
+      aimPoint: playLine.length > 2 ? { ...at('aim', playLine[1]!), type: 'aimPoint' } : null,
+      pins: [{ ...pin, type: 'pin' }],
+      playLine,
+    },
+  }
 }
 
 // Closed rings repeat their first point.

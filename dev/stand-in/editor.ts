@@ -2,15 +2,7 @@
 import { applyChanges, type PublishedChange } from './apply-changes'
 import { type Course, cardField, findCourse } from './courses'
 import { latLon } from './directory'
-import { canvasSize, outerCanvasSize } from './draw-course'
 import { Refusal, type RouteGroup } from './routing'
-
-const frame = ({ center }: Course) => ({
-  center,
-  canvasSize,
-  outerCanvasSize,
-  outputCrs: null,
-})
 
 const notKnown = (course: Course, baseRevision: unknown) =>
   String(baseRevision) !== String(course.revision)
@@ -87,7 +79,7 @@ export const editorRoutes: RouteGroup = {
         courseId: id,
         revision: String(revision),
         input: {
-          ...frame(course),
+          ...course.frame,
           title: course.name,
           directoryId: id,
           holeRoutings: holes.map(({ id: holeId, number, par, handicap, line }) => ({
@@ -104,7 +96,7 @@ export const editorRoutes: RouteGroup = {
             yardages: [{ teeId: 'White', yardage: yards }],
           })),
         },
-        frame: frame(course),
+        frame: course.frame,
         layouts: null,
         look: { approved: course.look, shown: course.look },
         referenceImages: [],
@@ -125,12 +117,8 @@ export const editorRoutes: RouteGroup = {
       return {
         state: 'ready',
         revision: String(course.revision),
-        map: course.map,
+        ...course.rows,
         golf: course.golf,
-        parkingTiers: [],
-        rocks: [],
-        treeTiles: [],
-        treeStores: [],
         sharedShapes: {},
         scenery: null,
       }

@@ -89,6 +89,7 @@ test('a player finds a course and gets its game package once it is built', async
     ['Moorland Park', 3],
     ['Harbour View', 3],
     ['Two Rivers Golf Club', 18],
+    ['Great Heath', 18],
   ])
   const [ready, waiting, , club] = found.items
   const waits: (number | null)[] = []
@@ -119,40 +120,50 @@ test('favourites belong to the player who chose them', async () => {
   expect(await favourites()).toEqual(['Tesk Links'])
 })
 
-test('a published shape stays, repeated publishing counts once, an old base is refused', async () => {
-  await signIn()
-  const { id } = await findCourse('tesk links')
-  const shapes = async () => (await directoryApi.getShapes(id, '')).golf as { id: string }[]
-  const green = (await shapes())[2]!
-  const points = [
-    [-2.75, 56.34],
-    [-2.751, 56.34],
-    [-2.751, 56.341],
-  ]
-  const changeset = {
-    baseRevision: (await directoryApi.getEditor(id)).revision!,
-    changes: [
-      {
-        op: 'points',
-        pointsId: 'p',
-        points,
-        lonLat: true,
-        row: { table: 'golf_shapes', id: green.id },
-      },
-    ],
-  }
-  const reply = await directoryApi.submitChangeset(id, changeset, 'publish-1')
-  expect(await directoryApi.submitChangeset(id, changeset, 'publish-1')).toEqual(reply)
-  expect((await shapes())[2]).toMatchObject({
-    id: green.id,
-    rings: [{ points: [...points, points[0]] }],
-  })
-  expect((await courseHistoryApi.versions(id)).items.map(({ version }) => version)).toEqual([2, 1])
-  await expect(directoryApi.submitChangeset(id, changeset, 'publish-2')).rejects.toMatchObject({
-    status: 409,
-    code: 'changeset_conflict',
-  })
-})
+test.each(['Tesk Links', 'Great Heath'])(
+  'on %s a published shape stays, counts once, and an old base is refused',
+  async name => {
+    await signIn()
+    const { id } = await findCourse(name)
+    const captured = () => directoryApi.getShapes(id, '')
+    const findGreen = async () =>
+      ((await captured()).golf as { id: string; kind: string }[]).find(
+        ({ kind }) => kind === 'green',
+      )!
+    const green = await findGreen()
+    const points = [
+      [-2.75, 56.34],
+      [-2.751, 56.34],
+      [-2.751, 56.341],
+    ]
+    const changeset = {
+      baseRevision: (await directoryApi.getEditor(id)).revision!,
+      changes: [
+        {
+          op: 'points',
+          pointsId: 'p',
+          points,
+          lonLat: true,
+          row: { table: 'golf_shapes', id: green.id },
+        },
+      ],
+    }
+    const reply = await directoryApi.submitChangeset(id, changeset, 'publish-1')
+    expect(await directoryApi.submitChangeset(id, changeset, 'publish-1')).toEqual(reply)
+    expect(await findGreen()).toMatchObject({
+      id: green.id,
+      rings: [{ points: [...points, points[0]] }],
+    })
+    expect((await captured()).revision).toBe(reply.revision)
+    expect((await courseHistoryApi.versions(id)).items.map(({ version }) => version)).toEqual([
+      2, 1,
+    ])
+    await expect(directoryApi.submitChangeset(id, changeset, 'publish-2')).rejects.toMatchObject({
+      status: 409,
+      code: 'changeset_conflict',
+    })
+  },
+)
 
 test('a draft saved elsewhere in the meantime is not overwritten', async () => {
   await signIn()
