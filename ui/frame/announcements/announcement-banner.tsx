@@ -1,3 +1,51 @@
-export function AnnouncementBanner(_props: { app: 'desktop' | 'web' }) {
-  return null
+import { useState } from 'react'
+import styles from './announcement-banner.module.css'
+import { readDismissed, storeDismissed } from './dismissed-announcements'
+import { useAnnouncements } from './news-queries'
+
+/** One announcement at a time, until the player dismisses it. */
+export function AnnouncementBanner({ app }: { app: 'desktop' | 'web' }) {
+  const { data } = useAnnouncements(app)
+  const [dismissed, setDismissed] = useState(readDismissed)
+  const shown = data?.items?.find(({ id }) => !dismissed.includes(id))
+  if (!shown) return null
+
+  function dismiss(id: string) {
+    const ids = [...dismissed, id]
+    setDismissed(ids)
+    storeDismissed(ids)
+  }
+
+  return (
+    <section aria-label="Announcement" className={styles.band} data-severity={shown.severity}>
+      <p className={styles.words}>
+        {shown.title && (
+          <>
+            <strong>{shown.title}</strong>{' '}
+          </>
+        )}
+        {shown.message}
+        {shown.linkUrl && isWebAddress(shown.linkUrl) && (
+          <>
+            {' '}
+            <a href={shown.linkUrl} target="_blank" rel="noreferrer">
+              {shown.linkLabel || 'Learn more'}
+            </a>
+          </>
+        )}
+      </p>
+      <button
+        type="button"
+        className={styles.dismiss}
+        aria-label="Dismiss announcement"
+        title="Dismiss announcement"
+        onClick={() => dismiss(shown.id)}
+      >
+        ✕
+      </button>
+    </section>
+  )
 }
+
+/** Anything else, a script address for instance, would run with the page's rights. */
+const isWebAddress = (address: string) => /^https?:\/\//i.test(address)

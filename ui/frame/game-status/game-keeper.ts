@@ -1,0 +1,178 @@
+import type { Bridge } from '../../../bridge/operations'
+import type { GameLaunchOptions } from '../../../bridge/types/game'
+import type {
+  InstallFolderState,
+  SyncPhase,
+  SyncProgress,
+  UpdateCheck,
+} from '../../../bridge/types/sync'
+import { failureText } from '../failure-text'
+import { showToast } from '../toast'
+
+export type GameFacts = {
+  install: InstallFolderState | null
+  update: UpdateCheck | null
+  progress: SyncProgress | null
+  checking: boolean
+  /** The latest check for an update got no answer, so `update` may be out of date. */
+  checkFailed: boolean
+  syncing: boolean
+}
+
+export type GameOperations = {
+  refresh(): Promise<void>
+  /** Resolves to false when the check failed; the player has then been told. */
+  check(): Promise<boolean>
+  sync(): Promise<void>
+  cancel(): Promise<void>
+  launch(options?: GameLaunchOptions): Promise<void>
+}
+
+const nothingKnown: GameFacts = {
+  install: null,
+  update: null,
+  progress: null,
+  checking: false,
+  checkFailed: false,
+  syncing: false,
+}
+
+const isActive = (progress: SyncProgress | null) =>
+  progress !== null && ['checking', 'downloading', 'applying'].includes(progress.phase)
+
+/** The one place that talks to the host about the installed game. Without a host it does nothing. */
+export function createGameKeeper(bridge: Bridge | null) {
+  let facts = nothingKnown
+  let ownSyncs = 0
+  let latestCheck: Promise<boolean> | null = null
+  const listeners = new Set<() => void>()
+
+  function learn(news: Partial<GameFacts>) {
+    facts = { ...facts, ...news }
+    facts.syncing = ownSyncs > 0 || isActive(facts.progress)
+    for (const listener of listeners) listener()
+  }
+
+  async function refresh() {
+    if (!bridge) return
+    try {
+      learn({ install: await bridge.getGameInstallState() })
+    } catch (error) {
+      console.error('Could not read the installed game:', error)
+    }
+  }
+
+  function startCheck(host: Bridge): Promise<boolean> {
+    learn({ checking: true })
+    const isLatest = () => latestCheck === check
+    const check = host.checkGameUpdate().then(
+      update => {
+        if (isLatest()) learn({ update, checkFailed: false })
+        return true
+      },
+      error => {
+        if (isLatest()) {
+          learn({ checkFailed: true })
+          showToast(failureText(error, 'Update check failed'))
+        }
+        return false
+      },
+    )
+    latestCheck = check
+    void check.finally(() => {
+      if (!isLatest()) return
+      latestCheck = null
+      learn({ checking: false })
+    })
+    return check
+  }
+
+  /** The page's parts ask side by side when it opens; one answer serves them all. */
+  async function check() {
+    return bridge ? (latestCheck ?? startCheck(bridge)) : true
+  }
+
+  /** After a sync, an answer still on its way would speak of the game before it. */
+  async function readAgain(host: Bridge) {
+    await Promise.all([refresh(), startCheck(host)])
+  }
+
+  function finishProgress(phase: SyncPhase, message?: string) {
+    // The host's own last record says more.
+    if (!facts.progress || !isActive(facts.progress)) return
+    learn({ progress: { ...facts.progress, phase, ...(message && { message }) } })
+  }
+
+  async function sync() {
+    if (!bridge) return
+    // The host refuses a second sync; the first one's progress must stand.
+    const isSecond = isActive(facts.progress)
+    ownSyncs++
+    learn(
+      isSecond
+        ? {}
+        : {
+            progress: {
+              phase: 'checking',
+              filesDone: 0,
+              filesTotal: 0,
+              bytesDone: 0,
+              bytesTotal: 0,
+            },
+          },
+    )
+    try {
+      const { ok, cancelled, version, error } = await bridge.syncGame()
+      finishProgress(cancelled ? 'cancelled' : ok ? 'done' : 'error', error)
+      if (cancelled) showToast('Update cancelled', 'info')
+      else if (ok) showToast(`Game updated to ${version}`, 'success')
+      else showToast(error || 'Update failed')
+      await readAgain(bridge)
+    } catch (error) {
+      const message = failureText(error, 'Update failed')
+      if (!isSecond) finishProgress('error', message)
+      showToast(message)
+    } finally {
+      ownSyncs--
+      learn({})
+    }
+  }
+
+  async function cancel() {
+    try {
+      await bridge?.cancelGameSync()
+    } catch (error) {
+      showToast(failureText(error, 'Could not cancel the update'))
+    }
+  }
+
+  async function launch(options?: GameLaunchOptions) {
+    if (!bridge) return
+    const fallback = 'Could not launch the game'
+    try {
+      const { launched, error } = await bridge.launchGame(options)
+      if (!launched) showToast(error || fallback)
+    } catch (error) {
+      showToast(failureText(error, fallback))
+    }
+  }
+
+  const operations: GameOperations = { refresh, check, sync, cancel, launch }
+  return {
+    operations,
+    facts: () => facts,
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    /** Reads everything once and follows the host's syncs until the returned function is called. */
+    start() {
+      void refresh()
+      void check()
+      return bridge?.onGameSyncProgress(progress => {
+        learn({ progress })
+        if (progress.phase === 'done') void readAgain(bridge)
+      })
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import { currentApiAuth } from '../frame/api-auth'
+import { getBridge } from '../frame/bridge'
+
+/** Installs or updates the editor project where needed. Fails with a sentence for the player. */
+export async function ensurePlotwrightProject(report?: (line: string) => void): Promise<void> {
+  const bridge = getBridge()
+  if (!bridge) throw new Error('The Plotwright project can only be set up in the desktop app.')
+  const { installed } = await bridge.getInstallState()
+  const auth = currentApiAuth()
+  // An installed project stays usable when nobody can say whether there is a newer one.
+  const hasUpdate =
+    auth !== null &&
+    (await bridge.checkForUpdate(auth).then(
+      check => check.hasUpdate,
+      () => false,
+    ))
+  if (installed && !hasUpdate) return
+  if (!auth) throw new Error('Sign in to download the Plotwright project.')
+
+  report?.(
+    installed
+      ? 'Updating the Plotwright project'
+      : 'Downloading the Plotwright project — a one-time download of several GB',
+  )
+  const stop = bridge.onSyncProgress(({ message }) => message && report?.(`Plotwright: ${message}`))
+  try {
+    const { ok, cancelled, error } = await bridge.syncProject(auth)
+    if (cancelled) throw new Error('The Plotwright download was cancelled.')
+    if (!ok) throw new Error(error || 'Project download failed.')
+  } finally {
+    stop()
+  }
+}
