@@ -1,0 +1,89 @@
+/** The draft changes of what stands on a hole, and how two changes of one thing combine. */
+
+type LonLat = { lon: number; lat: number }
+
+export type PinFields = {
+  pinDay?: string | null
+  pinPosition?: string | null
+  /** What a tee plays to: an element key, or the ref of a pin that is still a draft. */
+  target?: string | null
+}
+
+/** New pin fields, and in `from` those before the change. */
+export type Retag = PinFields & { from?: PinFields }
+
+export type LayoutAdd = PinFields & {
+  op: 'layoutAdd'
+  holeNumber: number
+  kind: 'teeBox' | 'aimPoint' | 'pin' | 'dropZone'
+  label?: string | null
+  at: LonLat
+  ref?: string
+}
+
+export type LayoutMove = {
+  op: 'layoutMove'
+  key: string
+  kind: LayoutAdd['kind']
+  label?: string | null
+  holeNumber: number
+  to: LonLat
+  from?: LonLat
+  retag?: Retag
+}
+
+export type LayoutRemove = { op: 'layoutRemove'; key: string }
+export type LayoutRetag = Retag & { op: 'layoutRetag'; key: string }
+export type LayoutOp = LayoutAdd | LayoutMove | LayoutRemove | LayoutRetag
+
+/** Changes of the same element share a key; an element without one is never merged. */
+export function layoutElementKey(op: LayoutOp | { op: string }): string | null {
+  if ('key' in op) return op.key
+  if (!('holeNumber' in op)) return null
+  const { kind, holeNumber, label, pinDay } = op
+  if (kind === 'teeBox') return `tee-${holeNumber}-${label ?? 'White'}`
+  if (kind === 'aimPoint') return `aim-${holeNumber}`
+  return kind === 'pin' && pinDay ? `pin-${holeNumber}-${pinDay}` : null
+}
+
+export function pinFieldsOf({ pinDay, pinPosition, target }: PinFields): PinFields {
+  return {
+    ...(pinDay !== undefined && { pinDay }),
+    ...(pinPosition !== undefined && { pinPosition }),
+    ...(target !== undefined && { target }),
+  }
+}
+
+export function mergePinFields(
+  earlier: Retag | undefined,
+  later: Retag | undefined,
+): Retag | undefined {
+  if (!earlier || !later) return earlier ?? later
+  const from = earlier.from ?? later.from
+  return { ...pinFieldsOf(earlier), ...pinFieldsOf(later), ...(from && { from }) }
+}
+
+export function applyRetag(add: LayoutAdd, retag: Retag): LayoutAdd {
+  const { pinDay, ...others } = pinFieldsOf(retag)
+  // A pin keeps its day: it is part of the pin's key.
+  return { ...add, ...others, ...(pinDay && { pinDay }) }
+}
+
+/** Renames may follow one another, and a damaged draft may rename in a circle. */
+const mostRenames = 100
+
+export function resolveRenamedTarget<Op extends LayoutOp>(
+  op: Op,
+  renames: ReadonlyMap<string, string>,
+): Op {
+  if (renames.size === 0) return op
+  const renamed = <Fields extends PinFields>(fields: Fields): Fields => {
+    let target = fields.target
+    for (let step = 0; target && renames.has(target) && step < mostRenames; step++) {
+      target = renames.get(target)
+    }
+    return target === fields.target ? fields : { ...fields, target }
+  }
+  if (op.op === 'layoutMove') return op.retag ? { ...op, retag: renamed(op.retag) } : op
+  return op.op === 'layoutRemove' ? op : (renamed(op) as Op)
+}
