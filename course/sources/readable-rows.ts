@@ -1,0 +1,104 @@
+/**
+ * Stored rows in the form that the trace relies on. They were written by several programs over
+ * the years, and one odd row must not cost a course all others of its kind.
+ */
+import type { CurveRecord } from './document'
+import type { GolfShape, GolfShapeRing, HoleRouting } from './golf-shape'
+import { isPair, isPlainObject, type JsonRecord } from './json-value'
+import type { Line, Point } from './point'
+import type { StoredRock } from './source-provider'
+import type { ParkingTierRow } from './trace-input'
+
+const recordsOf = (rows: unknown): JsonRecord[] =>
+  Array.isArray(rows) ? rows.filter(isPlainObject) : []
+
+const isPlace = (point: unknown): point is Point => isPair(point) && point.every(Number.isFinite)
+
+const isLine = (line: unknown): line is Line => Array.isArray(line) && line.every(isPlace)
+
+const isText = (value: unknown): value is string => typeof value === 'string'
+
+const textFields = ['id', 'measured', 'origin', 'title', 'side', 'sourceRef', 'name'] as const
+
+export function readableGolfShapes(rows: unknown): GolfShape[] {
+  return recordsOf(rows).flatMap(({ rings, ...row }) => {
+    if (!isText(row.kind)) return []
+    const shape = storable(row) as GolfShape
+    for (const field of textFields) if (!isText(shape[field])) delete shape[field]
+    if (!isPlainObject(shape.look)) delete shape.look
+    if (!isPlainObject(shape.hole)) delete shape.hole
+    return [{ ...shape, rings: recordsOf(rings).flatMap(readableRing) }]
+  })
+}
+
+function readableRing({ role, points, source, curve, canvas }: JsonRecord): GolfShapeRing[] {
+  if (role !== 'whole' && role !== 'outer' && role !== 'inner') return []
+  const places = Array.isArray(points) ? points.filter(isPlace) : []
+  if (places.length === 0) return []
+  const ring = { role, points: places, source: source as GolfShapeRing['source'] } as const
+  // What was stored for every node no longer fits when one of them is gone.
+  if (places.length !== (points as unknown[]).length) return [ring]
+  return [
+    {
+      ...ring,
+      ...(isCurve(curve) && { curve }),
+      ...(isCanvasRing(canvas) && { canvas }),
+    },
+  ]
+}
+
+function isCurve(curve: unknown): curve is CurveRecord {
+  return isPlainObject(curve) && hasControls(curve)
+}
+
+function isCanvasRing(canvas: unknown): canvas is NonNullable<GolfShapeRing['canvas']> {
+  return isPlainObject(canvas) && isText(canvas.at) && isLine(canvas.points) && hasControls(canvas)
+}
+
+const hasControls = ({ bezierControls: controls }: JsonRecord) =>
+  controls === undefined || controls === null || (Array.isArray(controls) && controls.every(isLine))
+
+/** The value as the prepared sources can hold it. */
+function storable(value: unknown): unknown {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (Array.isArray(value)) return value.map(storable)
+  if (!isPlainObject(value)) return value
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([key]) => !key.startsWith('$'))
+      .map(([key, member]) => [key, storable(member)]),
+  )
+}
+
+export function readableRoutings(rows: unknown): HoleRouting[] {
+  return recordsOf(rows).flatMap(row => {
+    const line = Array.isArray(row.line) ? row.line.filter(isPlace) : []
+    return [{ ...(storable({ ...row, line: null }) as HoleRouting), line }]
+  })
+}
+
+export function readableRocks(rows: unknown): StoredRock[] {
+  return recordsOf(rows).flatMap(row => {
+    const { lon, lat, diameterM, heightM, yawDeg, source, kind, lengthM } = row as StoredRock
+    if (![lon, lat, diameterM, heightM, yawDeg].every(Number.isFinite)) return []
+    return [
+      {
+        lon,
+        lat,
+        diameterM,
+        heightM,
+        yawDeg,
+        source: String(source),
+        ...(isText(kind) && kind !== 'boulder' && { kind }),
+        ...(lengthM && Number.isFinite(lengthM) && { lengthM }),
+      },
+    ]
+  })
+}
+
+export function readableParkingTiers(rows: unknown): ParkingTierRow[] {
+  return recordsOf(rows).flatMap(row => {
+    const ring = Array.isArray(row.ring) ? row.ring.filter(isPlace) : []
+    return ring.length >= 3 ? [{ id: String(row.id), ring, ramp: row.ramp === true }] : []
+  })
+}

@@ -1,0 +1,52 @@
+import {
+  type CourseSources,
+  type CourseSourcesReply,
+  type CourseSourcesRequest,
+  sourcesFromRows,
+} from '../../course/sources/sources-from-rows'
+
+export type TracedCourse = { sources: CourseSources['sources']; live: CourseSources }
+
+/** Traces a course from its stored rows, beside the page wherever workers can start. */
+export async function traceCapturedShapes(
+  doc: CourseSourcesRequest['doc'],
+  shapes: CourseSourcesRequest['shapes'],
+): Promise<TracedCourse> {
+  const worker = startWorker()
+  const live = worker
+    ? await traceInWorker(worker, { doc, shapes })
+    : await sourcesFromRows(doc.courseId, doc.input, shapes)
+  return { sources: live.sources, live }
+}
+
+function startWorker(): Worker | null {
+  if (typeof Worker === 'undefined') return null
+  try {
+    return new Worker(new URL('../../workers/course-sources.ts', import.meta.url), {
+      type: 'module',
+    })
+  } catch {
+    // Some settings of the browser forbid workers.
+    return null
+  }
+}
+
+async function traceInWorker(
+  worker: Worker,
+  request: CourseSourcesRequest,
+): Promise<CourseSources> {
+  try {
+    const reply = await new Promise<CourseSourcesReply>((resolve, reject) => {
+      const fail = (message?: string) =>
+        reject(new Error(message || "The course's map could not be read"))
+      worker.onmessage = ({ data }) => resolve(data)
+      worker.onerror = ({ message }) => fail(message)
+      worker.onmessageerror = () => fail()
+      worker.postMessage(request)
+    })
+    if ('error' in reply) throw new Error(reply.error)
+    return JSON.parse(reply.json).live
+  } finally {
+    worker.terminate()
+  }
+}

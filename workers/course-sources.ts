@@ -1,0 +1,19 @@
+/** Traces a course beside the page: one request, one reply. The page ends the worker after it. */
+import {
+  type CourseSourcesReply,
+  type CourseSourcesRequest,
+  sourcesFromRows,
+} from '../course/sources/sources-from-rows'
+
+self.onmessage = async ({ data }: MessageEvent<CourseSourcesRequest>) => {
+  self.postMessage(await answer(data))
+}
+
+async function answer({ doc, shapes }: CourseSourcesRequest): Promise<CourseSourcesReply> {
+  try {
+    const live = await sourcesFromRows(doc.courseId, doc.input, shapes)
+    return { json: JSON.stringify({ live }) }
+  } catch (error) {
+    return { error: error instanceof Error ? error.message : String(error) }
+  }
+}
