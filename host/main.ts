@@ -2,7 +2,7 @@ import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
 import { ChromiumShell } from './shell/chromium/chromium-shell'
-import { createUpdateService } from './shell/update-service'
+import { FeedUpdateService } from './shell/update-service'
 import { startHost } from './start-host'
 
 /** What `npm run package` puts in; absent when the program runs from source. */
@@ -13,18 +13,29 @@ const programFolder = dirname(fileURLToPath(import.meta.url))
 const buildConfig = packaged?.buildConfig ?? readBuildConfig(process.env)
 const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 
+const version = packaged?.version ?? process.env.npm_package_version ?? '0.0.0'
+
+const updater = new FeedUpdateService({
+  // A packaged program runs from versions/<version>/app.
+  installFolder: join(programFolder, '..', '..', '..'),
+  version,
+  buildConfig,
+  quit: () => shell.quit(),
+})
 const entry = resolve(process.argv[1] ?? '')
 const shell = new ChromiumShell({
   bridgeScriptPath: join(programFolder, 'bridge.js'),
-  updater: createUpdateService(),
+  updater,
   startCommand: [process.execPath, entry],
 })
+
+shell.on('willQuit', () => updater.end())
 
 const started = await startHost({
   shell,
   buildConfig,
   packaged: packaged !== undefined,
-  version: packaged?.version ?? process.env.npm_package_version ?? '0.0.0',
+  version,
   resourcesFolder: join(programFolder, packaged ? 'resources' : '../resources'),
   page: devServer ? { devServer } : { folder: join(programFolder, 'renderer') },
   argv: process.argv.slice(1),

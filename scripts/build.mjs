@@ -43,8 +43,13 @@ export function buildBridgeScript(outDir = 'dist') {
   })
 }
 
-export function buildPages(mode = 'production') {
-  return build({ logLevel: 'warn', configFile: resolve(root, 'vite.config.ts'), mode })
+export function buildPages(mode = 'production', outDir) {
+  return build({
+    logLevel: 'warn',
+    configFile: resolve(root, 'vite.config.ts'),
+    mode,
+    ...(outDir && { build: { outDir: resolve(root, outDir) } }),
+  })
 }
 
 export async function buildProgram() {

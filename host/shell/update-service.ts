@@ -1,17 +1,194 @@
+/**
+ * Replaces a packaged launcher by a newer one. Its folder holds the start script, a file
+ * `current` with the version that the script starts, and each version in a folder of its
+ * own. A new version is unpacked beside the running one; quitting then only rewrites
+ * `current`, so that no moment leaves a launcher that can't start.
+ */
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { createWriteStream, renameSync, writeFileSync } from 'node:fs'
+import { access, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import type { HostBuildConfig } from '../../bridge/build-config'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
+import {
+  isNewerVersion,
+  type Release,
+  readReleaseRecord,
+  releaseRecordName,
+} from './release-record'
 
-class NoUpdates extends Emitter<UpdateEvents> implements UpdateService {
+export interface UpdateSetup {
+  /** The folder of the start script. */
+  installFolder: string
+  version: string
+  buildConfig: Pick<HostBuildConfig, 'updateFeedUrl' | 'updatePublicKey' | 'releaseChannel'>
+  /** Ends this program; resolves when another one may start. */
+  quit(): Promise<void>
+}
+
+/** A version's own folder, and the program in it. */
+export const versionFolder = (installFolder: string, version: string) =>
+  join(installFolder, 'versions', version)
+
+export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateService {
   autoDownload = false
   installOnQuit = false
+  #ready: string | undefined
+  #download: Promise<void> | undefined
+  #quitting = new AbortController()
+
+  constructor(private readonly setup: UpdateSetup) {
+    super()
+  }
 
   async checkForUpdates(): Promise<void> {
-    throw new Error('This launcher cannot update itself yet.')
+    const { updateFeedUrl, updatePublicKey, releaseChannel } = this.setup.buildConfig
+    this.emit('checking')
+    if (!updateFeedUrl || !updatePublicKey) {
+      throw new Error('This launcher was built without an update feed.')
+    }
+    const address = `${updateFeedUrl}/${releaseRecordName(releaseChannel)}`
+    const answer = await fetch(address, {
+      cache: 'no-store',
+      signal: AbortSignal.any([this.#quitting.signal, AbortSignal.timeout(30_000)]),
+    })
+    if (!answer.ok) throw new Error(`The update feed answered HTTP ${answer.status}: ${address}`)
+    const release = readReleaseRecord(await answer.text(), updatePublicKey, releaseChannel)
+    if (!isNewerVersion(release.version, this.setup.version)) {
+      this.emit('notAvailable')
+      return
+    }
+    this.emit('available', release.version)
+    if (this.autoDownload) this.#startDownload(release)
+  }
+
+  #startDownload(release: Release): void {
+    this.#download ??= this.#fetchRelease(release)
+      .then(() => {
+        this.#ready = release.version
+        this.emit('downloaded', release.version)
+      })
+      .catch(error => {
+        if (!this.#quitting.signal.aborted) this.emit('error', error)
+      })
+      .finally(() => {
+        this.#download = undefined
+      })
+  }
+
+  async #fetchRelease(release: Release): Promise<void> {
+    const { installFolder, buildConfig } = this.setup
+    const target = versionFolder(installFolder, release.version)
+    await this.#removeOtherVersions(release.version)
+    // Named only once complete: an earlier run has finished it.
+    if (await exists(target)) return
+
+    const staging = join(installFolder, 'versions', '.new')
+    try {
+      await mkdir(staging, { recursive: true })
+      await this.#fetchArchive(
+        `${buildConfig.updateFeedUrl}/${encodeURIComponent(release.archive)}`,
+        release,
+        join(staging, 'archive.tar.gz'),
+      )
+      await unpack('archive.tar.gz', staging, this.#quitting.signal)
+      await rename(join(staging, 'tesk-golf', 'versions', release.version), target)
+    } finally {
+      await rm(staging, { recursive: true, force: true }).catch(() => {})
+    }
+  }
+
+  async #fetchArchive(url: string, { size, sha256 }: Release, path: string): Promise<void> {
+    const { signal } = this.#quitting
+    const answer = await fetch(url, { signal })
+    if (!answer.ok || !answer.body) {
+      throw new Error(`The launcher update could not be fetched (HTTP ${answer.status}): ${url}`)
+    }
+    const hash = createHash('sha256')
+    let received = 0
+    let told = -1
+    const count = async function* (this: FeedUpdateService, body: AsyncIterable<Uint8Array>) {
+      for await (const chunk of body) {
+        received += chunk.length
+        if (received > size) break
+        hash.update(chunk)
+        const percent = (received / size) * 100
+        if (Math.floor(percent) > told) {
+          told = Math.floor(percent)
+          this.emit('progress', percent)
+        }
+        yield chunk
+      }
+    }.bind(this)
+    await pipeline(answer.body as never, count, createWriteStream(path), { signal })
+    if (received !== size || hash.digest('hex') !== sha256) {
+      throw new Error('The launcher update arrived damaged: refused.')
+    }
+  }
+
+  /** Versions from before the running one, and downloads that a newer release has overtaken. */
+  async #removeOtherVersions(offered: string): Promise<void> {
+    const { installFolder, version } = this.setup
+    const current = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
+    const kept = new Set([version, current.trim(), offered])
+    const folder = join(installFolder, 'versions')
+    for (const name of await readdir(folder)) {
+      if (!kept.has(name)) {
+        await rm(join(folder, name), { recursive: true, force: true }).catch(() => {})
+      }
+    }
+  }
+
+  /** The last thing a quitting launcher does with its updates. */
+  end(): void {
+    this.#quitting.abort()
+    if (!this.installOnQuit || this.#ready === undefined) return
+    const current = join(this.setup.installFolder, 'current')
+    try {
+      writeFileSync(`${current}.new`, this.#ready)
+      renameSync(`${current}.new`, current)
+      console.log(`[updater] installed ${this.#ready}`)
+    } catch (error) {
+      console.error(`[updater] could not install ${this.#ready}:`, error)
+    }
   }
 
   async quitAndInstall(): Promise<void> {
-    throw new Error('This launcher cannot update itself yet.')
+    const version = this.#ready
+    if (version === undefined) throw new Error('No launcher update has been downloaded yet.')
+    this.installOnQuit = true
+    await this.setup.quit()
+    const folder = versionFolder(this.setup.installFolder, version)
+    spawn(join(folder, runtimeName), [join(folder, 'app', 'host.js')], {
+      detached: true,
+      stdio: 'ignore',
+    }).unref()
   }
 }
 
-export const createUpdateService = (): UpdateService => new NoUpdates()
+const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
+
+/** With the system's own tar, which every supported system has. */
+function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    // Some builds of tar take "C:" in a path for another machine, so the names are relative.
+    const tar = spawn('tar', ['-xzf', archive], { cwd: folder, stdio: 'ignore', signal })
+    tar.on('error', reject)
+    tar.on('exit', code =>
+      code === 0
+        ? resolve()
+        : reject(
+            new Error(`The launcher update could not be unpacked in ${folder} (tar ${code}).`),
+          ),
+    )
+  })
+}

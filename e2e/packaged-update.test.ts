@@ -1,0 +1,111 @@
+import { execFile } from 'node:child_process'
+import { generateKeyPairSync, sign } from 'node:crypto'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { AppInfo, AppUpdateStatus } from '../bridge/types/app'
+import { connectToWindow, type Launcher, newHome, startLauncher } from './launcher'
+
+const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
+const recordName = `launcher-prod-${process.platform}-${process.arch}.json`
+
+let folder: string
+let feedUrl: string
+const feed = createServer(async (request, response) => {
+  const file = await readFile(join(folder, 'feed', request.url ?? '')).catch(() => undefined)
+  response.writeHead(file ? 200 : 404).end(file)
+})
+
+async function makeKey(name: string): Promise<string> {
+  const path = join(folder, name)
+  const { privateKey } = generateKeyPairSync('ed25519')
+  await writeFile(path, privateKey.export({ format: 'pem', type: 'pkcs8' }))
+  return path
+}
+
+const makePackage = (version: string, out: string, key: string) =>
+  promisify(execFile)(
+    process.execPath,
+    [script, '--version', version, '--out', join(folder, out)],
+    {
+      env: {
+        ...process.env,
+        TESKGOLF_CHANNEL: 'prod',
+        TESKGOLF_UPDATE_URL: feedUrl,
+        TESKGOLF_UPDATE_KEY: '',
+        TESKGOLF_UPDATE_PRIVATE_KEY: key,
+      },
+    },
+  )
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'tesk-package-'))
+  await new Promise<void>(resolve => feed.listen(0, '127.0.0.1', resolve))
+  feedUrl = `http://127.0.0.1:${(feed.address() as AddressInfo).port}`
+  const key = await makeKey('maker.pem')
+  await makePackage('1.0.0', 'installed', key)
+  await makePackage('1.1.0', 'feed', key)
+})
+
+afterAll(async () => {
+  feed.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const start = (home: string) =>
+  startLauncher({ home, command: [join(folder, 'installed', 'tesk-golf', 'tesk-golf')] })
+
+type Bridge = {
+  getAppInfo(): Promise<AppInfo>
+  getAppUpdateStatus(): Promise<AppUpdateStatus>
+  quitAndInstallApp(): Promise<void>
+}
+const bridge = (launcher: Pick<Launcher, 'page'>) => ({
+  info: () =>
+    launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.getAppInfo()),
+  status: () =>
+    launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.getAppUpdateStatus()),
+  install: () =>
+    launcher.page.evaluate(() => {
+      // Its answer never comes: the launcher ends.
+      void (globalThis as unknown as { qz: Bridge }).qz.quitAndInstallApp()
+    }),
+})
+
+test('a packaged launcher refuses a foreign update and installs its maker’s', async () => {
+  const home = await newHome()
+  const record = join(folder, 'feed', recordName)
+  const genuine = JSON.parse(await readFile(record, 'utf8'))
+  const foreignKey = generateKeyPairSync('ed25519').privateKey
+  const signature = sign(null, Buffer.from(genuine.release), foreignKey).toString('base64')
+  await writeFile(record, JSON.stringify({ ...genuine, signature }))
+
+  const refusing = await start(home)
+  await expect.poll(bridge(refusing).status).toMatchObject({
+    state: 'error',
+    error: expect.stringContaining('not signed by its maker'),
+  })
+  expect(await refusing.close()).toBe(0)
+  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.0.0')
+
+  await writeFile(record, JSON.stringify(genuine))
+  const old = await start(home)
+  expect(await bridge(old).info()).toEqual({ version: '1.0.0', packaged: true })
+  await expect
+    .poll(bridge(old).status, { timeout: 60_000 })
+    .toMatchObject({ state: 'downloaded', latestVersion: '1.1.0', percent: 100 })
+  await bridge(old).install()
+  expect(await old.ended).toBe(0)
+
+  const updated = await connectToWindow(old.port, () => true)
+  expect(await bridge(updated).info()).toEqual({ version: '1.1.0', packaged: true })
+  await expect.poll(bridge(updated).status).toMatchObject({ state: 'not-available' })
+  // What the start script starts from now on.
+  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.1.0')
+  await updated.page.close()
+})

@@ -1,0 +1,111 @@
+import { execFileSync } from 'node:child_process'
+import { createHash, generateKeyPairSync, sign } from 'node:crypto'
+import { mkdir, mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { isNewerVersion, releaseRecordName, releaseTarget } from './release-record'
+import { FeedUpdateService } from './update-service'
+
+const { publicKey, privateKey } = generateKeyPairSync('ed25519')
+let feed: Server | undefined
+afterEach(() => feed?.close())
+
+/** An installed 1.0.0 and a feed that offers a release; both tell what happened. */
+async function install(offered: { version?: string; channel?: string; damaged?: boolean } = {}) {
+  const { version = '1.1.0', channel = 'prod', damaged = false } = offered
+  const root = await mkdtemp(join(tmpdir(), 'updates-'))
+  const installFolder = join(root, 'tesk-golf')
+  await mkdir(join(installFolder, 'versions', '0.9.0'), { recursive: true })
+  await mkdir(join(installFolder, 'versions', '1.0.0'))
+  await writeFile(join(installFolder, 'current'), '1.0.0')
+
+  await mkdir(join(root, 'new', 'tesk-golf', 'versions', version), { recursive: true })
+  await writeFile(join(root, 'new', 'tesk-golf', 'versions', version, 'program'), 'new program')
+  execFileSync('tar', ['-czf', 'a.tar.gz', 'tesk-golf'], { cwd: join(root, 'new') })
+  const archive = await readFile(join(root, 'new', 'a.tar.gz'))
+  const release = JSON.stringify({
+    version,
+    target: releaseTarget,
+    channel,
+    archive: 'a.tar.gz',
+    size: archive.length,
+    sha256: createHash('sha256').update(archive).digest('hex'),
+  })
+  const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
+  if (damaged) archive[archive.length - 1]! ^= 1
+  feed = createServer((request, response) => {
+    if (request.url === '/a.tar.gz') response.end(archive)
+    else if (request.url === `/${releaseRecordName('prod')}`) {
+      response.end(JSON.stringify({ release, signature }))
+    } else response.writeHead(404).end()
+  })
+  await new Promise<void>(resolve => feed?.listen(0, '127.0.0.1', resolve))
+
+  const service = new FeedUpdateService({
+    installFolder,
+    version: '1.0.0',
+    buildConfig: {
+      updateFeedUrl: `http://127.0.0.1:${(feed.address() as AddressInfo).port}`,
+      updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
+      releaseChannel: 'prod',
+    },
+    quit: async () => {},
+  })
+  service.autoDownload = true
+  service.installOnQuit = true
+  const outcome = new Promise<string>(resolve => {
+    service.on('downloaded', resolve)
+    service.on('notAvailable', () => resolve('up to date'))
+    service.on('error', error => resolve(error.message))
+  })
+  return {
+    service,
+    outcome,
+    current: () => readFile(join(installFolder, 'current'), 'utf8'),
+    versions: () => readdir(join(installFolder, 'versions')),
+    program: () => readFile(join(installFolder, 'versions', version, 'program'), 'utf8'),
+  }
+}
+
+test('a newer release is unpacked beside the running one and takes over on quit', async () => {
+  const launcher = await install()
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toBe('1.1.0')
+  expect(await launcher.current()).toBe('1.0.0')
+  launcher.service.end()
+  expect(await launcher.current()).toBe('1.1.0')
+  expect(await launcher.program()).toBe('new program')
+  expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0'])
+})
+
+test('a damaged archive leaves nothing behind and is not installed', async () => {
+  const launcher = await install({ damaged: true })
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toContain('damaged')
+  launcher.service.end()
+  expect(await launcher.current()).toBe('1.0.0')
+  expect(await launcher.versions()).toEqual(['1.0.0'])
+  await expect(launcher.service.quitAndInstall()).rejects.toThrow('No launcher update')
+})
+
+test('neither an older release nor one of another channel is offered', async () => {
+  const older = await install({ version: '0.9.5' })
+  await older.service.checkForUpdates()
+  expect(await older.outcome).toBe('up to date')
+  feed?.close()
+  const other = await install({ channel: 'dev' })
+  await expect(other.service.checkForUpdates()).rejects.toThrow('(dev)')
+})
+
+test.each([
+  ['1.10.0', '1.9.9', true],
+  ['2.0.0', '2.0.0', false],
+  ['2.0.0', '2.0.0-dev.3', true],
+  ['2.0.0-dev.3', '2.0.0', false],
+  ['2.0.0-dev.10', '2.0.0-dev.9', true],
+])('%s is newer than %s: %s', (version, than, newer) => {
+  expect(isNewerVersion(version, than)).toBe(newer)
+})

@@ -1,0 +1,24 @@
+import { mkdir, mkdtemp, readdir, utimes, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { sweepStaleTerrainTempDirs } from './temp-dirs'
+
+test('the sweep removes what ended runs left and nothing that may be in use', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'sweep-'))
+  const make = async (name: string, pids?: number[], ageSeconds = 0) => {
+    const path = join(folder, name)
+    await mkdir(path)
+    if (pids) await writeFile(join(path, 'owner.json'), JSON.stringify({ pids }))
+    const time = Date.now() / 1000 - ageSeconds
+    await utimes(path, time, time)
+  }
+  await make('qz-terrain-own', [process.pid])
+  await make('qz-terrain-dead', [2 ** 30])
+  await make('qz-terrain-alive', [2 ** 30, process.ppid])
+  await make('qz-terrain-starting', undefined, 10)
+  await make('qz-terrain-scan-abandoned', undefined, 120)
+  await make('other', undefined, 120)
+  expect(await sweepStaleTerrainTempDirs(folder)).toBe(3)
+  expect(await readdir(folder)).toEqual(['other', 'qz-terrain-alive', 'qz-terrain-starting'])
+})

@@ -1,0 +1,155 @@
+// `npm run package [-- --version 1.2.3 --out FOLDER]`: the launcher for other people's machines.
+//
+// Makes, for the system it runs on, a folder with everything the launcher needs, an archive
+// of it, and the signed record that tells installed launchers of the new version. To release
+// it, upload the archive and the record to the update feed (TESKGOLF_UPDATE_URL).
+import { execFileSync } from 'node:child_process'
+import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto'
+import {
+  copyFileSync,
+  cpSync,
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { join, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { parseArgs } from 'node:util'
+import { installPackages, root } from './set-up.mjs'
+
+const { values: given } = parseArgs({
+  options: { version: { type: 'string' }, out: { type: 'string' } },
+})
+const version = given.version ?? JSON.parse(readFileSync(join(root, 'package.json'))).version
+const out = resolve(given.out ?? join(root, 'dist', 'package'))
+if (!/^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/.test(version)) fail(`${version} is not a version.`)
+
+installPackages()
+if (existsSync(join(root, '.env'))) process.loadEnvFile(join(root, '.env'))
+const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./build.mjs')
+
+const scratch = join(out, 'scratch')
+await buildNodeProgram('bridge/build-config.ts', 'build-config', { outDir: scratch })
+const { readBuildConfig } = await import(join(scratch, 'build-config.js'))
+rmSync(scratch, { recursive: true })
+const buildConfig = readBuildConfig(process.env)
+const privateKey = readSigningKey()
+
+const folder = join(out, 'tesk-golf')
+const versionFolder = join(folder, 'versions', version)
+const app = join(versionFolder, 'app')
+rmSync(folder, { recursive: true, force: true })
+mkdirSync(app, { recursive: true })
+await Promise.all([
+  buildNodeProgram('host/main.ts', 'host', {
+    outDir: app,
+    define: { __TESK_PACKAGE__: JSON.stringify({ version, buildConfig }) },
+  }),
+  buildBridgeScript(app),
+  buildPages('production', join(app, 'renderer')),
+])
+writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
+if (existsSync(join(root, 'resources'))) {
+  cpSync(join(root, 'resources'), join(app, 'resources'), { recursive: true })
+}
+copyRuntime()
+writeFileSync(join(folder, 'current'), version)
+writeStartScript()
+
+const target = `${process.platform}-${process.arch}`
+const channel = buildConfig.releaseChannel
+const archive = `tesk-golf-${channel}-${version}-${target}.tar.gz`
+// Relative names: some builds of tar take "C:" for another machine.
+execFileSync('tar', ['-czf', archive, 'tesk-golf'], { cwd: out, stdio: 'inherit' })
+console.log(`Packaged ${folder}\nArchive  ${join(out, archive)}`)
+
+const record = join(out, `launcher-${channel}-${target}.json`)
+rmSync(record, { force: true })
+if (privateKey) {
+  const hash = createHash('sha256')
+  await pipeline(createReadStream(join(out, archive)), hash)
+  const release = JSON.stringify({
+    version,
+    target,
+    channel,
+    archive,
+    size: statSync(join(out, archive)).size,
+    sha256: hash.digest('hex'),
+  })
+  const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
+  writeFileSync(record, JSON.stringify({ release, signature }))
+  console.log(`Record   ${record}`)
+} else {
+  console.log('No release record: TESKGOLF_UPDATE_PRIVATE_KEY names no key to sign it with.')
+}
+if (!buildConfig.updateFeedUrl) {
+  console.log('This launcher will not update itself: TESKGOLF_UPDATE_URL is not set.')
+}
+
+/** The release machine's Ed25519 key (PEM file); launchers are built with its public half. */
+function readSigningKey() {
+  const path = process.env.TESKGOLF_UPDATE_PRIVATE_KEY
+  if (!path) return undefined
+  const key = createPrivateKey(readFileSync(path))
+  if (key.asymmetricKeyType !== 'ed25519') fail(`${path} is not an Ed25519 key.`)
+  const publicHalf = createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64')
+  buildConfig.updatePublicKey ||= publicHalf
+  if (buildConfig.updatePublicKey !== publicHalf) {
+    fail(
+      'TESKGOLF_UPDATE_KEY does not belong to the private key: no launcher would take this update.',
+    )
+  }
+  return key
+}
+
+function copyRuntime() {
+  if (process.platform !== 'win32') {
+    copyFileSync(process.execPath, join(versionFolder, 'tesk-golf'))
+    return
+  }
+  // Marked as a program with windows, so that Windows opens no console for it.
+  const runtime = readFileSync(process.execPath)
+  const header = runtime.readUInt32LE(0x3c)
+  runtime.writeUInt16LE(2, header + 0x5c)
+  writeFileSync(join(versionFolder, 'tesk-golf.exe'), runtime)
+}
+
+function writeStartScript() {
+  if (process.platform === 'win32') {
+    writeFileSync(
+      join(folder, 'Tesk Golf.cmd'),
+      [
+        '@echo off',
+        'set /p version=<"%~dp0current"',
+        'set "here=%~dp0versions\\%version%"',
+        'start "" "%here%\\tesk-golf.exe" "%here%\\app\\host.js" %*',
+        '',
+      ].join('\r\n'),
+    )
+    return
+  }
+  writeFileSync(
+    join(folder, 'tesk-golf'),
+    `#!/bin/sh
+# Starts the version that is named in "current"; updates rewrite that file.
+script=$0
+while [ -L "$script" ]; do
+  link=$(readlink "$script")
+  case $link in /*) script=$link ;; *) script=$(dirname "$script")/$link ;; esac
+done
+folder=$(cd "$(dirname "$script")" && pwd)
+here=$folder/versions/$(cat "$folder/current")
+exec "$here/tesk-golf" "$here/app/host.js" "$@"
+`,
+    { mode: 0o755 },
+  )
+}
+
+function fail(message) {
+  console.error(message)
+  process.exit(1)
+}
