@@ -70,6 +70,7 @@ export async function openAt(
     fake,
     address: current,
     state: () => place.shown?.state as unknown,
+    until,
     goesTo: (address: string) => until(() => current() === address, address),
     /** Waits until the page shows the text; its code may have to be fetched first. */
     shows: (text: string) => until(() => screen.text().includes(text), `"${text}" to show`),

@@ -59,16 +59,16 @@ test('leaving a busy page cancels its work first, or stays when that fails', asy
   await app.click(app.button('Cancel Operation and Leave'))
   expect(app.button('Cancelling...').disabled && app.button('Stay').disabled).toBe(true)
   fail()
-  await vi.waitFor(() => expect(app.text()).not.toContain('Operation in Progress'))
+  await app.until(() => !app.text().includes('Operation in Progress'), 'the answer')
   expect(app.address()).toBe('/export')
 
   await app.click(app.link('Tournaments'))
   await app.click(app.button('Cancel Operation and Leave'))
   stop()
-  await vi.waitFor(() => expect(app.address()).toBe('/app/tournaments'))
+  await app.goesTo('/app/tournaments')
   // The page took its guard along.
   await app.click(app.link('Challenges'))
-  expect(app.address()).toBe('/app/challenges')
+  await app.goesTo('/app/challenges')
   await app.close()
 })
 
@@ -104,7 +104,7 @@ test('unsaved changes hold back a switch of accounts, too', async () => {
   await choose('Player b')
   await app.click(app.button('Save and Continue'))
   expect(save).toHaveBeenCalledOnce()
-  await vi.waitFor(() => expect(app.address()).toBe('/app/play'))
+  await app.goesTo('/app/play')
   expect(getSession()?.user.id).toBe('b')
   expect(players()).toBe('b,a,c')
   await app.close()

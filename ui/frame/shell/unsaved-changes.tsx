@@ -2,7 +2,6 @@ import {
   createContext,
   type ReactNode,
   useContext,
-  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -49,7 +48,7 @@ export function useLeaveGuard(guard: UnsavedGuard) {
   useLayoutEffect(() => {
     latest.current = guard
   })
-  useEffect(
+  useLayoutEffect(
     () =>
       register({
         isDirty: () => latest.current.isDirty(),
