@@ -16,7 +16,9 @@ const status = (state: AppUpdateStatus['state'], more: Partial<AppUpdateStatus> 
 })
 
 async function openGate(first?: AppUpdateStatus, platform: 'linux' | undefined = 'linux') {
-  const answers = first && { getAppUpdateStatus: () => first }
+  const answers = {
+    getAppUpdateStatus: () => first ?? new Promise<AppUpdateStatus>(() => {}),
+  }
   const gate = await openAt('/', <AppUpdateGate>the app</AppUpdateGate>, { platform, answers })
   return {
     ...gate,

@@ -9,6 +9,32 @@ import { AuthProvider } from './auth-provider'
 import { type AuthSession, saveAccounts, saveSession } from './session'
 import { ToastHost } from './toast'
 
+// A test that asks the server for more says so itself.
+vi.stubGlobal('fetch', async () => Response.json({ items: [] }))
+
+/** An unpackaged launcher without a game, as the shell sees it. */
+const plainHost: FakeAnswers = {
+  getAppInfo: () => ({ version: '1.0.0', packaged: false }),
+  getAppUpdateStatus: () => ({ state: 'idle', version: '1.0.0', supported: false }),
+  checkAppUpdate: () => ({ state: 'idle', version: '1.0.0', supported: false }),
+  getGameInstallState: () => ({
+    installDir: '/games',
+    installed: false,
+    installedVersion: null,
+    fileCount: 0,
+  }),
+  checkGameUpdate: () => ({
+    installedVersion: null,
+    latestVersion: '1.4.0',
+    hasUpdate: true,
+    changedFiles: 1,
+    removedFiles: 0,
+    downloadBytes: 1,
+  }),
+  setGameAccounts: () => undefined,
+  takeOpenLink: () => null,
+}
+
 type TestApp = {
   /** The first is signed in. */
   accounts?: AuthSession[]
@@ -36,7 +62,7 @@ export async function openAt(
   localStorage.clear()
   if (accounts[0]) saveSession(accounts[0])
   saveAccounts(accounts)
-  const fake = createFakeBridge(answers, platform)
+  const fake = createFakeBridge({ ...plainHost, ...answers }, platform)
   vi.stubGlobal('qz', platform && fake.bridge)
 
   const place: { shown?: Location } = {}

@@ -5,6 +5,7 @@ import { getSession } from '../session'
 import { openAt, testAccount } from '../test-app'
 
 const replies: Record<string, () => Response> = {
+  '/api/announcements?app=desktop': () => Response.json({ items: [] }),
   '/api/auth/register': () => Response.json({ emailVerification: { required: true } }),
   '/api/auth/password/request': () => Response.json({}),
   '/api/auth/email/verification/request': () => Response.json({}),
