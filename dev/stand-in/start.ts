@@ -7,6 +7,7 @@ import { competitionRoutes } from './competitions'
 import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
+import { layoutPictureRoutes } from './layout-picture'
 import { newsRoutes } from './news'
 import { publishedCourseRoutes } from './published-courses'
 import { roundRoutes } from './rounds'
@@ -35,6 +36,7 @@ const groups = [
   competitionRoutes,
   directoryRoutes,
   editorRoutes,
+  layoutPictureRoutes,
   newsRoutes,
   publishedCourseRoutes,
   roundRoutes,

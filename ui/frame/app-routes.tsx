@@ -42,6 +42,9 @@ const AdminLogsPage = lazyPage(() => import('../admin/admin-logs-page'))
 const DeepRoughLabelsPage = lazyPage(() => import('../admin/deep-rough-labels-page'))
 
 const KitPage = import.meta.env.DEV ? lazyPage(() => import('../kit/kit-page')) : null
+const LayoutPicturePage = import.meta.env.DEV
+  ? lazyPage(() => import('../studio/layout-picture-page'))
+  : null
 
 export function AppRoutes() {
   return (
@@ -125,6 +128,16 @@ export function PageRoutes() {
           element={
             <Suspense>
               <KitPage />
+            </Suspense>
+          }
+        />
+      )}
+      {LayoutPicturePage && (
+        <Route
+          path="/dev/layout"
+          element={
+            <Suspense>
+              <LayoutPicturePage />
             </Suspense>
           }
         />

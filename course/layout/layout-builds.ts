@@ -1,0 +1,104 @@
+/**
+ * Builds the layout of one course after another, as messages ask for it. The layout worker is a
+ * thin door to this; a page without workers calls `buildLayout` itself.
+ */
+import { applySourceEdits } from '../sources/apply-source-edits'
+import type { CanvasHeightmap } from '../sources/canvas-heightmap'
+import type { PreparedSources, SourceEdit } from '../sources/document'
+import { type CourseGround, groundHeightmap } from '../sources/ground-heightmap'
+import type { OsmGolf } from '../sources/map-context'
+import type { Line } from '../sources/point'
+import type { TraceInput } from '../sources/trace-input'
+import { LayoutDiffer, type LayoutPatch } from './layout-patch'
+import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
+import type { EditableLayout, HoleLayout } from './records'
+
+export interface BuildCourse {
+  sources: PreparedSources
+  input: TraceInput
+  layouts: HoleLayout[] | null
+  ground: CourseGround | null
+  yardFences: Line[]
+}
+
+export interface CourseMessage {
+  type: 'course'
+  /** A new one for every course that is shown. */
+  courseKey: number
+  course: BuildCourse
+}
+
+export interface BuildMessage {
+  type: 'build'
+  courseKey: number
+  seq: number
+  ops: SourceEdit[]
+  ground?: NativeGround
+}
+
+export interface BuildReply {
+  seq: number
+  courseKey: number
+  patch: LayoutPatch | null
+  error: string | null
+  /** The golf surfaces, when they are not those of the reply before. */
+  golfJson?: string
+}
+
+export type LayoutBuild =
+  | { layout: EditableLayout; golf: OsmGolf | null; error: null }
+  | { layout: null; golf: null; error: string }
+
+const heightmaps = new WeakMap<BuildCourse, { heightmap: CanvasHeightmap | undefined }>()
+
+export function buildLayout(
+  course: BuildCourse,
+  edits: readonly SourceEdit[],
+  nativeGround?: NativeGround,
+): LayoutBuild {
+  try {
+    const sources = edits.length > 0 ? applySourceEdits(course.sources, [...edits]) : course.sources
+    const decoded = decodeForLayout(sources)
+    const golf = (decoded.prepared.osmGolf as OsmGolf | null | undefined) ?? null
+    const { input, layouts, yardFences } = course
+    const heightmap = heightmapOf(course)
+    const settings = { input, layouts, nativeGround, yardFences, heightmap }
+    return { layout: layoutOfDecoded(sources, decoded, settings), golf, error: null }
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || String(error)
+    return { layout: null, golf: null, error: message }
+  }
+}
+
+function heightmapOf(course: BuildCourse): CanvasHeightmap | undefined {
+  let known = heightmaps.get(course)
+  if (!known) {
+    known = { heightmap: course.ground ? groundHeightmap(course.ground, course.input) : undefined }
+    heightmaps.set(course, known)
+  }
+  return known.heightmap
+}
+
+/** Holds one course and answers every build asked of it with what changed since the last. */
+export class LayoutBuilds {
+  #held: CourseMessage | undefined
+  #golfJson: string | undefined
+  readonly #differ = new LayoutDiffer()
+
+  receive(message: CourseMessage | BuildMessage): BuildReply | undefined {
+    if (message.type === 'course') {
+      this.#held = message
+      this.#golfJson = undefined
+      this.#differ.reset()
+      return undefined
+    }
+    const { courseKey, seq, ops, ground } = message
+    if (!this.#held || this.#held.courseKey !== courseKey) return undefined
+    const { layout, golf, error } = buildLayout(this.#held.course, ops, ground)
+    if (!layout) return { seq, courseKey, patch: null, error }
+    const reply: BuildReply = { seq, courseKey, patch: this.#differ.diff(layout), error: null }
+    const golfJson = JSON.stringify(golf)
+    if (golfJson !== this.#golfJson) reply.golfJson = this.#golfJson = golfJson
+    return reply
+  }
+}

@@ -1,0 +1,85 @@
+import fc from 'fast-check'
+import { expect, test } from 'vitest'
+import { LayoutDiffer, mergeLayoutPatch } from './layout-patch'
+import type { EditableLayout, FeatureSource, LayoutFeature } from './records'
+
+const feature = (id: string, x = 0, name = id): LayoutFeature => ({
+  id,
+  name,
+  surface: 'green',
+  color: '#0f0',
+  points: [[x, 0]],
+  visible: true,
+  layerId: 'layer:Greens#1',
+  curveEnabled: false,
+})
+
+const drawn = (pointsId: string): FeatureSource => ({
+  pointsId,
+  unitIds: [],
+  role: 'golf-area',
+  editable: true,
+})
+
+const layout = (
+  features: LayoutFeature[],
+  sourced = features.map(({ id }) => id),
+): EditableLayout => ({
+  features,
+  layers: [],
+  layouts: [],
+  sources: new Map(sourced.map(id => [id, drawn(id)])),
+})
+
+test('merging every patch gives the layout, whatever was added, moved, changed or removed', () => {
+  const anyLayout = fc
+    .uniqueArray(
+      fc.record({ id: fc.constantFrom(...'abcdefgh'), x: fc.nat(2), own: fc.boolean() }),
+      {
+        selector: ({ id }) => id,
+      },
+    )
+    .map(entries =>
+      layout(
+        entries.map(({ id, x }) => feature(id, x)),
+        entries.filter(({ own }) => own).map(({ id }) => id),
+      ),
+    )
+  fc.assert(
+    fc.property(fc.array(anyLayout), layouts => {
+      const differ = new LayoutDiffer()
+      let merged: EditableLayout | undefined
+      for (const next of layouts) {
+        merged = mergeLayoutPatch(merged, structuredClone(differ.diff(next)))
+        expect(merged.features).toEqual(next.features)
+        for (const [id, source] of next.sources) expect(merged.sources.get(id)).toEqual(source)
+      }
+    }),
+  )
+})
+
+test('a patch holds no more than what changed', () => {
+  const differ = new LayoutDiffer()
+  const [a, b, c] = [feature('a'), feature('b'), feature('c')]
+  expect(differ.diff(layout([a, c]))).toMatchObject({ order: ['a', 'c'], layers: [], layouts: [] })
+  const nothing = { features: [], order: null, sources: [], layers: null, layouts: null }
+  expect(differ.diff(layout([feature('a', 0, 'renamed'), c]))).toEqual(nothing)
+  expect(differ.diff(layout([a, b, c]))).toEqual({
+    ...nothing,
+    features: [b],
+    sources: [['b', drawn('b')]],
+    orderEdit: { removed: [], inserted: [[1, 'b']] },
+  })
+  expect(differ.diff(layout([b, a, c]))).toEqual({ ...nothing, order: ['b', 'a', 'c'] })
+  const oneSourceLess = differ.diff(layout([b, a, c], ['a', 'b']))
+  expect(oneSourceLess).toEqual({ ...nothing, orderEdit: { removed: [], inserted: [] } })
+})
+
+test('a patch for another layout is refused', () => {
+  const differ = new LayoutDiffer()
+  differ.diff(layout([feature('a')]))
+  const patch = differ.diff(layout([feature('b'), feature('a')]))
+  expect(() => mergeLayoutPatch(null, { ...patch, features: [] })).toThrow(
+    "A build told only what changed names a shape the one before it didn't have: b",
+  )
+})

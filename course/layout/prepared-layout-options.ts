@@ -1,0 +1,71 @@
+/** What the builder takes from a course's decoded sources and its settings. */
+import type { GroundSetting } from '../catalogs/ground-settings'
+import type { CanvasHeightmap } from '../sources/canvas-heightmap'
+import { buildTreeSet, type CourseTreeSources } from '../sources/course-tree-set'
+import type { GroundBandSource, OsmCtx, OsmGolf } from '../sources/map-context'
+import type { Ring } from '../sources/point'
+import type { SceneryRecord } from '../sources/scenery'
+import type { TraceInput } from '../sources/trace-input'
+import type { LayoutOptions, StoredParkingTier } from './layout-options'
+import type { HoleLayout } from './records'
+
+export interface PreparedCourse extends CourseTreeSources {
+  osmCtx: OsmCtx
+  osmGolf?: OsmGolf | null
+  groundSettings?: GroundSetting[] | null
+  groundBands?: GroundBandSource[] | null
+  treeGroundBands?: GroundBandSource[] | null
+  parkingTiers?: StoredParkingTier[] | null
+  scenery?: SceneryRecord | null
+  heightmap?: CanvasHeightmap | null
+}
+
+/** The editor shows what is stored: none of these is worked out anew. */
+const shownAsStored = [
+  'groundBands.stored',
+  'treeGroundBands.stored',
+  'boundary.stored',
+  'parkingTiers.stored',
+]
+
+const teeReachM = 6
+
+export function preparedLayoutOptions(
+  input: TraceInput,
+  prepared: PreparedCourse,
+  layouts: readonly HoleLayout[] | null | undefined,
+): LayoutOptions {
+  const { osmTreePoints: _trees, osmForestRings: _forests, ...context } = prepared.osmCtx ?? {}
+  const { osmGolf, groundBands, treeGroundBands, parkingTiers, heightmap, scenery } = prepared
+  const settings = (prepared.groundSettings ?? []).filter(
+    ({ key, shape }) => shape || !shownAsStored.includes(key),
+  )
+  return {
+    ...context,
+    osmGolf,
+    treePoints: () => buildTreeSet(input, prepared).points.map(({ point }) => point),
+    ...(layouts && { extraPlayableRings: layouts.flatMap(teeSquares) }),
+    ...(input.nativeGround && { nativeGround: input.nativeGround }),
+    ...(input.cartPathWidthM && { cartPathWidthM: input.cartPathWidthM }),
+    groundSettings: [...settings, ...shownAsStored.map(key => ({ key, value: true }))],
+    ...(groundBands?.length && { groundBands }),
+    ...(treeGroundBands?.length && { treeGroundBands }),
+    ...(parkingTiers?.length && { parkingTiers }),
+    ...(heightmap && { heightmap }),
+    ...(scenery && {
+      yardFenceLines: scenery.shapes
+        .filter(({ kind, points }) => kind === 'fence' && points.length >= 2)
+        .map(({ points }) => points),
+    }),
+    ...(input.terrainTier === 'lidar' &&
+      heightmap?.canvasSizeMeters && { channelGround: heightmap }),
+  }
+}
+
+const teeSquares = ({ teeBoxes }: HoleLayout): Ring[] =>
+  teeBoxes.map(({ x, y }) => [
+    [x - teeReachM, y - teeReachM],
+    [x + teeReachM, y - teeReachM],
+    [x + teeReachM, y + teeReachM],
+    [x - teeReachM, y + teeReachM],
+  ])

@@ -1,0 +1,181 @@
+/**
+ * Gives the layers and features of a fresh build ids that come out the same in every build of
+ * the same sources, and tells for each feature what it was drawn from. Two builds of parts of a
+ * course can therefore be laid together by id.
+ */
+
+import type { DecodedSources } from '../sources/decode-sources'
+import type { PreparedSources } from '../sources/document'
+import type { Ring } from '../sources/point'
+import { derivedTraceRoles, type TraceRecord, tracedRecordOf } from '../sources/shape-provenance'
+import { collectPointListRefs } from '../sources/source-refs'
+import type { CourseLayout } from './build-course-layout'
+import { landmarkTypeOf } from './landmarks-layer'
+import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
+
+/** Placed along roads by the game itself; the editor never shows them. */
+const streetFurniture: ReadonlySet<string | undefined> = new Set([
+  'traffic_signal',
+  'give_way',
+  'bus_stop',
+  'lamp_post',
+  'stop',
+  'crossing',
+  'motorway_junction',
+  'traffic_light',
+  'traffic_light_mast',
+  'stop_sign',
+  'yield_sign',
+  'street_name_sign',
+  'one_way_sign',
+  'speed_sign',
+  'hydrant',
+  'bus_stop_sign',
+  'bus_shelter',
+  'mailbox',
+  'garbage_bin',
+  'recycling_bin',
+  'car_sedan',
+  'car_suv',
+  'car_pickup',
+])
+
+/** Stands in the ids of ground that was worked out from no shape; never the id of an entry. */
+const groundKey = 'worked-out-ground'
+
+/** Stands for a car park whose ring is no entry of the sources. */
+const unknownCarPark = 'lot'
+
+type SourceIds = Pick<DecodedSources, 'pointListIdOf' | 'unitIdOf'>
+
+export function withStableIds(
+  built: Pick<CourseLayout, 'layers' | 'features'>,
+  sources: PreparedSources,
+  ids: SourceIds,
+): Pick<EditableLayout, 'layers' | 'features' | 'sources'> {
+  const usersOf = pointListUsers(sources)
+  const { layers, layerOf } = renamedLayers(built.layers)
+  const freeId = idKeeper()
+  const countByLayer = new Map<string, number>()
+  const features: LayoutFeature[] = []
+  const featureSources = new Map<string, FeatureSource>()
+
+  for (const feature of built.features) {
+    if (streetFurniture.has(landmarkTypeOf(feature))) continue
+    const record = tracedRecordOf(feature)
+    let source = record && sourceOf(feature, record, ids, usersOf)
+    const layer = layerOf.get(feature.layerId)
+    const layerId = layer?.id ?? feature.layerId
+    let id: string
+    if (source) {
+      id = `${keyOf(source)}:${source.role}${record?.piece ? ':piece' : ''}`
+    } else {
+      const count = (countByLayer.get(layerId) ?? 0) + 1
+      countByLayer.set(layerId, count)
+      id = `generated:${layerId}:${count}`
+      if (feature.surface === 'out_of_bounds') {
+        source = derivedSource('course-boundary', { kind: 'boundary' })
+      }
+    }
+    id = freeId(id)
+    if (source) featureSources.set(id, source)
+    layer?.featureIds.push(id)
+    features.push({ ...feature, id, layerId })
+  }
+  return { layers, features, sources: featureSources }
+}
+
+/** For each point list the units that refer to it. */
+function pointListUsers({ units }: PreparedSources): ReadonlyMap<string, string[]> {
+  const users = new Map<string, string[]>()
+  for (const { id, value } of units) {
+    for (const list of collectPointListRefs(value)) {
+      const known = users.get(list)
+      if (known) known.push(id)
+      else users.set(list, [id])
+    }
+  }
+  return users
+}
+
+function renamedLayers(built: readonly LayoutLayer[]) {
+  const counts = new Map<string, number>()
+  const layerOf = new Map<string, LayoutLayer>()
+  const layers = built.map(layer => {
+    const count = (counts.get(layer.name) ?? 0) + 1
+    counts.set(layer.name, count)
+    const renamed = { ...layer, id: `layer:${layer.name}#${count}`, featureIds: [] }
+    layerOf.set(layer.id, renamed)
+    return renamed
+  })
+  return { layers, layerOf }
+}
+
+/** Answers with the id, or with the next free one that is numbered like it. */
+function idKeeper(): (wanted: string) => string {
+  const taken = new Set<string>()
+  const lastNumbers = new Map<string, number>()
+  return wanted => {
+    let id = wanted
+    if (taken.has(id)) {
+      const base = wanted.replace(/~\d+$/, '')
+      let number = lastNumbers.get(base) ?? 1
+      do id = `${base}~${++number}`
+      while (taken.has(id))
+      lastNumbers.set(base, number)
+    }
+    taken.add(id)
+    return id
+  }
+}
+
+function sourceOf(
+  { name }: LayoutFeature,
+  { source, traceRole: role, piece, pieceNodes }: TraceRecord,
+  { pointListIdOf, unitIdOf }: SourceIds,
+  usersOf: ReadonlyMap<string, string[]>,
+): FeatureSource | undefined {
+  const pointsId = pointListIdOf.get(source as Ring)
+  switch (role) {
+    case 'tree-ground':
+      return derivedSource(role, { kind: 'treeGround' })
+    case 'rough-band':
+    case 'native-band':
+      return derivedSource(role, { kind: 'ground' })
+    case 'tee-pad':
+      return derivedSource(role, { kind: 'teePad', pad: name })
+    case 'parking-tier':
+      return derivedSource(role, { kind: 'parkingTiers', of: pointsId ?? unknownCarPark })
+  }
+  if (pointsId === undefined) {
+    const unitId = unitIdOf.get(source)
+    return unitId === undefined
+      ? undefined
+      : { pointsId: null, unitIds: [unitId], role, editable: true }
+  }
+  if (role === 'green-collar') return derivedSource(role, { kind: 'collars', of: pointsId })
+  if (role === 'fairway-semi-rough')
+    return derivedSource(role, { kind: 'semiRoughs', of: pointsId })
+  const hasOwnNodes = !piece || (pieceNodes?.some(node => node !== null) ?? false)
+  return {
+    pointsId,
+    unitIds: [...(usersOf.get(pointsId) ?? [])],
+    role,
+    editable: !derivedTraceRoles.has(role) && hasOwnNodes,
+    ...(piece && { piece }),
+    ...(pieceNodes && { pieceNodes: [...pieceNodes] }),
+  }
+}
+
+function derivedSource(
+  role: string,
+  derived: NonNullable<FeatureSource['derived']>,
+): FeatureSource {
+  return { pointsId: null, unitIds: [], role, editable: true, derived }
+}
+
+function keyOf({ pointsId, unitIds, derived }: FeatureSource): string {
+  if (derived?.kind === 'teePad') return derived.pad
+  const origin = derived && 'of' in derived ? derived.of : undefined
+  return pointsId ?? unitIds[0] ?? origin ?? groundKey
+}

@@ -1,0 +1,107 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import {
+  type BuildCourse,
+  type BuildMessage,
+  type CourseMessage,
+  LayoutBuilds,
+} from '../../course/layout/layout-builds'
+import { encodePreparedSources } from '../../course/sources/encode-sources'
+import { LayoutBuildDriver, type LayoutResult } from './layout-build-driver'
+
+/** Works when told to, so that a test decides what is still under way. */
+class SlowWorker {
+  static running: SlowWorker[] = []
+  readonly #builds = new LayoutBuilds()
+  readonly #inbox: (CourseMessage | BuildMessage)[] = []
+  onmessage?: (event: { data: unknown }) => void
+  onerror?: () => void
+  terminate = vi.fn()
+
+  constructor() {
+    SlowWorker.running.push(this)
+  }
+
+  postMessage(message: CourseMessage | BuildMessage) {
+    this.#inbox.push(structuredClone(message))
+  }
+
+  work() {
+    for (const message of this.#inbox.splice(0)) {
+      const reply = this.#builds.receive(message)
+      if (reply) this.onmessage?.({ data: structuredClone(reply) })
+    }
+  }
+}
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  SlowWorker.running = []
+})
+
+function courseWithGreens(...places: number[]): BuildCourse {
+  const greens = places.map(x => [
+    [x, 0],
+    [x + 20, 0],
+    [x + 20, 20],
+    [x, 20],
+  ])
+  const none = { tees: [], fairways: [], bunkers: [], roughs: [], fringes: [], paths: [] }
+  const osmGolf = { ...none, greens, pathLines: [], hazards: [], holes: [], pins: [] }
+  return {
+    sources: encodePreparedSources({ osmCtx: {}, osmGolf }),
+    input: { center: [8.9, 49.1], canvasSize: 1000, outerCanvasSize: 1000, osmShiftMeters: null },
+    layouts: null,
+    ground: null,
+    yardFences: [],
+  }
+}
+
+const startXs = ({ shapes }: LayoutResult) => shapes?.features.map(({ points }) => points[0]![0])
+
+function startDriver() {
+  const results: LayoutResult[] = []
+  const driver = new LayoutBuildDriver(result => results.push(result))
+  const course = courseWithGreens(100, 200)
+  return { results, driver, course }
+}
+
+test('only the newest request is answered, with the changes of those before it', () => {
+  vi.stubGlobal('Worker', SlowWorker)
+  const { results, driver, course } = startDriver()
+  const remove = { op: 'remove', unitId: 'osmGolf.greens#0' } as const
+  driver.build({ course, edits: [], ground: 'parkland' })
+  driver.build({ course, edits: [remove], ground: 'parkland' })
+  const [worker] = SlowWorker.running
+  worker!.work()
+  expect(results.map(startXs)).toEqual([[200]])
+  expect(results[0]!.golf!.greens).toHaveLength(1)
+
+  driver.build({ course, edits: [remove, remove], ground: 'parkland' })
+  worker!.work()
+  expect(results[1]).toMatchObject({
+    shapes: null,
+    golf: null,
+    error: expect.stringContaining('source_unit_not_found'),
+  })
+
+  // A build of the course before is still under way.
+  driver.build({ course, edits: [], ground: 'parkland' })
+  driver.build({ course: courseWithGreens(300), edits: [], ground: 'parkland' })
+  worker!.work()
+  expect(results.slice(2).map(startXs)).toEqual([[300]])
+  driver.end()
+  expect(worker!.terminate).toHaveBeenCalled()
+})
+
+test('without workers, and when the worker breaks, the page builds itself', () => {
+  vi.stubGlobal('Worker', undefined)
+  const { results, driver, course } = startDriver()
+  driver.build({ course, edits: [], ground: 'parkland' })
+  expect(results.map(startXs)).toEqual([[100, 200]])
+
+  vi.stubGlobal('Worker', SlowWorker)
+  const broken = startDriver()
+  broken.driver.build({ course: broken.course, edits: [], ground: 'parkland' })
+  SlowWorker.running[0]!.onerror!()
+  expect(broken.results.map(startXs)).toEqual([[100, 200]])
+})

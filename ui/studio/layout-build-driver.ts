@@ -1,0 +1,112 @@
+import {
+  type BuildCourse,
+  type BuildMessage,
+  type BuildReply,
+  buildLayout,
+  type CourseMessage,
+} from '../../course/layout/layout-builds'
+import { mergeLayoutPatch } from '../../course/layout/layout-patch'
+import type { NativeGround } from '../../course/layout/project-sources'
+import type { EditableLayout } from '../../course/layout/records'
+import type { SourceEdit } from '../../course/sources/document'
+import type { OsmGolf } from '../../course/sources/map-context'
+
+export interface LayoutRequest {
+  course: BuildCourse
+  edits: SourceEdit[]
+  ground: NativeGround
+}
+
+export interface LayoutResult {
+  /** What it was built for; the very object that was asked with. */
+  request: LayoutRequest
+  shapes: EditableLayout | null
+  golf: OsmGolf | null
+  error: string | null
+}
+
+// Shared by all drivers of the page, so that no key ever comes again.
+let lastCourseKey = 0
+
+/**
+ * Has course layouts built beside the page, or in it where workers cannot start. Only the newest
+ * request is answered. Every reply is merged all the same: each tells what changed since the one
+ * before.
+ */
+export class LayoutBuildDriver {
+  #worker: Worker | null | undefined
+  #course: BuildCourse | undefined
+  #courseKey = 0
+  #seq = 0
+  #latest: LayoutRequest | undefined
+  #merged: EditableLayout | undefined
+  #golf: OsmGolf | null = null
+
+  constructor(private readonly onResult: (result: LayoutResult) => void) {}
+
+  build(request: LayoutRequest): void {
+    this.#latest = request
+    if (this.#worker === undefined) this.#worker = this.#startWorker()
+    if (!this.#worker) {
+      this.#buildHere(request)
+      return
+    }
+    const { course, edits, ground } = request
+    if (course !== this.#course) {
+      this.#course = course
+      this.#courseKey = ++lastCourseKey
+      this.#merged = undefined
+      this.#golf = null
+      this.#post({ type: 'course', courseKey: this.#courseKey, course })
+    }
+    const seq = ++this.#seq
+    this.#post({ type: 'build', courseKey: this.#courseKey, seq, ops: edits, ground })
+  }
+
+  end(): void {
+    this.#worker?.terminate()
+    this.#worker = undefined
+    this.#course = undefined
+    this.#latest = undefined
+  }
+
+  #post(message: CourseMessage | BuildMessage): void {
+    this.#worker?.postMessage(message)
+  }
+
+  #startWorker(): Worker | null {
+    if (typeof Worker === 'undefined') return null
+    try {
+      const worker = new Worker(new URL('../../workers/editor-build.ts', import.meta.url), {
+        type: 'module',
+      })
+      worker.onmessage = ({ data }: MessageEvent<BuildReply>) => this.#receive(data)
+      worker.onerror = () => {
+        // Its program did not load. Failures of a build come as replies.
+        worker.terminate()
+        if (this.#worker !== worker) return
+        this.#worker = null
+        if (this.#latest) this.#buildHere(this.#latest)
+      }
+      return worker
+    } catch {
+      // Some settings of the browser forbid workers.
+      return null
+    }
+  }
+
+  #receive({ courseKey, seq, patch, golfJson, error }: BuildReply): void {
+    if (courseKey !== this.#courseKey) return
+    if (patch) this.#merged = mergeLayoutPatch(this.#merged, patch)
+    if (golfJson !== undefined) this.#golf = JSON.parse(golfJson)
+    const request = this.#latest
+    if (seq !== this.#seq || !request) return
+    const shapes = (patch && this.#merged) ?? null
+    this.onResult({ request, shapes, golf: shapes && this.#golf, error })
+  }
+
+  #buildHere(request: LayoutRequest): void {
+    const { layout, golf, error } = buildLayout(request.course, request.edits, request.ground)
+    this.onResult({ request, shapes: layout, golf, error })
+  }
+}
