@@ -4,6 +4,7 @@ import type { HandlerTable } from './handlers'
 import type { HostContext } from './host-context'
 import { packTileSetup, registerMapData } from './map-data/map-data-operations'
 import { registerSettings } from './state/settings-operations'
+import { registerSync } from './sync/sync-operations'
 import { registerEngine } from './ue5/engine-operations'
 
 /** Every family of bridge operations; a new one is a row here. */
@@ -12,6 +13,7 @@ const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
   registerDesktop,
   registerEngine,
   registerMapData,
+  registerSync,
   registerGame,
 ]
 

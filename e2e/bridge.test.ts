@@ -1,0 +1,44 @@
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { expect, test } from 'vitest'
+import type { Bridge } from '../bridge/operations'
+import { newHome, startLauncher } from './launcher'
+
+const size = 512 * 1024 * 1024
+
+test('half a gigabyte crosses the bridge in both directions, and failures keep their words', async () => {
+  const home = await newHome()
+  const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
+  await mkdir(install, { recursive: true })
+  const manifest = { version: 'v1', entrypoint: 'TeskGolf.sh', files: [] }
+  await writeFile(join(install, '.qzmanifest.json'), JSON.stringify(manifest))
+
+  const content = Buffer.alloc(size, 'tesk golf ')
+  const server = createServer((_request, response) => response.end(content))
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const launcher = await startLauncher({ home })
+  try {
+    const { staged, failure } = await launcher.page.evaluate(async address => {
+      const { qz } = globalThis as unknown as { qz: Bridge }
+      return {
+        staged: await qz.stageRuntimeCourse('course', await qz.fetchBytes(address)),
+        failure: await qz.fetchBytes('file:///etc/hosts').catch((error: Error) => error.message),
+      }
+    }, address)
+    if (!staged.ok) throw new Error(staged.error)
+    const hash = createHash('sha256')
+    await pipeline(createReadStream(staged.zipPath), hash)
+    expect(hash.digest('hex')).toBe(createHash('sha256').update(content).digest('hex'))
+    expect(failure).toBe('fetchBytes: http(s) URL required')
+  } finally {
+    server.close()
+    await launcher.close()
+    await rm(home, { recursive: true, force: true })
+  }
+})
