@@ -1,12 +1,10 @@
 /** Tells apart the changes of a course draft that its list of changes treats in a special way. */
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+import { isPlainObject } from '../sources/json-value'
 
 type DraftOperation = { readonly op: string; readonly value?: unknown }
 
 export const isTeePadMoveOp = ({ op, value }: DraftOperation) =>
-  (op === 'add' || op === 'unit') && isRecord(value) && value.key === 'teePad.moved'
+  (op === 'add' || op === 'unit') && isPlainObject(value) && value.key === 'teePad.moved'
 
 /** Gives the same list when there is nothing to leave out. */
 export function withoutTeePadMoves<Operation extends DraftOperation>(
@@ -24,4 +22,4 @@ function textWithoutNumber(hole: Record<string, unknown>): string {
 
 /** Whether two hole values differ in nothing but the hole's number. */
 export const sameHoleButNumber = (a: unknown, b: unknown) =>
-  isRecord(a) && isRecord(b) && textWithoutNumber(a) === textWithoutNumber(b)
+  isPlainObject(a) && isPlainObject(b) && textWithoutNumber(a) === textWithoutNumber(b)

@@ -1,4 +1,4 @@
-import type { OsmTags } from './surface-classes'
+import type { OsmTags } from '../sources/osm-element'
 
 /** Which map tags a course keeps, and how they travel through its drawing. */
 
@@ -131,9 +131,8 @@ function isNoise(key: string): boolean {
 const tagsOf = (entries: [string, string][]): Record<string, string> | undefined =>
   entries.length > 0 ? Object.fromEntries(entries) : undefined
 
-/** Keys beginning with "$" are references in the stored sources, so no tag may have one. */
 export const meaningfulOsmTags = (tags: MaybeTags) =>
-  tagsOf(Object.entries(tags ?? {}).filter(([key]) => !isNoise(key) && !key.startsWith('$')))
+  tagsOf(Object.entries(tags ?? {}).filter(([key]) => !isNoise(key)))
 
 /** The attribute with its leading blank, or empty text when there is nothing to write. */
 export function osmTagsAttribute(tags: MaybeTags): string {

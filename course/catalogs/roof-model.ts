@@ -3,10 +3,11 @@
  * the lines the map editor draws over it. Bearings are in degrees clockwise from
  * north; the canvas's y grows to the south.
  */
+
+import type { OsmTags } from '../sources/osm-element'
 import type { Point } from '../sources/point'
 import { convexHull } from './convex-hull'
 import { fullCircle, type RoofFacts, type RoofShape, readRoofTags } from './roof-tags'
-import type { OsmTags } from './surface-classes'
 
 export interface RoofFrame {
   ridgeBearingDeg: number

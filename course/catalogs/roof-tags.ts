@@ -1,6 +1,6 @@
 import { parseLocaleNumber } from '../locale-number'
+import type { OsmTags } from '../sources/osm-element'
 import { parseOsmHeight } from './osm-height'
-import type { OsmTags } from './surface-classes'
 
 export const roofShapes = ['flat', 'gabled', 'hipped', 'skillion', 'pyramidal'] as const
 

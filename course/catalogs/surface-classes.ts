@@ -1,3 +1,5 @@
+import type { OsmTags } from '../sources/osm-element'
+
 /**
  * A surface is an identifier such as `fairway` or `steps_metal`. Roads, paths,
  * land cover, fences and steps are classes with types of their own; every other
@@ -11,8 +13,6 @@ export interface SurfaceRef {
   fenceType?: string
   stepsType?: string
 }
-
-export type OsmTags = Readonly<Record<string, string>>
 
 export const roadSurfaces: readonly string[] = [
   'road',

@@ -1,4 +1,4 @@
-import type { OsmTags } from './surface-classes'
+import type { OsmTags } from '../sources/osm-element'
 
 /** Widths in metres of everything that is drawn as a line or strip. */
 

@@ -1,7 +1,7 @@
 import type { Line, Point } from './point'
 
 /** Map rows as they are stored: OpenStreetMap elements with their geometry written out. */
-export type OsmTags = Record<string, string>
+export type OsmTags = Readonly<Record<string, string>>
 
 export type OsmPosition = { lat: number; lon: number }
 

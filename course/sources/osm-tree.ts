@@ -1,8 +1,8 @@
 /** Reads a tree from its map tags. */
 import { parseOsmHeight } from '../catalogs/osm-height'
-import type { OsmTags } from '../catalogs/surface-classes'
 import { familyOfTags } from '../catalogs/tree-families'
 import { type TreeGroup, treeGroups } from '../catalogs/tree-numbers'
+import type { OsmTags } from './osm-element'
 import {
   type LeafCycle,
   type LeafType,

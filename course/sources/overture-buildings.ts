@@ -1,6 +1,6 @@
 /** Buildings of the Overture map in the form of map elements. They never have an `id`. */
 import { isPlainObject } from './json-value'
-import type { OsmElement, OsmPosition, OsmTags } from './osm-element'
+import type { OsmElement, OsmPosition } from './osm-element'
 
 export type OvertureFeature = {
   id: string
@@ -32,7 +32,7 @@ export function overtureBuildings(features: readonly OvertureFeature[]): OsmElem
   return features.flatMap(({ id, theme, class: kind, subtype, geometry, props }) => {
     const isArea = geometry?.type === 'Polygon' || geometry?.type === 'MultiPolygon'
     if (theme !== 'building' || !isArea || props?.isUnderground === true) return []
-    const tags: OsmTags = { building: kind || subtype || 'yes' }
+    const tags: Record<string, string> = { building: kind || subtype || 'yes' }
     if (subtype) tags['building:use'] = subtype
     for (const [tag, prop] of tagProps) {
       const value = isPlainObject(props) ? props[prop] : undefined

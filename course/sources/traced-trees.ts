@@ -1,9 +1,10 @@
 /** The trees that a course's prepared sources show: single ones, crowns and woods. */
-import type { OsmTags } from '../catalogs/surface-classes'
+
 import { roadWidths } from '../catalogs/surface-widths'
 import { speciesNumberOf } from '../catalogs/tree-numbers'
 import { chooseSpecies, lonLatSeed } from '../catalogs/tree-species-choice'
 import type { ForestRing, OsmCtx, OsmGolf, TreePoint } from './map-context'
+import type { OsmTags } from './osm-element'
 import {
   leafCycleOfTags,
   leafTypeOfTags,

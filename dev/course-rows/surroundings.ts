@@ -152,7 +152,7 @@ const treeKinds: OsmTags[] = [
 ]
 
 function drawTree(map: MapDrawing, dice: Dice, place: Point) {
-  const tags: OsmTags = { natural: 'tree', ...dice.pick(treeKinds) }
+  const tags: Record<string, string> = { natural: 'tree', ...dice.pick(treeKinds) }
   if (dice.chance(0.3)) tags.height = dice.between(4, 22).toFixed(0)
   map.node('trees', tags, place)
 }
