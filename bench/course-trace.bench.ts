@@ -1,5 +1,4 @@
 import { encodePreparedSources } from '../course/sources/encode-sources'
-import { jsonSafeCopy } from '../course/sources/json-value'
 import { rowSourceProvider } from '../course/sources/row-source-provider'
 import { assignStableIds } from '../course/sources/stable-ids'
 import { traceCourse } from '../course/sources/trace-course'
@@ -29,10 +28,8 @@ export async function run(): Promise<void> {
   lap('rest of the trace')
   const encoded = encodePreparedSources(trace)
   lap('encode')
-  const identified = assignStableIds(encoded, courseId)
+  const sources = assignStableIds(encoded, courseId)
   lap('stable ids')
-  const sources = jsonSafeCopy(identified)
-  lap('copy')
   const text = JSON.stringify(sources)
   lap('text of the reply')
   const total = performance.now() - start

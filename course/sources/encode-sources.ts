@@ -37,8 +37,9 @@ export function encodePreparedSources(trace: object): PreparedSources {
     filledSlots.add(slot)
     for (let index = 0; index < list.length; index++) {
       const entry: unknown = list[index]
-      const path = `${slot}[${index}]`
-      if (entry === undefined) throw new PreparedSourcesError('undefined_entry', path)
+      if (entry === undefined) {
+        throw new PreparedSourcesError('undefined_entry', `${slot}[${index}]`)
+      }
       const id = `${slot}#${index}`
       const written = writtenEntries.get(entry)
       if (written !== undefined) {
@@ -46,7 +47,7 @@ export function encodePreparedSources(trace: object): PreparedSources {
         continue
       }
       if (isPlainObject(entry)) writtenEntries.set(entry, id)
-      units.push({ id, slot, value: walk(entry, path) })
+      units.push({ id, slot, value: walk(entry, `${slot}[${index}]`) })
     }
   }
 
@@ -79,64 +80,90 @@ function sourceWalker() {
   const pointLists: PointList[] = []
   const pointListIds = new Map<Ring, string>()
   const met = new Set<object>()
+  // Only faults need the way to a value, so it is put into words no sooner.
+  const steps: (string | number)[] = []
+  const fault = (code: string, detail = '') =>
+    new PreparedSourcesError(
+      code,
+      steps
+        .map((step, index) => (typeof step === 'number' ? `[${step}]` : index ? `.${step}` : step))
+        .join('') + detail,
+    )
 
-  function walk(value: unknown, path: string, slotRefs?: ReadonlySet<unknown>): unknown {
+  function walkMember(value: unknown, step: string | number, slotRefs?: ReadonlySet<unknown>) {
+    steps.push(step)
+    const walked = walk(value, slotRefs)
+    steps.pop()
+    return walked
+  }
+
+  function walk(value: unknown, slotRefs?: ReadonlySet<unknown>): unknown {
     if (value === null || typeof value === 'boolean' || typeof value === 'string') return value
     if (slotRefs?.has(value)) return { ...(value as object) }
     if (typeof value === 'number') {
-      if (!Number.isFinite(value)) throw new PreparedSourcesError('non_finite_number', path)
-      return value
+      if (!Number.isFinite(value)) throw fault('non_finite_number')
+      return withoutNegativeZero(value)
     }
-    if (isPointArray(value)) return { $pts: pointListIds.get(value) ?? addPointList(value, path) }
+    if (isPointArray(value)) return { $pts: pointListIds.get(value) ?? addPointList(value) }
     if (Array.isArray(value)) {
-      if (met.has(value)) throw new PreparedSourcesError('shared_list', path)
+      if (met.has(value)) throw fault('shared_list')
       met.add(value)
-      return Array.from(value, (entry, index) => walk(entry, `${path}[${index}]`, slotRefs))
+      return Array.from(value, (entry, index) => walkMember(entry, index, slotRefs))
     }
     if (!isPlainObject(value)) {
-      throw new PreparedSourcesError('unsupported_value', `${path}: ${typeof value}`)
+      throw fault('unsupported_value', `: ${typeof value}`)
     }
     if (met.has(value) && Object.values(value).some(isObject)) {
-      throw new PreparedSourcesError('shared_object', path)
+      throw fault('shared_object')
     }
     met.add(value)
     return mapRecord(value, (member, key) => {
-      const memberPath = `${path}.${key}`
-      if (key.startsWith('$')) throw new PreparedSourcesError('reserved_key', memberPath)
-      return member === undefined ? undefined : walk(member, memberPath, slotRefs)
+      if (key.startsWith('$')) throw fault('reserved_key', `.${key}`)
+      return member === undefined ? undefined : walkMember(member, key, slotRefs)
     })
   }
 
-  function addPointList(ring: Ring, path: string): string {
+  function addPointList(ring: Ring): string {
     const id = `pts#${pointLists.length}`
     const points = ring.map(([x, y]): Point => {
       if (!Number.isFinite(x) || !Number.isFinite(y)) {
-        throw new PreparedSourcesError('non_finite_number', path)
+        throw fault('non_finite_number')
       }
-      return [x, y]
+      return [withoutNegativeZero(x), withoutNegativeZero(y)]
     })
     pointListIds.set(ring, id)
     pointLists.push({ id, points, ...provenanceOf(ring) })
     return id
   }
 
-  return { walk, pointLists }
+  return { walk: walkMember, pointLists }
 }
+
+/** JSON has no negative zero. */
+const withoutNegativeZero = (value: number) => value + 0
 
 const isObject = (value: unknown) => typeof value === 'object' && value !== null
 
+const provenance = {
+  osmRef: ringOsmRef,
+  osmSource: osmRingSourceOf,
+  curve: ringCurveOf,
+  shape: ringShapeOf,
+  water: ringWaterOf,
+  waterKind: ringWaterKindOf,
+  predicted: isPredicted,
+  title: ringTitleOf,
+  look: ringLookOf,
+  boundary: ringBoundaryOf,
+} satisfies { [Key in keyof PointList]?: (ring: Ring) => unknown }
+
+const provenanceFields = Object.entries(provenance)
+
 function provenanceOf(ring: Ring): Omit<PointList, 'id' | 'points'> {
-  const data = {
-    osmRef: ringOsmRef(ring),
-    osmSource: osmRingSourceOf(ring),
-    curve: ringCurveOf(ring),
-    shape: ringShapeOf(ring),
-    water: ringWaterOf(ring),
-    waterKind: ringWaterKindOf(ring),
-    predicted: isPredicted(ring) || undefined,
-    title: ringTitleOf(ring),
-    look: ringLookOf(ring),
-    boundary: ringBoundaryOf(ring),
+  const found: JsonRecord = {}
+  for (const [field, read] of provenanceFields) {
+    const datum = read(ring)
+    if (datum) found[field] = jsonSafeCopy(datum)
   }
-  return jsonSafeCopy(mapRecord(data, datum => datum || undefined))
+  return found
 }

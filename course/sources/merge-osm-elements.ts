@@ -22,7 +22,7 @@ type Entry = {
   kind: 'point' | 'line' | 'area'
   points: Line
   centre: Point
-  /** Surely inside an area, however it is bent. */
+  /** Known once an area has been compared. */
   inner?: Point
   element: OsmElement
 }
@@ -33,11 +33,11 @@ export function mergeOsmElements(lists: readonly { elements: OsmElement[] }[]): 
 } {
   const kept: OsmElement[] = []
   const seen = new Set<string>()
-  const grid = entryGrid()
-  for (const element of lists.flatMap(list => list.elements)) {
-    const { id } = element
-    if (typeof id === 'number' || typeof id === 'string') {
-      const identity = elementOsmRef(element) ?? `${element.type}/${id}`
+  const elements = lists.flatMap(list => list.elements)
+  const grid = entryGrid(elements.filter(element => !hasId(element)))
+  for (const element of elements) {
+    if (hasId(element)) {
+      const identity = elementOsmRef(element) ?? `${element.type}/${element.id}`
       if (seen.has(identity)) continue
       seen.add(identity)
     } else {
@@ -47,11 +47,13 @@ export function mergeOsmElements(lists: readonly { elements: OsmElement[] }[]): 
         continue
       }
     }
-    for (const entry of entriesOf(element)) grid.add(entry)
+    grid.add(element)
     kept.push(element)
   }
   return { elements: kept }
 }
+
+const hasId = ({ id }: OsmElement) => typeof id === 'number' || typeof id === 'string'
 
 function addMissingTags(element: OsmElement, tags: NonNullable<OsmElement['tags']>) {
   const own = element.tags ?? {}
@@ -61,36 +63,53 @@ function addMissingTags(element: OsmElement, tags: NonNullable<OsmElement['tags'
   element.tags = { ...own, ...Object.fromEntries(missing) }
 }
 
-function entryGrid() {
-  const cells = new Map<string, Set<Entry>>()
-  const cellOf = ([lon, lat]: Point) => [
-    Math.floor(lon / cellDegrees),
-    Math.floor(lat / cellDegrees),
-  ]
+/**
+ * The elements by place. Only the surroundings of the given ones are ever asked for, and those
+ * are few, so everything elsewhere is passed over.
+ */
+function entryGrid(askedFor: readonly OsmElement[]) {
+  const cells = new Map<number, Set<Entry>>()
+  for (const element of askedFor) {
+    for (const { points, centre } of entriesOf(element)) {
+      for (const key of cellsAround([...points, centre])) cells.set(key, new Set())
+    }
+  }
+  const add = (entry: Entry, point: Point) =>
+    cells.get(cellKey(columnOf(point), rowOf(point)))?.add(entry)
   return {
-    add(entry: Entry) {
-      for (const point of [...entry.points, entry.centre]) {
-        const key = cellOf(point).join()
-        const cell = cells.get(key)
-        if (cell) cell.add(entry)
-        else cells.set(key, new Set([entry]))
+    add(element: OsmElement) {
+      if (cells.size === 0) return
+      for (const entry of entriesOf(element)) {
+        for (const point of entry.points) add(entry, point)
+        add(entry, entry.centre)
       }
     },
     around(points: Line, kind: Entry['kind']): Entry[] {
-      const keys = new Set<string>()
-      for (const point of points) {
-        const [column, row] = cellOf(point) as Point
-        for (const dx of [-1, 0, 1])
-          for (const dy of [-1, 0, 1]) keys.add(`${column + dx},${row + dy}`)
-      }
       const found = new Set<Entry>()
-      for (const key of keys) {
+      for (const key of cellsAround(points)) {
         for (const entry of cells.get(key) ?? []) if (entry.kind === kind) found.add(entry)
       }
       return [...found]
     },
   }
 }
+
+function cellsAround(points: Line): Set<number> {
+  const keys = new Set<number>()
+  for (const point of points) {
+    const column = columnOf(point)
+    const row = rowOf(point)
+    for (const dx of [-1, 0, 1])
+      for (const dy of [-1, 0, 1]) keys.add(cellKey(column + dx, row + dy))
+  }
+  return keys
+}
+
+const columnOf = ([lon]: Point) => Math.floor(lon / cellDegrees)
+const rowOf = ([, lat]: Point) => Math.floor(lat / cellDegrees)
+
+/** There are fewer than a million rows from pole to pole. */
+const cellKey = (column: number, row: number) => column * 1_000_000 + row
 
 type Around = ReturnType<typeof entryGrid>['around']
 
@@ -109,14 +128,14 @@ function entriesOf(element: OsmElement): Entry[] {
 }
 
 function areaEntry(points: Ring, element: OsmElement): Entry {
-  return { kind: 'area', points, centre: ringCentroid(points), inner: innerPoint(points), element }
+  return { kind: 'area', points, centre: ringCentroid(points), element }
 }
 
 function nodePoint({ type, lat, lon }: OsmElement): Point | undefined {
   return type === 'node' ? osmPoints([{ lat, lon } as { lat: number; lon: number }])[0] : undefined
 }
 
-/** Half way between the first two crossings of the ring with its middle latitude. */
+/** Surely inside the ring, however it is bent: half way between the first two crossings of the ring with its middle latitude. */
 function innerPoint(ring: Ring): Point {
   let south = Number.POSITIVE_INFINITY
   let north = Number.NEGATIVE_INFINITY
@@ -161,12 +180,15 @@ function matchingArea(ring: Ring, around: Around): OsmElement | undefined {
   const inner = innerPoint(ring)
   const probes = [...ring.slice(0, -1), centre]
   const candidates = around(probes, 'area')
-  const same = candidates.find(
-    ({ points, centre: otherCentre, inner: otherInner }) =>
-      pointInRing(otherInner ?? otherCentre, ring) ||
+  const same = candidates.find(entry => {
+    const { points } = entry
+    entry.inner ??= innerPoint(points)
+    return (
+      pointInRing(entry.inner, ring) ||
       pointInRing(inner, points) ||
-      (liesOnEdges(ring, points) && liesOnEdges(points, ring)),
-  )
+      (liesOnEdges(ring, points) && liesOnEdges(points, ring))
+    )
+  })
   if (same) return same.element
   const overlapping = candidates.filter(({ points }) =>
     probes.some(probe => pointInRing(probe, points)),

@@ -1,4 +1,4 @@
-import type { Line, Point } from './point'
+import type { Line } from './point'
 
 /** Map rows as they are stored: OpenStreetMap elements with their geometry written out. */
 export type OsmTags = Readonly<Record<string, string>>
@@ -33,11 +33,14 @@ export type LayerSource = (layer: string) => Promise<{ elements: OsmElement[] }>
  * of their box, so positions without numbers are passed over.
  */
 export function osmPoints(geometry: readonly (OsmPosition | null)[] | null | undefined): Line {
-  if (!Array.isArray(geometry)) return []
-  return geometry.flatMap((position): Line => {
-    const point: Point = [position?.lon, position?.lat]
-    return point.every(Number.isFinite) ? [point] : []
-  })
+  const points: Line = []
+  if (!Array.isArray(geometry)) return points
+  for (const position of geometry) {
+    const lon = position?.lon
+    const lat = position?.lat
+    if (Number.isFinite(lon) && Number.isFinite(lat)) points.push([lon, lat])
+  }
+  return points
 }
 
 /** At least a triangle, with its first point repeated at the end. */

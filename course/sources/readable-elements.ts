@@ -20,6 +20,8 @@ export function readableElements(elements: unknown): OsmElement[] {
 
 function textTags(tags: OsmTags): OsmTags {
   const values: [string, unknown][] = Object.entries(tags)
+  // Merging replaces an element's tags and never changes them, so they need no copy.
+  if (values.every(([, value]) => typeof value === 'string')) return tags
   return Object.fromEntries(
     values.flatMap(([key, value]): [string, string][] => {
       if (typeof value === 'string') return [[key, value]]

@@ -29,6 +29,12 @@ export function collectUnitRefs(value: unknown, into = new Set<string>()): Set<s
   return collectRefs(value, unitAliasOf, into)
 }
 
+export function refersToUnit(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false
+  if (unitAliasOf(value) !== null) return true
+  return Object.keys(value).some(key => refersToUnit((value as Record<string, unknown>)[key]))
+}
+
 function collectRefs(
   value: unknown,
   idOf: (value: unknown) => string | null,

@@ -6,8 +6,7 @@
 import { frameOf } from './canvas-projection'
 import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
 import { encodePreparedSources } from './encode-sources'
-import { jsonSafeCopy } from './json-value'
-import { collectUnitRefs, pointListRefOf, remapSourceRefs, unitAliasOf } from './source-refs'
+import { pointListRefOf, refersToUnit, remapSourceRefs, unitAliasOf } from './source-refs'
 
 /** The published 128-bit string hash of that name, over UTF-16 code units. */
 export function cyrb128(text: string): [number, number, number, number] {
@@ -30,7 +29,14 @@ export function cyrb128(text: string): [number, number, number, number] {
   return [h1 >>> 0, (h2 ^ h1) >>> 0, (h3 ^ h1) >>> 0, (h4 ^ h1) >>> 0]
 }
 
-const hexWord = (word: number) => word.toString(16).padStart(8, '0')
+const hexBytes = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'))
+
+// A course has tens of thousands of ids, and number formatting was the slowest part of them.
+const hexWord = (word: number) =>
+  hexBytes[word >>> 24]! +
+  hexBytes[(word >>> 16) & 255]! +
+  hexBytes[(word >>> 8) & 255]! +
+  hexBytes[word & 255]!
 
 export function contentHash64(value: unknown): string {
   const [first, second] = cyrb128(JSON.stringify(value))
@@ -92,8 +98,7 @@ export function assignStableIds(document: PreparedSources, courseId: string): Pr
   // A unit may refer to a later one, whose new id was not known above.
   const units = renamed.map((unit, index) => {
     const original = document.units[index]!
-    const refersToUnit = collectUnitRefs(original.value).size > 0
-    return refersToUnit ? { ...unit, value: rewritten(original) } : unit
+    return refersToUnit(original.value) ? { ...unit, value: rewritten(original) } : unit
   })
   const context = remapSourceRefs(document.context, pointListIds, unitIds)
   return { ...document, context: context as PreparedSources['context'], units, pointLists }
@@ -121,8 +126,8 @@ function firstPointListRef(value: unknown): string | null {
   if (typeof value !== 'object' || value === null) return null
   const id = pointListRefOf(value)
   if (id !== null) return id
-  for (const member of Object.values(value)) {
-    const found = firstPointListRef(member)
+  for (const key of Object.keys(value)) {
+    const found = firstPointListRef((value as Record<string, unknown>)[key])
     if (found !== null) return found
   }
   return null
@@ -134,6 +139,7 @@ export function prepareCourseSources(
   input: Frame,
   trace: object,
 ): { sources: PreparedSources; frame: Frame } {
+  // The encoder only writes what JSON can hold, so the document needs no cleaning.
   const sources = assignStableIds(encodePreparedSources(trace), courseId.toLowerCase())
-  return { sources: jsonSafeCopy(sources), frame: frameOf(input) }
+  return { sources, frame: frameOf(input) }
 }
