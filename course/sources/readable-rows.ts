@@ -3,7 +3,7 @@
  * the years, and one odd row must not cost a course all others of its kind.
  */
 import type { CurveRecord } from './document'
-import type { GolfShape, GolfShapeRing, HoleRouting } from './golf-shape'
+import type { GolfHole, GolfShape, GolfShapeRing, HoleRouting } from './golf-shape'
 import { isPair, isPlainObject, type JsonRecord } from './json-value'
 import type { Line, Point } from './point'
 import type { StoredRock } from './source-provider'
@@ -18,18 +18,37 @@ const isLine = (line: unknown): line is Line => Array.isArray(line) && line.ever
 
 const isText = (value: unknown): value is string => typeof value === 'string'
 
+/** The members of these types; in stored rows a record or a list may stand anywhere. */
+const membersOf = (row: JsonRecord, ...types: string[]) =>
+  Object.fromEntries(Object.entries(row).filter(([, value]) => types.includes(typeof value)))
+
 const textFields = ['id', 'measured', 'origin', 'title', 'side', 'sourceRef', 'name'] as const
 
 export function readableGolfShapes(rows: unknown): GolfShape[] {
-  return recordsOf(rows).flatMap(({ rings, ...row }) => {
-    if (!isText(row.kind)) return []
-    const shape = storable(row) as GolfShape
-    for (const field of textFields) if (!isText(shape[field])) delete shape[field]
-    if (!isPlainObject(shape.look)) delete shape.look
-    if (!isPlainObject(shape.hole)) delete shape.hole
-    return [{ ...shape, rings: recordsOf(rings).flatMap(readableRing) }]
+  return recordsOf(rows).flatMap(row => {
+    const { kind, hazardType, ref, hole, look, ground, rings } = row
+    if (!isText(kind)) return []
+    const texts = Object.fromEntries(
+      textFields.flatMap(field => (isText(row[field]) ? [[field, row[field]]] : [])),
+    )
+    return [
+      {
+        ...membersOf(row, 'boolean'),
+        ...texts,
+        kind,
+        ...((hazardType === 'yellow' || hazardType === 'red') && { hazardType }),
+        ...(Number.isFinite(ref) && { ref: ref as number }),
+        ...(isPlainObject(hole) && { hole: holeOf(hole) }),
+        ...(isPlainObject(look) && { look }),
+        ...(!!ground && { ground: storable(ground) }),
+        rings: recordsOf(rings).flatMap(readableRing),
+      },
+    ]
   })
 }
+
+const holeOf = (hole: JsonRecord) =>
+  membersOf(storable(hole) as JsonRecord, 'string', 'number', 'boolean') as GolfHole
 
 function readableRing({ role, points, source, curve, canvas }: JsonRecord): GolfShapeRing[] {
   if (role !== 'whole' && role !== 'outer' && role !== 'inner') return []
@@ -71,9 +90,9 @@ function storable(value: unknown): unknown {
 }
 
 export function readableRoutings(rows: unknown): HoleRouting[] {
-  return recordsOf(rows).flatMap(row => {
+  return recordsOf(rows).map(row => {
     const line = Array.isArray(row.line) ? row.line.filter(isPlace) : []
-    return [{ ...(storable({ ...row, line: null }) as HoleRouting), line }]
+    return { ...holeOf(row), line }
   })
 }
 

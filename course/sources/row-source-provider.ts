@@ -21,6 +21,7 @@ export function rowSourceProvider(rows: CourseRows): SourceProvider {
 }
 
 function treeTile({ tileY, tileX, trees, osmIds, taxa }: TreeTileText): TreeTileRow[] {
+  if (!Number.isSafeInteger(tileY) || !Number.isSafeInteger(tileX)) return []
   try {
     return [{ tileY, tileX, trees: bytesOfBase64(trees), osmIds, taxa }]
   } catch {

@@ -1,8 +1,7 @@
-import {
-  type CourseSources,
-  type CourseSourcesReply,
-  type CourseSourcesRequest,
-  sourcesFromRows,
+import type {
+  CourseSources,
+  CourseSourcesReply,
+  CourseSourcesRequest,
 } from '../../course/sources/sources-from-rows'
 
 export type TracedCourse = { sources: CourseSources['sources']; live: CourseSources }
@@ -13,10 +12,17 @@ export async function traceCapturedShapes(
   shapes: CourseSourcesRequest['shapes'],
 ): Promise<TracedCourse> {
   const worker = startWorker()
-  const live = worker
-    ? await traceInWorker(worker, { doc, shapes })
-    : await sourcesFromRows(doc.courseId, doc.input, shapes)
+  const live = await (worker ? traceInWorker(worker, { doc, shapes }) : traceInPage(doc, shapes))
   return { sources: live.sources, live }
+}
+
+async function traceInPage(
+  { courseId, input }: CourseSourcesRequest['doc'],
+  shapes: CourseSourcesRequest['shapes'],
+): Promise<CourseSources> {
+  // Few pages ever need it, so they do not load it with the rest.
+  const { sourcesFromRows } = await import('../../course/sources/sources-from-rows')
+  return sourcesFromRows(courseId, input, shapes)
 }
 
 function startWorker(): Worker | null {
