@@ -78,6 +78,19 @@ export function projectScenery(
   }
 }
 
+/** Out-of-bounds lines follow the fences of the yards around a course. */
+export function yardFenceLines(
+  scenery: StoredScenery | null | undefined,
+  frame: Parameters<typeof projectScenery>[1],
+): Line[] {
+  const fences = scenery?.shapes.filter(
+    ({ kind, coords }) => kind === 'fence' && coords.length >= 2,
+  )
+  if (!fences?.length) return []
+  const { shapes } = projectScenery({ pieces: [], shapes: fences, placements: [] }, frame)
+  return shapes.map(({ points }) => points)
+}
+
 function withoutRepeat(ring: Line): Line {
   const [first] = ring
   const last = ring.at(-1)
