@@ -194,7 +194,7 @@ function addSurface(golf: OsmGolf, slot: SurfaceSlot, shape: GolfShape, placer: 
     copyRingProvenance(outer, placed)
     setRingOsmRef(outer, shape.sourceRef)
     // Only the closing point went, so every segment still has its controls.
-    if (!ringCurveOf(outer) && outer.length === placed.length - 1) {
+    if (!ringCurveOf(outer) && isClosedRing(placed) && outer.length === placed.length - 1) {
       setRingCurve(outer, ringCurveOf(placed))
     }
     golf[slot].push(outer)

@@ -11,7 +11,10 @@ const frame: Frame = {
 
 const sources = {
   version: 1,
-  context: { osmCtx: { clipBounds: { minX: 0 }, list: [{ clipBounds: {} }] } },
+  context: {
+    osmCtx: { clipBounds: { minX: 0 }, list: [{ clipBounds: {} }] },
+    rocks: [{ x: 10, y: 20, heightM: 1 }],
+  },
   units: [
     { id: 'pin', slot: 'osmGolf.pins', value: [10, 20] },
     { id: 'mast', slot: 'osmCtx.landmarks', value: { type: 'mast', point: [10, 20] } },
@@ -61,6 +64,7 @@ test('a new alignment moves what came from the map, wherever its coordinates sta
       clipBounds: { minX: -502, minY: -502, maxX: 1502, maxY: 1502 },
       list: [{ clipBounds: {} }],
     },
+    rocks: [{ x: there[0], y: there[1], heightM: 1 }],
   })
 })
 

@@ -40,7 +40,7 @@ export function reframePreparedSources(
   const clipBounds = canvasBox(to.canvasSize, to.outerCanvasSize, 2)
   return {
     ...sources,
-    context: withClipBounds(sources.context, clipBounds),
+    context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
     units: sources.units.map(unit => moveUnit(unit, playerIds.units.has(unit.id) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
       movePointList(list, playerIds.pointLists.has(list.id) ? player : osm),
@@ -82,6 +82,16 @@ function movePointList(list: PointList, move: Transform): PointList {
 function moveCurve(curve: CurveRecord, move: Transform): CurveRecord {
   if (!curve.bezierControls) return curve
   return { ...curve, bezierControls: curve.bezierControls.map(controls => controls.map(move)) }
+}
+
+/** Rocks belong to no slot and have no points: each holds its own place. */
+function withRocksMoved(context: JsonRecord, move: Transform): JsonRecord {
+  if (!Array.isArray(context.rocks)) return context
+  const rocks = context.rocks.map(rock => {
+    const [x, y] = move([rock.x, rock.y])
+    return { ...rock, x, y }
+  })
+  return { ...context, rocks }
 }
 
 function withClipBounds(context: JsonRecord, clipBounds: object): JsonRecord {
