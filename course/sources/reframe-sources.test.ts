@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Frame, PreparedSources } from './document'
+import { libraryObjectTags } from './placed-objects'
 import { reframePreparedSources } from './reframe-sources'
 
 const frame: Frame = {
@@ -8,6 +9,8 @@ const frame: Frame = {
   outerCanvasSize: 2000,
   osmShiftMeters: { x: 1, y: 2 },
 }
+
+const sign = { objectType: 'bench', key: 'k', yawDeg: 0, scale: 1 }
 
 const sources = {
   version: 1,
@@ -19,6 +22,12 @@ const sources = {
     { id: 'pin', slot: 'osmGolf.pins', value: [10, 20] },
     { id: 'mast', slot: 'osmCtx.landmarks', value: { type: 'mast', point: [10, 20] } },
     { id: 'bench', slot: 'osmCtx.landmarks', value: { type: 'bench', point: [10, 20] } },
+    {
+      id: 'sign',
+      slot: 'osmCtx.landmarks',
+      value: { point: [10, 20], tags: libraryObjectTags(sign) },
+    },
+    { id: 'deck', slot: 'parkingTiers', value: { points: { $pts: 'deck' } } },
     {
       id: 'river',
       slot: 'osmCtx.waterwayLines',
@@ -33,6 +42,7 @@ const sources = {
       water: { stretches: [{ at: [10, 20], banks: [{ edge: 'reeds' }] }] },
     },
     { id: 'drawn', points: [[10, 20]] },
+    { id: 'deck', points: [[10, 20]] },
   ],
 } as unknown as PreparedSources
 
@@ -48,6 +58,8 @@ test('a new alignment moves what came from the map, wherever its coordinates sta
     there,
     { type: 'mast', point: there },
     { type: 'bench', point: [10, 20] },
+    { point: [10, 20], tags: libraryObjectTags(sign) },
+    { points: { $pts: 'deck' } },
     { points: { $pts: 'water' }, widthSamples: [[...there, 4]] },
   ])
   expect(moved.pointLists).toEqual([
@@ -58,6 +70,7 @@ test('a new alignment moves what came from the map, wherever its coordinates sta
       water: { stretches: [{ at: there, banks: [{ edge: 'reeds' }] }] },
     },
     { id: 'drawn', points: [[10, 20]] },
+    { id: 'deck', points: [[10, 20]] },
   ])
   expect(moved.context).toEqual({
     osmCtx: {

@@ -1,20 +1,25 @@
 /** Moves prepared sources onto another canvas, or to another alignment with the map. */
 import { canvasBox } from './canvas-geometry'
 import { makeCanvasProjector, makeCanvasUnprojector, sameFrame } from './canvas-projection'
-import type { CurveRecord, Frame, PointList, PreparedSources, SourceUnit } from './document'
-import { isPair, isPlainObject, type JsonRecord, mapRecord } from './json-value'
+import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
+import { isPlainObject, type JsonRecord, mapRecord } from './json-value'
 import type { Point } from './point'
+import {
+  landmarkDatum,
+  landmarksSlot,
+  parkingSlot,
+  pointSlotDatum,
+  projectCurve,
+  withSlotPoint,
+} from './slot-datum'
+import { collectPointListRefs } from './source-refs'
+
+const waterwaySlot = 'osmCtx.waterwayLines'
 
 type Transform = (point: Point) => Point
 
 /** Entries that come from the player or the ground, and so never follow the map's offset. */
 export type PlayerIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
-
-const slotsWithPoint = new Set<string>([
-  'osmCtx.osmTreePoints',
-  'osmCtx.landmarks',
-  'canopyTreePoints',
-])
 
 export function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
   const unproject = makeCanvasUnprojector(from, from.canvasSize)
@@ -38,12 +43,19 @@ export function reframePreparedSources(
   if (sameFrame(from, to)) return sources
   const { osm, player } = frameTransforms(from, to)
   const clipBounds = canvasBox(to.canvasSize, to.outerCanvasSize, 2)
+  const parking = sources.units.filter(({ slot }) => slot === parkingSlot)
+  const groundLists = collectPointListRefs(parking.map(({ value }) => value))
+  const isOnGround = ({ id, slot, value }: SourceUnit) =>
+    playerIds.units.has(id) || (slot === landmarksSlot && landmarkDatum(value) === 'ground')
   return {
     ...sources,
     context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
-    units: sources.units.map(unit => moveUnit(unit, playerIds.units.has(unit.id) ? player : osm)),
+    units: sources.units.map(unit => moveUnit(unit, isOnGround(unit) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
-      movePointList(list, playerIds.pointLists.has(list.id) ? player : osm),
+      movePointList(
+        list,
+        playerIds.pointLists.has(list.id) || groundLists.has(list.id) ? player : osm,
+      ),
     ),
   }
 }
@@ -51,12 +63,8 @@ export function reframePreparedSources(
 /** Most units hold their points in point lists; these few hold coordinates themselves. */
 function moveUnit(unit: SourceUnit, move: Transform): SourceUnit {
   const { slot, value } = unit
-  if (slot === 'osmGolf.pins') return isPair(value) ? { ...unit, value: move(value) } : unit
-  if (!isPlainObject(value)) return unit
-  if (slotsWithPoint.has(slot) && isPair(value.point)) {
-    return { ...unit, value: { ...value, point: move(value.point) } }
-  }
-  if (slot === 'osmCtx.waterwayLines' && Array.isArray(value.widthSamples)) {
+  if (pointSlotDatum(slot, value)) return { ...unit, value: withSlotPoint(slot, value, move) }
+  if (slot === waterwaySlot && isPlainObject(value) && Array.isArray(value.widthSamples)) {
     const widthSamples = value.widthSamples.map(([x, y, width]) => [...move([x, y]), width])
     return { ...unit, value: { ...value, widthSamples } }
   }
@@ -68,7 +76,7 @@ function movePointList(list: PointList, move: Transform): PointList {
   return {
     ...list,
     points: list.points.map(move),
-    ...(curve && { curve: moveCurve(curve, move) }),
+    ...(curve && { curve: projectCurve(curve, move) }),
     // The shore finds its nodes by their coordinates.
     ...(water?.stretches && {
       water: {
@@ -77,11 +85,6 @@ function movePointList(list: PointList, move: Transform): PointList {
       },
     }),
   }
-}
-
-function moveCurve(curve: CurveRecord, move: Transform): CurveRecord {
-  if (!curve.bezierControls) return curve
-  return { ...curve, bezierControls: curve.bezierControls.map(controls => controls.map(move)) }
 }
 
 /** Rocks belong to no slot and have no points: each holds its own place. */
