@@ -163,6 +163,31 @@ test('a partial build draws stored ground and boundary lines as they are', () =>
   expect(layout.features[1]!.points).toEqual(boundary)
 })
 
+test('a partial build keeps an island without its fairway, and cuts a stream at the lakes around', () => {
+  const layout = build({
+    osmGolf: golf({ islands: { fairways: [square(110, 110, 10)] } }),
+    waterwayLines: [
+      {
+        surface: 'river',
+        kind: 'stream',
+        points: [
+          [400, 450],
+          [700, 450],
+        ],
+      },
+    ],
+    partOf: {
+      sharedEdges: courseSharedEdges({}),
+      around: { lakeRings: [square(500, 400, 100)] },
+    },
+  })
+  expect(drawn(layout)).toEqual([
+    'OSM Fairways Islands: OsmRoughIsland',
+    'OSM Water: OsmWaterway:stream',
+    'OSM Water: OsmWaterway:stream',
+  ])
+})
+
 test('boundaries that are not played say why', () => {
   const holeLine: Line = [
     [150, 150],

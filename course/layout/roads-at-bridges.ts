@@ -5,22 +5,38 @@ import { lineDistances } from './line-distances'
 
 const shortestPieceM = 0.5
 
+/** A bridge whose ends lie farther from the road than this is none of its bridges. */
+const sameSpotM = 1
+
+export type CarryingBridge = Pick<TracedBridge, 'points'> & Partial<TracedBridge>
+
+interface Span {
+  fromM: number
+  toM: number
+}
+
 /** The road lines without the stretches that bridges carry. */
 export function cutRoadsAtBridges(
   roadLines: readonly RoadLine[],
-  bridges: readonly Partial<TracedBridge>[],
+  bridges: readonly CarryingBridge[],
 ): RoadLine[] {
-  const spansByRoad = new Map<number, { fromM: number; toM: number }[]>()
-  for (const { sourceIndex, fromM, toM } of bridges) {
+  const spansByRoad = new Map<RoadLine, Span[]>()
+  for (const { sourceIndex, fromM, toM, points } of bridges) {
     // A bridge that a player drew lies on no road line.
     if (sourceIndex === undefined || fromM === undefined || toM === undefined) continue
-    const spans = spansByRoad.get(sourceIndex)
-    if (spans) spans.push({ fromM, toM })
-    else spansByRoad.set(sourceIndex, [{ fromM, toM }])
+    const span = { fromM, toM }
+    const isCarried = (road: RoadLine | undefined) => road && liesOn(road.points, points, span)
+    // The road's place in the list is another one once roads were added or removed.
+    const named = roadLines[sourceIndex]
+    const road = isCarried(named) ? named : roadLines.find(isCarried)
+    if (!road) continue
+    const spans = spansByRoad.get(road)
+    if (spans) spans.push(span)
+    else spansByRoad.set(road, [span])
   }
-  return roadLines.flatMap((road, index) => {
-    const spans = spansByRoad.get(index)
-    if (!spans || road.points.length < 2) return [road]
+  return roadLines.flatMap(road => {
+    const spans = spansByRoad.get(road)
+    if (!spans) return [road]
     const distances = lineDistances(road.points)
     return openStretches(distances.at(-1)!, spans).map(([from, to]) => ({
       ...road,
@@ -29,10 +45,20 @@ export function cutRoadsAtBridges(
   })
 }
 
-function openStretches(
-  length: number,
-  spans: { fromM: number; toM: number }[],
-): [number, number][] {
+/** Tells whether the bridge still stands on that stretch of the line. */
+function liesOn(line: Line, bridge: Line, { fromM, toM }: Span): boolean {
+  const [first] = bridge
+  const last = bridge.at(-1)
+  if (!first || !last || line.length < 2) return false
+  const distances = lineDistances(line)
+  const isAt = ([x, y]: Point, distance: number) => {
+    const [lineX, lineY] = pointAtDistance(line, distances, distance)
+    return Math.hypot(lineX - x, lineY - y) <= sameSpotM
+  }
+  return isAt(first, fromM) && isAt(last, toM)
+}
+
+function openStretches(length: number, spans: readonly Span[]): [number, number][] {
   const stretches: [number, number][] = []
   let cursor = 0
   for (const { fromM, toM } of [...spans].sort((a, b) => a.fromM - b.fromM)) {
