@@ -1,7 +1,7 @@
+import { lineLength, partOfLine } from '../sources/line-distance'
 import type { RoadLine, TracedBridge } from '../sources/map-context'
-import type { Line, Point } from '../sources/point'
+import type { Line } from '../sources/point'
 import { markRingPiece } from '../sources/shape-provenance'
-import { lineDistances } from './line-distances'
 
 const shortestPieceM = 0.5
 
@@ -37,25 +37,22 @@ export function cutRoadsAtBridges(
   return roadLines.flatMap(road => {
     const spans = spansByRoad.get(road)
     if (!spans) return [road]
-    const distances = lineDistances(road.points)
-    return openStretches(distances.at(-1)!, spans).map(([from, to]) => ({
+    return openStretches(lineLength(road.points), spans).map(([from, to]) => ({
       ...road,
-      points: markRingPiece(stretchOf(road.points, distances, from, to), road.points),
+      points: markRingPiece(partOfLine(road.points, from, to), road.points),
     }))
   })
 }
 
 /** Tells whether the bridge still stands on that stretch of the line. */
 function liesOn(line: Line, bridge: Line, { fromM, toM }: Span): boolean {
-  const [first] = bridge
-  const last = bridge.at(-1)
-  if (!first || !last || line.length < 2) return false
-  const distances = lineDistances(line)
-  const isAt = ([x, y]: Point, distance: number) => {
-    const [lineX, lineY] = pointAtDistance(line, distances, distance)
+  if (line.length < 2 || bridge.length < 2) return false
+  const stretch = partOfLine(line, fromM, toM)
+  return [0, -1].every(end => {
+    const [x, y] = bridge.at(end)!
+    const [lineX, lineY] = stretch.at(end)!
     return Math.hypot(lineX - x, lineY - y) <= sameSpotM
-  }
-  return isAt(first, fromM) && isAt(last, toM)
+  })
 }
 
 function openStretches(length: number, spans: readonly Span[]): [number, number][] {
@@ -67,24 +64,4 @@ function openStretches(length: number, spans: readonly Span[]): [number, number]
   }
   if (length - cursor >= shortestPieceM) stretches.push([cursor, length])
   return stretches
-}
-
-function stretchOf(line: Line, distances: readonly number[], from: number, to: number): Line {
-  return [
-    pointAtDistance(line, distances, from),
-    ...line.filter((_, index) => distances[index]! > from && distances[index]! < to),
-    pointAtDistance(line, distances, to),
-  ]
-}
-
-function pointAtDistance(line: Line, distances: readonly number[], distance: number): Point {
-  const end = distances.findIndex(
-    (reached, index) => index > 0 && reached > distances[index - 1]! && reached >= distance,
-  )
-  if (end < 0) return [...line.at(-1)!]
-  const [ax, ay] = line[end - 1]!
-  const [bx, by] = line[end]!
-  const start = distances[end - 1]!
-  const t = (distance - start) / (distances[end]! - start)
-  return [ax + (bx - ax) * t, ay + (by - ay) * t]
 }
