@@ -183,7 +183,7 @@ test('shapes from the ground survey stand without the map offset', () => {
     [1000, 0],
   ])
   expect(ringCurveOf(greens[2]!)?.bezierControls?.[0]).toEqual([[1001, 1]])
-  expect(ringShapeOf(greens[0]!)).toEqual({ shapeId: 's', ring: 0 })
+  expect(ringShapeOf(greens[0]!)).toEqual({ shapeId: 's', ring: 0, surveyed: true })
 })
 
 test('a saved curve is kept only while each of its segments is', () => {

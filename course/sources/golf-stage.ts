@@ -110,6 +110,7 @@ function placeRing(
       shapeId: shape.id,
       ring: shape.rings.indexOf(ring),
       ...(shape.origin && { origin: shape.origin }),
+      ...(shape.measured === 'lidar' && { surveyed: true }),
     })
   }
   setRingCurve(placed, placer.curveOf(ring))

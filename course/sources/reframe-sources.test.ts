@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Frame, PreparedSources } from './document'
 import { libraryObjectTags } from './placed-objects'
-import { reframePreparedSources } from './reframe-sources'
+import { groundIdsOf, reframePreparedSources } from './reframe-sources'
 
 const frame: Frame = {
   center: [-0.5, 51],
@@ -21,7 +21,6 @@ const sources = {
   units: [
     { id: 'pin', slot: 'osmGolf.pins', value: [10, 20] },
     { id: 'mast', slot: 'osmCtx.landmarks', value: { type: 'mast', point: [10, 20] } },
-    { id: 'bench', slot: 'osmCtx.landmarks', value: { type: 'bench', point: [10, 20] } },
     {
       id: 'sign',
       slot: 'osmCtx.landmarks',
@@ -41,23 +40,21 @@ const sources = {
       curve: { curveEnabled: true, bezierControls: [[], [[10, 20]]] },
       water: { stretches: [{ at: [10, 20], banks: [{ edge: 'reeds' }] }] },
     },
-    { id: 'drawn', points: [[10, 20]] },
+    { id: 'drawn', points: [[10, 20]], shape: { shapeId: 's', ring: 0, origin: 'player' } },
+    { id: 'green', points: [[10, 20]], shape: { shapeId: 's', ring: 0, surveyed: true } },
     { id: 'deck', points: [[10, 20]] },
   ],
 } as unknown as PreparedSources
 
-const playerIds = { pointLists: new Set(['drawn']), units: new Set(['bench']) }
-
 test('a new alignment moves what came from the map, wherever its coordinates stand', () => {
   const to = { ...frame, osmShiftMeters: { x: 4, y: 0 } }
-  const moved = reframePreparedSources(sources, frame, to, playerIds)
+  const moved = reframePreparedSources(sources, frame, to, groundIdsOf(sources))
 
   const near = (x: number, y: number) => [expect.closeTo(x, 5), expect.closeTo(y, 5)]
   const there = near(13, 22)
   expect(moved.units.map(({ value }) => value)).toEqual([
     there,
     { type: 'mast', point: there },
-    { type: 'bench', point: [10, 20] },
     { point: [10, 20], tags: libraryObjectTags(sign) },
     { points: { $pts: 'deck' } },
     { points: { $pts: 'water' }, widthSamples: [[...there, 4]] },
@@ -69,8 +66,7 @@ test('a new alignment moves what came from the map, wherever its coordinates sta
       curve: { curveEnabled: true, bezierControls: [[], [there]] },
       water: { stretches: [{ at: there, banks: [{ edge: 'reeds' }] }] },
     },
-    { id: 'drawn', points: [[10, 20]] },
-    { id: 'deck', points: [[10, 20]] },
+    ...sources.pointLists.slice(1),
   ])
   expect(moved.context).toEqual({
     osmCtx: {
@@ -82,10 +78,17 @@ test('a new alignment moves what came from the map, wherever its coordinates sta
 })
 
 test('a larger canvas moves everything by the same half', () => {
-  const moved = reframePreparedSources(sources, frame, { ...frame, canvasSize: 1200 }, playerIds)
+  const moved = reframePreparedSources(
+    sources,
+    frame,
+    { ...frame, canvasSize: 1200 },
+    groundIdsOf(sources),
+  )
   for (const { points } of moved.pointLists) {
     expect(points[0]![0]).toBeCloseTo(110, 5)
     expect(points[0]![1]).toBeCloseTo(120, 5)
   }
-  expect(reframePreparedSources(sources, frame, structuredClone(frame), playerIds)).toBe(sources)
+  expect(reframePreparedSources(sources, frame, structuredClone(frame), groundIdsOf(sources))).toBe(
+    sources,
+  )
 })

@@ -19,7 +19,26 @@ const waterwaySlot = 'osmCtx.waterwayLines'
 type Transform = (point: Point) => Point
 
 /** Entries that come from the player or the ground, and so never follow the map's offset. */
-export type PlayerIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
+export type GroundIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
+
+/** What players drew or placed, and what was measured on the ground itself. */
+export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
+  const parking = units.filter(({ slot }) => slot === parkingSlot)
+  const groundLists = collectPointListRefs(parking.map(({ value }) => value))
+  for (const { id, shape } of pointLists) {
+    if (shape?.origin === 'player' || shape?.surveyed) groundLists.add(id)
+  }
+  const isOnGround = ({ slot, value }: SourceUnit) => {
+    if (slot === 'referenceImages') return true
+    if (slot === landmarksSlot) return landmarkDatum(value) === 'ground'
+    const lists = [...collectPointListRefs(value)]
+    return lists.length > 0 && lists.every(id => groundLists.has(id))
+  }
+  return {
+    pointLists: groundLists,
+    units: new Set(units.filter(isOnGround).map(({ id }) => id)),
+  }
+}
 
 export function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
   const unproject = makeCanvasUnprojector(from, from.canvasSize)
@@ -38,24 +57,17 @@ export function reframePreparedSources(
   sources: PreparedSources,
   from: Frame,
   to: Frame,
-  playerIds: PlayerIds,
+  groundIds: GroundIds,
 ): PreparedSources {
   if (sameFrame(from, to)) return sources
   const { osm, player } = frameTransforms(from, to)
   const clipBounds = canvasBox(to.canvasSize, to.outerCanvasSize, 2)
-  const parking = sources.units.filter(({ slot }) => slot === parkingSlot)
-  const groundLists = collectPointListRefs(parking.map(({ value }) => value))
-  const isOnGround = ({ id, slot, value }: SourceUnit) =>
-    playerIds.units.has(id) || (slot === landmarksSlot && landmarkDatum(value) === 'ground')
   return {
     ...sources,
     context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
-    units: sources.units.map(unit => moveUnit(unit, isOnGround(unit) ? player : osm)),
+    units: sources.units.map(unit => moveUnit(unit, groundIds.units.has(unit.id) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
-      movePointList(
-        list,
-        playerIds.pointLists.has(list.id) || groundLists.has(list.id) ? player : osm,
-      ),
+      movePointList(list, groundIds.pointLists.has(list.id) ? player : osm),
     ),
   }
 }
