@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { emptyGolf } from '../sources/golf-stage'
 import type { OsmGolf } from '../sources/map-context'
 import type { Line, Point, Ring } from '../sources/point'
 import { setRingCurve, setRingWater, tracedRecordOf } from '../sources/shape-provenance'
@@ -18,20 +19,7 @@ function square(x: number, y: number, side: number): Ring {
   ]
 }
 
-const golf = (lists: Partial<OsmGolf> = {}): OsmGolf => ({
-  tees: [],
-  greens: [],
-  fairways: [],
-  bunkers: [],
-  roughs: [],
-  fringes: [],
-  paths: [],
-  pathLines: [],
-  hazards: [],
-  holes: [],
-  pins: [],
-  ...lists,
-})
+const golf = (lists: Partial<OsmGolf> = {}): OsmGolf => ({ ...emptyGolf(), ...lists })
 
 const asStored = [
   'groundBands.stored',

@@ -33,13 +33,8 @@ const slotOfSurface = new Map<string, SurfaceSlot>([
   ['fringe', 'fringes'],
 ])
 
-export function buildOsmGolf(
-  shapes: readonly GolfShape[],
-  project: Projector,
-  projectGround: Projector = project,
-  canvasKey?: string,
-): OsmGolf {
-  const golf: OsmGolf = {
+export function emptyGolf(): OsmGolf {
+  return {
     tees: [],
     greens: [],
     fairways: [],
@@ -52,6 +47,15 @@ export function buildOsmGolf(
     holes: [],
     pins: [],
   }
+}
+
+export function buildOsmGolf(
+  shapes: readonly GolfShape[],
+  project: Projector,
+  projectGround: Projector = project,
+  canvasKey?: string,
+): OsmGolf {
+  const golf = emptyGolf()
   const canvas: GolfCanvas = { project, projectGround, canvasKey }
   for (const shape of shapes) addShape(golf, shape, ringPlacer(shape, canvas))
   golf.holes.sort((a, b) => (a.number || 99) - (b.number || 99))
