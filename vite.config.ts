@@ -9,6 +9,8 @@ import { buildConfigScript, readBuildConfig } from './bridge/build-config.ts'
  */
 export default defineConfig(({ mode, command }) => ({
   root: resolve(import.meta.dirname, 'ui'),
+  // The window takes its icon from the page.
+  publicDir: resolve(import.meta.dirname, 'resources/icons'),
   plugins: [
     react(),
     {

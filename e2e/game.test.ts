@@ -1,6 +1,8 @@
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { fetchableAddress } from '../bridge/own-schemes'
 import { newHome, startLauncher } from './launcher'
@@ -41,4 +43,19 @@ test('a page starts the installed game, writes live files for it and seeks in it
   }, fetchableAddress(answers.url))
   expect(part).toEqual([206, '345'])
   expect(await launcher.close()).toBe(0)
+})
+
+test('answers that the browser keeps for one host are not taken for another', async () => {
+  const packs = createServer((_request, response) => response.writeHead(206).end('tile'))
+  await new Promise<void>(resolve => packs.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void packs.close())
+  const zeros = '0'.repeat(64)
+  const pack = `http://127.0.0.1:${(packs.address() as AddressInfo).port}/terrain-packs/${zeros}`
+  const path = `tile/0/4?pack=${encodeURIComponent(pack)}&hash=${zeros}`
+
+  const { page } = await startLauncher({ home: await newHome() })
+  const read = (address: string) =>
+    page.evaluate(async address => (await fetch(address)).text(), address)
+  expect(await read(fetchableAddress(`pack-tile://${path}`))).toBe('tile')
+  expect(await read(`/${path}`)).toMatch(/^<!doctype html>/)
 })

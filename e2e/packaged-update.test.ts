@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { generateKeyPairSync, sign } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -108,4 +109,15 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   // What the start script starts from now on.
   expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.1.0')
   await updated.page.close()
+
+  // A link or an old shortcut may still start the version that was replaced.
+  await expect
+    .poll(() => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock')))
+    .toBe(false)
+  const replaced = join(folder, 'installed', 'tesk-golf', 'versions', '1.0.0')
+  await promisify(execFile)(join(replaced, 'tesk-golf'), [join(replaced, 'app', 'host.js')], {
+    env: old.environment,
+  })
+  const current = await connectToWindow(old.port, () => true)
+  expect(await bridge(current).info()).toEqual({ version: '1.1.0', packaged: true })
 })

@@ -2,7 +2,7 @@ import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
 import { ChromiumShell } from './shell/chromium/chromium-shell'
-import { FeedUpdateService } from './shell/update-service'
+import { FeedUpdateService, startCurrentVersion } from './shell/update-service'
 import { startHost } from './start-host'
 
 /** What `npm run package` puts in; absent when the program runs from source. */
@@ -15,9 +15,15 @@ const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 
 const version = packaged?.version ?? process.env.npm_package_version ?? '0.0.0'
 
+const resourcesFolder = join(programFolder, packaged ? 'resources' : '../resources')
+// A packaged program runs from versions/<version>/app.
+const installFolder = join(programFolder, '..', '..', '..')
+if (packaged && (await startCurrentVersion(installFolder, version, process.argv.slice(2)))) {
+  process.exit()
+}
+
 const updater = new FeedUpdateService({
-  // A packaged program runs from versions/<version>/app.
-  installFolder: join(programFolder, '..', '..', '..'),
+  installFolder,
   version,
   buildConfig,
   quit: () => shell.quit(),
@@ -27,6 +33,7 @@ const shell = new ChromiumShell({
   bridgeScriptPath: join(programFolder, 'bridge.js'),
   updater,
   startCommand: [process.execPath, entry],
+  iconPath: join(resourcesFolder, 'icons', 'icon.png'),
 })
 
 shell.on('willQuit', () => updater.end())
@@ -36,7 +43,7 @@ const started = await startHost({
   buildConfig,
   packaged: packaged !== undefined,
   version,
-  resourcesFolder: join(programFolder, packaged ? 'resources' : '../resources'),
+  resourcesFolder,
   page: devServer ? { devServer } : { folder: join(programFolder, 'renderer') },
   argv: process.argv.slice(1),
 }).catch(async error => {

@@ -5,6 +5,8 @@ import type { HostContext } from './host-context'
 import { packTileSetup, registerMapData } from './map-data/map-data-operations'
 import { registerSettings } from './state/settings-operations'
 import { registerSync } from './sync/sync-operations'
+import { registerTerrain } from './terrain/terrain-operations'
+import { registerCourses } from './ue5/course-operations'
 import { registerEngine } from './ue5/engine-operations'
 
 /** Every family of bridge operations; a new one is a row here. */
@@ -12,6 +14,8 @@ const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
   registerSettings,
   registerDesktop,
   registerEngine,
+  registerCourses,
+  registerTerrain,
   registerMapData,
   registerSync,
   registerGame,

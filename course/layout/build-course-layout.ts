@@ -155,7 +155,7 @@ function addCourse(
     heightmap,
   })
 
-  const openLines = cutRoadsAtBridges(roadLines, partOf?.around.bridges ?? bridges)
+  const openLines = cutRoadsAtBridges(roadLines, bridges)
   addRoadLayers(
     build,
     openLines.filter(line => !isSidewalk(line)),
@@ -165,8 +165,7 @@ function addCourse(
   addWaterLayer(build, {
     waterRings,
     oceanRings: options.oceanRings ?? [],
-    lakeRings: partOf?.around.lakeRings,
-    islandRings: partOf?.around.waterIslandRings ?? options.waterIslandRings ?? [],
+    islandRings: options.waterIslandRings ?? [],
     waterwayLines: options.waterwayLines ?? [],
     channelGround: options.channelGround,
   })

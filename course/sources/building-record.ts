@@ -1,18 +1,27 @@
 /** The program's own data of a building, kept as JSON text in its tag "teskgolf:building". */
-import { type RoofTagKey, roofTagKeys } from '../catalogs/roof-tags'
 import { isPlainObject } from './json-value'
 import { isUuidText } from './uuid-text'
 
 export type BuildingRecord = {
   id: string
-  measured?: RoofTagKey[]
-  edited?: RoofTagKey[]
+  measured?: BuildingMeasuredKey[]
+  edited?: BuildingMeasuredKey[]
   title?: string
   mesh?: string
   scheme?: string
   type?: string
   spacingCm?: number
 }
+
+export const buildingMeasuredKeys = [
+  'height',
+  'roof:shape',
+  'roof:angle',
+  'roof:direction',
+  'roof:height',
+] as const
+
+export type BuildingMeasuredKey = (typeof buildingMeasuredKeys)[number]
 
 const longestWord = 64
 const spacingRange = { min: 1, max: 100_000 }
@@ -48,7 +57,7 @@ function parseRecord(text: string | undefined): Record<string, unknown> | undefi
 
 function measuredKeys(stored: Record<string, unknown>, field: 'measured' | 'edited') {
   const list = stored[field]
-  const known = Array.isArray(list) ? list.filter(key => roofTagKeys.includes(key)) : []
+  const known = Array.isArray(list) ? list.filter(key => buildingMeasuredKeys.includes(key)) : []
   return known.length > 0 ? { [field]: known } : {}
 }
 

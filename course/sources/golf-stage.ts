@@ -33,8 +33,13 @@ const slotOfSurface = new Map<string, SurfaceSlot>([
   ['fringe', 'fringes'],
 ])
 
-export function emptyGolf(): OsmGolf {
-  return {
+export function buildOsmGolf(
+  shapes: readonly GolfShape[],
+  project: Projector,
+  projectGround: Projector = project,
+  canvasKey?: string,
+): OsmGolf {
+  const golf: OsmGolf = {
     tees: [],
     greens: [],
     fairways: [],
@@ -47,15 +52,6 @@ export function emptyGolf(): OsmGolf {
     holes: [],
     pins: [],
   }
-}
-
-export function buildOsmGolf(
-  shapes: readonly GolfShape[],
-  project: Projector,
-  projectGround: Projector = project,
-  canvasKey?: string,
-): OsmGolf {
-  const golf = emptyGolf()
   const canvas: GolfCanvas = { project, projectGround, canvasKey }
   for (const shape of shapes) addShape(golf, shape, ringPlacer(shape, canvas))
   golf.holes.sort((a, b) => (a.number || 99) - (b.number || 99))
@@ -114,7 +110,6 @@ function placeRing(
       shapeId: shape.id,
       ring: shape.rings.indexOf(ring),
       ...(shape.origin && { origin: shape.origin }),
-      ...(shape.measured === 'lidar' && { surveyed: true }),
     })
   }
   setRingCurve(placed, placer.curveOf(ring))
@@ -199,7 +194,7 @@ function addSurface(golf: OsmGolf, slot: SurfaceSlot, shape: GolfShape, placer: 
     copyRingProvenance(outer, placed)
     setRingOsmRef(outer, shape.sourceRef)
     // Only the closing point went, so every segment still has its controls.
-    if (!ringCurveOf(outer) && isClosedRing(placed) && outer.length === placed.length - 1) {
+    if (!ringCurveOf(outer) && outer.length === placed.length - 1) {
       setRingCurve(outer, ringCurveOf(placed))
     }
     golf[slot].push(outer)

@@ -1,44 +1,20 @@
 /** Moves prepared sources onto another canvas, or to another alignment with the map. */
 import { canvasBox } from './canvas-geometry'
 import { makeCanvasProjector, makeCanvasUnprojector, sameFrame } from './canvas-projection'
-import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
-import { isPlainObject, type JsonRecord, mapRecord } from './json-value'
+import type { CurveRecord, Frame, PointList, PreparedSources, SourceUnit } from './document'
+import { isPair, isPlainObject, type JsonRecord, mapRecord } from './json-value'
 import type { Point } from './point'
-import {
-  landmarkDatum,
-  landmarksSlot,
-  parkingSlot,
-  pointSlotDatum,
-  projectCurve,
-  withSlotPoint,
-} from './slot-datum'
-import { collectPointListRefs } from './source-refs'
-
-const waterwaySlot = 'osmCtx.waterwayLines'
 
 type Transform = (point: Point) => Point
 
 /** Entries that come from the player or the ground, and so never follow the map's offset. */
-export type GroundIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
+export type PlayerIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
 
-/** What players drew or placed, and what was measured on the ground itself. */
-export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
-  const parking = units.filter(({ slot }) => slot === parkingSlot)
-  const groundLists = collectPointListRefs(parking.map(({ value }) => value))
-  for (const { id, shape } of pointLists) {
-    if (shape?.origin === 'player' || shape?.surveyed) groundLists.add(id)
-  }
-  const isOnGround = ({ slot, value }: SourceUnit) => {
-    if (slot === 'referenceImages') return true
-    if (slot === landmarksSlot) return landmarkDatum(value) === 'ground'
-    const lists = [...collectPointListRefs(value)]
-    return lists.length > 0 && lists.every(id => groundLists.has(id))
-  }
-  return {
-    pointLists: groundLists,
-    units: new Set(units.filter(isOnGround).map(({ id }) => id)),
-  }
-}
+const slotsWithPoint = new Set<string>([
+  'osmCtx.osmTreePoints',
+  'osmCtx.landmarks',
+  'canopyTreePoints',
+])
 
 export function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
   const unproject = makeCanvasUnprojector(from, from.canvasSize)
@@ -57,17 +33,17 @@ export function reframePreparedSources(
   sources: PreparedSources,
   from: Frame,
   to: Frame,
-  groundIds: GroundIds,
+  playerIds: PlayerIds,
 ): PreparedSources {
   if (sameFrame(from, to)) return sources
   const { osm, player } = frameTransforms(from, to)
   const clipBounds = canvasBox(to.canvasSize, to.outerCanvasSize, 2)
   return {
     ...sources,
-    context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
-    units: sources.units.map(unit => moveUnit(unit, groundIds.units.has(unit.id) ? player : osm)),
+    context: withClipBounds(sources.context, clipBounds),
+    units: sources.units.map(unit => moveUnit(unit, playerIds.units.has(unit.id) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
-      movePointList(list, groundIds.pointLists.has(list.id) ? player : osm),
+      movePointList(list, playerIds.pointLists.has(list.id) ? player : osm),
     ),
   }
 }
@@ -75,8 +51,12 @@ export function reframePreparedSources(
 /** Most units hold their points in point lists; these few hold coordinates themselves. */
 function moveUnit(unit: SourceUnit, move: Transform): SourceUnit {
   const { slot, value } = unit
-  if (pointSlotDatum(slot, value)) return { ...unit, value: withSlotPoint(slot, value, move) }
-  if (slot === waterwaySlot && isPlainObject(value) && Array.isArray(value.widthSamples)) {
+  if (slot === 'osmGolf.pins') return isPair(value) ? { ...unit, value: move(value) } : unit
+  if (!isPlainObject(value)) return unit
+  if (slotsWithPoint.has(slot) && isPair(value.point)) {
+    return { ...unit, value: { ...value, point: move(value.point) } }
+  }
+  if (slot === 'osmCtx.waterwayLines' && Array.isArray(value.widthSamples)) {
     const widthSamples = value.widthSamples.map(([x, y, width]) => [...move([x, y]), width])
     return { ...unit, value: { ...value, widthSamples } }
   }
@@ -88,7 +68,7 @@ function movePointList(list: PointList, move: Transform): PointList {
   return {
     ...list,
     points: list.points.map(move),
-    ...(curve && { curve: projectCurve(curve, move) }),
+    ...(curve && { curve: moveCurve(curve, move) }),
     // The shore finds its nodes by their coordinates.
     ...(water?.stretches && {
       water: {
@@ -99,14 +79,9 @@ function movePointList(list: PointList, move: Transform): PointList {
   }
 }
 
-/** Rocks belong to no slot and have no points: each holds its own place. */
-function withRocksMoved(context: JsonRecord, move: Transform): JsonRecord {
-  if (!Array.isArray(context.rocks)) return context
-  const rocks = context.rocks.map(rock => {
-    const [x, y] = move([rock.x, rock.y])
-    return { ...rock, x, y }
-  })
-  return { ...context, rocks }
+function moveCurve(curve: CurveRecord, move: Transform): CurveRecord {
+  if (!curve.bezierControls) return curve
+  return { ...curve, bezierControls: curve.bezierControls.map(controls => controls.map(move)) }
 }
 
 function withClipBounds(context: JsonRecord, clipBounds: object): JsonRecord {

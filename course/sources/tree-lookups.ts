@@ -2,7 +2,6 @@
 import type { MixShare } from '../catalogs/regional-planting-mixes'
 import { speciesIdOf, speciesNumberOf } from '../catalogs/tree-numbers'
 import { mixHasSpecies, treeSpeciesOf } from '../catalogs/tree-species-choice'
-import { metresPerDegree, metresPerLonDegree } from '../degree-length'
 import { treeFlags, unpackTree } from './placed-tree'
 import type { Point } from './point'
 import type { TreeRecord } from './tree-tile-codec'
@@ -83,6 +82,8 @@ function readableTrees(row: TreeTileRow): TreeRecord[] {
   }
 }
 
+const metresPerDegree = 111320
+
 /** The closest tree within reach, in metres. */
 export function nearestTreeId(
   rows: readonly TreeTileRow[],
@@ -90,7 +91,7 @@ export function nearestTreeId(
   lat: number,
   reach = 1.5,
 ): string | null {
-  const metresPerLon = metresPerLonDegree(lat)
+  const metresPerLon = metresPerDegree * Math.cos((lat * Math.PI) / 180)
   // Far north a metre is many more degrees of longitude than of latitude.
   const lonMargin = (2 * reach) / metresPerLon
   const latMargin = (2 * reach) / metresPerDegree

@@ -1,4 +1,5 @@
 import type { AppUpdateStatus } from '../../bridge/types/app'
+import { errorMessage } from '../error-message'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 
@@ -6,8 +7,6 @@ export interface AppUpdater {
   register(handlers: HandlerTable): void
   startAppUpdater(): void
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** Follows the update service and tells every page how far the launcher's own update is. */
 export function createAppUpdater(
@@ -30,7 +29,7 @@ export function createAppUpdater(
     listening = true
     updater.on('error', error => {
       console.error('[updater] error:', error)
-      broadcastAppUpdateStatus({ state: 'error', error: error.message })
+      broadcastAppUpdateStatus({ state: 'error', error: errorMessage(error) })
     })
     updater.on('checking', () => broadcastAppUpdateStatus({ state: 'checking', error: undefined }))
     updater.on('available', latestVersion => {
@@ -64,7 +63,7 @@ export function createAppUpdater(
     broadcastAppUpdateStatus({ state: 'checking', error: undefined })
     await updater
       .checkForUpdates()
-      .catch(error => broadcastAppUpdateStatus({ state: 'error', error: messageOf(error) }))
+      .catch(error => broadcastAppUpdateStatus({ state: 'error', error: errorMessage(error) }))
     return status
   }
 
@@ -85,7 +84,7 @@ export function createAppUpdater(
       attachUpdateListeners()
       updater.checkForUpdates().catch(error => {
         console.error('[updater] check failed:', error)
-        broadcastAppUpdateStatus({ state: 'error', error: messageOf(error) })
+        broadcastAppUpdateStatus({ state: 'error', error: errorMessage(error) })
       })
     },
   }

@@ -1,17 +1,16 @@
 import { createWriteStream } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
-import { join, normalize } from 'node:path'
+import { normalize } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
+import { errorMessage } from '../error-message'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { exportsDir } from '../state/folders'
 import { fetchBytes, isWebAddress } from './fetch-bytes'
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** File dialogs, the file manager and downloads. */
 export function registerDesktop(handlers: HandlerTable, { settings, shell }: HostContext): void {
@@ -32,14 +31,9 @@ export function registerDesktop(handlers: HandlerTable, { settings, shell }: Hos
 
   handlers.handle('openPath', (_caller, path) => openPath(path, shell))
   handlers.handle('revealExportFolder', async (_caller, path) => {
-    const file = resolveInside(exportsDir(await settings.getSettings()), String(path))
+    if (typeof path !== 'string') return
+    const file = resolveInside(exportsDir(await settings.getSettings()), path)
     if (file) await shell.revealFile(file)
-  })
-  handlers.handle('revealCoursePlugin', async (_caller, plugin) => {
-    const { installDir } = await settings.getSettings()
-    if (installDir && /^\w+$/.test(plugin)) {
-      await shell.revealFile(join(installDir, 'Plugins', plugin))
-    }
   })
   handlers.handle('deleteExport', async (_caller, path) =>
     deleteExport(path, exportsDir(await settings.getSettings())),
@@ -70,16 +64,19 @@ export async function deleteExport(path: unknown, folder: string): Promise<OpenP
     await rm(file, { force: true })
     return { ok: true }
   } catch (error) {
-    return { ok: false, error: messageOf(error) }
+    return { ok: false, error: errorMessage(error) }
   }
 }
 
 async function downloadFileToDisk(
   url: unknown,
-  defaultName: string,
+  defaultName: unknown,
   shell: DesktopShell,
 ): Promise<DownloadFileResult> {
-  const filePath = await shell.chooseSavePath({ title: 'Save download', defaultName })
+  const filePath = await shell.chooseSavePath({
+    title: 'Save download',
+    defaultName: typeof defaultName === 'string' ? defaultName : '',
+  })
   if (!filePath) return { ok: false, canceled: true }
   if (!isWebAddress(url)) {
     return { ok: false, error: 'Only http and https addresses can be downloaded.' }
@@ -92,6 +89,6 @@ async function downloadFileToDisk(
     await pipeline(Readable.fromWeb(response.body as never), createWriteStream(filePath))
     return { ok: true, filePath }
   } catch (error) {
-    return { ok: false, error: messageOf(error) }
+    return { ok: false, error: errorMessage(error) }
   }
 }

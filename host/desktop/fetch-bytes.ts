@@ -11,7 +11,7 @@ export async function fetchBytes(url: unknown, limit = largestAnswer): Promise<U
     await response.body?.cancel()
     throw new Error(`fetchBytes: HTTP ${response.status} for ${url.split('?')[0]}`)
   }
-  const declared = Number(response.headers.get('content-length') ?? 0)
+  const declared = Number(response.headers.get('content-length')) || 0
   // Servers may declare no length or a false one, so the bytes are counted too.
   const chunks: Uint8Array[] = []
   let length = 0

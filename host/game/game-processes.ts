@@ -30,6 +30,6 @@ export function createGameProcesses(): GameProcesses {
         })
       })
     },
-    gameProcessFor: courseId => records.get(courseId.toLowerCase()) ?? null,
+    gameProcessFor: courseId => records.get(String(courseId).toLowerCase()) ?? null,
   }
 }

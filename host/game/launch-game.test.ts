@@ -109,6 +109,11 @@ test('what keeps the game from starting is named', async () => {
   await escaping.place(join(escaping.root, 'outside'), '')
   expect((await escaping.call('launchGame')).error).toBe('Game executable not found: ../outside')
 
+  const sound = await testGame()
+  const odd = { directoryCourseId: 5 as never, editMode: true }
+  expect((await sound.call('launchGame', odd)).error).toMatch('directoryCourseId is not a text')
+  expect(existsSync(join(sound.gameDir, 'args.json'))).toBe(false)
+
   const refused = await testGame({ entrypoint: '.qzmanifest.json' })
   expect((await refused.call('launchGame')).error).toMatch(/^The game would not start: .*EACCES/)
   const kept = await refused.place(join(refused.savedDir, 'kept.json'), '')

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 import type {
@@ -10,6 +10,7 @@ import type {
 import { isFileNameComponent } from '../files/file-name-component'
 import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
+import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest } from '../sync/install-folder'
 import type { GameProcesses } from './game-processes'
@@ -31,6 +32,14 @@ import {
   resolveGameSavedDir,
 } from './saved-folder'
 
+const textOptions = [
+  'courseId',
+  'directoryCourseId',
+  'backDirectoryCourseId',
+  'tournamentRoundId',
+  'challengeRunId',
+] as const satisfies (keyof GameLaunchOptions)[]
+
 export async function launchGame(
   host: HostContext,
   options: GameLaunchOptions,
@@ -38,6 +47,12 @@ export async function launchGame(
   processes: GameProcesses,
 ): Promise<GameLaunchResult> {
   const { identity, buildConfig } = host
+  for (const field of textOptions) {
+    const value: unknown = options[field]
+    if (value !== undefined && value !== null && typeof value !== 'string') {
+      return refuse(`The game can't be started: ${field} is not a text`)
+    }
+  }
   const settings = await host.settings.getSettings()
   const gameDir = gameFolder(settings, host.userDataFolder)
   const ownExecutable = process.env.TESKGOLF_GAME_EXE?.trim()
@@ -121,29 +136,18 @@ async function writeLivePayload(saved: GameSavedDir, courseId: string, live: Liv
   return results.find(result => !result.ok)?.error
 }
 
-type Started = ReturnType<typeof spawn>
-
-/** The game outlives the launcher; `onStart` may attach listeners before anything happens. */
 async function startProgram(
   executable: string,
   args: string[],
-  onStart: (child: Started) => void,
+  onStart: (child: ChildProcess) => void,
 ): Promise<GameLaunchResult> {
   const windows = process.platform === 'win32'
   try {
-    const child = spawn(executable, windows ? args.map(windowsArgument) : args, {
+    const options = {
       cwd: dirname(executable),
-      detached: true,
-      stdio: 'ignore',
       ...(windows && { argv0: `"${executable}"`, windowsVerbatimArguments: true }),
-    })
-    onStart(child)
-    await new Promise((started, reject) => {
-      child.once('spawn', started)
-      // Stays attached: a later error event without a listener would end the launcher.
-      child.on('error', reject)
-    })
-    child.unref()
+    }
+    await startDetached(executable, windows ? args.map(windowsArgument) : args, options, onStart)
     return { launched: true }
   } catch (error) {
     return refuse(`The game would not start: ${(error as Error).message}`)

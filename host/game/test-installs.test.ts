@@ -91,5 +91,16 @@ test('an export that cannot be installed is refused before the working course is
   )
   const climbing = { ...course, pluginName: '../DownloadedCourses' }
   expect(await refused({ [name]: definition(climbing), [pak]: '' })).toMatch('not a folder name')
+
+  const damaged = zipSync({
+    [name]: strToU8(definition(course)),
+    [pak]: strToU8('green '.repeat(99)),
+  })
+  const data = Buffer.from(damaged).indexOf(pak) + pak.length
+  damaged.fill(255, data, data + 8)
+  const zipPath = await game.place(`${game.root}/damaged.zip`, damaged)
+  await expect(game.call('installExportToGame', zipPath)).rejects.toThrow()
+
   expect(await readdir(join(courses, 'Oak', 'Content'))).toEqual([name])
+  expect(await readdir(game.savedDir)).toEqual(['DownloadedCourses'])
 })

@@ -1,5 +1,5 @@
 /** Cooked courses tried out in the game before they are published. */
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type {
   TestInstall,
@@ -38,11 +38,12 @@ export async function installExportToGame(
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)
-  const content = join(installDir, 'Content')
-  await rm(installDir, { recursive: true, force: true })
-  if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
-  await mkdir(content, { recursive: true })
+  // Copied beside the game's courses first: a damaged zip or a full disk costs no working one.
+  const staging = join(saved.savedDir, `${folderName}.${process.pid}.tmp`)
+  const content = join(staging, 'Content')
   try {
+    await rm(staging, { recursive: true, force: true })
+    await mkdir(content, { recursive: true })
     for (const entry of packageFiles) {
       await extractZipEntry(zipPath, entry, join(content, fileNameOf(entry)))
     }
@@ -52,11 +53,14 @@ export async function installExportToGame(
       installedAt: new Date().toISOString(),
       sourceZip: basename(zipPath),
     }
-    await writeFile(join(installDir, markName), JSON.stringify(mark, null, 2))
-  } catch (error) {
-    // The game would load a half-copied course, and no list would show it for removal.
-    await rm(installDir, { recursive: true, force: true }).catch(() => {})
-    throw error
+    await writeFile(join(staging, markName), JSON.stringify(mark, null, 2))
+
+    await mkdir(courses, { recursive: true })
+    await rm(installDir, { recursive: true, force: true })
+    if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
+    await rename(staging, installDir)
+  } finally {
+    await rm(staging, { recursive: true, force: true }).catch(() => {})
   }
   return { ok: true, installDir, courseName, target: saved.target }
 }
@@ -135,7 +139,7 @@ export async function uninstallTestCourse(
   const { installs } = await listTestInstalls(saved)
   let removed = 0
   for (const install of installs) {
-    if (install.courseId.toLowerCase() !== courseId.toLowerCase()) continue
+    if (install.courseId.toLowerCase() !== String(courseId).toLowerCase()) continue
     try {
       await rm(install.installDir, { recursive: true, force: true })
     } catch (error) {

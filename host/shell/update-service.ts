@@ -11,6 +11,7 @@ import { access, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
+import { isFileNameComponent } from '../files/file-name-component'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
 import {
@@ -19,6 +20,7 @@ import {
   readReleaseRecord,
   releaseRecordName,
 } from './release-record'
+import { startDetached } from './system/start-detached'
 
 export interface UpdateSetup {
   /** The folder of the start script. */
@@ -161,12 +163,31 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     if (version === undefined) throw new Error('No launcher update has been downloaded yet.')
     this.installOnQuit = true
     await this.setup.quit()
-    const folder = versionFolder(this.setup.installFolder, version)
-    spawn(join(folder, runtimeName), [join(folder, 'app', 'host.js')], {
-      detached: true,
-      stdio: 'ignore',
-    }).unref()
+    await startVersion(this.setup.installFolder, version, [])
   }
+}
+
+function startVersion(installFolder: string, version: string, args: string[]): Promise<void> {
+  const folder = versionFolder(installFolder, version)
+  return startDetached(join(folder, runtimeName), [join(folder, 'app', 'host.js'), ...args])
+}
+
+/**
+ * Links and old shortcuts may start a version that an update has replaced. Starts the
+ * current one in its place; false when this is the one, or the other does not start.
+ */
+export async function startCurrentVersion(
+  installFolder: string,
+  version: string,
+  args: string[],
+): Promise<boolean> {
+  const text = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
+  const current = text.trim()
+  if (current === version || !isFileNameComponent(current)) return false
+  return startVersion(installFolder, current, args).then(
+    () => true,
+    () => false,
+  )
 }
 
 const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'

@@ -40,6 +40,22 @@ test('a retired feed address and an unreadable file give way to the defaults', a
   expect((await storeIn(dir).getSettings()).installDir).toBe(join(dir, 'Plotwright'))
 })
 
+test('a value of a wrong type is refused, and one already stored gives way to the default', async () => {
+  const dir = await folder()
+  const store = storeIn(dir)
+  const save = (patch: unknown) => store.saveSettings(patch as never)
+  await expect(save({ installDir: 5 })).rejects.toThrow('installDir must be a string')
+  await expect(save('text')).rejects.toThrow('record')
+  expect((await save({ installDir: undefined })).installDir).toBe(join(dir, 'Plotwright'))
+
+  await writeFile(join(dir, 'settings.json'), '{"installDir":5,"exportOutputDir":"/zips","new":1}')
+  expect(await storeIn(dir).getSettings()).toMatchObject({
+    installDir: join(dir, 'Plotwright'),
+    exportOutputDir: '/zips',
+    new: 1,
+  })
+})
+
 test('a failed write fails the save, keeps the settings and lets the next save through', async () => {
   const dir = await folder()
   const store = createSettingsStore({

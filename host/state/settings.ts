@@ -8,6 +8,32 @@ export interface SettingsStore {
   saveSettings(patch: SettingsPatch): Promise<LauncherSettings>
 }
 
+const kinds: Record<keyof LauncherSettings, 'string' | 'number'> = {
+  installRoot: 'string',
+  installDir: 'string',
+  gameInstallDir: 'string',
+  gameFeedUrl: 'string',
+  enginePathOverride: 'string',
+  exportOutputDir: 'string',
+  terrainCondaBin: 'string',
+  legacyInstallDir: 'string',
+  legacyEnginePathOverride: 'string',
+  lastKnownLat: 'number',
+  lastKnownLon: 'number',
+  lastKnownAt: 'string',
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Every operation reads the settings: one value of a wrong type would stop them all. */
+function misfit(fields: Record<string, unknown>): keyof LauncherSettings | undefined {
+  const keys = Object.keys(kinds) as (keyof LauncherSettings)[]
+  return keys.find(
+    key => (fields[key] ?? undefined) !== undefined && typeof fields[key] !== kinds[key],
+  )
+}
+
 export function createSettingsStore(options: {
   userDataFolder: string
   defaultFeedUrl: string
@@ -28,24 +54,29 @@ export function createSettingsStore(options: {
     const stored = await readFile(path, 'utf8')
       .then(text => JSON.parse(text) as unknown)
       .catch(() => undefined)
-    if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) {
-      return { ...defaults }
-    }
-    const fields = { ...stored } as Partial<LauncherSettings>
+    if (!isRecord(stored)) return { ...defaults }
+    const fields = { ...stored }
     if (retiredFeedUrl && fields.gameFeedUrl === retiredFeedUrl) delete fields.gameFeedUrl
-    return { ...defaults, ...fields }
+    for (let key = misfit(fields); key; key = misfit(fields)) delete fields[key]
+    return withDefaults(fields)
+  }
+  const withDefaults = (fields: Record<string, unknown>) => {
+    const given = Object.entries(fields).filter(
+      ([, value]) => value !== undefined && value !== null,
+    )
+    return { ...defaults, ...Object.fromEntries(given) } as LauncherSettings
   }
   const getSettings = () => (current ??= read())
 
   return {
     getSettings,
-    saveSettings(patch) {
+    async saveSettings(patch) {
+      if (!isRecord(patch)) throw new Error('Settings are saved as a record of named values.')
+      const wrong = misfit(patch)
+      if (wrong) throw new Error(`The setting ${wrong} must be a ${kinds[wrong]}.`)
       // One after another: each patch is merged over what the one before it left.
       const save = lastSave.then(async () => {
-        const merged = { ...(await getSettings()), ...patch } as LauncherSettings
-        for (const key of Object.keys(merged) as (keyof LauncherSettings)[]) {
-          if (merged[key] === undefined) delete merged[key]
-        }
+        const merged = withDefaults({ ...(await getSettings()), ...patch })
         const temporary = `${path}.${process.pid}.tmp`
         await writeFileAtomically(path, JSON.stringify(merged, null, 2), temporary)
         current = Promise.resolve(merged)

@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { EngineDetection } from '../../bridge/types/ue5'
+import type { HostContext } from '../host-context'
 import { engineCandidates } from './engine-candidates'
 
 export interface EngineIdentity {
@@ -74,6 +75,15 @@ export async function detectUnrealEngine(
     patchVersion: patch === undefined ? null : Number(patch),
     source: 'fake',
   }
+}
+
+/** The engine that the settings lead to. */
+export async function detectConfiguredEngine({
+  settings,
+  identity,
+}: Pick<HostContext, 'settings' | 'identity'>): Promise<EngineDetection> {
+  const developmentRun = !identity.packaged && process.env.TESKGOLF_DEV_SERVER !== undefined
+  return detectUnrealEngine((await settings.getSettings()).enginePathOverride, developmentRun)
 }
 
 /** The engine root a player meant: the folder, its parent, or a folder in it. */

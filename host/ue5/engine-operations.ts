@@ -2,16 +2,15 @@ import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { engineFolderName } from './engine-candidates'
 import {
-  detectUnrealEngine,
+  detectConfiguredEngine,
   engineHasLinuxBinaries,
   readEngineBuildVersion,
   resolveEngineRoot,
 } from './engine-detection'
 
-export function registerEngine(handlers: HandlerTable, { settings, shell }: HostContext): void {
-  const developmentRun = process.env.TESKGOLF_DEV_SERVER !== undefined
-  const detect = async () =>
-    detectUnrealEngine((await settings.getSettings()).enginePathOverride, developmentRun)
+export function registerEngine(handlers: HandlerTable, host: HostContext): void {
+  const { settings, shell } = host
+  const detect = () => detectConfiguredEngine(host)
 
   handlers.handle('detectEngine', detect)
 
@@ -30,8 +29,7 @@ export function registerEngine(handlers: HandlerTable, { settings, shell }: Host
     const root = await resolveEngineRoot(folder)
     if (root) {
       await settings.saveSettings({ enginePathOverride: root })
-      const engine = await detectUnrealEngine(root, developmentRun)
-      return { canceled: false, saved: true, engine }
+      return { canceled: false, saved: true, engine: await detect() }
     }
     const identity = await readEngineBuildVersion(folder)
     return {

@@ -42,6 +42,8 @@ export interface ChromiumShellOptions {
   updater: UpdateService
   /** The command that starts this program, as the system's link handler. */
   startCommand: string[]
+  /** The picture by which the system's desktop knows this program. */
+  iconPath: string
 }
 
 function deferred() {
@@ -108,7 +110,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   }
 
   registerLinkScheme(scheme: string): Promise<void> {
-    return registerLinkScheme(scheme, this.#name, this.options.startCommand)
+    return registerLinkScheme(scheme, this.#name, this.options.startCommand, this.options.iconPath)
   }
 
   addRequestHeaders(hook: RequestHeaderHook): void {
@@ -255,20 +257,28 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
         sessionId: string
         targetInfo: { targetId: string; type: string; url: string }
       }
-      if (targetInfo.type !== 'page' || targetInfo.url.startsWith('devtools:')) return
+      if (targetInfo.url.startsWith('devtools:')) {
+        if (this.#window?.hasDeveloperTools === false) this.#closeTarget(targetInfo.targetId)
+        return
+      }
+      if (targetInfo.type !== 'page') return
       if (!this.#window && this.#onPage) {
         if (targetInfo.url.startsWith('chrome')) return
         this.#onPage(targetInfo.targetId, sessionId)
         this.#onPage = undefined
       } else if (targetInfo.targetId !== this.#window?.targetId) {
         // The launcher has one window; what a page opens goes to the system's browser.
-        this.#pipe?.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {})
+        this.#closeTarget(targetInfo.targetId)
       }
     } else if (method === 'Target.targetDestroyed') {
       if (params.targetId === this.#window?.targetId) this.#windowClosed()
     } else if (event.sessionId === this.#window?.sessionId) {
       this.#window?.receive(event)
     }
+  }
+
+  #closeTarget(targetId: string): void {
+    this.#pipe?.send('Target.closeTarget', { targetId }).catch(() => {})
   }
 
   #windowClosed(): void {

@@ -7,7 +7,7 @@ import type {
 } from '../desktop-shell'
 import { Emitter } from '../emitter'
 import type { DevToolsEvent, DevToolsPipe } from './devtools-pipe'
-import { hostHeader, keyHeader, outsidePath, type PageServer, pageOrigin } from './page-server'
+import { keyHeader, outsidePath, ownPath, type PageServer, pageOrigin } from './page-server'
 
 export interface WindowSetup {
   pipe: DevToolsPipe
@@ -45,6 +45,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.targetId = setup.targetId
     this.sessionId = setup.sessionId
     this.#pipe = setup.pipe
+  }
+
+  get hasDeveloperTools(): boolean {
+    return this.setup.options.developerTools
   }
 
   #call<T = Record<string, unknown>>(method: string, params: Record<string, unknown> = {}) {
@@ -152,7 +156,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     args: { value?: unknown; description?: string }[]
     stackTrace?: { callFrames: { url: string; lineNumber: number }[] }
   }): void {
-    const level = call.type === 'error' || call.type === 'warning' ? call.type : 'info'
+    const type = call.type === 'assert' ? 'error' : call.type
+    const level = type === 'error' || type === 'warning' ? type : 'info'
     const message = call.args
       .map(arg => (arg.value === undefined ? (arg.description ?? 'undefined') : String(arg.value)))
       .join(' ')
@@ -184,10 +189,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     }))
     if (url.protocol === 'http:' && url.hostname.endsWith('.localhost') && url.port === '') {
       const { port, key } = this.setup.server
-      headers.push({ name: keyHeader, value: key }, { name: hostHeader, value: url.hostname })
+      headers.push({ name: keyHeader, value: key })
       await this.#call('Fetch.continueRequest', {
         requestId,
-        url: `http://127.0.0.1:${port}${url.pathname}${url.search}`,
+        url: `http://127.0.0.1:${port}${ownPath(url)}`,
         headers,
       })
       return

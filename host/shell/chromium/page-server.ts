@@ -14,15 +14,20 @@ import {
   type HostMessage,
   type PageMessage,
 } from '../../../bridge/wire'
+import { errorMessage } from '../../error-message'
 import { resolveInside } from '../../files/resolve-inside'
 import type { PagePort } from '../desktop-shell'
 import type { OutsideAnswers } from './outside-answers'
 
 /** Where the page lives, for the browser. */
 export const pageOrigin = 'http://launcher.localhost'
-/** The header that carries the per-run key, and the one with the address's own host. */
+/** The header that carries the per-run key. */
 export const keyHeader = 'x-launcher-key'
-export const hostHeader = 'x-launcher-host'
+/**
+ * The path for one of the page's own addresses. It names their host, since the browser keeps
+ * answers by this path, and one of each host may have the same.
+ */
+export const ownPath = ({ hostname, pathname, search }: URL) => `/${hostname}${pathname}${search}`
 /** Before the whole address of an answer from outside that the host passes on. */
 export const outsidePath = '/outside?address='
 
@@ -132,7 +137,7 @@ function connectPage(socket: WebSocket, onRequest: PageServerOptions['onRequest'
     try {
       send({ id, answer: await onRequest(page, name, args) })
     } catch (error) {
-      send({ id, failure: error instanceof Error ? error.message : String(error) })
+      send({ id, failure: errorMessage(error) })
     }
   })
   socket.on('message', (data, binary) => {
@@ -153,19 +158,19 @@ async function answer(
   response: ServerResponse,
   options: PageServerOptions,
 ): Promise<void> {
-  const host = String(request.headers[hostHeader] ?? '')
-  const url = request.url ?? '/'
+  const requested = request.url ?? '/'
   const headers = new Headers()
   for (const [name, value] of Object.entries(request.headers)) {
     if (typeof value === 'string' && !name.startsWith('x-launcher-')) headers.set(name, value)
   }
   const gone = new AbortController()
   response.on('close', () => gone.abort())
-  if (host === '' && url.startsWith(outsidePath)) {
-    const address = decodeURIComponent(url.slice(outsidePath.length))
+  if (requested.startsWith(outsidePath)) {
+    const address = decodeURIComponent(requested.slice(outsidePath.length))
     await sendResponse(response, await options.outsideAnswers(address, headers, gone.signal))
     return
   }
+  const [, host = '', url = '/'] = /^\/([^/?]*)(.*)$/s.exec(requested) ?? []
   const scheme = host.replace(/\.localhost$/, '')
   const handler = options.schemes.get(scheme)
   if (handler) {
@@ -176,7 +181,9 @@ async function answer(
         signal: gone.signal,
       }),
     )
-    answered.headers.set('Access-Control-Allow-Origin', pageOrigin)
+    if (!answered.headers.has('Access-Control-Allow-Origin')) {
+      answered.headers.set('Access-Control-Allow-Origin', pageOrigin)
+    }
     await sendResponse(response, answered)
     return
   }

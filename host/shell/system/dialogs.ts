@@ -18,6 +18,9 @@ const lines = (text: string) => text.split(/\r?\n/).filter(line => line !== '')
 const chosen = (result: ProgramResult) => (result.code === 0 ? lines(result.output) : [])
 const first = (paths: string[]) => paths[0] ?? null
 
+/** Systems whose folder dialog shows a single text get both in it. */
+const heading = ({ title, message }: DialogOptions) => (message ? `${title}\n${message}` : title)
+
 const noDialogs = 'No file dialog can be shown: please install zenity or kdialog, then try again.'
 
 async function linuxDialog(zenity: string[], kdialog: string[]): Promise<string[]> {
@@ -88,13 +91,13 @@ async function powerShell(script: string, values: Record<string, string>): Promi
 }
 
 const windows: SystemDialogs = {
-  async chooseFolder({ title, startIn }) {
+  async chooseFolder(options) {
     return first(
       await powerShell(
         '$d = New-Object Windows.Forms.FolderBrowserDialog; $d.Description = $env:DIALOG_TITLE; ' +
           '$d.SelectedPath = $env:DIALOG_START; ' +
           "if ($d.ShowDialog() -eq 'OK') { $d.SelectedPath }",
-        { DIALOG_TITLE: title, DIALOG_START: startIn ?? '' },
+        { DIALOG_TITLE: heading(options), DIALOG_START: options.startIn ?? '' },
       ),
     )
   },
@@ -133,10 +136,10 @@ const appleScript = async (script: string[], args: string[]) =>
   )
 
 const mac: SystemDialogs = {
-  async chooseFolder({ title }) {
+  async chooseFolder(options) {
     const picked = await appleScript(
       ['return POSIX path of (choose folder with prompt (item 1 of argv))'],
-      [title],
+      [heading(options)],
     )
     return first(picked.map(path => path.replace(/(.)\/$/, '$1')))
   },

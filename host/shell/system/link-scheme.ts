@@ -8,6 +8,7 @@ export async function registerLinkScheme(
   scheme: string,
   applicationName: string,
   command: string[],
+  iconPath: string,
 ): Promise<void> {
   if (process.platform === 'win32') {
     const key = `HKCU\\Software\\Classes\\${scheme}`
@@ -33,6 +34,8 @@ export async function registerLinkScheme(
       '[Desktop Entry]',
       'Type=Application',
       'Name=Tesk Golf',
+      `Icon=${iconPath}`,
+      `StartupWMClass=${applicationName}`,
       `Exec=${quoted.join(' ')} %u`,
       'NoDisplay=true',
       `MimeType=x-scheme-handler/${scheme};`,

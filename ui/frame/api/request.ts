@@ -22,8 +22,7 @@ export type ApiReply<Body> = {
 /** A request the server refused. The message is fit for the user. */
 export class ApiError extends Error {
   override name = 'ApiError'
-  /** There only when the server sent some. */
-  declare details?: unknown
+  details?: unknown
 
   constructor(
     message: string,

@@ -1,11 +1,13 @@
 import { useNavigate } from 'react-router'
 import { Menu, MenuDivider, MenuItem } from '../../kit/menu'
 import { useAuth } from '../auth-provider'
-import { AccountButton, nameOf } from './account-button'
+import type { AuthUser } from '../session'
 import styles from './top-bar.module.css'
 import { useUnsavedGuard } from './unsaved-changes'
 
-export default function AccountMenu() {
+const nameOf = (user: AuthUser | undefined) => user?.displayName || user?.email || 'Account'
+
+export function AccountMenu() {
   const { authState, accounts, switchAccount, logout } = useAuth()
   const { confirmLeave } = useUnsavedGuard()
   const navigate = useNavigate()
@@ -18,7 +20,18 @@ export default function AccountMenu() {
   }
 
   return (
-    <Menu align="end" trigger={<AccountButton user={user} />}>
+    <Menu
+      align="end"
+      trigger={
+        <button
+          type="button"
+          className={styles.account}
+          title="Your stats, profile, settings and accounts"
+        >
+          <span className={styles.accountName}>{nameOf(user)}</span> ▾
+        </button>
+      }
+    >
       <MenuItem
         title="Your rounds, handicap and club distances"
         onSelect={() => leaveFor('/app/stats')}

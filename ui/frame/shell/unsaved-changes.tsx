@@ -13,8 +13,7 @@ import { Dialog } from '../../kit/dialog'
 /** What a page says about leaving it. */
 export type UnsavedGuard = {
   isDirty: () => boolean
-  /** Without it the changes can only be kept by staying, or dropped. */
-  save?: () => unknown
+  save: () => unknown
   /** Whether an operation runs that leaving would end. */
   isBusy?: () => boolean
   cancelBusy?: () => unknown
@@ -53,9 +52,7 @@ export function useLeaveGuard(guard: UnsavedGuard) {
     () =>
       register({
         isDirty: () => latest.current.isDirty(),
-        get save() {
-          return latest.current.save
-        },
+        save: () => latest.current.save(),
         isBusy: () => latest.current.isBusy?.() ?? false,
         cancelBusy: () => latest.current.cancelBusy?.(),
         get busyMessage() {
@@ -155,7 +152,6 @@ function LeaveDialog({
       </Dialog>
     )
   }
-  const { save } = guard
   return (
     <Dialog
       open
@@ -170,11 +166,9 @@ function LeaveDialog({
           <Button disabled={isWorking} onClick={() => onAnswer(true)}>
             Continue without Saving
           </Button>
-          {save && (
-            <Button variant="primary" disabled={isWorking} onClick={() => finish(save)}>
-              {isWorking ? 'Saving...' : 'Save and Continue'}
-            </Button>
-          )}
+          <Button variant="primary" disabled={isWorking} onClick={() => finish(() => guard.save())}>
+            {isWorking ? 'Saving...' : 'Save and Continue'}
+          </Button>
         </>
       }
     >

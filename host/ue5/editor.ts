@@ -1,0 +1,49 @@
+import { access } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { EditorLaunchResult, EngineDetection } from '../../bridge/types/ue5'
+import { errorMessage } from '../error-message'
+import { startDetached } from '../shell/system/start-detached'
+
+const requiredEngine = '5.8.2'
+const downloadPage = 'https://www.unrealengine.com/download'
+
+export const projectFileName = 'Plotwright.uproject'
+
+export const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
+
+/** What to tell somebody who has no suitable engine. */
+export function engineRequirementMessage({ version, patchVersion }: EngineDetection): string {
+  if (version === null) {
+    return `Unreal Engine ${requiredEngine} is not installed. Get the Epic Games Launcher at ${downloadPage}, then install Unreal Engine ${requiredEngine} from its Library tab.`
+  }
+  const found = patchVersion === null ? version : `${version}.${patchVersion}`
+  return `Unreal Engine ${found} was found, but Plotwright requires Unreal Engine ${requiredEngine} or newer. Install UE ${requiredEngine} from the Epic Games Launcher (${downloadPage}).`
+}
+
+export function editorExecutablePath(engineRoot: string): string {
+  const binaries = join(engineRoot, 'Engine', 'Binaries')
+  if (process.platform === 'win32') return join(binaries, 'Win64', 'UnrealEditor.exe')
+  return join(binaries, process.platform === 'darwin' ? 'Mac' : 'Linux', 'UnrealEditor')
+}
+
+/** Opens the editor for the user, on a map when one is given; nobody waits for it. */
+export async function openInEditor(
+  engineRoot: string,
+  projectFile: string,
+  mapPath?: string,
+): Promise<EditorLaunchResult> {
+  const executable = editorExecutablePath(engineRoot)
+  const refuse = (error: string) => ({ launched: false, error })
+  if (!(await exists(executable))) return refuse(`UnrealEditor not at ${executable}`)
+  if (!(await exists(projectFile))) return refuse(`Plotwright project not found: ${projectFile}`)
+  try {
+    await startDetached(executable, [projectFile, ...(mapPath ? [mapPath] : [])])
+    return { launched: true }
+  } catch (error) {
+    return refuse(`The Unreal editor would not start: ${errorMessage(error)}`)
+  }
+}
