@@ -1,14 +1,19 @@
 /** The stand-in server as a child process. It ends with the program that started it. */
 import { startStandIn } from './start'
 
-const port = Number(process.env.TESKGOLF_STAND_IN_PORT || 4000)
+const usualPort = 4000
+const chosenPort = process.env.TESKGOLF_STAND_IN_PORT
 
 try {
-  const { address } = await startStandIn({ port })
+  const { address } = await startStandIn({ port: Number(chosenPort || usualPort) }).catch(error => {
+    // Another checkout may hold the usual port; one that was asked for is meant.
+    if (chosenPort || error.code !== 'EADDRINUSE') throw error
+    return startStandIn({ port: 0 })
+  })
   console.log(JSON.stringify({ address }))
   process.stdin.resume()
   process.stdin.once('close', () => process.exit())
 } catch (error) {
-  console.error(`The stand-in server could not start on port ${port}: ${error}`)
+  console.error(`The stand-in server could not start: ${error}`)
   process.exit(1)
 }

@@ -343,6 +343,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   }
 
   quit(): Promise<void> {
+    // A job that does not notice its end must not keep a windowless process alive.
+    if (!this.#quitting) setTimeout(() => process.exit(), 30_000).unref()
     this.#quitting ??= this.#end()
     return this.#quitting
   }
