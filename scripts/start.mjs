@@ -25,6 +25,8 @@ if (!environment.TESKGOLF_API_URL) {
   Object.assign(environment, await startStandIn())
 }
 if (liveReload) {
+  // Building the server or program before has set this to production.
+  process.env.NODE_ENV = 'development'
   const { createServer } = await import('vite')
   const pages = await createServer({ configFile: join(root, 'vite.config.ts') })
   await pages.listen()

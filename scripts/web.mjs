@@ -9,6 +9,8 @@ if (!process.env.TESKGOLF_API_URL) {
   const { startStandIn } = await import('./stand-in.mjs')
   Object.assign(process.env, await startStandIn())
 }
+// Building the server or program before has set this to production.
+process.env.NODE_ENV = 'development'
 const { createServer } = await import('vite')
 const pages = await createServer({ configFile: join(root, 'vite.config.ts'), mode: 'web' })
 await pages.listen()

@@ -1,5 +1,7 @@
 /** The square of ground a course's terrain covers, planned from the course's bounding box. */
 
+import { heldMetresPerLonDegree, metresPerDegree } from '../degree-length'
+
 /** In degrees. */
 export interface GeoBox {
   minLat: number
@@ -23,16 +25,10 @@ export interface CanvasPlan {
 /** Metres per sample that every terrain build and imagery fetch asks for. */
 export const terrainResolution = { inner: 0.5, outer: 1 } as const
 
-const metresPerLatDegree = 111320
-
-// Held away from zero near the poles.
-const metresPerLonDegree = (lat: number) =>
-  metresPerLatDegree * Math.max(0.1, Math.cos((lat * Math.PI) / 180))
-
 export function canvasPlanFor(box: GeoBox): CanvasPlan {
   const center = { lat: (box.minLat + box.maxLat) / 2, lon: (box.minLon + box.maxLon) / 2 }
-  const height = (box.maxLat - box.minLat) * metresPerLatDegree
-  const width = (box.maxLon - box.minLon) * metresPerLonDegree(center.lat)
+  const height = (box.maxLat - box.minLat) * metresPerDegree
+  const width = (box.maxLon - box.minLon) * heldMetresPerLonDegree(center.lat)
   // Rounding noise in the degrees must not add another hundred metres to an exact multiple.
   const hundreds = Math.ceil((Math.max(height, width) + 300) / 100 - 1e-6)
   const innerMeters = Math.max(800, hundreds * 100)
@@ -45,8 +41,8 @@ export function rectangleAround(
   widthM: number,
   heightM: number,
 ): [lon: number, lat: number][] {
-  const halfWidth = widthM / 2 / metresPerLonDegree(lat)
-  const halfHeight = heightM / 2 / metresPerLatDegree
+  const halfWidth = widthM / 2 / heldMetresPerLonDegree(lat)
+  const halfHeight = heightM / 2 / metresPerDegree
   const southWest: [number, number] = [lon - halfWidth, lat - halfHeight]
   return [
     southWest,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { emptyGolf } from '../sources/golf-stage'
 import type { OsmGolf } from '../sources/map-context'
 import type { Line, Point, Ring } from '../sources/point'
 import { setRingCurve, setRingWater, tracedRecordOf } from '../sources/shape-provenance'
@@ -18,20 +19,7 @@ function square(x: number, y: number, side: number): Ring {
   ]
 }
 
-const golf = (lists: Partial<OsmGolf> = {}): OsmGolf => ({
-  tees: [],
-  greens: [],
-  fairways: [],
-  bunkers: [],
-  roughs: [],
-  fringes: [],
-  paths: [],
-  pathLines: [],
-  hazards: [],
-  holes: [],
-  pins: [],
-  ...lists,
-})
+const golf = (lists: Partial<OsmGolf> = {}): OsmGolf => ({ ...emptyGolf(), ...lists })
 
 const asStored = [
   'groundBands.stored',
@@ -161,6 +149,31 @@ test('a partial build draws stored ground and boundary lines as they are', () =>
   })
   expect(drawn(layout)).toEqual(['Course Rough: CourseRough', 'Out of Bounds: OutOfBounds'])
   expect(layout.features[1]!.points).toEqual(boundary)
+})
+
+test('a partial build keeps an island without its fairway, and cuts a stream at the lakes around', () => {
+  const layout = build({
+    osmGolf: golf({ islands: { fairways: [square(110, 110, 10)] } }),
+    waterwayLines: [
+      {
+        surface: 'river',
+        kind: 'stream',
+        points: [
+          [400, 450],
+          [700, 450],
+        ],
+      },
+    ],
+    partOf: {
+      sharedEdges: courseSharedEdges({}),
+      around: { lakeRings: [square(500, 400, 100)] },
+    },
+  })
+  expect(drawn(layout)).toEqual([
+    'OSM Fairways Islands: OsmRoughIsland',
+    'OSM Water: OsmWaterway:stream',
+    'OSM Water: OsmWaterway:stream',
+  ])
 })
 
 test('boundaries that are not played say why', () => {

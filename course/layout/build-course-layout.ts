@@ -155,7 +155,7 @@ function addCourse(
     heightmap,
   })
 
-  const openLines = cutRoadsAtBridges(roadLines, bridges)
+  const openLines = cutRoadsAtBridges(roadLines, partOf?.around.bridges ?? bridges)
   addRoadLayers(
     build,
     openLines.filter(line => !isSidewalk(line)),
@@ -165,7 +165,8 @@ function addCourse(
   addWaterLayer(build, {
     waterRings,
     oceanRings: options.oceanRings ?? [],
-    islandRings: options.waterIslandRings ?? [],
+    lakeRings: partOf?.around.lakeRings,
+    islandRings: partOf?.around.waterIslandRings ?? options.waterIslandRings ?? [],
     waterwayLines: options.waterwayLines ?? [],
     channelGround: options.channelGround,
   })

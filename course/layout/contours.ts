@@ -4,6 +4,7 @@
  */
 import { pointInRing } from '../catalogs/point-in-ring'
 import { simplifyRing } from '../catalogs/simplify-line'
+import { ringBounds } from '../sources/canvas-geometry'
 import type { Point, Ring } from '../sources/point'
 import type { RasterGrid } from './raster-grid'
 import { ringArea } from './ring-area'
@@ -151,7 +152,7 @@ export function nestContours(contours: readonly ContourRing[]): NestedContour[] 
     .map(contour => ({
       ...contour,
       area: ringArea(contour.ring),
-      box: boundsOf(contour.ring),
+      box: ringBounds(contour.ring),
       depth: 0,
     }))
     .sort((a, b) => b.area - a.area || a.order - b.order)
@@ -165,22 +166,6 @@ export function nestContours(contours: readonly ContourRing[]): NestedContour[] 
     }
   }
   return nested
-}
-
-export function boundsOf(ring: Ring) {
-  const box = {
-    minX: Number.POSITIVE_INFINITY,
-    minY: Number.POSITIVE_INFINITY,
-    maxX: Number.NEGATIVE_INFINITY,
-    maxY: Number.NEGATIVE_INFINITY,
-  }
-  for (const [x, y] of ring) {
-    if (x < box.minX) box.minX = x
-    if (x > box.maxX) box.maxX = x
-    if (y < box.minY) box.minY = y
-    if (y > box.maxY) box.maxY = y
-  }
-  return box
 }
 
 export function contourRings(grid: RasterGrid, field: Float32Array): DepthRing[] {

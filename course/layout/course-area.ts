@@ -1,18 +1,18 @@
 /** Finds which golf surfaces make up the course: those around its holes, and their neighbours. */
 import { pointInRing } from '../catalogs/point-in-ring'
+import { ringBounds } from '../sources/canvas-geometry'
 import type { Line, Point, Ring } from '../sources/point'
-import { boundsOf } from './contours'
 
 const holeReachM = 40
 const neighbourReachM = 30
 
 interface BoxedRing {
   ring: Ring
-  box: ReturnType<typeof boundsOf>
+  box: ReturnType<typeof ringBounds>
 }
 
 function boxed(ring: Ring): BoxedRing {
-  return { ring, box: boundsOf(ring) }
+  return { ring, box: ringBounds(ring) }
 }
 
 /** `candidates` holds the seed rings as well. */

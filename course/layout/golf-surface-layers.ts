@@ -129,10 +129,20 @@ export function addGolfSurfaceLayers(
     const { layer: layerName, surface, pathType, band } = entry
     if (paintRank(paintClassOfLayer(layerName)) > paintRank('pineStraw')) paintPineStraw()
 
+    const addOwnIslands = () => {
+      if (!entry.islands || !golf) return
+      addIslands(build, `${layerName} Islands`, golf.islands?.[entry.islands], () =>
+        golfSurfaces.slice(index + 1).flatMap(later => (later.rings && golf[later.rings]) ?? []),
+      )
+    }
     const drawn = drawnRings(entry, golf, landcover, build)
     const stored = band === 'semiRoughs' ? clippedRings(semiRoughsOf(golf), clipBounds) : []
     const isEmpty = drawn.length === 0 && stored.length === 0
-    if (isEmpty && !hasRings(entry, alsoLayersOf, build)) continue
+    if (isEmpty && !hasRings(entry, alsoLayersOf, build)) {
+      // A partial build may hold an island without the fairway around it.
+      addOwnIslands()
+      continue
+    }
     const layer = addLayer(build, layerName)
     const look = {
       surface,
@@ -171,11 +181,7 @@ export function addGolfSurfaceLayers(
       const fit = fitPolygonCurve(ring, clipBounds)
       markTracedRing(addFeature(build, layer, nameOf, { ...look, ...fit }), ring, 'semi-rough')
     }
-    if (entry.islands && golf) {
-      addIslands(build, `${layerName} Islands`, golf.islands?.[entry.islands], () =>
-        golfSurfaces.slice(index + 1).flatMap(later => (later.rings && golf[later.rings]) ?? []),
-      )
-    }
+    addOwnIslands()
   }
   paintPineStraw()
 }

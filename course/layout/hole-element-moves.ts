@@ -1,17 +1,10 @@
-import { makeCanvasProjector } from '../sources/canvas-projection'
-import type { Point } from '../sources/point'
+import { type CourseProjection, canvasProjectorOf } from '../sources/canvas-datum'
 import { aimPointKey, pinKey, teeBoxKey } from './hole-anchors'
 import type { HoleElementMove, HoleLayout } from './records'
 
 /** A hole that exists only through added elements has no par or handicap index yet. */
 export type FurnishedHole = Omit<HoleLayout, 'par' | 'handicapIndex'> &
   Partial<Pick<HoleLayout, 'par' | 'handicapIndex'>>
-
-export interface CourseProjection {
-  center: Point
-  outputCrs?: string | null
-  canvasSizeMeters: number
-}
 
 /**
  * Moves, removes and adds single hole elements. Frozen holes lose their own elements and
@@ -28,7 +21,7 @@ export function applyHoleElementMoves<T extends FurnishedHole>(
   const movesByKey = new Map(moves.map(move => [move.key, move]))
   const removed = new Set(moves.filter(move => move.removed).map(move => move.key))
   const used = new Set<string>()
-  const project = makeCanvasProjector(projection, projection.canvasSizeMeters)
+  const project = canvasProjectorOf(projection, false)
   const positionOf = ({ lon, lat }: HoleElementMove) => {
     const [x, y] = project(lon, lat)
     return { x, y }

@@ -9,8 +9,8 @@ export function isSliver(ring: readonly Point[]): boolean {
   if (hull.length < 3) return true
   let smallestArea = Infinity
   let shorterSide = 0
-  for (const [index, to] of hull.entries()) {
-    const from = hull.at(index - 1)!
+  for (const [index, from] of hull.entries()) {
+    const to = hull[(index + 1) % hull.length]!
     const length = Math.hypot(to[0] - from[0], to[1] - from[1])
     if (length < 1e-6) continue
     const ux = (to[0] - from[0]) / length

@@ -1,6 +1,6 @@
 import type { GroundSetting } from '../catalogs/ground-settings'
 import type { CanvasHeightmap } from '../sources/canvas-heightmap'
-import type { GroundBandSource, OsmCtx, OsmGolf } from '../sources/map-context'
+import type { GroundBandSource, OsmCtx, OsmGolf, TracedBridge } from '../sources/map-context'
 import type { Line, Point, Ring } from '../sources/point'
 import type { GroundMap } from './ground-map-bands'
 import type { SharedEdgeIndex } from './shared-edges'
@@ -51,5 +51,11 @@ export interface LayoutOptions
 /** For a build of a few shapes: the course that they have to fit into. */
 export interface PartOfCourse {
   sharedEdges: SharedEdgeIndex
-  around: { osmGolf?: OsmGolf | null; waterIslandRings?: Ring[] | null }
+  around: {
+    osmGolf?: OsmGolf | null
+    waterIslandRings?: Ring[] | null
+    /** What streams and roads are cut at; without them they are drawn whole. */
+    lakeRings?: readonly Ring[] | null
+    bridges?: readonly TracedBridge[] | null
+  }
 }

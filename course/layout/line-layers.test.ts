@@ -27,14 +27,16 @@ const build = () =>
     sharedEdges: sharedEdgeIndex(null, []),
   })
 
+/** On a road that runs along the x axis. */
+const bridgeOn = (sourceIndex: number, fromM: number, toM: number) => ({
+  ...{ sourceIndex, fromM, toM },
+  points: line([fromM, 0], [toM, 0]),
+})
+
 test('a bridge takes its stretch out of the road, which stays one source', () => {
   const crossed = road()
   const other = road()
-  const bridges = [
-    { sourceIndex: 0, fromM: 40, toM: 60 },
-    { sourceIndex: 0, fromM: 0.3, toM: 10 },
-    { sourceIndex: 0, fromM: 55, toM: 58 },
-  ]
+  const bridges = [bridgeOn(0, 40, 60), bridgeOn(0, 0.3, 10), bridgeOn(0, 55, 58)]
   const pieces = cutRoadsAtBridges([crossed, other], bridges)
   expect(pieces.map(({ points }) => points)).toEqual([
     line([10, 0], [40, 0]),
@@ -50,6 +52,13 @@ test('a bridge takes its stretch out of the road, which stays one source', () =>
     'OSM Streets_3',
   ])
   expect(tracedRecordOf(drawn.features[1]!)).toMatchObject({ source: crossed.points, piece: true })
+})
+
+test('a bridge stays with its road when roads before it are removed, and cuts no other', () => {
+  const other = road({ points: line([0, 30], [100, 30]) })
+  const bridge = bridgeOn(1, 40, 60)
+  expect(cutRoadsAtBridges([road(), other], [bridge])).toHaveLength(3)
+  expect(cutRoadsAtBridges([other], [{ ...bridge, sourceIndex: 0 }])).toEqual([other])
 })
 
 test.each<{ surface: string; tags?: Record<string, string>; width: number }>([

@@ -1,7 +1,8 @@
 /** Strings power lines from tower to tower and turns the towers into the line. */
+
+import { nodeDistances } from '../sources/line-distance'
 import type { InfrastructureLine, Landmark } from '../sources/map-context'
 import type { Line, Point } from '../sources/point'
-import { lineDistances } from './line-distances'
 
 export interface PowerLineSpans {
   /** The lines that are drawn as spans. */
@@ -34,7 +35,7 @@ export function powerLineSpans(
 
   for (const line of lines) {
     if (towers.length === 0 || line.surface !== 'power_line' || line.points.length < 2) continue
-    const distances = lineDistances(line.points)
+    const distances = nodeDistances(line.points)
     const onLine = towers
       .flatMap(tower => {
         const along = placeOnLine(tower.point, line.points, distances)

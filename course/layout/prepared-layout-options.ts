@@ -6,6 +6,7 @@ import type { GroundBandSource, OsmCtx, OsmGolf } from '../sources/map-context'
 import type { Ring } from '../sources/point'
 import type { SceneryRecord } from '../sources/scenery'
 import type { TraceInput } from '../sources/trace-input'
+import { courseSharedEdges } from './curve-fitting'
 import type { LayoutOptions, StoredParkingTier } from './layout-options'
 import type { HoleLayout } from './records'
 
@@ -69,3 +70,8 @@ const teeSquares = ({ teeBoxes }: HoleLayout): Ring[] =>
     [x + teeReachM, y + teeReachM],
     [x - teeReachM, y + teeReachM],
   ])
+
+/** For partial builds: the edges that the shapes of the whole course share. */
+export function sharedEdgesOf(...course: Parameters<typeof preparedLayoutOptions>) {
+  return courseSharedEdges(preparedLayoutOptions(...course))
+}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PreparedSources, SourceEdit } from '../sources/document'
 import { encodePreparedSources } from '../sources/encode-sources'
+import { emptyGolf } from '../sources/golf-stage'
 import type { LandcoverRing, Landmark, OsmCtx, OsmGolf, RoadLine } from '../sources/map-context'
 import type { Point, Ring } from '../sources/point'
 import { setRingLook } from '../sources/shape-provenance'
@@ -25,22 +26,8 @@ const square = (x: number, y: number, side = 20): Ring => [
   [x, y + side],
 ]
 
-const noGolf: OsmGolf = {
-  tees: [],
-  greens: [],
-  fairways: [],
-  bunkers: [],
-  roughs: [],
-  fringes: [],
-  paths: [],
-  pathLines: [],
-  hazards: [],
-  holes: [],
-  pins: [],
-}
-
 const course = (golf: Partial<OsmGolf> = {}, osmCtx: Partial<OsmCtx> = {}, more = {}) =>
-  encodePreparedSources({ osmCtx, osmGolf: { ...noGolf, ...golf }, ...more })
+  encodePreparedSources({ osmCtx, osmGolf: { ...emptyGolf(), ...golf }, ...more })
 
 const idsOf = ({ features }: EditableLayout) => features.map(({ id }) => id)
 

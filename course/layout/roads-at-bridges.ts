@@ -1,38 +1,61 @@
+import { lineLength, partOfLine } from '../sources/line-distance'
 import type { RoadLine, TracedBridge } from '../sources/map-context'
-import type { Line, Point } from '../sources/point'
+import type { Line } from '../sources/point'
 import { markRingPiece } from '../sources/shape-provenance'
-import { lineDistances } from './line-distances'
 
 const shortestPieceM = 0.5
+
+/** A bridge whose ends lie farther from the road than this is none of its bridges. */
+const sameSpotM = 1
+
+export type CarryingBridge = Pick<TracedBridge, 'points'> & Partial<TracedBridge>
+
+interface Span {
+  fromM: number
+  toM: number
+}
 
 /** The road lines without the stretches that bridges carry. */
 export function cutRoadsAtBridges(
   roadLines: readonly RoadLine[],
-  bridges: readonly Partial<TracedBridge>[],
+  bridges: readonly CarryingBridge[],
 ): RoadLine[] {
-  const spansByRoad = new Map<number, { fromM: number; toM: number }[]>()
-  for (const { sourceIndex, fromM, toM } of bridges) {
+  const spansByRoad = new Map<RoadLine, Span[]>()
+  for (const { sourceIndex, fromM, toM, points } of bridges) {
     // A bridge that a player drew lies on no road line.
     if (sourceIndex === undefined || fromM === undefined || toM === undefined) continue
-    const spans = spansByRoad.get(sourceIndex)
-    if (spans) spans.push({ fromM, toM })
-    else spansByRoad.set(sourceIndex, [{ fromM, toM }])
+    const span = { fromM, toM }
+    const isCarried = (road: RoadLine | undefined) => road && liesOn(road.points, points, span)
+    // The road's place in the list is another one once roads were added or removed.
+    const named = roadLines[sourceIndex]
+    const road = isCarried(named) ? named : roadLines.find(isCarried)
+    if (!road) continue
+    const spans = spansByRoad.get(road)
+    if (spans) spans.push(span)
+    else spansByRoad.set(road, [span])
   }
-  return roadLines.flatMap((road, index) => {
-    const spans = spansByRoad.get(index)
-    if (!spans || road.points.length < 2) return [road]
-    const distances = lineDistances(road.points)
-    return openStretches(distances.at(-1)!, spans).map(([from, to]) => ({
+  return roadLines.flatMap(road => {
+    const spans = spansByRoad.get(road)
+    if (!spans) return [road]
+    return openStretches(lineLength(road.points), spans).map(([from, to]) => ({
       ...road,
-      points: markRingPiece(stretchOf(road.points, distances, from, to), road.points),
+      points: markRingPiece(partOfLine(road.points, from, to), road.points),
     }))
   })
 }
 
-function openStretches(
-  length: number,
-  spans: { fromM: number; toM: number }[],
-): [number, number][] {
+/** Tells whether the bridge still stands on that stretch of the line. */
+function liesOn(line: Line, bridge: Line, { fromM, toM }: Span): boolean {
+  if (line.length < 2 || bridge.length < 2) return false
+  const stretch = partOfLine(line, fromM, toM)
+  return [0, -1].every(end => {
+    const [x, y] = bridge.at(end)!
+    const [lineX, lineY] = stretch.at(end)!
+    return Math.hypot(lineX - x, lineY - y) <= sameSpotM
+  })
+}
+
+function openStretches(length: number, spans: readonly Span[]): [number, number][] {
   const stretches: [number, number][] = []
   let cursor = 0
   for (const { fromM, toM } of [...spans].sort((a, b) => a.fromM - b.fromM)) {
@@ -41,24 +64,4 @@ function openStretches(
   }
   if (length - cursor >= shortestPieceM) stretches.push([cursor, length])
   return stretches
-}
-
-function stretchOf(line: Line, distances: readonly number[], from: number, to: number): Line {
-  return [
-    pointAtDistance(line, distances, from),
-    ...line.filter((_, index) => distances[index]! > from && distances[index]! < to),
-    pointAtDistance(line, distances, to),
-  ]
-}
-
-function pointAtDistance(line: Line, distances: readonly number[], distance: number): Point {
-  const end = distances.findIndex(
-    (reached, index) => index > 0 && reached > distances[index - 1]! && reached >= distance,
-  )
-  if (end < 0) return [...line.at(-1)!]
-  const [ax, ay] = line[end - 1]!
-  const [bx, by] = line[end]!
-  const start = distances[end - 1]!
-  const t = (distance - start) / (distances[end]! - start)
-  return [ax + (bx - ax) * t, ay + (by - ay) * t]
 }

@@ -1,7 +1,7 @@
 import { pointInAnyRing, samePoint } from '../sources/canvas-geometry'
 import type { CurveRecord } from '../sources/document'
+import { nodeDistances } from '../sources/line-distance'
 import type { Line, Point, Ring } from '../sources/point'
-import { lineDistances } from './line-distances'
 import { type LineStretch, lineStretch } from './line-stretch'
 
 /** Shorter pieces are where a stream's end was drawn just past the shore. */
@@ -18,7 +18,7 @@ export function splitStreamAtWater(
   curve?: CurveRecord | null,
 ): LineStretch[] | undefined {
   if (lakes.length === 0) return undefined
-  const distances = lineDistances(line)
+  const distances = nodeDistances(line)
   const dry: { from: number; to: number }[] = []
   let isWet = false
   for (let index = 1; index < line.length; index++) {

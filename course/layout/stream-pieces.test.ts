@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { nodeDistances } from '../sources/line-distance'
 import type { Line, Point } from '../sources/point'
-import { lineDistances } from './line-distances'
 import { lineStretch } from './line-stretch'
 import { mergeStreamPieces, StreamPieceError } from './merge-stream-pieces'
 
@@ -27,7 +27,7 @@ const curve = {
 }
 
 test('pieces of a curved stream lie on its curve and go back into it unchanged', () => {
-  const distances = lineDistances(stream)
+  const distances = nodeDistances(stream)
   const at = (node: number) => distances[node]!
   const pieces = [
     lineStretch(stream, distances, 0, at(1) + 5, curve),

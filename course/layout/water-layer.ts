@@ -20,6 +20,8 @@ import { addWaterAreas } from './water-area-layers'
 interface WaterLayerInput {
   waterRings: readonly Ring[]
   oceanRings: readonly Ring[]
+  /** The lakes that streams run through, when they are not the ones drawn here. */
+  lakeRings?: readonly Ring[] | null
   islandRings: readonly Ring[]
   waterwayLines: readonly WaterwayLine[]
   /** Ground fine enough to find the beds of streams in. */
@@ -31,7 +33,7 @@ export function addWaterLayer(build: BuildContext, input: WaterLayerInput): void
   if (waterRings.length === 0 && waterwayLines.length === 0) return
   const layer = addLayer(build, 'OSM Water')
   const oceans = new Set(oceanRings)
-  const lakesNear = ringsNear(waterRings.filter(ring => !oceans.has(ring)))
+  const lakesNear = ringsNear(input.lakeRings ?? waterRings.filter(ring => !oceans.has(ring)))
   const islandsNear = ringsNear(islandRings)
 
   for (const stream of waterwayLines) {

@@ -1,27 +1,18 @@
 /** The program's own data of a building, kept as JSON text in its tag "teskgolf:building". */
+import { type RoofTagKey, roofTagKeys } from '../catalogs/roof-tags'
 import { isPlainObject } from './json-value'
 import { isUuidText } from './uuid-text'
 
 export type BuildingRecord = {
   id: string
-  measured?: BuildingMeasuredKey[]
-  edited?: BuildingMeasuredKey[]
+  measured?: RoofTagKey[]
+  edited?: RoofTagKey[]
   title?: string
   mesh?: string
   scheme?: string
   type?: string
   spacingCm?: number
 }
-
-export const buildingMeasuredKeys = [
-  'height',
-  'roof:shape',
-  'roof:angle',
-  'roof:direction',
-  'roof:height',
-] as const
-
-export type BuildingMeasuredKey = (typeof buildingMeasuredKeys)[number]
 
 const longestWord = 64
 const spacingRange = { min: 1, max: 100_000 }
@@ -57,7 +48,7 @@ function parseRecord(text: string | undefined): Record<string, unknown> | undefi
 
 function measuredKeys(stored: Record<string, unknown>, field: 'measured' | 'edited') {
   const list = stored[field]
-  const known = Array.isArray(list) ? list.filter(key => buildingMeasuredKeys.includes(key)) : []
+  const known = Array.isArray(list) ? list.filter(key => roofTagKeys.includes(key)) : []
   return known.length > 0 ? { [field]: known } : {}
 }
 

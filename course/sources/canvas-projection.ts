@@ -58,11 +58,11 @@ export function makeCanvasProjector(
   shift?: CanvasShift | null,
 ): Projector {
   const { converter, scale, east, north } = canvasConverter(params)
-  const x0 = canvasSize / 2 + (shift?.x ?? 0)
-  const y0 = canvasSize / 2 - (shift?.y ?? 0)
+  const half = canvasSize / 2
+  const { x: shiftX, y: shiftY } = shift ?? { x: 0, y: 0 }
   return (lon, lat) => {
     const [e, n] = converter.forward([lon, lat])
-    return [x0 + (e - east) * scale, y0 - (n - north) * scale]
+    return [half + (e - east) * scale + shiftX, half - (n - north) * scale - shiftY]
   }
 }
 

@@ -104,6 +104,8 @@ export type ShapeRef = {
   shapeId: string
   ring: number
   origin?: string
+  /** Traced on the ground survey, so the map's offset does not apply. */
+  surveyed?: true
   edited?: true
   /** Counts the pieces when a ring was cut into several. */
   piece?: number

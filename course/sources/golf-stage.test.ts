@@ -183,7 +183,20 @@ test('shapes from the ground survey stand without the map offset', () => {
     [1000, 0],
   ])
   expect(ringCurveOf(greens[2]!)?.bezierControls?.[0]).toEqual([[1001, 1]])
-  expect(ringShapeOf(greens[0]!)).toEqual({ shapeId: 's', ring: 0 })
+  expect(ringShapeOf(greens[0]!)).toEqual({ shapeId: 's', ring: 0, surveyed: true })
+})
+
+test('a saved curve is kept only while each of its segments is', () => {
+  const closed = square(20)
+  const open = closed.slice(0, -1)
+  const curveOf = (points: Ring) => {
+    const curve = { curveEnabled: true, bezierControls: points.map((): Ring => []) }
+    const shape = stored('green', [], { rings: [{ role: 'outer', points, curve }] })
+    return ringCurveOf(buildOsmGolf([shape], project).greens[0]!)
+  }
+  expect(curveOf(closed)).toBeDefined()
+  expect(curveOf(open)).toBeDefined()
+  expect(curveOf([open[0]!, ...open])).toBeUndefined()
 })
 
 test('ground lies in the order it is painted', () => {

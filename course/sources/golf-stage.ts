@@ -33,13 +33,8 @@ const slotOfSurface = new Map<string, SurfaceSlot>([
   ['fringe', 'fringes'],
 ])
 
-export function buildOsmGolf(
-  shapes: readonly GolfShape[],
-  project: Projector,
-  projectGround: Projector = project,
-  canvasKey?: string,
-): OsmGolf {
-  const golf: OsmGolf = {
+export function emptyGolf(): OsmGolf {
+  return {
     tees: [],
     greens: [],
     fairways: [],
@@ -52,6 +47,15 @@ export function buildOsmGolf(
     holes: [],
     pins: [],
   }
+}
+
+export function buildOsmGolf(
+  shapes: readonly GolfShape[],
+  project: Projector,
+  projectGround: Projector = project,
+  canvasKey?: string,
+): OsmGolf {
+  const golf = emptyGolf()
   const canvas: GolfCanvas = { project, projectGround, canvasKey }
   for (const shape of shapes) addShape(golf, shape, ringPlacer(shape, canvas))
   golf.holes.sort((a, b) => (a.number || 99) - (b.number || 99))
@@ -110,6 +114,7 @@ function placeRing(
       shapeId: shape.id,
       ring: shape.rings.indexOf(ring),
       ...(shape.origin && { origin: shape.origin }),
+      ...(shape.measured === 'lidar' && { surveyed: true }),
     })
   }
   setRingCurve(placed, placer.curveOf(ring))
@@ -194,7 +199,7 @@ function addSurface(golf: OsmGolf, slot: SurfaceSlot, shape: GolfShape, placer: 
     copyRingProvenance(outer, placed)
     setRingOsmRef(outer, shape.sourceRef)
     // Only the closing point went, so every segment still has its controls.
-    if (!ringCurveOf(outer) && outer.length === placed.length - 1) {
+    if (!ringCurveOf(outer) && isClosedRing(placed) && outer.length === placed.length - 1) {
       setRingCurve(outer, ringCurveOf(placed))
     }
     golf[slot].push(outer)

@@ -45,6 +45,7 @@ function bandsOf(shape: GolfShape, canvas: GolfCanvas): GroundBandSource[] {
     shapeId: shape.id,
     ring: 0,
     ...(shape.origin && { origin: shape.origin }),
+    ...(shape.measured === 'lidar' && ({ surveyed: true } as const)),
     ...(shape.edited && ({ edited: true } as const)),
   }
   return subtractRingsOrKeep(outer, holes).map((points, piece) => {

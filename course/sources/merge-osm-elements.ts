@@ -4,12 +4,12 @@
  * they repeat.
  */
 import { pointInRing } from '../catalogs/point-in-ring'
+import { metresPerDegree, metresPerLonDegree } from '../degree-length'
 import { pointSegmentDistance, ringCentroid } from './canvas-geometry'
 import { isClosedRing, type OsmElement, osmPoints } from './osm-element'
 import { elementOsmRef } from './osm-ref'
 import type { Line, Point, Ring } from './point'
 
-const metresPerDegree = 111_320
 const cellDegrees = 0.0005
 
 const nodeReachM = 10
@@ -206,7 +206,7 @@ function liesOnEdges(ring: Ring, other: Ring): boolean {
 
 function isNearLine(point: Point, line: Line, reachM: number): boolean {
   const [lon, lat] = point
-  const perLon = metresPerDegree * Math.cos((lat * Math.PI) / 180)
+  const perLon = metresPerLonDegree(lat)
   const local = (p: Point): Point => [(p[0] - lon) * perLon, (p[1] - lat) * metresPerDegree]
   return line.some((end, index) => {
     const start = line[index - 1]
@@ -215,6 +215,6 @@ function isNearLine(point: Point, line: Line, reachM: number): boolean {
 }
 
 function nodeDistance([lon, lat]: Point, [entryLon, entryLat]: Point): number {
-  const perLon = metresPerDegree * Math.cos((entryLat * Math.PI) / 180)
+  const perLon = metresPerLonDegree(entryLat)
   return Math.hypot((lon - entryLon) * perLon, (lat - entryLat) * metresPerDegree)
 }

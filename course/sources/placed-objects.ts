@@ -5,7 +5,7 @@
 import { furnitureTypeOf } from '../catalogs/furniture'
 import { pointInRing } from '../catalogs/point-in-ring'
 import type { LayoutFeature } from '../layout/records'
-import { ringSignedArea } from './canvas-geometry'
+import { ringBounds, ringSignedArea } from './canvas-geometry'
 import type { OsmTags } from './osm-element'
 import type { Line, Point, Ring } from './point'
 import { seededRandom } from './seeded-random'
@@ -88,10 +88,7 @@ export function scatterPlacements(
   const spacing = usableSpacing(spacingM)
   const room = Math.round(Math.abs(ringSignedArea(ring)) / spacing ** 2)
   const target = Math.min(Math.max(room, 1), mostPlacements)
-  const xs = ring.map(([x]) => x)
-  const ys = ring.map(([, y]) => y)
-  const [minX, maxX] = [Math.min(...xs), Math.max(...xs)]
-  const [minY, maxY] = [Math.min(...ys), Math.max(...ys)]
+  const { minX, maxX, minY, maxY } = ringBounds(ring)
 
   const placements: Placement[] = []
   for (let tries = target * triesPerPlacement; tries > 0 && placements.length < target; tries--) {

@@ -1,13 +1,11 @@
+import { heldMetresPerLonDegree, metresPerDegree } from '../degree-length'
 import type { Frame } from './document'
 import type { Point } from './point'
 import type { LonLatBox } from './source-provider'
 
-const metresPerDegree = 111_320
-
 /** The square of that side around the centre. */
 export function lonLatBoxAround([lon, lat]: Readonly<Point>, sizeM: number): LonLatBox {
-  const perLon = metresPerDegree * Math.max(0.1, Math.cos((lat * Math.PI) / 180))
-  const east = sizeM / 2 / perLon
+  const east = sizeM / 2 / heldMetresPerLonDegree(lat)
   const north = sizeM / 2 / metresPerDegree
   return { minLon: lon - east, minLat: lat - north, maxLon: lon + east, maxLat: lat + north }
 }

@@ -88,8 +88,7 @@ export async function readMapContext(options: MapContextOptions): Promise<OsmCtx
     options.noOsmTrees,
     { trees: [], forests: [] },
     async () => projectTrees(await readTrees(source), project, box),
-    ({ trees, forests }) =>
-      trees.length + forests.filter(({ points }) => points.length >= 3).length,
+    countWood,
   )
   const water = await run(
     'water',
@@ -147,10 +146,14 @@ export async function readMapContext(options: MapContextOptions): Promise<OsmCtx
     bridges: bridgesFromLines(bridgeRoads, project),
     bridgeAreas: infrastructure.bridgeAreas,
     omitVectorWater: water.rings.length + water.oceanRings.length + water.lines.length > 0,
-    omitVectorTrees: wood.trees.length + wood.forests.length > 0,
+    omitVectorTrees: countWood(wood) > 0,
     omitVectorPaths: roads.length > 0,
     clipBounds: box,
   }
+}
+
+function countWood({ trees, forests }: ReturnType<typeof projectTrees>): number {
+  return trees.length + forests.filter(({ points }) => points.length >= 3).length
 }
 
 function clipRings(rings: readonly Ring[], box: AxisBox): Ring[] {

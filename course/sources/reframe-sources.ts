@@ -1,20 +1,44 @@
 /** Moves prepared sources onto another canvas, or to another alignment with the map. */
 import { canvasBox } from './canvas-geometry'
 import { makeCanvasProjector, makeCanvasUnprojector, sameFrame } from './canvas-projection'
-import type { CurveRecord, Frame, PointList, PreparedSources, SourceUnit } from './document'
-import { isPair, isPlainObject, type JsonRecord, mapRecord } from './json-value'
+import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
+import { isPlainObject, type JsonRecord, mapRecord } from './json-value'
 import type { Point } from './point'
+import {
+  landmarkDatum,
+  landmarksSlot,
+  parkingSlot,
+  pointSlotDatum,
+  projectCurve,
+  withSlotPoint,
+} from './slot-datum'
+import { collectPointListRefs } from './source-refs'
+
+const waterwaySlot = 'osmCtx.waterwayLines'
 
 type Transform = (point: Point) => Point
 
 /** Entries that come from the player or the ground, and so never follow the map's offset. */
-export type PlayerIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
+export type GroundIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
 
-const slotsWithPoint = new Set<string>([
-  'osmCtx.osmTreePoints',
-  'osmCtx.landmarks',
-  'canopyTreePoints',
-])
+/** What players drew or placed, and what was measured on the ground itself. */
+export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
+  const parking = units.filter(({ slot }) => slot === parkingSlot)
+  const groundLists = collectPointListRefs(parking.map(({ value }) => value))
+  for (const { id, shape } of pointLists) {
+    if (shape?.origin === 'player' || shape?.surveyed) groundLists.add(id)
+  }
+  const isOnGround = ({ slot, value }: SourceUnit) => {
+    if (slot === 'referenceImages') return true
+    if (slot === landmarksSlot) return landmarkDatum(value) === 'ground'
+    const lists = [...collectPointListRefs(value)]
+    return lists.length > 0 && lists.every(id => groundLists.has(id))
+  }
+  return {
+    pointLists: groundLists,
+    units: new Set(units.filter(isOnGround).map(({ id }) => id)),
+  }
+}
 
 export function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
   const unproject = makeCanvasUnprojector(from, from.canvasSize)
@@ -33,17 +57,17 @@ export function reframePreparedSources(
   sources: PreparedSources,
   from: Frame,
   to: Frame,
-  playerIds: PlayerIds,
+  groundIds: GroundIds,
 ): PreparedSources {
   if (sameFrame(from, to)) return sources
   const { osm, player } = frameTransforms(from, to)
   const clipBounds = canvasBox(to.canvasSize, to.outerCanvasSize, 2)
   return {
     ...sources,
-    context: withClipBounds(sources.context, clipBounds),
-    units: sources.units.map(unit => moveUnit(unit, playerIds.units.has(unit.id) ? player : osm)),
+    context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
+    units: sources.units.map(unit => moveUnit(unit, groundIds.units.has(unit.id) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
-      movePointList(list, playerIds.pointLists.has(list.id) ? player : osm),
+      movePointList(list, groundIds.pointLists.has(list.id) ? player : osm),
     ),
   }
 }
@@ -51,12 +75,8 @@ export function reframePreparedSources(
 /** Most units hold their points in point lists; these few hold coordinates themselves. */
 function moveUnit(unit: SourceUnit, move: Transform): SourceUnit {
   const { slot, value } = unit
-  if (slot === 'osmGolf.pins') return isPair(value) ? { ...unit, value: move(value) } : unit
-  if (!isPlainObject(value)) return unit
-  if (slotsWithPoint.has(slot) && isPair(value.point)) {
-    return { ...unit, value: { ...value, point: move(value.point) } }
-  }
-  if (slot === 'osmCtx.waterwayLines' && Array.isArray(value.widthSamples)) {
+  if (pointSlotDatum(slot, value)) return { ...unit, value: withSlotPoint(slot, value, move) }
+  if (slot === waterwaySlot && isPlainObject(value) && Array.isArray(value.widthSamples)) {
     const widthSamples = value.widthSamples.map(([x, y, width]) => [...move([x, y]), width])
     return { ...unit, value: { ...value, widthSamples } }
   }
@@ -68,7 +88,7 @@ function movePointList(list: PointList, move: Transform): PointList {
   return {
     ...list,
     points: list.points.map(move),
-    ...(curve && { curve: moveCurve(curve, move) }),
+    ...(curve && { curve: projectCurve(curve, move) }),
     // The shore finds its nodes by their coordinates.
     ...(water?.stretches && {
       water: {
@@ -79,9 +99,14 @@ function movePointList(list: PointList, move: Transform): PointList {
   }
 }
 
-function moveCurve(curve: CurveRecord, move: Transform): CurveRecord {
-  if (!curve.bezierControls) return curve
-  return { ...curve, bezierControls: curve.bezierControls.map(controls => controls.map(move)) }
+/** Rocks belong to no slot and have no points: each holds its own place. */
+function withRocksMoved(context: JsonRecord, move: Transform): JsonRecord {
+  if (!Array.isArray(context.rocks)) return context
+  const rocks = context.rocks.map(rock => {
+    const [x, y] = move([rock.x, rock.y])
+    return { ...rock, x, y }
+  })
+  return { ...context, rocks }
 }
 
 function withClipBounds(context: JsonRecord, clipBounds: object): JsonRecord {

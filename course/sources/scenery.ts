@@ -1,4 +1,6 @@
 /** The yards, paths and placed buildings around a course, stored in longitude and latitude. */
+import { metresPerDegree, metresPerLonDegree } from '../degree-length'
+import { openRing } from './canvas-geometry'
 import { makeCanvasProjector } from './canvas-projection'
 import type { Frame } from './document'
 import type { Line, Point, Projector } from './point'
@@ -59,7 +61,7 @@ export function projectScenery(
     })),
     shapes: shapes.map(({ kind, coords, ref, style, widthM, plaza, edges, pad }) => ({
       kind,
-      points: projectAll(kind === 'lot' ? withoutRepeat(coords) : coords),
+      points: projectAll(kind === 'lot' ? openRing(coords) : coords),
       ref,
       ...(style !== undefined && style !== null && { style }),
       ...(typeof widthM === 'number' && { widthM }),
@@ -78,22 +80,25 @@ export function projectScenery(
   }
 }
 
-function withoutRepeat(ring: Line): Line {
-  const [first] = ring
-  const last = ring.at(-1)
-  const isClosed = ring.length >= 2 && first![0] === last![0] && first![1] === last![1]
-  return isClosed ? ring.slice(0, -1) : ring
+/** Out-of-bounds lines follow the fences of the yards around a course. */
+export function yardFenceLines(
+  scenery: StoredScenery | null | undefined,
+  frame: Parameters<typeof projectScenery>[1],
+): Line[] {
+  const fences = scenery?.shapes.filter(
+    ({ kind, coords }) => kind === 'fence' && coords.length >= 2,
+  )
+  if (!fences?.length) return []
+  const { shapes } = projectScenery({ pieces: [], shapes: fences, placements: [] }, frame)
+  return shapes.map(({ points }) => points)
 }
-
-const metresPerDegree = 111_320
 
 /** The way on the canvas of a bearing clockwise from north. */
 export function bearingVector([lon, lat]: Point, bearingDeg: number, project: Projector): Point {
   const bearing = (bearingDeg * Math.PI) / 180
-  const perLon = metresPerDegree * Math.cos((lat * Math.PI) / 180)
   const [x, y] = project(lon, lat)
   const [aheadX, aheadY] = project(
-    lon + (10 * Math.sin(bearing)) / perLon,
+    lon + (10 * Math.sin(bearing)) / metresPerLonDegree(lat),
     lat + (10 * Math.cos(bearing)) / metresPerDegree,
   )
   const length = Math.hypot(aheadX - x, aheadY - y) || 1

@@ -2,7 +2,8 @@
  * The world grid of terrain tiles. Level 0 is the finest; each level doubles the
  * tile's side. Rows hold fewer tiles toward the poles, so tiles stay nearly square.
  */
-import type { Point } from './point'
+import { metresPerDegree } from '../degree-length'
+import type { Projector } from './point'
 
 export interface TerrainTileKey {
   level: number
@@ -20,8 +21,6 @@ export interface TerrainTileBounds {
 export const terrainCells = 256
 export const terrainSamples = terrainCells + 1
 export const coarsestTerrainLevel = 10
-
-const metresPerDegree = 111320
 
 export function terrainRowsPerDegree(level: number): number {
   return 1200 / 2 ** level
@@ -70,18 +69,20 @@ export function terrainCellSizeM(level: number): number {
   return metresPerDegree / terrainRowsPerDegree(level) / terrainCells
 }
 
-/** A tile's south-west corner on the canvas, then its eastward and its northward edge. */
-export type TerrainTileAffine = [number, number, number, number, number, number]
+/** A tile's south-west corner on the canvas, then the ways along its south and west edges. */
+export type TileAffine = [x0: number, y0: number, ex: number, ey: number, nx: number, ny: number]
+
+export function tileAffine(key: TerrainTileKey, project: Projector): TileAffine {
+  const { minLon, maxLon, minLat, maxLat } = terrainTileBounds(key)
+  const [x0, y0] = project(minLon, minLat)
+  const [eastX, eastY] = project(maxLon, minLat)
+  const [northX, northY] = project(minLon, maxLat)
+  return [x0, y0, eastX - x0, eastY - y0, northX - x0, northY - y0]
+}
 
 export function withTerrainTileAffines<T extends { key: TerrainTileKey }>(
   tiles: readonly T[],
-  project: (lon: number, lat: number) => Point,
-): (T & { affine: TerrainTileAffine })[] {
-  return tiles.map(tile => {
-    const { minLon, maxLon, minLat, maxLat } = terrainTileBounds(tile.key)
-    const [x0, y0] = project(minLon, minLat)
-    const [x1, y1] = project(maxLon, minLat)
-    const [x2, y2] = project(minLon, maxLat)
-    return { ...tile, affine: [x0, y0, x1 - x0, y1 - y0, x2 - x0, y2 - y0] }
-  })
+  project: Projector,
+): (T & { affine: TileAffine })[] {
+  return tiles.map(tile => ({ ...tile, affine: tileAffine(tile.key, project) }))
 }

@@ -26,7 +26,7 @@ import { readableRoutings } from './readable-rows'
 import { rocksToCanvas } from './rocks-to-canvas'
 import { setRingOsmRef } from './shape-provenance'
 import type { LonLatBox, SourceProvider } from './source-provider'
-import { type TerrainTileAffine, withTerrainTileAffines } from './terrain-grid'
+import { type TileAffine, withTerrainTileAffines } from './terrain-grid'
 import type { EncodedTerrainTile } from './terrain-tile'
 import { TerrainTileSet } from './terrain-tile-set'
 import type { TraceInput } from './trace-input'
@@ -50,7 +50,7 @@ export type TraceResult = {
   mapUnread?: string
 }
 
-type PlacedTerrainTile = EncodedTerrainTile & { affine: TerrainTileAffine }
+type PlacedTerrainTile = EncodedTerrainTile & { affine: TileAffine }
 
 type Trace = {
   input: TraceInput

@@ -2,6 +2,7 @@
 import type { MixShare } from '../catalogs/regional-planting-mixes'
 import { speciesIdOf, speciesNumberOf } from '../catalogs/tree-numbers'
 import { mixHasSpecies, treeSpeciesOf } from '../catalogs/tree-species-choice'
+import { metresPerDegree, metresPerLonDegree } from '../degree-length'
 import { treeFlags, unpackTree } from './placed-tree'
 import type { Point } from './point'
 import type { TreeRecord } from './tree-tile-codec'
@@ -82,8 +83,6 @@ function readableTrees(row: TreeTileRow): TreeRecord[] {
   }
 }
 
-const metresPerDegree = 111320
-
 /** The closest tree within reach, in metres. */
 export function nearestTreeId(
   rows: readonly TreeTileRow[],
@@ -91,7 +90,7 @@ export function nearestTreeId(
   lat: number,
   reach = 1.5,
 ): string | null {
-  const metresPerLon = metresPerDegree * Math.cos((lat * Math.PI) / 180)
+  const metresPerLon = metresPerLonDegree(lat)
   // Far north a metre is many more degrees of longitude than of latitude.
   const lonMargin = (2 * reach) / metresPerLon
   const latMargin = (2 * reach) / metresPerDegree

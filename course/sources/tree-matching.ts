@@ -9,6 +9,7 @@ import {
   regionForestTypes,
 } from '../catalogs/crown-model'
 import type { ForestType } from '../catalogs/crown-surveys'
+import { metresPerLonDegree } from '../degree-length'
 import type { PlacedTree, TreeSource } from './placed-tree'
 import { plantingRegionAt } from './planting-region'
 import { PointGrid } from './point-grid'
@@ -26,7 +27,7 @@ interface MeasuredTree extends LocatedTree {
 export type CrownCandidate = MeasuredTree & { source?: TreeSource }
 
 export function localMetres({ lon, lat }: LocatedTree, lat0: number) {
-  return { x: lon * 111320 * Math.cos((lat0 * Math.PI) / 180), y: lat * 110574 }
+  return { x: lon * metresPerLonDegree(lat0), y: lat * 110574 }
 }
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))

@@ -1,54 +1,48 @@
 /**
- * The world-wide grid of tree tiles: 1200 rows per degree of latitude, with as many
- * columns as keep tiles about square. A tree stands on one of 16384 steps per axis.
+ * Tree tiles lie on the finest grid of terrain tiles: 1200 rows per degree of latitude, with
+ * as many columns as keep tiles about square. A tree stands on one of 16384 steps per axis.
  */
+import {
+  type TerrainTileBounds,
+  type TerrainTileKey,
+  terrainColumnCount,
+  terrainRowsPerDegree,
+  terrainTileBounds,
+  terrainTileKeyAt,
+  worldFraction,
+} from './terrain-grid'
+
 export interface TreeTileKey {
   y: number
   x: number
 }
 
-export interface TreeTileBounds {
-  minLon: number
-  maxLon: number
-  minLat: number
-  maxLat: number
-}
-
-const rowsPerDegree = 1200
-const firstRow = -90 * rowsPerDegree
-const lastRow = 90 * rowsPerDegree - 1
+const level = 0
+const rowsPerDegree = terrainRowsPerDegree(level)
 const steps = 16384
 
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+export function terrainKeyOf({ y, x }: TreeTileKey): TerrainTileKey {
+  return { level, y, x }
+}
 
 /** The number of columns in a row. */
 export function treeTileColumns(row: number): number {
-  const middle = (((row + 0.5) / rowsPerDegree) * Math.PI) / 180
-  return Math.max(1, Math.round(360 * rowsPerDegree * Math.cos(middle)))
+  return terrainColumnCount(level, row)
 }
 
-export function treeTileBounds({ y, x }: TreeTileKey): TreeTileBounds {
-  const columns = treeTileColumns(y)
-  return {
-    minLon: (x / columns) * 360 - 180,
-    maxLon: ((x + 1) / columns) * 360 - 180,
-    minLat: y / rowsPerDegree,
-    maxLat: (y + 1) / rowsPerDegree,
-  }
+export function treeTileBounds(tile: TreeTileKey): TerrainTileBounds {
+  return terrainTileBounds(terrainKeyOf(tile))
 }
 
 export function treeTilePosition(lon: number, lat: number) {
-  const y = clamp(Math.floor(lat * rowsPerDegree), firstRow, lastRow)
-  const columns = treeTileColumns(y)
-  const turn = (lon + 180) / 360
-  const column = (turn - Math.floor(turn)) * columns
-  const x = Math.min(columns - 1, Math.floor(column))
-  const north = clamp(lat * rowsPerDegree - y, 0, 1)
-  return {
-    tile: { y, x },
-    xq: clamp(Math.floor((column - x) * steps), 0, steps - 1),
-    yq: Math.min(steps - 1, Math.floor(north * steps)),
-  }
+  const { y, x } = terrainTileKeyAt(level, lon, lat)
+  const east = worldFraction(lon) * treeTileColumns(y) - x
+  const north = lat * rowsPerDegree - y
+  return { tile: { y, x }, xq: stepAt(east), yq: stepAt(north) }
+}
+
+function stepAt(fraction: number): number {
+  return Math.min(steps - 1, Math.max(0, Math.floor(fraction * steps)))
 }
 
 /** How far into its tile a step's centre lies, from 0 to 1. */

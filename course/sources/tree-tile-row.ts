@@ -1,11 +1,9 @@
 /** Tree tiles as they are stored and handed around, and their place on the canvas. */
 import type { AxisBox } from './map-context'
 import type { Point, Projector } from './point'
+import { type TileAffine, tileAffine } from './terrain-grid'
 import { decodeTreeTile, encodeTreeTile, type TreeRecord } from './tree-tile-codec'
-import { stepFraction, treeTileBounds } from './tree-tile-grid'
-
-/** The tile's south-west corner on the canvas, then the ways along its south and west edges. */
-export type TileAffine = [x0: number, y0: number, ex: number, ey: number, nx: number, ny: number]
+import { stepFraction, terrainKeyOf } from './tree-tile-grid'
 
 export interface TreeTileRow {
   tileY: number
@@ -45,13 +43,10 @@ export function withTreeTileAffines(
   rows: readonly TreeTileRow[],
   project: Projector,
 ): PlacedTileRow[] {
-  return rows.map(row => {
-    const { minLon, maxLon, minLat, maxLat } = treeTileBounds({ y: row.tileY, x: row.tileX })
-    const [x0, y0] = project(minLon, minLat)
-    const [eastX, eastY] = project(maxLon, minLat)
-    const [northX, northY] = project(minLon, maxLat)
-    return { ...row, affine: [x0, y0, eastX - x0, eastY - y0, northX - x0, northY - y0] }
-  })
+  return rows.map(row => ({
+    ...row,
+    affine: tileAffine(terrainKeyOf({ y: row.tileY, x: row.tileX }), project),
+  }))
 }
 
 export function treeCanvasPosition(affine: Readonly<TileAffine>, xq: number, yq: number): Point {

@@ -2,6 +2,7 @@
  * Cuts the shores of lakes, rivers and their islands into runs of one look each, every
  * run walked with the water on its left.
  */
+import { openRing, ringSignedArea } from './canvas-geometry'
 import type { WaterBankType, WaterEdgeType, WaterRecord, WaterStretch } from './document'
 import type { Line, Point, Ring } from './point'
 
@@ -119,15 +120,8 @@ export function waterEdgeRuns(
 
 /** The ring's nodes, once each, in the order that keeps the water on the left. */
 function orientedNodes(ring: Ring, isIsland: boolean): Line {
-  const first = ring[0]!
-  const last = ring.at(-1)!
-  const nodes = first[0] === last[0] && first[1] === last[1] ? ring.slice(0, -1) : [...ring]
-  let area = 0
-  for (const [index, [x, y]] of nodes.entries()) {
-    const next = nodes[(index + 1) % nodes.length]!
-    area += x * next[1] - next[0] * y
-  }
-  return area < 0 === !isIsland ? nodes : nodes.reverse()
+  const nodes = openRing(ring)
+  return ringSignedArea(nodes) < 0 === !isIsland ? nodes : nodes.reverse()
 }
 
 function profilesOf(nodes: Line, record: WaterRecord): (WaterEdgeProfile | undefined)[] {

@@ -55,7 +55,7 @@ function drawRiver(map: MapDrawing, dice: Dice) {
     { waterway: 'river', name: 'Alder', 'teskgolf:widths': widths.join(';') },
     river,
   )
-  const bank = river.slice(60, 90)
+  const bank = river.slice(60, 90).map(([x, y]): Point => [x - 15, y])
   const farBank = bank.map(([x, y]): Point => [x + 30, y]).reverse()
   map.area('water', { natural: 'water', water: 'river' }, [...bank, ...farBank])
   for (let pond = 0; pond < 30; pond++) {

@@ -25,6 +25,14 @@ export type Course = DrawnCourse & {
   /** Replies by publish id and account, so that a repeated changeset is taken once. */
   published: Map<string, object>
   mapPolls: number
+  terrain: TerrainState
+}
+
+type TerrainState = {
+  /** Elevation data that players brought themselves. */
+  datasets: object[]
+  build: { id: string; datasetKey: string; isComplete: boolean; record: object } | null
+  view: { detail: object } | null
 }
 
 export type Club = { id: string; name: string; city: string; favouritedBy: Set<string> }
@@ -40,12 +48,12 @@ export function seedCourses(): Course[] {
   })
   const nines = club(4, 'Two Rivers Golf Club')
   return [
-    course(1, club(1, 'Tesk Links'), 'Tesk Links', [4, 3, 5]),
-    course(2, club(2, 'Moorland Park'), 'Moorland Park', [4, 4, 3], { stage: 'waiting' }),
-    course(3, club(3, 'Harbour View'), 'Harbour View', [3, 4, 4], { stage: 'preparing' }),
-    course(4, nines, 'North Nine', [4, 3, 4, 5, 4, 3, 4, 4, 5], { isNine: true }),
-    course(5, nines, 'South Nine', [5, 4, 4, 3, 4, 4, 3, 4, 5], { isNine: true }),
-    course(6, club(6, 'Great Heath'), 'Great Heath', [], drawLarge(uuids(16))),
+    makeCourse(1, club(1, 'Tesk Links'), 'Tesk Links', [4, 3, 5]),
+    makeCourse(2, club(2, 'Moorland Park'), 'Moorland Park', [4, 4, 3], { stage: 'waiting' }),
+    makeCourse(3, club(3, 'Harbour View'), 'Harbour View', [3, 4, 4], { stage: 'preparing' }),
+    makeCourse(4, nines, 'North Nine', [4, 3, 4, 5, 4, 3, 4, 4, 5], { isNine: true }),
+    makeCourse(5, nines, 'South Nine', [5, 4, 4, 3, 4, 4, 3, 4, 5], { isNine: true }),
+    makeCourse(6, club(6, 'Great Heath'), 'Great Heath', [], drawLarge(uuids(16))),
   ]
 }
 
@@ -69,7 +77,7 @@ function drawLarge(nextId: () => string): DrawnCourse {
   }
 }
 
-function course(
+export function makeCourse(
   family: number,
   club: Club,
   name: string,
@@ -103,6 +111,7 @@ function course(
     drafts: new Map(),
     published: new Map(),
     mapPolls: 0,
+    terrain: { datasets: [], build: null, view: null },
     ...more,
   }
 }

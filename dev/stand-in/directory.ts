@@ -29,7 +29,7 @@ const playability = (course: Course) => {
   }
 }
 
-const footprint = (course: Course) => ({
+export const footprint = (course: Course) => ({
   center: latLon(course),
   innerMeters: course.frame.canvasSize,
   outerMeters: course.frame.outerCanvasSize,
@@ -196,23 +196,12 @@ export const directoryRoutes: RouteGroup = {
     },
     'GET /api/directory/:id/geometry': call => {
       const { front, holes } = frontAndBack(call)
-      return {
-        features: holes.map(hole => ({
-          type: 'Feature',
-          geometry: { type: 'LineString', coordinates: hole.line },
-          properties: { kind: 'hole', golf: 'hole', ref: String(hole.number), par: hole.par },
-        })),
-        bounds: null,
-        footprint: footprint(front),
-        buildable: { ok: true, reason: null },
-        onPolygon: true,
-        hasGeometry: true,
-      }
+      return geometryOf(front, holes)
     },
     'GET /api/directory/:id/elevation': ({ state, params }) => {
       const course = findCourse(state, params.id)
       const { center, innerMeters, outerMeters } = footprint(course)
-      return { plan: { center, innerMeters, outerMeters }, groups: [] }
+      return { plan: { center, innerMeters, outerMeters }, groups: course.terrain.datasets }
     },
     'GET /api/directory/:id/user-courses': ({ state, params, account }) => ({
       items: state.publishedCourses
@@ -235,22 +224,7 @@ export const directoryRoutes: RouteGroup = {
     }),
     'GET /api/directory/:id/hole-layout': call => {
       const { front, holes } = frontAndBack(call)
-      return {
-        center: latLon(front),
-        holes: holes.map(layoutHole),
-        tees: ['White'],
-        teeColors: { White: '#ffffff' },
-        canvas: null,
-        surveyOffset: null,
-        shapes: front.golf
-          .filter(({ kind, removed }) => mappedKinds.has(kind) && !removed)
-          .map(({ kind, rings }) => ({
-            golf: kind,
-            rings: rings.map(({ points }) => points),
-            closed: true,
-          })),
-        penaltyAreas: [],
-      }
+      return holeLayoutOf(front, holes)
     },
     'GET /api/directory/:id/runtime-package': call => {
       const { front, back } = frontAndBack(call)
@@ -275,6 +249,36 @@ export const directoryRoutes: RouteGroup = {
     'POST /api/map-layers/courses/:id/trees/store': () => undefined,
   },
 }
+
+export const geometryOf = (course: Course, holes = course.holes) => ({
+  features: holes.map(hole => ({
+    type: 'Feature',
+    geometry: { type: 'LineString', coordinates: hole.line },
+    properties: { kind: 'hole', golf: 'hole', ref: String(hole.number), par: hole.par },
+  })),
+  bounds: null,
+  footprint: footprint(course),
+  buildable: { ok: true, reason: null },
+  onPolygon: true,
+  hasGeometry: true,
+})
+
+export const holeLayoutOf = (course: Course, holes = course.holes) => ({
+  center: latLon(course),
+  holes: holes.map(layoutHole),
+  tees: ['White'],
+  teeColors: { White: '#ffffff' },
+  canvas: null,
+  surveyOffset: null,
+  shapes: course.golf
+    .filter(({ kind, removed }) => mappedKinds.has(kind) && !removed)
+    .map(({ kind, rings }) => ({
+      golf: kind,
+      rings: rings.map(({ points }) => points),
+      closed: true,
+    })),
+  penaltyAreas: [],
+})
 
 const citiesLike = ({ cities }: State, text: string | null) =>
   cities

@@ -219,7 +219,39 @@ export const editorRoutes: RouteGroup = {
         line,
       })),
     }),
-    'GET /api/directory/:id/terrain-build': () => ({ build: null }),
+    'GET /api/directory/:id/provenance': ({ state, params }) => {
+      const { name, club, holes, golf } = findCourse(state, params.id)
+      const yards = holes.reduce((sum, hole) => sum + hole.yards, 0)
+      return {
+        course: { name, source: 'stand-in' },
+        club: { name: club.name, city: club.city },
+        osm: null,
+        osmPlace: null,
+        footprint: null,
+        overrides: [],
+        holes: {
+          total: holes.length,
+          routingSources: null,
+          selectedBy: null,
+          nines: [],
+          parMismatches: [],
+          lengthMismatches: [],
+        },
+        tees: [
+          {
+            gender: 'men',
+            ord: 1,
+            name: 'White',
+            courseRating: null,
+            slopeRating: null,
+            totalYards: yards,
+            parTotal: holes.reduce((sum, { par }) => sum + par, 0),
+            source: 'stand-in',
+          },
+        ],
+        counts: { shapes: golf.length },
+      }
+    },
     'GET /api/directory/:id/editor/canopy-offset': () => ({ player: null, stored: false }),
 
     'GET /api/map-layers/courses/:id/tree-tiles': () => ({ tiles: [] }),

@@ -4,16 +4,23 @@ import type { AddressInfo } from 'node:net'
 import { accountOfToken, authRoutes } from './auth'
 import { BuildEvents } from './build-events'
 import { competitionRoutes } from './competitions'
+import { conversionRoutes } from './conversion'
 import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
 import { layoutPictureRoutes } from './layout-picture'
+import { mergeRoutes } from './merges'
 import { newsRoutes } from './news'
+import { osmRoutes } from './osm'
+import { proposalRoutes } from './proposals'
 import { publishedCourseRoutes } from './published-courses'
+import { revertRoutes } from './reverts'
 import { roundRoutes } from './rounds'
 import { createRouter, type Match, Refusal, Reply, type RouteGroup } from './routing'
 import { seedState } from './state'
 import { supportGroup } from './support'
+import { terrainRoutes } from './terrain'
+import { uploadRoutes } from './uploads'
 
 export type LoggedRequest = {
   method: string
@@ -34,14 +41,21 @@ const telemetryRoutes: RouteGroup = {
 const groups = [
   authRoutes,
   competitionRoutes,
+  conversionRoutes,
   directoryRoutes,
   editorRoutes,
   layoutPictureRoutes,
+  mergeRoutes,
   newsRoutes,
+  osmRoutes,
+  proposalRoutes,
   publishedCourseRoutes,
+  revertRoutes,
   roundRoutes,
   supportGroup,
   telemetryRoutes,
+  terrainRoutes,
+  uploadRoutes,
 ]
 
 export async function startStandIn({ port }: { port: number }) {
@@ -176,10 +190,11 @@ function allowPages(request: IncomingMessage, response: ServerResponse) {
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   for await (const chunk of request) chunks.push(chunk)
-  const text = Buffer.concat(chunks).toString()
-  if (!text) return undefined
+  const bytes = Buffer.concat(chunks)
+  if (bytes.length === 0) return undefined
+  if (request.url?.startsWith('/api/files/')) return bytes
   try {
-    return JSON.parse(text)
+    return JSON.parse(bytes.toString())
   } catch {
     throw new Refusal(400, 'The body is no JSON', 'bad_request')
   }

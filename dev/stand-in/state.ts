@@ -22,6 +22,10 @@ export type State = {
   competitions: CompetitionState
   support: SupportState
   deepRoughLabels: Row[]
+  /** What became of designs of the editor project, by their ids. */
+  conversions: Map<string, { id: string; kept: boolean }>
+  /** Uploaded files by key. */
+  uploads: Map<string, Uint8Array>
   /** Gives the ids of new rows. */
   nextId(kind: string): string
 }
@@ -42,6 +46,8 @@ export function seedState(): State {
     competitions: seedCompetitions(ready!),
     support: seedSupport(),
     deepRoughLabels: [],
+    conversions: new Map(),
+    uploads: new Map(),
     nextId: kind => `${kind}-${++count}`,
   }
 }

@@ -21,7 +21,7 @@ function followUpdate(gate: Gate, event: GateEvent): Gate {
 
 function holdsGate({ status, isLate }: Gate): boolean {
   if (!status) return !isLate
-  if (!status.supported) return false
+  if (status.supported === false) return false
   if (status.state === 'checking') return !isLate
   return ['available', 'downloading', 'downloaded'].includes(status.state)
 }

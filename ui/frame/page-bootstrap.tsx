@@ -5,14 +5,15 @@ import { AppRoutes } from './app-routes'
 import { AuthProvider } from './auth-provider'
 import { RootErrorBoundary } from './errors/root-error-boundary'
 import { queryClient } from './query-client'
+import { reportCrash } from './telemetry/crash-reports'
 import { startTelemetry } from './telemetry/start-telemetry'
 import { ToastHost } from './toast'
 
 /** Starts the page. Not in strict mode: several effects must run only once. */
 export function pageBootstrap(container: HTMLElement) {
   startTelemetry()
-  // The boundaries write their own line for each failure.
-  createRoot(container, { onCaughtError: () => {} }).render(
+  // The boundaries write their own line for each failure, so React's is left out.
+  createRoot(container, { onCaughtError: reportCrash }).render(
     <RootErrorBoundary>
       <QueryClientProvider client={queryClient}>
         <AuthProvider multiAccount>

@@ -1,6 +1,7 @@
 /** Draws a built layout as it stands, bottom layer first, in canvas metres. */
-import { sampleBezierPath } from '../../course/layout/bezier'
+
 import type { EditableLayout, HoleLayout, LayoutFeature } from '../../course/layout/records'
+import { riverOutline } from '../../course/layout/river-outline'
 
 export interface LayoutView {
   /** The canvas point in the middle of the picture. */
@@ -29,15 +30,18 @@ export function drawLayout(
   for (const hole of layouts) drawHole(context, hole, scale)
 }
 
-function pathOf({ points, bezierControls, curveEnabled, renderType }: LayoutFeature): Path2D {
+type Outline = Pick<LayoutFeature, 'points'> & Partial<LayoutFeature>
+
+function pathOf({ points, bezierControls, curveEnabled, renderType }: Outline): Path2D {
   const path = new Path2D()
   const isLine = renderType === 'line'
-  const curve =
-    curveEnabled && bezierControls
-      ? [...sampleBezierPath(points, bezierControls, 8), ...(isLine ? points.slice(-1) : [])]
-      : points
-  for (const [x, y] of curve) path.lineTo(x, y)
-  if (!isLine) path.closePath()
+  const [start, ...others] = points
+  path.moveTo(...start!)
+  for (const [segment, [x, y]] of [...others, ...(isLine ? [] : [start!])].entries()) {
+    const [c1, c2] = (curveEnabled && bezierControls?.[segment]) || []
+    if (c1 && c2) path.bezierCurveTo(...c1, ...c2, x, y)
+    else path.lineTo(x, y)
+  }
   return path
 }
 
@@ -50,6 +54,11 @@ function drawFeature(context: CanvasRenderingContext2D, feature: LayoutFeature, 
     context.arc(x, y, Math.min(pointRadius, 4 / scale), 0, 2 * Math.PI)
     context.fill()
   } else if (renderType === 'line') {
+    const river = riverOutline(feature)
+    if (river) {
+      context.fill(pathOf({ points: river }))
+      return
+    }
     context.lineWidth = strokeWidth
     context.lineJoin = 'round'
     context.lineCap = feature.lineCap ?? 'butt'

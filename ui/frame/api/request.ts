@@ -22,7 +22,8 @@ export type ApiReply<Body> = {
 /** A request the server refused. The message is fit for the user. */
 export class ApiError extends Error {
   override name = 'ApiError'
-  details?: unknown
+  /** There only when the server sent some. */
+  declare details?: unknown
 
   constructor(
     message: string,

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { type StandIn, startStandIn } from '../../../dev/stand-in/start'
-import { getSession } from '../session'
+import { getSession, saveSession } from '../session'
 
 /** The real client against the stand-in server, so that their shapes cannot drift apart. */
 const server: StandIn = await startStandIn({ port: 0 })
@@ -233,4 +233,26 @@ test('a player enters the event that an administrator publishes', async () => {
   expect(started.directoryCourseId).toBe(id)
   const { entries } = await tournamentsApi.leaderboard(division!.eventDivisionId)
   expect(entries.map(({ displayName }) => displayName)).toEqual(['Pia Player'])
+})
+
+test('every endpoint of the client has an answer', async () => {
+  const modules = import.meta.glob<Record<string, unknown>>(['./*.ts', '!./*.test.ts'])
+  await signIn('admin')
+  const session = getSession()!
+  const unknown: string[] = []
+  for (const load of Object.values(modules)) {
+    for (const [group, api] of Object.entries(await load())) {
+      if (!group.endsWith('Api')) continue
+      for (const [name, call] of Object.entries(api as Record<string, (id: string) => unknown>)) {
+        // Some of them end the session.
+        saveSession(session)
+        const error = await Promise.resolve()
+          .then(() => call('no-such-id'))
+          .catch((error: { code?: string }) => error)
+        if ((error as { code?: string } | undefined)?.code === 'unknown_endpoint')
+          unknown.push(`${group}.${name}`)
+      }
+    }
+  }
+  expect(unknown).toEqual([])
 })

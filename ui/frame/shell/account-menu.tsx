@@ -1,13 +1,11 @@
 import { useNavigate } from 'react-router'
 import { Menu, MenuDivider, MenuItem } from '../../kit/menu'
 import { useAuth } from '../auth-provider'
-import type { AuthUser } from '../session'
+import { AccountButton, nameOf } from './account-button'
 import styles from './top-bar.module.css'
 import { useUnsavedGuard } from './unsaved-changes'
 
-const nameOf = (user: AuthUser | undefined) => user?.displayName || user?.email || 'Account'
-
-export function AccountMenu() {
+export default function AccountMenu() {
   const { authState, accounts, switchAccount, logout } = useAuth()
   const { confirmLeave } = useUnsavedGuard()
   const navigate = useNavigate()
@@ -20,18 +18,7 @@ export function AccountMenu() {
   }
 
   return (
-    <Menu
-      align="end"
-      trigger={
-        <button
-          type="button"
-          className={styles.account}
-          title="Your stats, profile, settings and accounts"
-        >
-          <span className={styles.accountName}>{nameOf(user)}</span> ▾
-        </button>
-      }
-    >
+    <Menu align="end" trigger={<AccountButton user={user} />}>
       <MenuItem
         title="Your rounds, handicap and club distances"
         onSelect={() => leaveFor('/app/stats')}

@@ -1,15 +1,19 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, Suspense } from 'react'
 import { Link, NavLink, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../auth-provider'
 import { isWindowsDesktop } from '../bridge'
+import { lazyPage } from '../lazy-page'
 import { useSignInState } from '../sign-in/sign-in-state'
-import { AccountMenu } from './account-menu'
+import { AccountButton } from './account-button'
 import { Logo } from './logo'
 import styles from './top-bar.module.css'
 import { useUnsavedGuard } from './unsaved-changes'
 
+// Half of what the frame weighs, and not needed before its first paint.
+const AccountMenu = lazyPage(() => import('./account-menu'))
+
 export function TopBar() {
-  const { isAuthenticated } = useAuth()
+  const { isAuthenticated, authState } = useAuth()
   return (
     <header className={styles.bar}>
       <GuardedLink to="/app/play" className={styles.home}>
@@ -29,7 +33,9 @@ export function TopBar() {
             </GuardedLink>
             {isWindowsDesktop() && <GuardedLink to="/app/courses">Plotwright</GuardedLink>}
           </nav>
-          <AccountMenu />
+          <Suspense fallback={<AccountButton user={authState?.user} />}>
+            <AccountMenu />
+          </Suspense>
         </>
       ) : (
         <GuestLinks />

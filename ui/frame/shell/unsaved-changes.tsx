@@ -13,7 +13,8 @@ import { Dialog } from '../../kit/dialog'
 /** What a page says about leaving it. */
 export type UnsavedGuard = {
   isDirty: () => boolean
-  save: () => unknown
+  /** Without it the changes can only be kept by staying, or dropped. */
+  save?: () => unknown
   /** Whether an operation runs that leaving would end. */
   isBusy?: () => boolean
   cancelBusy?: () => unknown
@@ -52,7 +53,9 @@ export function useLeaveGuard(guard: UnsavedGuard) {
     () =>
       register({
         isDirty: () => latest.current.isDirty(),
-        save: () => latest.current.save(),
+        get save() {
+          return latest.current.save
+        },
         isBusy: () => latest.current.isBusy?.() ?? false,
         cancelBusy: () => latest.current.cancelBusy?.(),
         get busyMessage() {
@@ -152,6 +155,7 @@ function LeaveDialog({
       </Dialog>
     )
   }
+  const { save } = guard
   return (
     <Dialog
       open
@@ -166,9 +170,11 @@ function LeaveDialog({
           <Button disabled={isWorking} onClick={() => onAnswer(true)}>
             Continue without Saving
           </Button>
-          <Button variant="primary" disabled={isWorking} onClick={() => finish(() => guard.save())}>
-            {isWorking ? 'Saving...' : 'Save and Continue'}
-          </Button>
+          {save && (
+            <Button variant="primary" disabled={isWorking} onClick={() => finish(save)}>
+              {isWorking ? 'Saving...' : 'Save and Continue'}
+            </Button>
+          )}
         </>
       }
     >

@@ -1,6 +1,6 @@
 import type { Bridge } from '../../../bridge/operations'
 import { getSession } from '../session'
-import { setPageCrashReportUser } from './crash-report-user'
+import { setPageCrashReportUser } from './crash-reports'
 import { onFirstInput } from './first-input'
 import { takeNewRoute, watchRouteChanges } from './route'
 

@@ -1,4 +1,5 @@
 import { getBridge } from '../bridge'
+import { startCrashReports } from './crash-reports'
 import { startDesktopTelemetry } from './desktop-telemetry'
 import { startWebTelemetry } from './web-telemetry'
 
@@ -7,6 +8,7 @@ let isStarted = false
 export function startTelemetry(): void {
   if (isStarted) return
   isStarted = true
+  startCrashReports()
   const bridge = getBridge()
   if (bridge) startDesktopTelemetry(bridge)
   else startWebTelemetry()

@@ -2,7 +2,7 @@
 import { buildConfig } from '../build-config'
 import { getSession } from '../session'
 import { type ClientLogLine, captureConsole } from './console-capture'
-import { setPageCrashReportUser } from './crash-report-user'
+import { setPageCrashReportUser } from './crash-reports'
 import { onFirstInput } from './first-input'
 import { lastReportedRoute, takeNewRoute, watchRouteChanges } from './route'
 import { browserLabel, getInstallId, readAttribution } from './visitor'

@@ -1,0 +1,28 @@
+import { pointInAnyRing, ringCentroid } from '../sources/canvas-geometry'
+import type { WaterRecord } from '../sources/document'
+import type { Ring } from '../sources/point'
+import { isInnerBoundary, ringWaterOf } from '../sources/shape-provenance'
+import { type WaterEdgeRun, waterEdgeRuns } from '../sources/water-edges'
+import type { PreparedCourse } from './prepared-layout-options'
+import type { LayoutFeature } from './records'
+import { riverOutline, riverWaterOf } from './river-outline'
+
+/** The shores of a course's waters and islands, and of the rivers that are drawn as lines. */
+export function courseWaterEdges(
+  { osmCtx, osmGolf }: Pick<PreparedCourse, 'osmCtx' | 'osmGolf'>,
+  features: readonly LayoutFeature[],
+): WaterEdgeRun[] {
+  const rivers = new Map<Ring, WaterRecord>()
+  for (const feature of features) {
+    const water = riverWaterOf(feature)
+    const outline = water && riverOutline(feature)
+    if (outline) rivers.set(outline, water)
+  }
+  const boundary = (osmGolf?.courseBoundary ?? []).filter(ring => !isInnerBoundary(ring))
+  return waterEdgeRuns(
+    [...(osmCtx?.waterRings ?? []), ...rivers.keys()],
+    osmCtx?.waterIslandRings ?? [],
+    ring => rivers.get(ring) ?? ringWaterOf(ring),
+    ring => boundary.length === 0 || pointInAnyRing(ringCentroid(ring), boundary),
+  )
+}

@@ -1,0 +1,56 @@
+/** The server's index of OpenStreetMap's golf courses; it knows those of the directory. */
+import type { Course } from './courses'
+import { geometryOf, latLon } from './directory'
+import { notFound, type RouteGroup } from './routing'
+import type { State } from './state'
+
+const firstWay = 9000
+const metresPerDegree = 111_320
+
+function nearby(course: Course, index: number, query: URLSearchParams) {
+  const center = latLon(course)
+  const [lat, lon] = [Number(query.get('lat')), Number(query.get('lon'))]
+  const east = (center.lon - lon) * Math.cos((lat * Math.PI) / 180)
+  const osmId = firstWay + index
+  return {
+    osmType: 'way',
+    osmId,
+    identityId: -osmId,
+    name: course.name,
+    center,
+    bounds: null,
+    holesMapped: course.holes.length,
+    distanceM: Math.round(Math.hypot(center.lat - lat, east) * metresPerDegree),
+    similarity: 1,
+  }
+}
+
+function courseOfWay({ courses }: State, { type, way }: Record<string, string>): Course {
+  const course = type === 'way' ? courses[Number(way) - firstWay] : undefined
+  if (!course) throw notFound('Golf course')
+  return course
+}
+
+export const osmRoutes: RouteGroup = {
+  signedIn: {
+    'GET /api/osm/golf-courses': ({ state, query }) => {
+      const name = (query.get('name') ?? '').toLowerCase()
+      const radiusM = Number(query.get('radiusKm') ?? 25) * 1000
+      const items = state.courses
+        .map((course, index) => nearby(course, index, query))
+        .filter(found => found.distanceM <= radiusM && found.name.toLowerCase().includes(name))
+        .sort((a, b) => a.distanceM - b.distanceM)
+        .slice(0, Number(query.get('limit') ?? 20))
+      return { indexed: true, items }
+    },
+    'GET /api/osm/golf-courses/:type/:way/geometry': ({ state, params }) =>
+      geometryOf(courseOfWay(state, params)),
+    'GET /api/osm/golf-courses/:type/:way/elevation': () => ({
+      groups: [],
+      cached: true,
+      stale: false,
+      searchedAt: null,
+    }),
+    'GET /api/osm/context': () => ({ elements: [] }),
+  },
+}
