@@ -127,7 +127,12 @@ export function sizeFitFilter<Entry extends { species: string }>(
 ): readonly Entry[] {
   const size = [heightM, crownM].find(metres => metres && metres > 0)
   if (!size || entries.length === 0) return entries
-  const factors = entries.map(entry => misfitFactor(entry.species, size))
-  const limit = factors.reduce((least, factor) => Math.min(least, factor)) * equalFactor
+  let least = Number.POSITIVE_INFINITY
+  const factors = entries.map(entry => {
+    const factor = misfitFactor(entry.species, size)
+    if (factor < least) least = factor
+    return factor
+  })
+  const limit = least * equalFactor
   return entries.filter((_, index) => factors[index]! <= limit)
 }

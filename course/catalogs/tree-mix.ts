@@ -104,11 +104,18 @@ export function pickWeighted(
   entries: readonly Readonly<MixShare>[],
   fraction: number,
 ): string | undefined {
-  const weighted = entries.filter(entry => entry.weight > 0)
-  let target = fraction * weighted.reduce((sum, entry) => sum + entry.weight, 0)
-  for (const entry of weighted) {
-    target -= entry.weight
-    if (target < 0) return entry.species
+  let total = 0
+  let last: string | undefined
+  for (const { species, weight } of entries) {
+    if (!(weight > 0)) continue
+    total += weight
+    last = species
   }
-  return weighted.at(-1)?.species
+  let target = fraction * total
+  for (const { species, weight } of entries) {
+    if (!(weight > 0)) continue
+    target -= weight
+    if (target < 0) return species
+  }
+  return last
 }

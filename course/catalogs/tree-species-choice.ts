@@ -104,8 +104,8 @@ function mixOfChoice(text: string): Pool {
 }
 
 function pickable(pool: Pool): Pool {
-  if (pool === allTreeEntries) return pool
-  return pool.filter(entry => entry.weight > 0 && speciesById.has(entry.species))
+  const known = (entry: Readonly<MixShare>) => entry.weight > 0 && speciesById.has(entry.species)
+  return pool.every(known) ? pool : pool.filter(known)
 }
 
 export function pickKnownWeighted(pool: Pool, fraction: number): string | undefined {
@@ -133,6 +133,43 @@ export function singleSpeciesOf(choice: string | null | undefined): string | und
   return speciesByMesh.get(text.startsWith('exact:') ? text.slice('exact:'.length).trim() : text)
 }
 
+interface SpeciesWish {
+  /** In lower case. */
+  words: string[]
+  onTurf: boolean
+  leafType: string
+  broadleafForm: boolean
+}
+
+function entriesFor({ words, onTurf, leafType, broadleafForm }: SpeciesWish, pool: Pool): Pool {
+  let entries = pool
+  const narrow = (test: (species: string) => boolean) => {
+    entries = narrowEntries(entries, test) ?? entries
+  }
+  if (words.length > 0) narrow(species => holdsWord(species, words))
+  else if (onTurf) narrow(species => !isDesertShrub(species))
+
+  if (leafType === 'needleleaved') narrow(isConifer)
+  if (leafType === 'broadleaved') narrow(species => !isConifer(species))
+  if (broadleafForm) narrow(species => !isConifer(species) && !isPalm(species))
+  return entries
+}
+
+// The catalog never changes, and the trees of a course share a few wishes.
+const catalogEntries = new Map<string, Pool>()
+const mostWishes = 1000
+
+function catalogEntriesFor(wish: SpeciesWish): Pool {
+  const key = JSON.stringify(wish)
+  let entries = catalogEntries.get(key)
+  if (!entries) {
+    if (catalogEntries.size >= mostWishes) catalogEntries.clear()
+    entries = entriesFor(wish, allTreeEntries)
+    catalogEntries.set(key, entries)
+  }
+  return entries
+}
+
 /** An empty pool stands for every tree and shrub. */
 export function chooseSpecies(request: SpeciesRequest, pool: Pool): string | undefined {
   const choice = request.choice?.trim() ?? ''
@@ -147,22 +184,17 @@ export function chooseSpecies(request: SpeciesRequest, pool: Pool): string | und
     if (picked) return picked
   }
 
-  let entries = pool.length > 0 ? pool : allTreeEntries
-  const narrow = (test: (species: string) => boolean) => {
-    entries = narrowEntries(entries, test) ?? entries
-  }
   const family = request.family?.trim()
   const words = [...familyWords(choice), ...(family ? [family] : [])].map(word =>
     word.toLowerCase(),
   )
-  if (words.length > 0) narrow(species => holdsWord(species, words))
-  else if (request.onTurf) narrow(species => !isDesertShrub(species))
-
-  const leafType = request.leafType?.trim().toLowerCase()
-  if (leafType === 'needleleaved') narrow(isConifer)
-  if (leafType === 'broadleaved') narrow(species => !isConifer(species))
-  if (request.broadleafForm) narrow(species => !isConifer(species) && !isPalm(species))
-  return pick(entries)
+  const wish = {
+    words,
+    onTurf: request.onTurf ?? false,
+    leafType: request.leafType?.trim().toLowerCase() ?? '',
+    broadleafForm: request.broadleafForm ?? false,
+  }
+  return pick(pool.length > 0 ? entriesFor(wish, pool) : catalogEntriesFor(wish))
 }
 
 /** The tree's own species, else the one drawn for it. */
