@@ -33,6 +33,7 @@ import { addInfrastructureLayer, bandFenceKinds } from './infrastructure-layer'
 import { isSliver } from './is-sliver'
 import { addLandcoverLayer } from './landcover-layer'
 import { addLandmarksLayer } from './landmarks-layer'
+import type { LayerMemory } from './layer-memory'
 import type { LayoutOptions } from './layout-options'
 import { MostlyInside } from './mostly-inside'
 import { addOutOfBoundsLayer } from './out-of-bounds-layer'
@@ -79,8 +80,14 @@ export function buildCourseLayout(
     ),
     sharedEdges,
   })
+  const { clipBounds, groundSettings, nativeGround } = options
+  options.memory?.startBuild(JSON.stringify([canvasSize, clipBounds, groundSettings, nativeGround]))
   const project = makeCanvasProjector(projection, canvasSize)
-  return withSharedEdges(sharedEdges, () => addCourse(build, course, project, options))
+  return withSharedEdges(
+    sharedEdges,
+    () => addCourse(build, course, project, options),
+    options.memory?.fits,
+  )
 }
 
 function addCourse(
@@ -93,6 +100,12 @@ function addCourse(
   const { osmGolf: golf, partOf, landcoverRings = [], roadLines = [], waterRings = [] } = options
   const { infrastructureLines = [], landmarks = [], bridges = [], heightmap } = options
   const context = partOf?.around.osmGolf ?? golf
+
+  const addKept = (
+    name: string,
+    inputs: Parameters<LayerMemory['addLayers']>[2],
+    add: () => void,
+  ) => (options.memory ? options.memory.addLayers(build, name, inputs, add) : add())
 
   const backgroundRings = backgroundRingsOf(course, project, golf, options.synthesizeBackground)
   addBackgroundLayer(build, backgroundRings)
@@ -156,11 +169,14 @@ function addCourse(
   })
 
   const openLines = cutRoadsAtBridges(roadLines, partOf?.around.bridges ?? bridges)
-  addRoadLayers(
-    build,
-    openLines.filter(line => !isSidewalk(line)),
-    golf?.pathLines ?? [],
-    options.cartPathWidthM,
+  const { cartPathWidthM } = options
+  addKept('roads', [roadLines, bridges, golf?.pathLines, [cartPathWidthM]], () =>
+    addRoadLayers(
+      build,
+      openLines.filter(line => !isSidewalk(line)),
+      golf?.pathLines ?? [],
+      cartPathWidthM,
+    ),
   )
   addWaterLayer(build, {
     waterRings,
@@ -174,11 +190,17 @@ function addCourse(
   addGolfSurfaceLayers(build, surfaces?.island, { landcover: paths.island, context })
 
   addBridgesLayer(build, bridges)
-  addHousesLayer(build, [...houses, ...vectorClubhouses(course, project, options)])
+  const buildings = [...houses, ...vectorClubhouses(course, project, options)]
+  const looks = buildings.flatMap(({ points, type }) => [points, type])
+  addKept('houses', [options.houseRings, looks], () => addHousesLayer(build, buildings))
   const power = powerLineSpans(infrastructureLines, landmarks)
-  addLandmarksLayer(build, landmarks, power.yawByLandmark)
-  addInfrastructureLayer(build, infrastructureLines, power)
-  addSidewalksLayer(build, openLines.filter(isSidewalk))
+  addKept('infrastructure', [landmarks, infrastructureLines], () => {
+    addLandmarksLayer(build, landmarks, power.yawByLandmark)
+    addInfrastructureLayer(build, infrastructureLines, power)
+  })
+  addKept('sidewalks', [roadLines, bridges], () =>
+    addSidewalksLayer(build, openLines.filter(isSidewalk)),
+  )
 
   addHazardsLayer(build, golf?.hazards ?? [])
   addWaterPenaltyLayer(build, waterRings, islands.rings)

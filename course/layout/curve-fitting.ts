@@ -20,6 +20,7 @@ import {
   type SharedEdgeIndex,
   sharedEdgeControls,
   sharedEdgeIndex,
+  sharedPointsOf,
   simplifyAroundSharedPoints,
 } from './shared-edges'
 
@@ -31,15 +32,20 @@ export type CurveFit = Pick<
 const tolerance = 0.5
 
 let buildSharedEdges: SharedEdgeIndex | null = null
+let buildFits: FitMemory | undefined
+
+/** Fits of the builds before, by ring. Each holds while the ring's shared points are the same. */
+export type FitMemory = WeakMap<Ring, { shared: string; fit: CurveFit }>
 
 /** While the build runs, every polygon is fitted against the edges in this index. */
-export function withSharedEdges<T>(index: SharedEdgeIndex, build: () => T): T {
-  const outer = buildSharedEdges
+export function withSharedEdges<T>(index: SharedEdgeIndex, build: () => T, fits?: FitMemory): T {
+  const outer = [buildSharedEdges, buildFits] as const
   buildSharedEdges = index
+  buildFits = fits
   try {
     return build()
   } finally {
-    buildSharedEdges = outer
+    ;[buildSharedEdges, buildFits] = outer
   }
 }
 
@@ -105,6 +111,22 @@ export function fitPolygonCurve(
   const cleaned = cleanRing(ring)
   const saved = savedCurveFor(cleaned, ringCurveOf(ring), true)
   if (saved) return saved
+  if (!buildFits || !index) return fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
+  const shared = JSON.stringify([bounds, noSmoothing, sharedPointsOf(cleaned, index)])
+  const known = buildFits.get(ring)
+  if (known?.shared === shared) return known.fit
+  const fit = fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
+  buildFits.set(ring, { shared, fit })
+  return fit
+}
+
+function fitCleanRing(
+  ring: Ring,
+  cleaned: Ring,
+  bounds: AxisBox | null | undefined,
+  index: SharedEdgeIndex | null,
+  noSmoothing: boolean,
+): CurveFit {
   const points = index
     ? simplifyAroundSharedPoints(cleaned, tolerance, index)
     : simplifyRing(cleaned, tolerance)

@@ -3,8 +3,16 @@ import type { Point } from '../sources/point'
 
 const sliverWidth = 2
 
+const slivers = new WeakMap<readonly Point[], boolean>()
+
 /** True when the ring fits between two parallel lines less than two metres apart. */
 export function isSliver(ring: readonly Point[]): boolean {
+  let known = slivers.get(ring)
+  if (known === undefined) slivers.set(ring, (known = fitsBetweenLines(ring)))
+  return known
+}
+
+function fitsBetweenLines(ring: readonly Point[]): boolean {
   const hull = ring.length < 3 ? [] : convexHull(ring)
   if (hull.length < 3) return true
   let smallestArea = Infinity

@@ -4,11 +4,13 @@
  */
 import { applySourceEdits } from '../sources/apply-source-edits'
 import type { CanvasHeightmap } from '../sources/canvas-heightmap'
+import { type DecodeMemory, newDecodeMemory } from '../sources/decode-sources'
 import type { PreparedSources, SourceEdit } from '../sources/document'
 import { type CourseGround, groundHeightmap } from '../sources/ground-heightmap'
 import type { OsmGolf } from '../sources/map-context'
 import type { Line } from '../sources/point'
 import type { TraceInput } from '../sources/trace-input'
+import { LayerMemory } from './layer-memory'
 import { LayoutDiffer, type LayoutPatch } from './layout-patch'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
 import type { EditableLayout, HoleLayout } from './records'
@@ -49,7 +51,23 @@ export type LayoutBuild =
   | { layout: EditableLayout; golf: OsmGolf | null; error: null }
   | { layout: null; golf: null; error: string }
 
-const heightmaps = new WeakMap<BuildCourse, { heightmap: CanvasHeightmap | undefined }>()
+interface CourseMemory {
+  heightmap?: { value: CanvasHeightmap | undefined }
+  decoded: DecodeMemory
+  layers: LayerMemory
+}
+
+/** What one build of a course leaves to the next. */
+const memories = new WeakMap<BuildCourse, CourseMemory>()
+
+function memoryOf(course: BuildCourse): CourseMemory {
+  let memory = memories.get(course)
+  if (!memory) {
+    memory = { decoded: newDecodeMemory(), layers: new LayerMemory() }
+    memories.set(course, memory)
+  }
+  return memory
+}
 
 export function buildLayout(
   course: BuildCourse,
@@ -58,25 +76,21 @@ export function buildLayout(
 ): LayoutBuild {
   try {
     const sources = edits.length > 0 ? applySourceEdits(course.sources, [...edits]) : course.sources
-    const decoded = decodeForLayout(sources)
+    const memory = memoryOf(course)
+    const decoded = decodeForLayout(sources, memory.decoded)
     const golf = (decoded.prepared.osmGolf as OsmGolf | null | undefined) ?? null
     const { input, layouts, yardFences } = course
-    const heightmap = heightmapOf(course)
-    const settings = { input, layouts, nativeGround, yardFences, heightmap }
+    memory.heightmap ??= {
+      value: course.ground ? groundHeightmap(course.ground, input) : undefined,
+    }
+    const heightmap = memory.heightmap.value
+    const options = { memory: memory.layers }
+    const settings = { input, layouts, nativeGround, yardFences, heightmap, options }
     return { layout: layoutOfDecoded(sources, decoded, settings), golf, error: null }
   } catch (error) {
     const message = (error instanceof Error && error.message) || String(error)
     return { layout: null, golf: null, error: message }
   }
-}
-
-function heightmapOf(course: BuildCourse): CanvasHeightmap | undefined {
-  let known = heightmaps.get(course)
-  if (!known) {
-    known = { heightmap: course.ground ? groundHeightmap(course.ground, course.input) : undefined }
-    heightmaps.set(course, known)
-  }
-  return known.heightmap
 }
 
 /** Holds one course and answers every build asked of it with what changed since the last. */

@@ -3,6 +3,7 @@ import type { CanvasHeightmap } from '../sources/canvas-heightmap'
 import type { GroundBandSource, OsmCtx, OsmGolf, TracedBridge } from '../sources/map-context'
 import type { Line, Point, Ring } from '../sources/point'
 import type { GroundMap } from './ground-map-bands'
+import type { LayerMemory } from './layer-memory'
 import type { SharedEdgeIndex } from './shared-edges'
 
 export interface StoredParkingTier {
@@ -46,6 +47,8 @@ export interface LayoutOptions
   /** Also draws the boundaries that the course does not play. */
   unplayedBoundaries?: boolean
   partOf?: PartOfCourse | null
+  /** For whoever builds the same course again and again. */
+  memory?: LayerMemory
 }
 
 /** For a build of a few shapes: the course that they have to fit into. */

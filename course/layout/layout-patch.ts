@@ -29,7 +29,7 @@ export interface OrderEdit {
 }
 
 interface Told {
-  features: Map<string, string>
+  features: Map<string, { feature: LayoutFeature; text: string }>
   sources: Map<string, string>
   order: string[]
   layers: string
@@ -62,9 +62,11 @@ export class LayoutDiffer {
     }
     const features = layout.features.filter(feature => {
       // Names count through the whole course: one new shape would change those of all later ones.
-      const text = JSON.stringify({ ...feature, name: undefined })
-      told.features.set(feature.id, text)
-      return last.features.get(feature.id) !== text
+      const known = last.features.get(feature.id)
+      const text =
+        known?.feature === feature ? known.text : JSON.stringify({ ...feature, name: undefined })
+      told.features.set(feature.id, { feature, text })
+      return known?.text !== text
     })
     const sources = [...layout.sources].filter(([id, source]) => {
       const text = JSON.stringify(source)

@@ -5,7 +5,11 @@
  */
 import type { CanvasHeightmap } from '../sources/canvas-heightmap'
 import type { TreeSetResult } from '../sources/course-tree-set'
-import { type DecodedSources, decodePreparedSources } from '../sources/decode-sources'
+import {
+  type DecodedSources,
+  type DecodeMemory,
+  decodePreparedSources,
+} from '../sources/decode-sources'
 import type { PreparedSources } from '../sources/document'
 import type { Line } from '../sources/point'
 import type { TraceInput } from '../sources/trace-input'
@@ -37,8 +41,8 @@ export function projectSourcesToLayout(
   return layoutOfDecoded(sources, decodeForLayout(sources), settings)
 }
 
-export function decodeForLayout(sources: PreparedSources): DecodedSources {
-  return decodePreparedSources(applyGroundSettingsToLooks(sources))
+export function decodeForLayout(sources: PreparedSources, memory?: DecodeMemory): DecodedSources {
+  return decodePreparedSources(applyGroundSettingsToLooks(sources), memory)
 }
 
 /** For callers that want the decoded sources too; decoding takes as long as many a build. */

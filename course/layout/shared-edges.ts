@@ -73,6 +73,14 @@ export function isSharedPoint(index: SharedEdgeIndex, point: Point): boolean {
   return index.points.has(pointKey(point))
 }
 
+/** All that the index knows about a ring: its shared points and where their shared edges lead. */
+export function sharedPointsOf(ring: Ring, index: SharedEdgeIndex): [number, Point[]?][] {
+  return ring.flatMap((point, place): [number, Point[]?][] => {
+    const key = pointKey(point)
+    return index.points.has(key) ? [[place, index.neighbours.get(key)]] : []
+  })
+}
+
 export function isSharedEdge(index: SharedEdgeIndex, a: Point, b: Point): boolean {
   return index.neighbours.get(pointKey(a))?.some(point => samePoint(point, b)) ?? false
 }

@@ -8,7 +8,7 @@ import type { DecodedSources } from '../sources/decode-sources'
 import type { PreparedSources } from '../sources/document'
 import type { Ring } from '../sources/point'
 import { derivedTraceRoles, type TraceRecord, tracedRecordOf } from '../sources/shape-provenance'
-import { collectPointListRefs } from '../sources/source-refs'
+import { pointListRefsOf } from '../sources/source-refs'
 import type { CourseLayout } from './build-course-layout'
 import { landmarkTypeOf } from './landmarks-layer'
 import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
@@ -80,16 +80,27 @@ export function withStableIds(
     id = freeId(id)
     if (source) featureSources.set(id, source)
     layer?.featureIds.push(id)
-    features.push({ ...feature, id, layerId })
+    features.push(renamedFeature(feature, id, layerId))
   }
   return { layers, features, sources: featureSources }
+}
+
+const renamedFeatures = new WeakMap<LayoutFeature, LayoutFeature>()
+
+/** A feature that was kept from the build before stays the same object here too. */
+function renamedFeature(built: LayoutFeature, id: string, layerId: string): LayoutFeature {
+  const known = renamedFeatures.get(built)
+  if (known?.id === id && known.layerId === layerId) return known
+  const renamed = { ...built, id, layerId }
+  renamedFeatures.set(built, renamed)
+  return renamed
 }
 
 /** For each point list the units that refer to it. */
 function pointListUsers({ units }: PreparedSources): ReadonlyMap<string, string[]> {
   const users = new Map<string, string[]>()
   for (const { id, value } of units) {
-    for (const list of collectPointListRefs(value)) {
+    for (const list of pointListRefsOf(value)) {
       const known = users.get(list)
       if (known) known.push(id)
       else users.set(list, [id])

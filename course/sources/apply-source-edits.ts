@@ -8,7 +8,7 @@ import {
   slotIndexOf,
 } from './document'
 import type { Point } from './point'
-import { collectPointListRefs, unitAliasOf } from './source-refs'
+import { collectPointListRefs, pointListRefsOf, unitAliasOf } from './source-refs'
 
 export class SourceEditError extends Error {
   override name = 'SourceEditError'
@@ -119,7 +119,7 @@ export function applySourceEdits(
   }
 
   const referenced = collectPointListRefs(sources.context)
-  for (const { value } of units) collectPointListRefs(value, referenced)
+  for (const { value } of units) for (const id of pointListRefsOf(value)) referenced.add(id)
   const kept = [...pointLists.values()].filter(list => referenced.has(list.id))
   return { ...sources, units, pointLists: kept }
 }

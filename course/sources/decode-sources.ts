@@ -26,8 +26,9 @@ import {
   setRingWater,
   setRingWaterKind,
   setValueUnitId,
+  valueUnitId,
 } from './shape-provenance'
-import { refOf, slotRefOf, unitAliasOf } from './source-refs'
+import { pointListRefsOf, refOf, slotRefOf, unitAliasOf } from './source-refs'
 import { isWaterKind } from './water-tags'
 
 export type DecodedSources = {
@@ -42,11 +43,26 @@ export function readPreparedSources(document: PreparedSources): JsonRecord {
   return decodePreparedSources(document).prepared
 }
 
-export function decodePreparedSources(document: PreparedSources): DecodedSources {
+/**
+ * What was decoded before, by the entries of the documents it came from. An edited document
+ * shares all but the edited entries with the one before. Whoever passes it on must not change
+ * the rings and values that come out.
+ */
+export type DecodeMemory = {
+  rings: WeakMap<PointList, Ring>
+  values: WeakMap<SourceUnit, { value: unknown; rings: (Ring | undefined)[] }>
+}
+
+export const newDecodeMemory = (): DecodeMemory => ({ rings: new WeakMap(), values: new WeakMap() })
+
+export function decodePreparedSources(
+  document: PreparedSources,
+  memory?: DecodeMemory,
+): DecodedSources {
   if (document.version !== 1) {
     throw new PreparedSourcesError('unknown_version', String(document.version))
   }
-  const rings = decodePointLists(document.pointLists)
+  const rings = decodePointLists(document.pointLists, memory?.rings)
   const referenced = new Set<string>()
 
   function resolve(value: unknown, path: string): unknown {
@@ -72,7 +88,21 @@ export function decodePreparedSources(document: PreparedSources): DecodedSources
     return mapRecord(value, (member, key) => resolve(member, `${path}.${key}`))
   }
 
-  const { valueById, slotLists } = decodeUnits(document.units, resolve)
+  function resolveUnit(unit: SourceUnit): unknown {
+    const path = `${unit.slot}#${unit.id}`
+    if (!memory) return resolve(unit.value, path)
+    const refs = pointListRefsOf(unit.value)
+    const known = memory.values.get(unit)
+    if (known && refs.every((id, index) => rings.get(id) === known.rings[index])) {
+      for (const id of refs) referenced.add(id)
+      return known.value
+    }
+    const value = resolve(unit.value, path)
+    memory.values.set(unit, { value, rings: refs.map(id => rings.get(id)) })
+    return value
+  }
+
+  const { valueById, slotLists } = decodeUnits(document.units, resolveUnit)
   const placed = new Set<string>()
   const pointListIdOf = new Map([...rings].map(([id, ring]) => [ring, id]))
 
@@ -101,19 +131,28 @@ export function decodePreparedSources(document: PreparedSources): DecodedSources
   for (const [id, value] of valueById) {
     if (typeof value !== 'object' || value === null || unitIdOf.has(value)) continue
     unitIdOf.set(value, id)
-    setValueUnitId(value, id)
+    if (valueUnitId(value) !== id) setValueUnitId(value, id)
   }
   return { prepared, pointListIdOf, unitIdOf }
 }
 
-function decodePointLists(pointLists: PointList[]): Map<string, Ring> {
+function decodePointLists(
+  pointLists: PointList[],
+  known?: DecodeMemory['rings'],
+): Map<string, Ring> {
   const rings = new Map<string, Ring>()
   for (const list of pointLists) {
     if (rings.has(list.id)) throw new PreparedSourcesError('duplicate_point_list', list.id)
+    const before = known?.get(list)
+    if (before) {
+      rings.set(list.id, before)
+      continue
+    }
     if (!isPointArray(list.points)) throw new PreparedSourcesError('invalid_point_list', list.id)
     const ring = list.points.map(([x, y]): Point => [x, y])
     restoreProvenance(ring, list)
     rings.set(list.id, ring)
+    known?.set(list, ring)
   }
   return rings
 }
@@ -135,17 +174,18 @@ function restoreProvenance(ring: Ring, list: PointList) {
   setRingPointListId(ring, list.id)
 }
 
-function decodeUnits(units: SourceUnit[], resolve: (value: unknown, path: string) => unknown) {
+function decodeUnits(units: SourceUnit[], resolve: (unit: SourceUnit) => unknown) {
   const valueById = new Map<string, unknown>()
   const slotLists = new Map<SourceSlot, unknown[]>()
-  for (const { id, slot, value } of units) {
+  for (const unit of units) {
+    const { id, slot, value } = unit
     if (valueById.has(id)) throw new PreparedSourcesError('duplicate_unit', id)
     if (slotIndexOf(slot) < 0) throw new PreparedSourcesError('unknown_slot', slot)
     const alias = unitAliasOf(value)
     if (alias !== null && !valueById.has(alias)) {
       throw new PreparedSourcesError('alias_before_its_unit', `${id} -> ${alias}`)
     }
-    const decoded = alias === null ? resolve(value, `${slot}#${id}`) : valueById.get(alias)
+    const decoded = alias === null ? resolve(unit) : valueById.get(alias)
     valueById.set(id, decoded)
     const list = slotLists.get(slot)
     if (list) list.push(decoded)

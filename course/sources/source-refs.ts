@@ -25,6 +25,16 @@ export function collectPointListRefs(value: unknown, into = new Set<string>()): 
   return collectRefs(value, pointListRefOf, into)
 }
 
+const refsOfValues = new WeakMap<object, readonly string[]>()
+
+/** The same for a unit's value. Documents never change, so that each value is searched once. */
+export function pointListRefsOf(value: unknown): readonly string[] {
+  if (typeof value !== 'object' || value === null) return []
+  let refs = refsOfValues.get(value)
+  if (!refs) refsOfValues.set(value, (refs = [...collectPointListRefs(value)]))
+  return refs
+}
+
 export function collectUnitRefs(value: unknown, into = new Set<string>()): Set<string> {
   return collectRefs(value, unitAliasOf, into)
 }

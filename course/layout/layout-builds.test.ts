@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { generateCourse } from '../../dev/course-rows'
+import type { SourceEdit, SourceSlot } from '../sources/document'
+import type { Point } from '../sources/point'
+import { pointListRefsOf } from '../sources/source-refs'
+import { sourcesFromRows } from '../sources/sources-from-rows'
+import { buildLayout, LayoutBuilds } from './layout-builds'
+import { mergeLayoutPatch } from './layout-patch'
+import type { EditableLayout } from './records'
+
+test('a build that keeps parts of the one before is like one from scratch', async () => {
+  const { courseId, input, rows } = generateCourse()
+  const { sources } = await sourcesFromRows(courseId, input, rows)
+  const course = { sources, input, layouts: null, ground: null, yardFences: [] }
+  const unitIn = (slot: SourceSlot, place = 0) =>
+    sources.units.filter(unit => unit.slot === slot)[place]!
+  const moved = (slot: SourceSlot, place?: number): SourceEdit => {
+    const [pointsId] = pointListRefsOf(unitIn(slot, place).value)
+    const { points } = sources.pointLists.find(({ id }) => id === pointsId)!
+    const [[x, y], ...others] = points as [Point, ...Point[]]
+    return { op: 'points', pointsId: pointsId!, points: [[x + 4, y + 4], ...others] }
+  }
+  const setting = (key: string, value: unknown): SourceEdit => ({
+    op: 'add',
+    unitId: key,
+    slot: 'groundSettings',
+    value: { key, value },
+    pointLists: [],
+  })
+  const edits: SourceEdit[][] = [
+    [],
+    [moved('osmGolf.fairways')],
+    [moved('osmGolf.fairways'), moved('osmCtx.roadLines', 40), moved('osmCtx.houseRings', 7)],
+    [{ op: 'remove', unitId: unitIn('osmGolf.greens').id }],
+    [setting('paths.widthM', 3), setting('bunkers.style', 'links')],
+    [moved('osmCtx.waterRings'), moved('osmCtx.infrastructureLines', 3)],
+  ]
+
+  const builds = new LayoutBuilds()
+  builds.receive({ type: 'course', courseKey: 1, course })
+  let merged: EditableLayout | undefined
+  for (const [seq, ops] of edits.entries()) {
+    const { patch } = builds.receive({ type: 'build', courseKey: 1, seq, ops })!
+    merged = mergeLayoutPatch(merged, patch!)
+    const fresh = buildLayout({ ...course }, ops).layout!
+    const wanted = textsOf(fresh)
+    expect(textsOf(merged).filter((text, index) => text !== wanted[index])).toEqual([])
+    expect(merged.features).toHaveLength(fresh.features.length)
+    expect(merged.layers).toEqual(fresh.layers)
+  }
+}, 60_000)
+
+// A new name alone is never told.
+const textsOf = ({ features, sources }: EditableLayout) =>
+  features.map(feature => JSON.stringify([{ ...feature, name: '' }, sources.get(feature.id)]))
