@@ -65,8 +65,8 @@ test('whatever a page passes, an operation answers or says what is wrong', async
     new Uint8Array(1),
   ]
   const faults: string[] = []
-  // A start of the game has a test of its own; the project's source wants a signed-in session.
-  const others = ['launchGame', 'checkForUpdate', 'syncProject']
+  // A start of the game has a test of its own.
+  const others = ['launchGame']
   for (const name of requestNames.filter(name => !others.includes(name))) {
     for (const value of odd) {
       const failure = await handlers

@@ -32,10 +32,15 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
       }),
     }
   }
-  const project = async (auth: ApiAuth): Promise<SyncTarget> => ({
-    installDir: (await settings.getSettings()).installDir,
-    source: projectToolingSource(auth),
-  })
+  const project = async (auth: ApiAuth | undefined): Promise<SyncTarget> => {
+    if (typeof auth?.apiBaseUrl !== 'string' || typeof auth.accessToken !== 'string') {
+      throw new Error('Sign in to install or update the Plotwright project.')
+    }
+    return {
+      installDir: (await settings.getSettings()).installDir,
+      source: projectToolingSource(auth),
+    }
+  }
 
   handlers.handle('getInstallState', async () =>
     folderState((await settings.getSettings()).installDir),
