@@ -27,12 +27,12 @@ export async function run(): Promise<void> {
     return [performance.now() - start, reply]
   }
   const [first, whole] = build([])
-  const edits = Array.from({ length: 9 }, (_, index) => build([moved(index + 1)]))
+  const edits = Array.from({ length: 99 }, (_, index) => build([moved(index + 1)]))
   const times = edits.map(([took]) => took).sort((a, b) => a - b)
   const { patch } = edits.at(-1)![1]
   console.log(`first build: ${first.toFixed(0)} ms to ${sizeOf(whole.patch)}`)
   console.log(
-    `a node of a fairway moved: ${times[4]!.toFixed(0)} ms (${times[0]!.toFixed(0)} at best) to ${sizeOf(patch)}`,
+    `a node of a fairway moved: ${times[49]!.toFixed(0)} ms (${times[0]!.toFixed(0)} at best) to ${sizeOf(patch)}`,
   )
 }
 

@@ -8,7 +8,7 @@ import { clampToBox, ringBounds, samePoint } from '../sources/canvas-geometry'
 import type { CurveRecord } from '../sources/document'
 import type { AxisBox, OsmCtx, OsmGolf } from '../sources/map-context'
 import type { Line, Point, Ring } from '../sources/point'
-import { ringCurveOf } from '../sources/shape-provenance'
+import { ringCurveOf, sameRingPoints, sourceRingOf } from '../sources/shape-provenance'
 import { catmullRomControls } from './bezier'
 import { cleanRing } from './clean-ring'
 import { fitBezierControls } from './fit-bezier-controls'
@@ -34,8 +34,11 @@ const tolerance = 0.5
 let buildSharedEdges: SharedEdgeIndex | null = null
 let buildFits: FitMemory | undefined
 
-/** Fits of the builds before, by ring. Each holds while the ring's shared points are the same. */
-export type FitMemory = WeakMap<Ring, { shared: string; fit: CurveFit }>
+/**
+ * Fits of the builds before, by the ring that each one's own was cut from. A fit holds while the
+ * points and what is shared of them stay the same.
+ */
+export type FitMemory = WeakMap<Ring, { cleaned: Ring; shared: string; fit: CurveFit }>
 
 /** While the build runs, every polygon is fitted against the edges in this index. */
 export function withSharedEdges<T>(index: SharedEdgeIndex, build: () => T, fits?: FitMemory): T {
@@ -113,10 +116,11 @@ export function fitPolygonCurve(
   if (saved) return saved
   if (!buildFits || !index) return fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
   const shared = JSON.stringify([bounds, noSmoothing, sharedPointsOf(cleaned, index)])
-  const known = buildFits.get(ring)
-  if (known?.shared === shared) return known.fit
+  const source = sourceRingOf(ring)
+  const known = buildFits.get(source)
+  if (known?.shared === shared && sameRingPoints(known.cleaned, cleaned)) return known.fit
   const fit = fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
-  buildFits.set(ring, { shared, fit })
+  buildFits.set(source, { cleaned, shared, fit })
   return fit
 }
 

@@ -28,9 +28,14 @@ export interface OrderEdit {
   inserted: [index: number, id: string][]
 }
 
+interface ToldRecord {
+  record: object
+  text: string
+}
+
 interface Told {
-  features: Map<string, { feature: LayoutFeature; text: string }>
-  sources: Map<string, string>
+  features: Map<string, ToldRecord>
+  sources: Map<string, ToldRecord>
   order: string[]
   layers: string
   layouts: string
@@ -63,15 +68,15 @@ export class LayoutDiffer {
     const features = layout.features.filter(feature => {
       // Names count through the whole course: one new shape would change those of all later ones.
       const known = last.features.get(feature.id)
-      const text =
-        known?.feature === feature ? known.text : JSON.stringify({ ...feature, name: undefined })
-      told.features.set(feature.id, { feature, text })
-      return known?.text !== text
+      const now = tell(known, feature, () => JSON.stringify({ ...feature, name: undefined }))
+      told.features.set(feature.id, now)
+      return known?.text !== now.text
     })
     const sources = [...layout.sources].filter(([id, source]) => {
-      const text = JSON.stringify(source)
-      told.sources.set(id, text)
-      return last.sources.get(id) !== text
+      const known = last.sources.get(id)
+      const now = tell(known, source, () => JSON.stringify(source))
+      told.sources.set(id, now)
+      return known?.text !== now.text
     })
     const isOrderKept =
       told.order.length === last.order.length &&
@@ -89,6 +94,11 @@ export class LayoutDiffer {
       layouts: told.layouts === last.layouts ? null : layout.layouts,
     }
   }
+}
+
+/** A record that is still the same object is not written out again. */
+function tell(known: ToldRecord | undefined, record: object, write: () => string): ToldRecord {
+  return known?.record === record ? known : { record, text: write() }
 }
 
 /** None when ids that stayed have changed places. */

@@ -49,8 +49,12 @@ export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput
   const fences = infrastructureLines
     .filter(({ surface }) => surface !== 'railway' && surface !== 'power_line')
     .map(({ points }) => points)
-  const wide = new SegmentGrid(fences, fenceReachM)
-  const close = new SegmentGrid(fences, closeReachM)
+  const grids = new Map<number, SegmentGrid>()
+  const fencesWithin = (reachM: number) => {
+    const grid = grids.get(reachM) ?? new SegmentGrid(fences, reachM)
+    grids.set(reachM, grid)
+    return grid
+  }
   const yard = new SegmentGrid(yardFenceLines, closeReachM)
 
   const shapeOf = ({ ring, source, follows }: BoundaryRing): CurveFit => {
@@ -60,7 +64,11 @@ export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput
       return fitPolygonCurve(drawn, canvasBoxAround(drawn, build.canvasSize))
     }
     const isPlayers = source ? isPlayerBoundary(source.ring) : false
-    const snapped = snapRingToFences(drawn, isPlayers ? close : wide, yard)
+    const snapped = snapRingToFences(
+      drawn,
+      fencesWithin(isPlayers ? closeReachM : fenceReachM),
+      yard,
+    )
     return { points: cleanRing(snapped ?? drawn), curveEnabled: false }
   }
 

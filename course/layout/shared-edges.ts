@@ -36,19 +36,12 @@ export function sharedEdgeIndex(
   for (const [key, edge] of base?.edgeRings ?? []) edgeRings.set(key, { ...edge })
 
   for (const given of rings) {
-    const ring = cleanRing(given)
-    if (ring.length < 3) continue
-    const keys = ring.map(pointKey)
-    for (const key of new Set(keys)) pointRings.set(key, (pointRings.get(key) ?? 0) + 1)
-    const counted = new Set<string>()
-    for (const [index, a] of ring.entries()) {
-      const next = (index + 1) % ring.length
-      const key = edgeKey(keys[index]!, keys[next]!)
-      if (counted.has(key)) continue
-      counted.add(key)
+    const { points, edges } = ringKeysOf(given)
+    for (const key of points) pointRings.set(key, (pointRings.get(key) ?? 0) + 1)
+    for (const [key, [a, b]] of edges) {
       const edge = edgeRings.get(key)
       if (edge) edge.count++
-      else edgeRings.set(key, { a, b: ring[next]!, count: 1 })
+      else edgeRings.set(key, { a, b, count: 1 })
     }
   }
 
@@ -67,6 +60,30 @@ export function sharedEdgeIndex(
     join(b, a)
   }
   return { points, neighbours, pointRings, edgeRings }
+}
+
+interface RingKeys {
+  points: ReadonlySet<string>
+  edges: ReadonlyMap<string, readonly [Point, Point]>
+}
+
+const keysOfRings = new WeakMap<readonly Point[], RingKeys>()
+
+/** Writing coordinates as text takes long, and the same rings come back in every build. */
+function ringKeysOf(given: readonly Point[]): RingKeys {
+  const known = keysOfRings.get(given)
+  if (known) return known
+  const ring = cleanRing(given)
+  const keys = ring.length < 3 ? [] : ring.map(pointKey)
+  const edges = new Map<string, readonly [Point, Point]>()
+  for (const [index, from] of keys.entries()) {
+    const next = (index + 1) % ring.length
+    const key = edgeKey(from, keys[next]!)
+    if (!edges.has(key)) edges.set(key, [ring[index]!, ring[next]!])
+  }
+  const found = { points: new Set(keys), edges }
+  keysOfRings.set(given, found)
+  return found
 }
 
 export function isSharedPoint(index: SharedEdgeIndex, point: Point): boolean {

@@ -58,12 +58,12 @@ export function withStableIds(
   const freeId = idKeeper()
   const countByLayer = new Map<string, number>()
   const features: LayoutFeature[] = []
-  const featureSources = new Map<string, FeatureSource>()
+  const sourceById = new Map<string, FeatureSource>()
 
   for (const feature of built.features) {
     if (streetFurniture.has(landmarkTypeOf(feature))) continue
     const record = tracedRecordOf(feature)
-    let source = record && sourceOf(feature, record, ids, usersOf)
+    let source = record && keptSource(feature, sourceOf(feature, record, ids, usersOf))
     const layer = layerOf.get(feature.layerId)
     const layerId = layer?.id ?? feature.layerId
     let id: string
@@ -78,11 +78,11 @@ export function withStableIds(
       }
     }
     id = freeId(id)
-    if (source) featureSources.set(id, source)
+    if (source) sourceById.set(id, source)
     layer?.featureIds.push(id)
     features.push(renamedFeature(feature, id, layerId))
   }
-  return { layers, features, sources: featureSources }
+  return { layers, features, sources: sourceById }
 }
 
 const renamedFeatures = new WeakMap<LayoutFeature, LayoutFeature>()
@@ -94,6 +94,25 @@ function renamedFeature(built: LayoutFeature, id: string, layerId: string): Layo
   const renamed = { ...built, id, layerId }
   renamedFeatures.set(built, renamed)
   return renamed
+}
+
+const featureSources = new WeakMap<LayoutFeature, FeatureSource>()
+
+/** Of a feature that was kept, the source record is kept too, unless other units use its points. */
+function keptSource(
+  built: LayoutFeature,
+  source: FeatureSource | undefined,
+): FeatureSource | undefined {
+  const known = featureSources.get(built)
+  if (!source) return undefined
+  const { unitIds } = source
+  const isKept =
+    known?.pointsId === source.pointsId &&
+    known.unitIds.length === unitIds.length &&
+    known.unitIds.every((id, index) => id === unitIds[index])
+  if (isKept) return known
+  featureSources.set(built, source)
+  return source
 }
 
 /** For each point list the units that refer to it. */
