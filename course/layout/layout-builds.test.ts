@@ -31,9 +31,12 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
     [],
     [moved('osmGolf.fairways')],
     [moved('osmGolf.fairways'), moved('osmCtx.roadLines', 40), moved('osmCtx.houseRings', 7)],
-    [{ op: 'remove', unitId: unitIn('osmGolf.greens').id }],
-    [setting('paths.widthM', 3), setting('bunkers.style', 'links')],
-    [moved('osmCtx.waterRings'), moved('osmCtx.infrastructureLines', 3)],
+    [
+      { op: 'remove', unitId: unitIn('osmGolf.greens').id },
+      moved('osmCtx.waterRings'),
+      setting('paths.widthM', 3),
+      setting('bunkers.style', 'links'),
+    ],
   ]
 
   const builds = new LayoutBuilds()

@@ -54,7 +54,7 @@ export function addWaterPenaltyLayer(
   islandRings: readonly Ring[],
 ): void {
   const rivers = build.features.flatMap(feature => {
-    const water = riverWaterOf(feature)
+    const water = feature.surface === 'river' && riverWaterOf(feature)
     return water ? [{ feature, water }] : []
   })
   const areas = withWater(waterRings)

@@ -89,22 +89,23 @@ export function decodePreparedSources(
   }
 
   function resolveUnit(unit: SourceUnit): unknown {
-    const path = `${unit.slot}#${unit.id}`
-    if (!memory) return resolve(unit.value, path)
+    const resolveNew = () => resolve(unit.value, `${unit.slot}#${unit.id}`)
+    if (!memory) return resolveNew()
     const refs = pointListRefsOf(unit.value)
     const known = memory.values.get(unit)
     if (known && refs.every((id, index) => rings.get(id) === known.rings[index])) {
       for (const id of refs) referenced.add(id)
       return known.value
     }
-    const value = resolve(unit.value, path)
+    const value = resolveNew()
     memory.values.set(unit, { value, rings: refs.map(id => rings.get(id)) })
     return value
   }
 
   const { valueById, slotLists } = decodeUnits(document.units, resolveUnit)
   const placed = new Set<string>()
-  const pointListIdOf = new Map([...rings].map(([id, ring]) => [ring, id]))
+  const pointListIdOf = new Map<Ring, string>()
+  for (const [id, ring] of rings) pointListIdOf.set(ring, id)
 
   function placeSlots(value: unknown): unknown {
     if (Array.isArray(value)) {
