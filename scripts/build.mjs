@@ -12,7 +12,7 @@ export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist' } =
     ...quiet,
     configFile: false,
     define,
-    ssr: { noExternal: true, external: ['bufferutil', 'utf-8-validate'] },
+    ssr: { noExternal: true, external: ['bufferutil', 'utf-8-validate', 'playwright-core'] },
     build: {
       ssr: resolve(root, entry),
       outDir: resolve(root, outDir),

@@ -1,0 +1,76 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import type { Bridge } from '../bridge/operations'
+import { startStandIn } from '../dev/stand-in/start'
+import { newHome, startLauncher } from './launcher'
+
+async function signIn(page: Page, email: string) {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill('teskgolf')
+  await page.keyboard.press('Enter')
+}
+
+async function chooseInAccountMenu(page: Page, player: string, entry: string) {
+  await page.getByRole('button', { name: player }).click()
+  await page.getByRole('menuitem', { name: entry }).click()
+}
+
+test('two players share a launcher and its game while their server comes and goes', async () => {
+  const server = await startStandIn({ port: 0 })
+  const home = await newHome()
+  const gameLog = join(home, 'game-start.txt')
+  const { page, close } = await startLauncher({
+    home,
+    environment: {
+      TESKGOLF_API_URL: server.address,
+      GAME_FEED_URL: `${server.address}/feed`,
+      TESKGOLF_STAND_IN_GAME_LOG: gameLog,
+    },
+  })
+  const footer = page.getByRole('contentinfo')
+  const player = (name: string) => page.getByRole('button', { name })
+  const install = footer.getByRole('button', { name: 'Install v1.4.0' })
+  try {
+    await install.waitFor()
+    server.setReachable(false)
+    await signIn(page, 'player@tesk.test')
+    await page.getByText('Failed to fetch').first().waitFor()
+    server.setReachable(true)
+    await page.getByRole('button', { name: 'Sign in' }).click()
+    await player('Pia Player').waitFor()
+
+    await chooseInAccountMenu(page, 'Pia Player', 'Add account')
+    await signIn(page, 'player2@tesk.test')
+    await player('Second Player').waitFor()
+    await chooseInAccountMenu(page, 'Second Player', 'Pia Player')
+    await player('Pia Player').waitFor()
+    expect(new URL(page.url()).pathname).toBe('/app/play')
+
+    // The server goes in the middle of a download, and the install carries on by itself.
+    server.limitGameDownloads(2)
+    await install.click()
+    await footer.getByText(/installing… [1-9]\d*%/).waitFor()
+    server.setReachable(false)
+    server.limitGameDownloads()
+    await page.waitForTimeout(1500)
+    server.setReachable(true)
+    await page.getByText('Game updated to 1.4.0').waitFor()
+
+    const launched = await page.evaluate(() =>
+      (globalThis as unknown as { qz: Bridge }).qz.launchGame(),
+    )
+    expect(launched).toEqual({ launched: true })
+    const readLog = () => readFile(gameLog, 'utf8').catch(() => '')
+    await expect.poll(readLog).toMatch(/handoff-\d+/)
+    expect(server.requests.filter(({ path }) => path === '/api/auth/game-handoff')).toHaveLength(2)
+
+    await chooseInAccountMenu(page, 'Pia Player', 'Sign out Pia Player')
+    await chooseInAccountMenu(page, 'Second Player', 'Sign out Second Player')
+    await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+  } finally {
+    await close()
+    await server.close()
+  }
+})
