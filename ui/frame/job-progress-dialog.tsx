@@ -57,6 +57,7 @@ export function JobProgressDialog({
     <Dialog
       open={open}
       title={title}
+      focusPanel
       onClose={ended ? onClose : undefined}
       footer={
         ended ? (

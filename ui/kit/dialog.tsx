@@ -14,6 +14,8 @@ type DialogProps = {
   size?: 'sm' | 'md' | 'lg'
   layer?: 'dialog' | 'confirm'
   role?: 'dialog' | 'alertdialog'
+  /** Gives the first focus to the panel itself, where no control asks for it. */
+  focusPanel?: boolean
   className?: string
   children?: ReactNode
 }
@@ -26,6 +28,7 @@ export function Dialog({
   size = 'md',
   layer = 'dialog',
   role = 'dialog',
+  focusPanel = false,
   className,
   children,
 }: DialogProps) {
@@ -56,8 +59,11 @@ export function Dialog({
             aria-modal
             className={classNames(styles.panel, className)}
             data-size={size}
-            onOpenAutoFocus={() => {
+            onOpenAutoFocus={event => {
               opener.current = document.activeElement
+              if (!focusPanel || !(event.currentTarget instanceof HTMLElement)) return
+              event.preventDefault()
+              event.currentTarget.focus()
             }}
             onCloseAutoFocus={event => {
               event.preventDefault()

@@ -10,17 +10,19 @@ export function RootErrorBoundary({ children }: { children: ReactNode }) {
     <ErrorBoundary
       label="app"
       fallback={error => (
-        <main role="alert" className={classNames(styles.failure, styles.window)}>
-          <h1>The launcher hit an error</h1>
-          <p>Reloading it gets you back to where you were.</p>
-          <ErrorMessageBox error={error} />
-          <Button
-            variant="primary"
-            title="Reload the launcher"
-            onClick={() => window.location.reload()}
-          >
-            Reload
-          </Button>
+        <main>
+          <div role="alert" className={classNames(styles.failure, styles.window)}>
+            <h1>The launcher hit an error</h1>
+            <p>Reloading it gets you back to where you were.</p>
+            <ErrorMessageBox error={error} />
+            <Button
+              variant="primary"
+              title="Reload the launcher"
+              onClick={() => window.location.reload()}
+            >
+              Reload
+            </Button>
+          </div>
         </main>
       )}
     >

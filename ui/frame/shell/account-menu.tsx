@@ -2,7 +2,7 @@ import { useNavigate } from 'react-router'
 import { Menu, MenuDivider, MenuItem } from '../../kit/menu'
 import { useAuth } from '../auth-provider'
 import { AccountButton, nameOf } from './account-button'
-import styles from './top-bar.module.css'
+import styles from './account-menu.module.css'
 import { useUnsavedGuard } from './unsaved-changes'
 
 export default function AccountMenu() {
