@@ -49,9 +49,10 @@ test('two players share a launcher and its game while their server comes and goe
     expect(new URL(page.url()).pathname).toBe('/app/play')
 
     // The server goes in the middle of a download, and the install carries on by itself.
-    server.limitGameDownloads(2)
+    server.limitGameDownloads(1)
     await install.click()
-    await footer.getByText(/installing… [1-9]\d*%/).waitFor()
+    const blobs = () => server.requests.filter(({ path }) => path.includes('/game-blobs/')).length
+    await expect.poll(blobs).toBeGreaterThan(1)
     server.setReachable(false)
     server.limitGameDownloads()
     await page.waitForTimeout(1500)
