@@ -44,8 +44,10 @@ check('Types of the course model', ['tsc', '-p', 'tsconfig.course.json'])
 check('Lint', ['biome', 'check', '--error-on-warnings'])
 tests('Unit tests', 'unit')
 
-const { buildProgram } = await import('./build.mjs')
-await buildProgram()
+// In a process of its own: a build leaves its process in production mode.
+console.log('\n== Build')
+const built = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' })
+if (built.status !== 0) failed++
 let display
 const environment = { ...process.env }
 if (process.platform === 'linux') {
