@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { pointInAnyRing } from '../course/sources/canvas-geometry'
 import { makeCanvasProjector } from '../course/sources/canvas-projection'
 import { encodePreparedSources } from '../course/sources/encode-sources'
 import { layerSourcesOf } from '../course/sources/layer-sources'
+import { type OsmElement, osmPoints } from '../course/sources/osm-element'
+import type { Ring } from '../course/sources/point'
 import { readMapContext } from '../course/sources/read-map-context'
 import { generateCourse } from './course-rows'
 
@@ -33,4 +36,29 @@ test('the generated course repeats exactly, survives JSON and traces without a f
   expect(waterIslandRings.length).toBeGreaterThanOrEqual(4)
   expect(landmarks.length).toBeGreaterThan(500)
   encodePreparedSources({ osmCtx: context })
+})
+
+test('every long hole has a fairway that meets its green, and no cart path runs through a lake', () => {
+  const { rows } = generateCourse()
+  const { golf, water, roads } = rows.map!
+  const withTag = (table: { elements: OsmElement[] }, key: string, value: string) =>
+    table.elements.filter(({ id, tags }) => Number(id) < 900_000_000 && tags?.[key] === value)
+  const ringsOf = ({ geometry, members }: OsmElement): Ring[] =>
+    [geometry, ...(members ?? []).map(member => member.geometry)]
+      .map(osmPoints)
+      .filter(ring => ring.length > 0)
+  const fringeNodes = new Set(withTag(golf!, 'golf', 'fringe').flatMap(ringsOf).flat().map(String))
+  const meeting = withTag(golf!, 'golf', 'fairway').filter(
+    fairway => ringsOf(fairway)[0]!.filter(node => fringeNodes.has(String(node))).length >= 3,
+  )
+  expect(meeting).toHaveLength(14)
+
+  const shores = withTag(water!, 'natural', 'water').map(lake => ringsOf(lake)[0]!)
+  const paths = withTag(roads!, 'golf', 'cartpath')
+  expect(paths).toHaveLength(18)
+  const wet = paths
+    .flatMap(ringsOf)
+    .flat()
+    .filter(node => pointInAnyRing(node, shores))
+  expect(wet).toEqual([])
 })

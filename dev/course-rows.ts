@@ -3,9 +3,11 @@
  * woods and fields around them, some 20,000 map elements, odd ones among them. The same seed
  * gives the same course.
  */
+import { closeRing } from '../course/sources/canvas-geometry'
 import type { GolfShape } from '../course/sources/golf-shape'
 import { packTree } from '../course/sources/placed-tree'
-import type { Point } from '../course/sources/point'
+import type { Point, Ring } from '../course/sources/point'
+import type { Polygon } from '../course/sources/polygon-operations'
 import { readGolfElements } from '../course/sources/read-golf-elements'
 import type {
   CourseRows,
@@ -16,17 +18,11 @@ import type {
 } from '../course/sources/trace-input'
 import { encodeTreeTile, type TreeRecord } from '../course/sources/tree-tile-codec'
 import { type TreeTileKey, treeTileKey } from '../course/sources/tree-tile-grid'
-import { courseHalfHeightM, courseHalfWidthM, type DrawnHole, drawGolf } from './course-rows/golf'
-import {
-  blob,
-  box,
-  type Dice,
-  diceOf,
-  type MapDrawing,
-  mapDrawing,
-} from './course-rows/map-drawing'
+import { carPark, type PlannedHole } from './course-rows/course-plan'
+import { type CourseGround, type DrawnGolf, drawGolf } from './course-rows/golf'
+import { box, type Dice, diceOf, type MapDrawing, mapDrawing } from './course-rows/map-drawing'
 import { drawOddRows } from './course-rows/odd-rows'
-import { drawSurroundings } from './course-rows/surroundings'
+import { drawSurroundings, placesIn } from './course-rows/surroundings'
 
 export type GeneratedCourse = { courseId: string; input: TraceInput; rows: CourseRows }
 
@@ -34,29 +30,29 @@ const center: Point = [8.9127, 49.1344]
 
 export function generateCourse(seed = 1): GeneratedCourse {
   const map = mapDrawing(center)
-  const holes = drawGolf(map, diceOf(seed))
-  drawSurroundings(map, diceOf(seed + 1))
+  const golf = drawGolf(map, diceOf(seed))
+  drawSurroundings(map, diceOf(seed + 1), golf.woods)
   drawOddRows(map)
   const dice = diceOf(seed + 2)
   const courseId = dice.uuid()
   return {
     courseId,
-    input: inputOf(map, dice.uuid(), holes),
+    input: inputOf(map, dice.uuid(), golf.holes),
     rows: {
       revision: seed,
       map: Object.fromEntries(
         Object.entries(map.tables).map(([table, elements]) => [table, { elements }]),
       ),
-      golf: golfShapes(map, dice),
+      golf: golfShapes(map, dice, golf),
       parkingTiers: parkingTiers(map),
       rocks: rocks(map, dice),
-      treeTiles: treeTiles(map, dice),
+      treeTiles: treeTiles(map, dice, golf.woods),
       treeStores: [],
     },
   }
 }
 
-function inputOf(map: MapDrawing, directoryId: string, holes: DrawnHole[]): TraceInput {
+function inputOf(map: MapDrawing, directoryId: string, holes: PlannedHole[]): TraceInput {
   return {
     center,
     canvasSize: 2000,
@@ -82,37 +78,39 @@ function inputOf(map: MapDrawing, directoryId: string, holes: DrawnHole[]): Trac
 }
 
 /** The map's own golf shapes as the course keeps them, and ground that was drawn for it. */
-function golfShapes(map: MapDrawing, dice: Dice): GolfShape[] {
-  const drawn = (kind: string, points: Point[], inner: Point[][] = []): GolfShape => ({
+function golfShapes(map: MapDrawing, dice: Dice, { ground, surveyed }: DrawnGolf): GolfShape[] {
+  const drawn = (kind: keyof CourseGround, [outer, ...holes]: Polygon): GolfShape => ({
     id: dice.uuid(),
     kind,
-    origin: 'player',
+    origin: kind === 'pineStraw' ? 'player' : 'generated',
     rings: [
-      { role: 'outer', points: closedLonLat(map, points) },
-      ...inner.map(ring => ({ role: 'inner' as const, points: closedLonLat(map, ring) })),
+      { role: 'outer', points: closedLonLat(map, outer!) },
+      ...holes.map(ring => ({ role: 'inner' as const, points: closedLonLat(map, ring) })),
     ],
   })
   // The odd rows are left to those who read the map itself.
-  const mapped = readGolfElements(map.tables.golf.filter(({ id }) => Number(id) < 900_000_000))
-  const whole = box([0, 0], courseHalfWidthM * 2 - 20, courseHalfHeightM * 2 - 20)
+  const mapped = map.tables.golf.filter(({ id }) => Number(id) < 900_000_000)
   return [
-    ...mapped.map(shape => ({
-      ...shape,
-      id: dice.uuid(),
-      ...(shape.kind === 'green' && { measured: 'lidar' }),
-    })),
-    drawn('deepRough', whole, [blob(dice, [0, 0], 300, 200)]),
-    ...[-500, 0, 500].map(x => drawn('pineStraw', blob(dice, [x + 125, 500], 60, 180))),
+    ...mapped.flatMap(element =>
+      readGolfElements([element]).map(shape => ({
+        ...shape,
+        id: dice.uuid(),
+        ...(surveyed.has(element.id) && { measured: 'lidar' }),
+      })),
+    ),
+    ...(Object.keys(ground) as (keyof CourseGround)[]).flatMap(kind =>
+      ground[kind].map(polygon => drawn(kind, polygon)),
+    ),
   ]
 }
 
-const closedLonLat = (map: MapDrawing, ring: Point[]): Point[] =>
-  [...ring, ring[0]!].map(map.lonLat)
+const closedLonLat = (map: MapDrawing, ring: Ring): Ring => closeRing(ring).map(map.lonLat)
 
 function parkingTiers(map: MapDrawing): ParkingTierRow[] {
+  const [x, y] = carPark
   return [
-    { id: '40900001', ring: closedLonLat(map, box([-790, -860], 68, 43)) },
-    { id: '40900002', ring: closedLonLat(map, box([-750, -860], 8, 20)), ramp: true },
+    { id: '40900001', ring: closedLonLat(map, box(carPark, 68, 43)) },
+    { id: '40900002', ring: closedLonLat(map, box([x + 30, y], 8, 20)), ramp: true },
   ]
 }
 
@@ -135,11 +133,9 @@ function rocks(map: MapDrawing, dice: Dice): RockRow[] {
 }
 
 /** Trees that the ground survey found between the holes. */
-function treeTiles(map: MapDrawing, dice: Dice): TreeTileText[] {
+function treeTiles(map: MapDrawing, dice: Dice, woods: Polygon[]): TreeTileText[] {
   const tiles = new Map<string, { tile: TreeTileKey; trees: TreeRecord[] }>()
-  for (let tree = 0; tree < 8000; tree++) {
-    const corridor = Math.round(dice.between(-3.4, 3.4)) * 250
-    const place: Point = [corridor + dice.between(-32, 32), dice.between(-950, 950)]
+  for (const place of placesIn(dice, woods, 8000)) {
     const [lon, lat] = map.lonLat(place)
     const heightM = dice.between(4, 24)
     const { tile, packed } = packTree({

@@ -8,8 +8,9 @@ import { type LineStretch, lineStretch } from './line-stretch'
 const shortestPieceM = 0.5
 
 /**
- * The pieces of a stream outside the lakes that it runs through; an island in a lake is outside
- * it. None when the stream meets no lake.
+ * The pieces of a stream outside the lakes that it runs through. An island in a lake is outside
+ * it, but a line that only passes over one is the lake's own: the island lies above it, and water
+ * drawn there would leave a penalty area on dry land. None when the stream meets no lake.
  */
 export function splitStreamAtWater(
   line: Line,
@@ -19,7 +20,7 @@ export function splitStreamAtWater(
 ): LineStretch[] | undefined {
   if (lakes.length === 0) return undefined
   const distances = nodeDistances(line)
-  const dry: { from: number; to: number }[] = []
+  const dry: { from: number; to: number; isOnIsland: boolean }[] = []
   let isWet = false
   for (let index = 1; index < line.length; index++) {
     const a = line[index - 1]!
@@ -33,19 +34,26 @@ export function splitStreamAtWater(
       if (from === undefined || to <= from) continue
       const t = (from + to) / 2
       const middle: Point = [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t]
-      if (pointInAnyRing(middle, lakes) && !pointInAnyRing(middle, islands)) {
+      const isOnIsland = pointInAnyRing(middle, lakes)
+      if (isOnIsland && !pointInAnyRing(middle, islands)) {
         isWet = true
         continue
       }
       const last = dry.at(-1)
-      const stretch = { from: start + length * from, to: start + length * to }
-      if (last && stretch.from - last.to < 1e-9) last.to = stretch.to
-      else dry.push(stretch)
+      const stretch = { from: start + length * from, to: start + length * to, isOnIsland }
+      if (last && stretch.from - last.to < 1e-9) {
+        last.to = stretch.to
+        last.isOnIsland &&= isOnIsland
+      } else {
+        dry.push(stretch)
+      }
     }
   }
   if (!isWet) return undefined
+  const end = distances.at(-1)!
   return dry
     .filter(({ from, to }) => to - from >= shortestPieceM)
+    .filter(({ from, to, isOnIsland }) => !isOnIsland || from <= 0 || to >= end)
     .map(({ from, to }) => lineStretch(line, distances, from, to, curve))
 }
 

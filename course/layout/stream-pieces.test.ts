@@ -3,6 +3,7 @@ import { nodeDistances } from '../sources/line-distance'
 import type { Line, Point } from '../sources/point'
 import { lineStretch } from './line-stretch'
 import { mergeStreamPieces, StreamPieceError } from './merge-stream-pieces'
+import { splitStreamAtWater } from './split-stream'
 
 const along = (...xs: number[]): Line => xs.map((x): Point => [x, 0])
 
@@ -49,6 +50,19 @@ test('pieces of a curved stream lie on its curve and go back into it unchanged',
     [13, 6],
     [17, 3],
   ])
+})
+
+test('a stream that passes over an island is drawn on neither side of it, one that rises there is', () => {
+  const square = (from: number, to: number): Line => [
+    [from, from],
+    [to, from],
+    [to, to],
+    [from, to],
+  ]
+  const piecesOf = (line: Line) =>
+    splitStreamAtWater(line, [square(-50, 50)], [square(-10, 10)])?.map(({ points }) => points)
+  expect(piecesOf(along(-80, -5, 5, 80))).toEqual([along(-80, -50), along(50, 80)])
+  expect(piecesOf(along(0, 80))).toEqual([along(0, 10), along(50, 80)])
 })
 
 test('a stretch within one segment of a curve is cut at both ends', () => {

@@ -2,8 +2,10 @@
  * Draws map rows in metres around the course's centre, x to the east and y to the south, and
  * writes them as the map has them: degrees, ids and tables.
  */
+import { closeRing } from '../../course/sources/canvas-geometry'
 import type { OsmElement, OsmMember, OsmPosition, OsmTags } from '../../course/sources/osm-element'
 import type { Line, Point, Ring } from '../../course/sources/point'
+import type { Polygon } from '../../course/sources/polygon-operations'
 import { seededRandom } from '../../course/sources/seeded-random'
 
 const metresPerDegree = 111_320
@@ -44,9 +46,34 @@ export function mapDrawing(center: Point) {
     return element
   }
 
+  const area = (table: MapTable, tags: OsmTags, ring: Ring) =>
+    add(table, { type: 'way', id: nextId(), geometry: geometry(closeRing(ring)), tags })
+  const relation = (table: MapTable, tags: OsmTags, outers: Ring[], inners: Ring[]) => {
+    const member =
+      (role: string) =>
+      (ring: Ring): OsmMember => ({
+        type: 'way',
+        ref: nextId(),
+        role,
+        geometry: geometry(closeRing(ring)),
+      })
+    const members = [...outers.map(member('outer')), ...inners.map(member('inner'))]
+    return add(table, {
+      type: 'relation',
+      id: nextId(),
+      members,
+      tags: { type: 'multipolygon', ...tags },
+    })
+  }
+
   return {
     tables,
     lonLat,
+    area,
+    relation,
+    /** A way, or a relation when the polygon has holes. */
+    polygon: (table: MapTable, tags: OsmTags, [outer, ...holes]: Polygon) =>
+      holes.length > 0 ? relation(table, tags, [outer!], holes) : area(table, tags, outer!),
     node(table: MapTable, tags: OsmTags, point: Point) {
       const [lon, lat] = lonLat(point)
       return add(table, { type: 'node', id: nextId(), lat, lon, tags })
@@ -54,30 +81,8 @@ export function mapDrawing(center: Point) {
     line(table: MapTable, tags: OsmTags, line: Line) {
       return add(table, { type: 'way', id: nextId(), geometry: geometry(line), tags })
     },
-    area(table: MapTable, tags: OsmTags, ring: Ring) {
-      return add(table, { type: 'way', id: nextId(), geometry: geometry(closed(ring)), tags })
-    },
-    relation(table: MapTable, tags: OsmTags, outers: Ring[], inners: Ring[]) {
-      const member =
-        (role: string) =>
-        (ring: Ring): OsmMember => ({
-          type: 'way',
-          ref: nextId(),
-          role,
-          geometry: geometry(closed(ring)),
-        })
-      const members = [...outers.map(member('outer')), ...inners.map(member('inner'))]
-      return add(table, {
-        type: 'relation',
-        id: nextId(),
-        members,
-        tags: { type: 'multipolygon', ...tags },
-      })
-    },
   }
 }
-
-const closed = (ring: Ring): Ring => [...ring, ring[0]!]
 
 export type Dice = ReturnType<typeof diceOf>
 
@@ -118,25 +123,6 @@ export function box([x, y]: Point, width: number, height: number, turn = 0): Rin
     [width / 2, height / 2],
     [-width / 2, height / 2],
   ].map(([dx, dy]): Point => [x + dx! * cos - dy! * sin, y + dx! * sin + dy! * cos])
-}
-
-/** Where the first line crosses the second, and after which node of the first. */
-export function crossingOf(a: Line, b: Line): { point: Point; after: number } | undefined {
-  for (let i = 1; i < a.length; i++) {
-    const [ax, ay] = a[i - 1]!
-    const [adx, ady] = [a[i]![0] - ax, a[i]![1] - ay]
-    for (let j = 1; j < b.length; j++) {
-      const [bx, by] = b[j - 1]!
-      const [bdx, bdy] = [b[j]![0] - bx, b[j]![1] - by]
-      const cross = adx * bdy - ady * bdx
-      if (cross === 0) continue
-      const t = ((bx - ax) * bdy - (by - ay) * bdx) / cross
-      const u = ((bx - ax) * ady - (by - ay) * adx) / cross
-      if (t < 0 || t > 1 || u < 0 || u > 1) continue
-      return { point: [ax + adx * t, ay + ady * t], after: i - 1 }
-    }
-  }
-  return undefined
 }
 
 /** The point some metres from one towards another. */

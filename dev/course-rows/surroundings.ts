@@ -1,131 +1,270 @@
-/** The town, the fields and the woods around the course, block by block, and the river. */
+/** The town, the fields and the woods around the course, with the river beside it. */
 import { furnitureCatalog } from '../../course/catalogs/furniture'
+import { pointInRing } from '../../course/catalogs/point-in-ring'
+import { ringArea } from '../../course/layout/ring-area'
+import { ringBounds } from '../../course/sources/canvas-geometry'
 import type { OsmTags } from '../../course/sources/osm-element'
 import { libraryObjectTags } from '../../course/sources/placed-objects'
-import type { Line, Point } from '../../course/sources/point'
-import { courseHalfHeightM, courseHalfWidthM } from './golf'
-import { blob, box, crossingOf, type Dice, type MapDrawing, towards } from './map-drawing'
+import type { Line, Point, Ring } from '../../course/sources/point'
+import {
+  differencePolygons,
+  type Polygon,
+  unionPolygons,
+} from '../../course/sources/polygon-operations'
+import { boundary, clubDrive, creek, river, riverBand, riverWidthAt } from './course-plan'
+import { curveThrough, distanceToLine, withSharedNodes } from './curves'
+import { blob, box, type Dice, type MapDrawing } from './map-drawing'
+import { drawRoad } from './roads'
 
 export const houseCount = 3000
+const courseTreeCount = 2900
 
 const blockWidthM = 200
 const blockHeightM = 140
 const housesPerRow = 6
+const [lastColumn, lastRow] = [13, 18]
 
-const river: Line = Array.from({ length: 151 }, (_, i) => {
-  const y = -3000 + i * 40
-  return [riverX(y), y]
-})
+const mainRoad = curveThrough([
+  [-3500, 1210],
+  [-2300, 1120],
+  [-1200, 1175],
+  [0, 1130],
+  [1100, 1215],
+  [2200, 1140],
+  [3500, 1180],
+])
+const railway = curveThrough([
+  [-3500, -1480],
+  [-1600, -1340],
+  [0, -1400],
+  [1700, -1290],
+  [3500, -1350],
+])
 
-function riverX(y: number): number {
-  return -1500 + 110 * Math.sin(y / 420)
+/** The land was parted into even blocks, and then the hills bent every street. */
+const bent = ([x, y]: Point): Point => [
+  x + 75 * Math.sin(y / 340) + 24 * Math.sin(x / 230 + y / 480),
+  y + 62 * Math.sin(x / 410 + 1) + 18 * Math.cos(y / 250 + x / 600),
+]
+
+const turnAt = ([x, y]: Point) => {
+  const [[x1, y1], [x2, y2]] = [bent([x - 5, y]), bent([x + 5, y])]
+  return Math.atan2(y2 - y1, x2 - x1)
 }
 
-export function drawSurroundings(map: MapDrawing, dice: Dice) {
-  drawRiver(map, dice)
+type LandUse = 'town' | 'wood' | 'field' | 'river' | 'course'
+type Block = { middle: Point; ring: Ring; use: LandUse }
+
+export function drawSurroundings(map: MapDrawing, dice: Dice, courseWoods: Polygon[]) {
+  drawRiver(map)
+  const blocks = blocksOf(dice)
+  drawStreets(map, dice, blocks)
+  drawLand(map, dice, [...blocks.values()])
   let housesLeft = houseCount
-  for (let row = -17; row <= 17; row++) {
-    for (let column = -12; column <= 12; column++) {
-      const middle: Point = [column * blockWidthM, row * blockHeightM]
-      if (isCourse(middle)) {
-        drawCourseTrees(map, dice, middle)
-        continue
-      }
-      const isRiverside = Math.abs(middle[0] - riverX(middle[1])) < blockWidthM * 0.7
-      const density = Math.sin(middle[0] / 700) + Math.cos(middle[1] / 600 + 1)
-      drawStreets(map, middle, density > -0.5)
-      if (isRiverside) drawField(map, dice, middle, 'natural', 'wetland')
-      else if (density > -0.5 && housesLeft > 0)
-        housesLeft -= drawTown(map, dice, middle, housesLeft)
-      else if (dice.chance(0.45)) drawWood(map, dice, middle)
-      else drawField(map, dice, middle, 'landuse', dice.pick(['farmland', 'meadow', 'orchard']))
-    }
+  for (const { middle, use } of blocks.values()) {
+    if (use === 'town') housesLeft -= drawTown(map, dice, middle, housesLeft)
   }
+  drawCourseTrees(map, dice, courseWoods)
   drawLongLines(map)
 }
 
-const isCourse = ([x, y]: Point) =>
-  Math.abs(x) < courseHalfWidthM + blockWidthM / 2 &&
-  Math.abs(y) < courseHalfHeightM + blockHeightM / 2
+const blockKey = (column: number, row: number) => `${column},${row}`
 
-function drawRiver(map: MapDrawing, dice: Dice) {
-  const widths = river.map(() => (dice.chance(0.1) ? '' : dice.between(14, 22).toFixed(1)))
-  map.line(
-    'water',
-    { waterway: 'river', name: 'Alder', 'teskgolf:widths': widths.join(';') },
-    river,
-  )
-  const bank = river.slice(60, 90).map(([x, y]): Point => [x - 15, y])
-  const farBank = bank.map(([x, y]): Point => [x + 30, y]).reverse()
-  map.area('water', { natural: 'water', water: 'river' }, [...bank, ...farBank])
-  for (let pond = 0; pond < 30; pond++) {
-    const place: Point = [dice.between(1100, 2400), dice.between(-2400, 2400)]
-    map.area('water', { natural: 'water', water: 'pond' }, blob(dice, place, dice.between(15, 60)))
+function blocksOf(dice: Dice): Map<string, Block> {
+  const blocks = new Map<string, Block>()
+  for (let row = -lastRow; row < lastRow; row++) {
+    for (let column = -lastColumn; column < lastColumn; column++) {
+      const [west, north] = [column * blockWidthM, row * blockHeightM]
+      const middle: Point = [west + blockWidthM / 2, north + blockHeightM / 2]
+      const corners: Ring = [
+        [west, north],
+        [west + blockWidthM, north],
+        [west + blockWidthM, north + blockHeightM],
+        [west, north + blockHeightM],
+      ]
+      const ring = corners.flatMap((from, index) => edge(from, corners[(index + 1) % 4]!))
+      blocks.set(blockKey(column, row), { middle, ring, use: landUseOf(dice, middle, ring) })
+    }
+  }
+  return blocks
+}
+
+/** Four steps from one corner towards the next, the same nodes whichever way they are walked. */
+function edge([x1, y1]: Point, [x2, y2]: Point): Line {
+  return [0, 1, 2, 3].map(step => bent([x1 + ((x2 - x1) * step) / 4, y1 + ((y2 - y1) * step) / 4]))
+}
+
+function landUseOf(dice: Dice, middle: Point, ring: Ring): LandUse {
+  const place = bent(middle)
+  if (ring.every(corner => pointInRing(corner, boundary))) return 'course'
+  if (distanceToLine(place, river) < blockWidthM * 0.65) return 'river'
+  // Two quarters and a village have grown along the main road and the railway.
+  const [x, y] = place
+  const density =
+    1.5 * Math.exp(-((x / 900) ** 2 + ((y + 1500) / 560) ** 2)) +
+    1.5 * Math.exp(-(((x - 1500) / 620) ** 2 + ((y - 500) / 1000) ** 2)) +
+    1.2 * Math.exp(-(((x + 350) / 900) ** 2 + ((y - 1400) / 420) ** 2))
+  if (density > 0.31) return 'town'
+  return Math.sin(x / 420 + 2) + Math.cos(y / 380 + x / 900) + dice.between(-0.3, 0.3) > 0.35
+    ? 'wood'
+    : 'field'
+}
+
+function drawRiver(map: MapDrawing) {
+  const widths = river.map(([, y]) => riverWidthAt(y).toFixed(1))
+  const tags = { waterway: 'river', name: 'Alder', 'teskgolf:widths': widths.join(';') }
+  map.line('water', tags, river)
+  // Only a part of it has its banks on the map.
+  map.area('water', { natural: 'water', water: 'river' }, riverBand(river.slice(60, 90)))
+}
+
+/** Streets run on for some blocks and end at the course, at the river or in a wood. */
+function drawStreets(map: MapDrawing, dice: Dice, blocks: Map<string, Block>) {
+  const landAt = (column: number, row: number) => blocks.get(blockKey(column, row))?.use
+  const wayOf = (sides: (LandUse | undefined)[], isThrough: boolean) => {
+    if (isThrough) return 'tertiary'
+    if (sides.includes('town')) return dice.chance(0.9) ? 'residential' : undefined
+    return sides.includes('field') && dice.chance(0.45) ? 'track' : undefined
+  }
+  const walk = (from: Point, to: Point, highway: string | undefined, street: Street) => {
+    const line = [...edge(from, to), bent(to)]
+    const isBlocked = line.some(
+      place => pointInRing(place, boundary) || distanceToLine(place, boundaryLine) < 14,
+    )
+    const meetsRiver = line.some(place => distanceToLine(place, river) < 30)
+    const fits = highway && !isBlocked && (highway === 'tertiary' || !meetsRiver)
+    const goesOn = fits && highway === street.highway && street.blocks < 5
+    if (!goesOn) finish(street)
+    if (!fits) return
+    street.highway = highway
+    street.blocks++
+    street.line.push(...(goesOn ? line.slice(1) : line))
+  }
+  const finish = (street: Street) => {
+    if (street.line.length > 1) drawStreet(map, dice, street)
+    Object.assign(street, { highway: undefined, blocks: 0, line: [] })
+  }
+  for (let row = -lastRow; row <= lastRow; row++) {
+    const street: Street = { highway: undefined, blocks: 0, line: [] }
+    for (let column = -lastColumn; column < lastColumn; column++) {
+      const [x, y] = [column * blockWidthM, row * blockHeightM]
+      const highway = wayOf([landAt(column, row - 1), landAt(column, row)], row % 9 === -2)
+      walk([x, y], [x + blockWidthM, y], highway, street)
+    }
+    finish(street)
+  }
+  for (let column = -lastColumn; column <= lastColumn; column++) {
+    const street: Street = { highway: undefined, blocks: 0, line: [] }
+    for (let row = -lastRow; row < lastRow; row++) {
+      const [x, y] = [column * blockWidthM, row * blockHeightM]
+      const highway = wayOf([landAt(column - 1, row), landAt(column, row)], column % 8 === 5)
+      walk([x, y], [x, y + blockHeightM], highway, street)
+    }
+    finish(street)
   }
 }
 
-function drawStreets(map: MapDrawing, [x, y]: Point, isTown: boolean) {
-  const [west, north] = [x - blockWidthM / 2, y - blockHeightM / 2]
-  const corner: Point = [west, north]
-  const highway = isTown ? 'residential' : 'track'
-  const across: Line = [corner, [x, north + 3], [west + blockWidthM, north]]
-  const crossing = crossingOf(across, river)
-  if (!crossing) {
-    map.line('roads', { highway }, across)
-  } else {
-    const [start, end] = [across[0]!, across.at(-1)!]
-    const [from, to] = [towards(crossing.point, start, 20), towards(crossing.point, end, 20)]
-    const deck = { 'teskgolf:deck': '101;101.2;101.4;101.5;101.5;101.4;101.2;101;101' }
-    map.line('roads', { highway: 'tertiary' }, [start, from])
-    map.line('roads', { highway: 'tertiary', bridge: 'yes', layer: '1', ...deck }, [from, to])
-    map.line('roads', { highway: 'tertiary' }, [to, end])
+const boundaryLine: Line = [...boundary, boundary[0]!]
+
+type Street = { highway: string | undefined; blocks: number; line: Line }
+
+function drawStreet(map: MapDrawing, dice: Dice, { highway, line }: Street) {
+  drawRoad(map, { highway: highway!, ...(highway === 'track' && { tracktype: 'grade2' }) }, line)
+  if (highway !== 'residential') return
+  for (const [index, [x, y]] of line.entries()) {
+    if (index % 4 === 0) map.node('landmarks', { highway: 'crossing' }, [x, y])
+    else map.node('landmarks', { highway: 'street_lamp' }, [x + 5.5, y + 5.5])
   }
-  map.line('roads', { highway }, [corner, [west, north + blockHeightM]])
-  if (!isTown) return
-  const footway: Line = [
-    [west + 3, north + 6],
-    [west + blockWidthM - 3, north + 6],
-  ]
-  map.line('roads', { highway: 'footway', surface: 'paving_stones' }, footway)
-  map.node('landmarks', { highway: 'crossing' }, corner)
-  for (let lamp = 0; lamp < 3; lamp++) {
-    map.node('landmarks', { highway: 'street_lamp' }, [west + 30 + lamp * 65, north + 5])
+  if (!dice.chance(0.8)) return
+  const footway = line.map(([x, y], index): Point => {
+    const [[x1, y1], [x2, y2]] = [line[index - 1] ?? [x, y], line[index + 1] ?? [x, y]]
+    const length = Math.hypot(x2 - x1, y2 - y1)
+    return [x - ((y2 - y1) / length) * 6, y + ((x2 - x1) / length) * 6]
+  })
+  const tags = { highway: 'footway', footway: 'sidewalk', surface: 'paving_stones' }
+  map.line('roads', tags, footway)
+}
+
+/** Neighbouring woods are one wood; fields end where the course or the river begins. */
+function drawLand(map: MapDrawing, dice: Dice, blocks: Block[]) {
+  const cutters: Polygon[] = [[boundary], [riverBand(river, 4)]]
+  const land: { table: 'trees' | 'landcover'; tags: OsmTags; polygon: Polygon }[] = []
+  const ringsOf = (use: LandUse) =>
+    blocks.filter(block => block.use === use).map(({ ring }): Polygon => [ring])
+  const clearings: Polygon[] = blocks
+    .filter(({ use }) => use === 'wood' && dice.chance(0.12))
+    .map(({ middle }) => [blob(dice, bent(middle), 90, 70, 18)])
+  const woods = differencePolygons(unionPolygons(ringsOf('wood')), [...cutters, ...clearings])
+  for (const polygon of woods) {
+    const tags: OsmTags = dice.chance(0.5)
+      ? { natural: 'wood' }
+      : { landuse: 'forest', 'teskgolf:tree_spacing_cm': '650' }
+    land.push({ table: 'trees', tags, polygon })
   }
+  for (const polygon of clearings) {
+    land.push({ table: 'landcover', tags: { landuse: 'meadow' }, polygon })
+  }
+  for (const { use, middle, ring } of blocks) {
+    if (use === 'wood' || use === 'course') continue
+    const place = bent(middle)
+    const hasPond = use === 'field' && dice.chance(0.12) && distanceToLine(place, boundaryLine) > 90
+    const pond = hasPond ? [blob(dice, place, dice.between(25, 70))] : undefined
+    if (pond) land.push({ table: 'landcover', tags: { natural: 'wetland' }, polygon: pond })
+    if (pond) map.area('water', { natural: 'water', water: 'pond' }, pond[0]!)
+    const tags: OsmTags = {
+      town: { landuse: 'residential' },
+      river: { natural: 'wetland' },
+      field: { landuse: dice.pick(['farmland', 'farmland', 'meadow', 'orchard']) },
+    }[use]
+    for (const polygon of differencePolygons([[ring]], pond ? [...cutters, pond] : cutters)) {
+      land.push({ table: 'landcover', tags, polygon })
+    }
+    if (use === 'field' && dice.chance(0.5) && !ring.some(corner => pointInRing(corner, boundary)))
+      map.line('infrastructure', { barrier: 'fence' }, [...ring, ring[0]!])
+  }
+  const large = land.filter(({ polygon }) => ringArea(polygon[0]!) > 100)
+  const shared = withSharedNodes(large.map(({ polygon }) => polygon))
+  for (const [index, { table, tags }] of large.entries()) map.polygon(table, tags, shared[index]!)
 }
 
 const yardBarriers: OsmTags[] = [{ barrier: 'hedge' }, { barrier: 'fence', fence_type: 'wood' }]
 const houseKinds = ['yes', 'yes', 'house', 'detached', 'terrace', 'apartments', 'garage', 'retail']
 const roofShapes = ['gabled', 'hipped', 'flat']
 
+const isFree = (place: Point) =>
+  !pointInRing(place, boundary) &&
+  distanceToLine(place, boundaryLine) > 22 &&
+  [mainRoad, railway, river, clubDrive, creek].every(line => distanceToLine(place, line) > 20)
+
 function drawTown(map: MapDrawing, dice: Dice, [x, y]: Point, mostHouses: number): number {
-  map.area('landcover', { landuse: 'residential' }, box([x, y], blockWidthM - 6, blockHeightM - 6))
-  const houses = Math.min(mostHouses, housesPerRow * 2)
-  for (let house = 0; house < houses; house++) {
+  let houses = 0
+  for (let plot = 0; plot < housesPerRow * 2 && houses < mostHouses; plot++) {
     const place: Point = [
-      x - blockWidthM / 2 + 22 + (house % housesPerRow) * 31,
-      y + (house < housesPerRow ? -34 : 34),
+      x - blockWidthM / 2 + 24 + (plot % housesPerRow) * 30.5,
+      y + (plot < housesPerRow ? -1 : 1) * (blockHeightM / 2 - 26 - dice.between(0, 5)),
     ]
-    drawHouse(map, dice, place)
+    if (!isFree(bent(place))) continue
+    houses++
+    drawHouse(map, dice, bent(place), turnAt(place) + dice.between(-0.06, 0.06))
     const yard: Line = [
       [place[0] + 15, y],
-      [place[0] + 15, place[1] + Math.sign(place[1] - y) * 18],
+      [place[0] + 15, place[1] + Math.sign(place[1] - y) * 10],
     ]
-    if (dice.chance(0.75)) {
-      map.line('infrastructure', dice.pick(yardBarriers), yard)
-    }
+    if (dice.chance(0.75)) map.line('infrastructure', dice.pick(yardBarriers), yard.map(bent))
     for (let tree = dice.pick([1, 2, 3]); tree > 0; tree--) {
-      drawTree(map, dice, [place[0] + dice.between(-13, 13), y + dice.between(-14, 14)])
+      drawTree(map, dice, bent([place[0] + dice.between(-13, 13), y + dice.between(-14, 14)]))
     }
   }
-  if (dice.chance(0.15)) {
-    map.area('landcover', { leisure: 'pitch', sport: 'tennis' }, box([x, y], 24, 11))
+  if (houses > 0 && dice.chance(0.15)) {
+    const pitch = box(bent([x, y]), 24, 11, turnAt([x, y]))
+    map.area('landcover', { leisure: 'pitch', sport: 'tennis' }, pitch)
   }
   return houses
 }
 
-function drawHouse(map: MapDrawing, dice: Dice, place: Point) {
+function drawHouse(map: MapDrawing, dice: Dice, place: Point, turn: number) {
   const [width, depth] = [dice.between(9, 15), dice.between(8, 12)]
-  const footprint = box(place, width, depth, dice.between(-0.08, 0.08))
+  const footprint = box(place, width, depth, turn)
   const building = dice.pick(houseKinds)
   const levels = building === 'apartments' ? 5 : dice.pick([1, 2, 2, 3])
   const tags: Record<string, string> = { building, 'building:levels': String(levels) }
@@ -138,7 +277,7 @@ function drawHouse(map: MapDrawing, dice: Dice, place: Point) {
     tags['teskgolf:roof_faces'] = JSON.stringify([roof])
   }
   if (dice.chance(0.02)) {
-    map.relation('buildings', tags, [footprint], [box(place, width / 3, depth / 3)])
+    map.relation('buildings', tags, [footprint], [box(place, width / 3, depth / 3, turn)])
   } else {
     map.area('buildings', tags, footprint)
   }
@@ -157,37 +296,36 @@ function drawTree(map: MapDrawing, dice: Dice, place: Point) {
   map.node('trees', tags, place)
 }
 
-/** Along the corridors between the holes. */
-function drawCourseTrees(map: MapDrawing, dice: Dice, [x, y]: Point) {
-  for (let tree = 0; tree < 22; tree++) {
-    const corridor = Math.round(x / 250) * 250
-    drawTree(map, dice, [corridor + dice.between(-30, 30), y + dice.between(-70, 70)])
-  }
-  if (dice.chance(0.1)) {
-    const bench = furnitureCatalog.find(({ ready }) => ready)!.type
+/** Between the holes, and a bench at some of them. */
+function drawCourseTrees(map: MapDrawing, dice: Dice, woods: Polygon[]) {
+  const bench = furnitureCatalog.find(({ ready }) => ready)!.type
+  for (const [index, place] of placesIn(dice, woods, courseTreeCount).entries()) {
+    if (index % 200 > 0) {
+      drawTree(map, dice, place)
+      continue
+    }
     const placed = { objectType: bench, key: dice.uuid(), yawDeg: 45, scale: 1 }
-    map.node('landmarks', libraryObjectTags(placed), [x, y]).id = dice.uuid()
+    map.node('landmarks', libraryObjectTags(placed), place).id = dice.uuid()
   }
+  for (const wood of woods) map.polygon('trees', { natural: 'wood' }, wood)
+  const avenue = clubDrive.map(([x, y]): Point => [x + 8, y])
+  map.line('trees', { natural: 'tree_row' }, avenue)
 }
 
-function drawWood(map: MapDrawing, dice: Dice, place: Point) {
-  const wood = blob(dice, place, blockWidthM, blockHeightM, 36)
-  if (dice.chance(0.3)) {
-    map.relation('trees', { natural: 'wood' }, [wood], [blob(dice, place, 50, 40, 12)])
-  } else {
-    map.area('trees', { landuse: 'forest', 'teskgolf:tree_spacing_cm': '650' }, wood)
-  }
-  if (dice.chance(0.3)) map.line('trees', { natural: 'tree_row' }, wood.slice(0, 8))
-}
-
-function drawField(map: MapDrawing, dice: Dice, place: Point, key: string, value: string) {
-  const field = box(place, blockWidthM - 8, blockHeightM - 8, dice.between(-0.03, 0.03))
-  if (dice.chance(0.2)) {
-    map.relation('landcover', { [key]: value }, [field], [blob(dice, place, 40, 40, 10)])
-  } else {
-    map.area('landcover', { [key]: value }, field)
-  }
-  if (dice.chance(0.5)) map.line('infrastructure', { barrier: 'fence' }, [...field, field[0]!])
+/** Places spread over the polygons, larger ones holding more. */
+export function placesIn(dice: Dice, polygons: Polygon[], count: number): Point[] {
+  const total = polygons.reduce((sum, [outer]) => sum + ringArea(outer!), 0)
+  return polygons.flatMap(rings => {
+    const { minX, minY, maxX, maxY } = ringBounds(rings[0]!)
+    const places: Point[] = []
+    const wanted = Math.round((count * ringArea(rings[0]!)) / total)
+    for (let tries = 0; tries < wanted * 20 && places.length < wanted; tries++) {
+      const place: Point = [dice.between(minX, maxX), dice.between(minY, maxY)]
+      // Inside the outer ring and none of the holes.
+      if (rings.filter(ring => pointInRing(place, ring)).length === 1) places.push(place)
+    }
+    return places
+  })
 }
 
 /** They run on beyond the canvas, as the map's lines do. */
@@ -195,18 +333,9 @@ function drawLongLines(map: MapDrawing) {
   const power = Array.from({ length: 24 }, (_, i): Point => [-3400 + i * 300, 1300 + i * 20])
   map.line('infrastructure', { power: 'line', voltage: '110000' }, power)
   for (const tower of power) map.node('landmarks', { power: 'tower' }, tower)
-  const railway: Line = [
-    [-3500, -1420],
-    [0, -1400],
-    [3500, -1250],
-  ]
   map.line('infrastructure', { railway: 'rail' }, railway)
-  const mainRoad: Line = [
-    [-3500, 1160],
-    [0, 1130],
-    [3500, 1180],
-  ]
-  map.line('roads', { highway: 'primary', ref: 'B 12' }, mainRoad)
+  drawRoad(map, { highway: 'primary', ref: 'B 12' }, mainRoad)
+  drawRoad(map, { highway: 'service', name: 'Club Drive' }, clubDrive)
   const waterTower = box([1900, -1700], 12, 12)
   map.area('landmarks', { man_made: 'water_tower', height: '38' }, waterTower)
   map.area('buildings', { building: 'yes', man_made: 'water_tower' }, waterTower)
