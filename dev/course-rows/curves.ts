@@ -1,7 +1,7 @@
 /** Smooth lines, bands along them, and outlines that meet node by node, in metres. */
 import { catmullRomControls, sampleBezierPath } from '../../course/layout/bezier'
 import { openRing, pointSegmentDistance } from '../../course/sources/canvas-geometry'
-import { nearestOnLine, nodeDistances } from '../../course/sources/line-distance'
+import { nodeDistances } from '../../course/sources/line-distance'
 import type { Line, Point, Ring } from '../../course/sources/point'
 import type { Polygon } from '../../course/sources/polygon-operations'
 
@@ -73,6 +73,7 @@ export function crossingsOf(a: Line, b: Line): number[] {
   for (let i = 1; i < a.length; i++) {
     const [ax, ay] = a[i - 1]!
     const [adx, ady] = [a[i]![0] - ax, a[i]![1] - ay]
+    if (!isNearLine([ax + adx / 2, ay + ady / 2], b, Math.hypot(adx, ady))) continue
     for (let j = 1; j < b.length; j++) {
       const [bx, by] = b[j - 1]!
       const [bdx, bdy] = [b[j]![0] - bx, b[j]![1] - by]
@@ -87,7 +88,20 @@ export function crossingsOf(a: Line, b: Line): number[] {
   return found.sort((one, other) => one - other)
 }
 
-export const distanceToLine = (point: Point, line: Line) => nearestOnLine(point, line).distance
+export function isNearLine(point: Point, line: Line, metres: number): boolean {
+  const [x, y] = point
+  for (let index = 1; index < line.length; index++) {
+    const a = line[index - 1]!
+    const b = line[index]!
+    // Most of a long line is far away, which is told without measuring.
+    if ((x < a[0] - metres && x < b[0] - metres) || (x > a[0] + metres && x > b[0] + metres))
+      continue
+    if ((y < a[1] - metres && y < b[1] - metres) || (y > a[1] + metres && y > b[1] + metres))
+      continue
+    if (pointSegmentDistance(point, a, b) < metres) return true
+  }
+  return false
+}
 
 const cellM = 25
 const nearM = 0.02

@@ -12,7 +12,7 @@ import {
   unionPolygons,
 } from '../../course/sources/polygon-operations'
 import { boundary, clubDrive, creek, river, riverBand, riverWidthAt } from './course-plan'
-import { curveThrough, distanceToLine, withSharedNodes } from './curves'
+import { curveThrough, isNearLine, withSharedNodes } from './curves'
 import { blob, box, type Dice, type MapDrawing } from './map-drawing'
 import { drawRoad } from './roads'
 
@@ -97,7 +97,7 @@ function edge([x1, y1]: Point, [x2, y2]: Point): Line {
 function landUseOf(dice: Dice, middle: Point, ring: Ring): LandUse {
   const place = bent(middle)
   if (ring.every(corner => pointInRing(corner, boundary))) return 'course'
-  if (distanceToLine(place, river) < blockWidthM * 0.65) return 'river'
+  if (isNearLine(place, river, blockWidthM * 0.65)) return 'river'
   // Two quarters and a village have grown along the main road and the railway.
   const [x, y] = place
   const density =
@@ -129,9 +129,9 @@ function drawStreets(map: MapDrawing, dice: Dice, blocks: Map<string, Block>) {
   const walk = (from: Point, to: Point, highway: string | undefined, street: Street) => {
     const line = [...edge(from, to), bent(to)]
     const isBlocked = line.some(
-      place => pointInRing(place, boundary) || distanceToLine(place, boundaryLine) < 14,
+      place => pointInRing(place, boundary) || isNearLine(place, boundaryLine, 14),
     )
-    const meetsRiver = line.some(place => distanceToLine(place, river) < 30)
+    const meetsRiver = line.some(place => isNearLine(place, river, 30))
     const fits = highway && !isBlocked && (highway === 'tertiary' || !meetsRiver)
     const goesOn = fits && highway === street.highway && street.blocks < 5
     if (!goesOn) finish(street)
@@ -207,7 +207,7 @@ function drawLand(map: MapDrawing, dice: Dice, blocks: Block[]) {
   for (const { use, middle, ring } of blocks) {
     if (use === 'wood' || use === 'course') continue
     const place = bent(middle)
-    const hasPond = use === 'field' && dice.chance(0.12) && distanceToLine(place, boundaryLine) > 90
+    const hasPond = use === 'field' && dice.chance(0.12) && !isNearLine(place, boundaryLine, 90)
     const pond = hasPond ? [blob(dice, place, dice.between(25, 70))] : undefined
     if (pond) land.push({ table: 'landcover', tags: { natural: 'wetland' }, polygon: pond })
     if (pond) map.area('water', { natural: 'water', water: 'pond' }, pond[0]!)
@@ -216,7 +216,9 @@ function drawLand(map: MapDrawing, dice: Dice, blocks: Block[]) {
       river: { natural: 'wetland' },
       field: { landuse: dice.pick(['farmland', 'farmland', 'meadow', 'orchard']) },
     }[use]
-    for (const polygon of differencePolygons([[ring]], pond ? [...cutters, pond] : cutters)) {
+    const isCut = [boundaryLine, river].some(line => isNearLine(place, line, blockWidthM))
+    const cut = [...(isCut ? cutters : []), ...(pond ? [pond] : [])]
+    for (const polygon of cut.length > 0 ? differencePolygons([[ring]], cut) : [[ring]]) {
       land.push({ table: 'landcover', tags, polygon })
     }
     if (use === 'field' && dice.chance(0.5) && !ring.some(corner => pointInRing(corner, boundary)))
@@ -233,8 +235,8 @@ const roofShapes = ['gabled', 'hipped', 'flat']
 
 const isFree = (place: Point) =>
   !pointInRing(place, boundary) &&
-  distanceToLine(place, boundaryLine) > 22 &&
-  [mainRoad, railway, river, clubDrive, creek].every(line => distanceToLine(place, line) > 20)
+  !isNearLine(place, boundaryLine, 22) &&
+  [mainRoad, railway, river, clubDrive, creek].every(line => !isNearLine(place, line, 20))
 
 function drawTown(map: MapDrawing, dice: Dice, [x, y]: Point, mostHouses: number): number {
   let houses = 0
@@ -322,7 +324,9 @@ export function placesIn(dice: Dice, polygons: Polygon[], count: number): Point[
     for (let tries = 0; tries < wanted * 20 && places.length < wanted; tries++) {
       const place: Point = [dice.between(minX, maxX), dice.between(minY, maxY)]
       // Inside the outer ring and none of the holes.
-      if (rings.filter(ring => pointInRing(place, ring)).length === 1) places.push(place)
+      if (rings.every((ring, index) => pointInRing(place, ring) === (index === 0))) {
+        places.push(place)
+      }
     }
     return places
   })
