@@ -24,11 +24,13 @@ type FeedManifestFile = {
   bundle?: { sha256: string; offset: number }
 }
 
+type BundleInfo = { sha256: string; files: number; size: number }
+
 export type FeedManifest = {
   version: string
   entrypoint?: string
   files: FeedManifestFile[]
-  bundles?: { sha256: string; files: number; size: number }[]
+  bundles?: BundleInfo[]
 }
 
 export type FeedVersion = {
@@ -61,6 +63,8 @@ export class FeedServer {
   /** Every blob request since the list was last emptied. */
   requests: { sha256: string; range: string | undefined; sent: number }[] = []
   #blobs = new Map<string, Blob>()
+  /** Where small content stands in a bundle, by hash. */
+  #bundled = new Map<string, { info: BundleInfo; offset: number }>()
   #documents = new Map<string, string>()
 
   /** Adds a version for every platform and points the channel to it. */
@@ -97,19 +101,21 @@ export class FeedServer {
   async #describe(version: FeedVersion): Promise<FeedManifest> {
     const { content, chunkSize = 1024 * 1024, bundleFilesUpTo = 0 } = version
     const files: FeedManifestFile[] = []
-    const bundles: NonNullable<FeedManifest['bundles']> = []
+    const bundles = new Map<string, BundleInfo>()
     let small: { file: FeedManifestFile; bytes: Buffer }[] = []
     const closeBundle = () => {
       if (small.length === 0) return
       const bytes = Buffer.concat(small.map(entry => entry.bytes))
       const sha256 = hashOf(bytes)
+      const info = { sha256, files: small.length, size: bytes.length }
       let offset = 0
       for (const { file } of small) {
         file.bundle = { sha256, offset }
+        this.#bundled.set(file.sha256, { info, offset })
         offset += file.size
       }
       this.#blobs.set(sha256, { bytes, size: bytes.length })
-      bundles.push({ sha256, files: small.length, size: bytes.length })
+      bundles.set(sha256, info)
       small = []
     }
 
@@ -122,6 +128,13 @@ export class FeedServer {
       if (mode !== undefined) file.mode = mode
       files.push(file)
       if (file.size > bundleFilesUpTo || bundleFilesUpTo === 0) continue
+      // Content of earlier versions stays where it is, so an update's bundles hold what is new.
+      const known = this.#bundled.get(file.sha256)
+      if (known) {
+        file.bundle = { sha256: known.info.sha256, offset: known.offset }
+        bundles.set(known.info.sha256, known.info)
+        continue
+      }
       if (bundled + file.size > largestBundle) {
         closeBundle()
         bundled = 0
@@ -134,7 +147,7 @@ export class FeedServer {
       version: version.version,
       ...(version.entrypoint && { entrypoint: version.entrypoint }),
       files,
-      ...(bundles.length > 0 && { bundles }),
+      ...(bundles.size > 0 && { bundles: [...bundles.values()] }),
     }
   }
 

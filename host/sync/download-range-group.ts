@@ -19,9 +19,9 @@ export async function downloadRangeGroup(
   const ranges = segments.map(({ start, bytes }) => `${start}-${start + bytes - 1}`)
   const headers = { Range: `bytes=${ranges.join(',')}`, 'Accept-Encoding': 'identity' }
   try {
-    const answer = await httpRequest(url, { headers, signal, raw: true })
-    const encoding = answer.headers['content-encoding']
-    const encoded = answer.ok && encoding !== undefined && encoding.toLowerCase() !== 'identity'
+    const answer = await httpRequest(url, { headers, signal })
+    const encoding = answer.headers.get('content-encoding')
+    const encoded = answer.ok && encoding !== null && encoding.toLowerCase() !== 'identity'
     if (answer.status === 200 || answer.status === 416 || encoded) {
       answer.discard()
       throw new RangeRefusedError(
@@ -38,20 +38,25 @@ export async function downloadRangeGroup(
     }
 
     const feeder = new RangeFeeder(group, onChunk)
-    const boundary = /multipart\/byteranges;\s*boundary="?([^";]+)"?/i.exec(
-      answer.headers['content-type'] ?? '',
-    )?.[1]
-    if (boundary) {
-      await parseMultipartByteranges(answer.body, boundary, (at, bytes) => feeder.feed(at, bytes))
-    } else {
-      const range = /^bytes (\d+)-\d+\//.exec(answer.headers['content-range'] ?? '')
-      let offset = range ? Number(range[1]) : start
-      for await (const piece of answer.body) {
-        await feeder.feed(offset, piece)
-        offset += piece.length
+    try {
+      const boundary = /multipart\/byteranges;\s*boundary="?([^";]+)"?/i.exec(
+        answer.headers.get('content-type') ?? '',
+      )?.[1]
+      if (boundary) {
+        await parseMultipartByteranges(answer.body, boundary, (at, bytes) => feeder.feed(at, bytes))
+      } else {
+        const range = /^bytes (\d+)-\d+\//.exec(answer.headers.get('content-range') ?? '')
+        let offset = range ? Number(range[1]) : start
+        for await (const piece of answer.body) {
+          await feeder.feed(offset, piece)
+          offset += piece.length
+        }
       }
+      await feeder.finish()
+    } catch (error) {
+      await feeder.abandon()
+      throw error
     }
-    feeder.finish()
   } catch (error) {
     throw wrapNetworkError(error, url)
   }

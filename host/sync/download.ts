@@ -2,9 +2,9 @@ import { rm } from 'node:fs/promises'
 import { httpRequest } from '../network/http-request'
 import type { ManifestChunk } from './content-manifest'
 import { hashBytes } from './hash'
-import { HashingWriter } from './hashing-writer'
 import { renameWithLockRetry, temporaryName } from './place-file'
 import { wrapNetworkError } from './retry'
+import { nextThread } from './transfer-threads'
 
 // Blobs are addressed by the hash of their bytes and gain nothing from compression on the way.
 const asStored = { 'Accept-Encoding': 'identity' }
@@ -34,28 +34,13 @@ async function receive(
   onBytes?: (count: number) => void,
 ) {
   try {
-    const answer = await httpRequest(url, { headers: asStored, signal })
-    if (!answer.ok) {
-      answer.discard()
-      throw new Error(`download failed (${answer.status}) for ${sha256}`)
-    }
-    let writer: HashingWriter
-    try {
-      writer = await HashingWriter.create(path)
-    } catch (error) {
-      answer.discard()
-      throw error
-    }
-    try {
-      for await (const piece of answer.body) {
-        onBytes?.(piece.length)
-        await writer.write(piece)
-      }
-    } catch (error) {
-      await writer.abandon()
-      throw error
-    }
-    return await writer.finish()
+    const { status, digest } = await nextThread().run(
+      'download',
+      { url, path },
+      { signal, onBytes },
+    )
+    if (digest === undefined) throw new Error(`download failed (${status}) for ${sha256}`)
+    return digest
   } catch (error) {
     await rm(path, { force: true }).catch(() => {})
     throw wrapNetworkError(error, url)

@@ -1,32 +1,38 @@
-import { mkdir, open, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileAtomically } from '../files/atomic-write'
 import type { BundleInfo, ContentManifest, ManifestFile } from './content-manifest'
 import { downloadVerified } from './download'
-import { hashBytes, readFully } from './hash'
 import { scratchFolderName } from './install-folder'
 import { temporaryName } from './place-file'
 import type { SyncPlan } from './plan-sync'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
+import { nextThread } from './transfer-threads'
 
-const filesCutAtOnce = 8
+const bundlesAtOnce = 3
+const filesPerCut = 64
+const cutsAtOnce = 4
 
 type BundledFile = ManifestFile & { bundle: NonNullable<ManifestFile['bundle']> }
 
 /** Fetches many small files in one blob and cuts them out, where that beats single requests. */
 export async function extractBundles(run: SyncRun, plan: SyncPlan, manifest: ContentManifest) {
   const infos = new Map((manifest.bundles ?? []).map(info => [info.sha256, info]))
-  for (const [sha256, files] of wantedByBundle(plan)) {
-    if (run.signal.aborted) return
-    const info = infos.get(sha256)
-    if (!info || !isWorthFetching(info, files)) continue
-    await mkdir(run.scratchDir, { recursive: true })
-    const bundlePath = join(run.scratchDir, `bundle-${sha256}`)
-    await fetchBundle(run, sha256, files, bundlePath)
-    await cutOut(run, plan, files, bundlePath)
-    await rm(bundlePath, { force: true }).catch(() => {})
-  }
+  await runParallel(
+    [...wantedByBundle(plan)],
+    bundlesAtOnce,
+    run.signal,
+    async (bundle, signal) => {
+      const [sha256, files] = bundle
+      const info = infos.get(sha256)
+      if (signal.aborted || !info || !isWorthFetching(info, files)) return
+      await mkdir(run.scratchDir, { recursive: true })
+      const path = join(run.scratchDir, `bundle-${sha256}`)
+      await fetchBundle(run, sha256, files, path, signal)
+      await cutOut(run, plan, files, path, signal)
+      await rm(path, { force: true }).catch(() => {})
+    },
+  )
 }
 
 function wantedByBundle(plan: SyncPlan): Map<string, BundledFile[]> {
@@ -48,16 +54,22 @@ function isWorthFetching(info: BundleInfo, files: ManifestFile[]) {
   return files.length >= Math.min(32, info.files) || bytesOf(files) * 2 >= info.size
 }
 
-async function fetchBundle(run: SyncRun, sha256: string, files: ManifestFile[], target: string) {
+async function fetchBundle(
+  run: SyncRun,
+  sha256: string,
+  files: ManifestFile[],
+  target: string,
+  signal: AbortSignal,
+) {
   run.emitProgress('downloading', { message: `Downloading ${files.length} small files` })
   const received = run.countInFlight(bytesOf(files))
   try {
     await run.retry(
       `the bundle of ${files.length} small files`,
-      run.signal,
+      signal,
       async tryNumber => {
         const url = await run.urlFor(sha256, tryNumber)
-        await downloadVerified(url, target, sha256, run.signal, bytes => {
+        await downloadVerified(url, target, sha256, signal, bytes => {
           received.add(bytes)
           run.emitProgress('downloading')
         })
@@ -69,24 +81,31 @@ async function fetchBundle(run: SyncRun, sha256: string, files: ManifestFile[], 
   }
 }
 
-async function cutOut(run: SyncRun, plan: SyncPlan, files: BundledFile[], bundlePath: string) {
-  const bundle = await open(bundlePath)
-  try {
-    await runParallel(files, filesCutAtOnce, run.signal, async (file, signal) => {
-      if (signal.aborted) return
-      const bytes = new Uint8Array(file.size)
-      const length = await readFully(bundle, bytes, file.bundle.offset)
-      if (length !== file.size || (await hashBytes(bytes)) !== file.sha256) {
-        console.warn(`[sync] ${file.path}: not where the bundle says; fetching it on its own`)
-        return
-      }
-      const name = `file-${file.sha256}`
-      const path = join(run.scratchDir, name)
-      await writeFileAtomically(path, bytes, temporaryName(path))
-      plan.localCopies.set(file.sha256, join(scratchFolderName, name))
-      run.bytesDownloaded += file.size
-    })
-  } finally {
-    await bundle.close()
+async function cutOut(
+  run: SyncRun,
+  plan: SyncPlan,
+  files: BundledFile[],
+  bundle: string,
+  signal: AbortSignal,
+) {
+  const batches: BundledFile[][] = []
+  for (let start = 0; start < files.length; start += filesPerCut) {
+    batches.push(files.slice(start, start + filesPerCut))
   }
+  await runParallel(batches, cutsAtOnce, signal, async (batch, poolSignal) => {
+    if (poolSignal.aborted) return
+    const targets = batch.map(({ size, sha256, bundle: { offset } }) => {
+      const path = join(run.scratchDir, `file-${sha256}`)
+      return { offset, size, sha256, path, temporary: temporaryName(path) }
+    })
+    const held = await nextThread().run('cut', { bundle, files: targets })
+    for (const [index, file] of batch.entries()) {
+      if (held[index]) {
+        plan.localCopies.set(file.sha256, join(scratchFolderName, `file-${file.sha256}`))
+        run.bytesDownloaded += file.size
+      } else {
+        console.warn(`[sync] ${file.path}: not where the bundle says; fetching it on its own`)
+      }
+    }
+  })
 }

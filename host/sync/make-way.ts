@@ -15,12 +15,22 @@ export async function makeWay(run: SyncRun, plan: SyncPlan, path: string): Promi
     run.index.dropPath(blocking)
     await rm(resolve(run.installDir, blocking), { force: true })
   }
-  await mkdir(dirname(target), { recursive: true })
+  // Nothing can be in the way in a folder that this run has made.
+  if (await makeFolder(run, dirname(target))) return target
   const found = await lstat(target).catch(() => undefined)
   if (found?.isDirectory() && !(await removeEmptyFolders(target))) {
     throw new Error(`Couldn't write ${target}: a folder of that name holds other files`)
   }
   return target
+}
+
+/** Makes a folder once a run; answers whether it was missing. */
+function makeFolder(run: SyncRun, folder: string): Promise<boolean> {
+  const known = run.folders.get(folder)
+  if (known) return known
+  const made = mkdir(folder, { recursive: true }).then(first => first !== undefined)
+  run.folders.set(folder, made)
+  return made
 }
 
 async function removeEmptyFolders(folder: string): Promise<boolean> {

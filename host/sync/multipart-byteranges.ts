@@ -3,7 +3,7 @@
  * content that happens to contain the delimiter arrives intact.
  */
 export async function parseMultipartByteranges(
-  body: AsyncIterable<Buffer>,
+  body: AsyncIterable<Uint8Array>,
   boundary: string,
   feed: (offset: number, bytes: Buffer) => Promise<void>,
 ): Promise<void> {
@@ -14,7 +14,8 @@ export async function parseMultipartByteranges(
   let remaining = 0
 
   for await (const piece of body) {
-    buffer = buffer.length === 0 ? piece : Buffer.concat([buffer, piece])
+    const bytes = Buffer.from(piece.buffer, piece.byteOffset, piece.length)
+    buffer = buffer.length === 0 ? bytes : Buffer.concat([buffer, bytes])
     while (true) {
       if (state === 'body') {
         if (buffer.length === 0 && remaining > 0) break

@@ -47,7 +47,7 @@ describe('a multipart answer', () => {
       for (let at = 0; at < all.length; at += pieceSize) yield all.subarray(at, at + pieceSize)
     }
     await parseMultipartByteranges(body(), 'part', (at, piece) => feeder.feed(at, piece))
-    feeder.finish()
+    await feeder.finish()
     return found
   }
 

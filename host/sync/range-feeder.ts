@@ -7,6 +7,9 @@ export type ChunkReceiver = (
   bytes: Uint8Array<ArrayBuffer>,
 ) => void | Promise<void>
 
+/** Chunks that may be hashed and written while the next ones arrive. */
+const mostUnfinished = 4
+
 /**
  * Cuts the answer of a range request into verified chunks. A server may merge ranges or send the
  * gaps between them; it may not leave bytes out.
@@ -16,6 +19,7 @@ export class RangeFeeder {
   #current = 0
   #collected: Uint8Array<ArrayBuffer> | undefined
   #filled = 0
+  #unfinished: Promise<void>[] = []
 
   constructor(
     group: RangeGroup,
@@ -49,7 +53,8 @@ export class RangeFeeder {
     }
   }
 
-  finish() {
+  async finish() {
+    await Promise.all(this.#unfinished)
     if (this.#current < this.#expected.length) {
       throw new Error(
         `a range answer ended after ${this.#current} of ${this.#expected.length} chunks`,
@@ -57,13 +62,26 @@ export class RangeFeeder {
     }
   }
 
+  /** Lets chunks that are still being checked and kept come to their end after a failure. */
+  async abandon() {
+    await Promise.allSettled(this.#unfinished)
+  }
+
   async #complete(chunk: ManifestChunk, bytes: Uint8Array<ArrayBuffer>) {
-    if ((await hashBytes(bytes)) !== chunk.sha256) {
-      throw new Error(`checksum mismatch for chunk ${chunk.sha256} in a range`)
-    }
+    const kept = this.#keep(chunk, bytes)
+    // Looked at later, by whoever waits for it.
+    kept.catch(() => {})
+    this.#unfinished.push(kept)
     this.#current++
     this.#collected = undefined
     this.#filled = 0
+    if (this.#unfinished.length >= mostUnfinished) await this.#unfinished.shift()
+  }
+
+  async #keep(chunk: ManifestChunk, bytes: Uint8Array<ArrayBuffer>) {
+    if ((await hashBytes(bytes)) !== chunk.sha256) {
+      throw new Error(`checksum mismatch for chunk ${chunk.sha256} in a range`)
+    }
     await this.onChunk(chunk, bytes)
   }
 }

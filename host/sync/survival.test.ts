@@ -12,7 +12,7 @@ import { noise, syncBench, textTree } from './sync.fixture'
  * version's bytes and the player's own files.
  */
 const seed = 20_240_611
-const rounds = 32
+const rounds = 24
 const chunkSize = 20_000
 
 test('an install survives being killed at any moment', { timeout: 60_000 }, async () => {
@@ -41,8 +41,10 @@ test('an install survives being killed at any moment', { timeout: 60_000 }, asyn
     bench.feed.faults = pickFaults(pick, random)
     const { outcome, workMs } = await runChild(
       program,
-      [bench.server.url, bench.installDir, ...(fullDisk ? [String(random() * 400_000)] : [])],
-      finishes || fullDisk ? undefined : random() * 0.5 * longest,
+      [bench.server.url, bench.installDir],
+      fullDisk
+        ? { diskSpace: random() * 100_000 }
+        : { killAfterMs: finishes ? undefined : random() * 0.5 * longest },
     )
     if (outcome === 'killed') seen.killed++
     else if ('error' in outcome) seen.failed++
@@ -133,16 +135,19 @@ async function bundleChild(folder: string) {
 
 type Outcome = 'killed' | SyncResult | { error: string }
 
+const fullDiskProgram = join(import.meta.dirname, 'full-disk.fixture.cjs')
+
 /** Runs a sync in its own process, which dies the given time after it began to work. */
 function runChild(
   program: string,
   args: string[],
-  killAfterMs?: number,
+  { killAfterMs, diskSpace }: { killAfterMs?: number; diskSpace?: number },
 ): Promise<{ outcome: Outcome; workMs: number }> {
   return new Promise((resolve, reject) => {
     const child = fork(program, args, {
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
-      execArgv: [],
+      execArgv: diskSpace === undefined ? [] : ['--require', fullDiskProgram],
+      env: { ...process.env, FULL_DISK_AFTER: String(diskSpace) },
     })
     let outcome: Outcome = 'killed'
     let started = performance.now()

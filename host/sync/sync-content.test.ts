@@ -131,23 +131,23 @@ test.each(['cut', 'corrupt'] as const)('the first answer for every blob is %s', 
   expect(await bench.files()).toEqual(textTree(next))
 })
 
-test('small files come in one bundle when enough of them are wanted', async () => {
+test('a bundle of small files is fetched when enough of it is wanted', async () => {
   const bench = await syncBench()
-  const named = (count: number, text: string) =>
-    Object.fromEntries(Array.from({ length: count }, (_, i) => [`f${i}`, `${text} ${i}`]))
-  const content = { ...named(20, 'first'), twin: 'first 3' }
+  const named = (from: number) =>
+    Object.fromEntries(Array.from({ length: 20 - from }, (_, i) => [`f${i + from}`, `${i + 10}`]))
+  await bench.feed.publish({ version: '2', content: named(0), bundleFilesUpTo: 100 })
+  const content = { ...named(5), twin: '13' }
   await bench.feed.publish({ version: '1', content, bundleFilesUpTo: 100 })
-  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 21 })
+  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 16, bytesDownloaded: 30 })
   expect(bench.feed.requests).toHaveLength(1)
   expect(await bench.files()).toEqual(textTree(content))
 
-  // Five of 21 files, a quarter of the bytes: single requests are cheaper.
+  // Five of its 20 files, a quarter of the bytes: single requests are cheaper.
   bench.feed.requests = []
-  const next = { ...content, ...named(5, 'other') }
-  await bench.feed.publish({ version: '2', content: next, bundleFilesUpTo: 100 })
+  bench.feed.pointTo('2')
   await bench.sync()
   expect(bench.feed.requests).toHaveLength(5)
-  expect(await bench.files()).toEqual(textTree(next))
+  expect(await bench.files()).toEqual(textTree(named(0)))
 })
 
 test('a cancelled install keeps its files and places only the rest later', async () => {

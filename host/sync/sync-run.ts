@@ -23,6 +23,8 @@ export class SyncRun {
   readonly scratchDir: string
   readonly signal: AbortSignal
   readonly index = new ChunkIndex()
+  /** The target folders made sure of so far, and whether they were missing. */
+  readonly folders = new Map<string, Promise<boolean>>()
 
   filesDone = 0
   filesTotal = 0
