@@ -31,7 +31,7 @@ const largeFiles = 8
 const largeSize = 225 * megabyte
 const smallFiles = 5000
 const smallSize = 40 * 1024
-const rounds = 3
+const rounds = 2
 /** One process would be slower at sending than the sync at receiving. */
 const feedProcesses = 3
 
@@ -51,13 +51,16 @@ export async function run(): Promise<void> {
       floors.install.push(await measureFloor(folder, '1', all))
       floors.update.push(await measureFloor(folder, '2', changed))
       rmSync(join(folder, 'floor'), { recursive: true })
+      const host = startRole('sync', feedUrls.join(), installDir)
       for (const [name, version] of [
         ['install', '1'],
         ['update', '2'],
       ] as const) {
         await Promise.all(feeds.map(feed => feed.ask(version)))
-        best[name].push(await inOwnProcess<Measured>('sync', feedUrls.join(), installDir))
+        settle(folder)
+        best[name].push(await host.ask<Measured>('sync'))
       }
+      host.stop()
       rmSync(installDir, { recursive: true })
     }
     for (const name of ['install', 'update'] as const) {
@@ -123,14 +126,30 @@ function listFiles(folder: string): string[] {
 
 async function measureFloor(folder: string, version: string, files: string[]) {
   writeFileSync(join(folder, 'files.json'), JSON.stringify(files))
-  return inOwnProcess<number>('floor', join(folder, version), join(folder, 'floor'))
+  settle(folder)
+  const floor = startRole('floor', join(folder, version), join(folder, 'floor'))
+  return floor.answer<number>()
 }
 
 // --- The other processes ---
 
-function startRole(...args: string[]) {
-  // Writes still on their way to the disk would slow down whoever comes next.
+/**
+ * Gives every measurement the same start: nothing on its way to the disk, and memory for its files
+ * that was in use a moment ago, because a virtual machine is slow to hand out any other.
+ */
+function settle(folder: string) {
   if (process.platform !== 'win32') execFileSync('sync')
+  const path = join(folder, 'warm-up')
+  const file = openSync(path, 'w')
+  const block = Buffer.alloc(megabyte)
+  for (let i = 0; i < largeFiles * largeSize + smallFiles * smallSize; i += megabyte) {
+    writeSync(file, block)
+  }
+  closeSync(file)
+  rmSync(path)
+}
+
+function startRole(...args: string[]) {
   const child = fork(import.meta.filename, args, { env: { ...process.env, INSTALL_BENCH: '1' } })
   const answer = <T>() =>
     new Promise<T>((resolve, reject) => {
@@ -139,21 +158,12 @@ function startRole(...args: string[]) {
     })
   return {
     answer,
-    ask: (message: string) => {
-      const answered = answer()
+    ask: <T>(message: string) => {
+      const answered = answer<T>()
       child.send(message)
       return answered
     },
     stop: () => child.kill(),
-  }
-}
-
-async function inOwnProcess<T>(...args: string[]): Promise<T> {
-  const role = startRole(...args)
-  try {
-    return await role.answer<T>()
-  } finally {
-    role.stop()
   }
 }
 
@@ -171,9 +181,15 @@ async function serveFeed(folder: string) {
   process.send?.(url)
 }
 
-async function sync(feedUrls: string, installDir: string) {
+/** Syncs whenever asked, as the host does in its long life. */
+function serveSyncs(feedUrls: string, installDir: string) {
   const source = spreadSource(feedUrls.split(','))
+  process.on('message', async () => process.send?.(await measureSync(source, installDir)))
+}
+
+async function measureSync(source: ContentSource, installDir: string): Promise<Measured> {
   const delay = monitorEventLoopDelay({ resolution: 5 })
+  const readBefore = bytesRead()
   delay.enable()
   const start = performance.now()
   const { bytesDownloaded } = await syncContent(source, {
@@ -187,12 +203,16 @@ async function sync(feedUrls: string, installDir: string) {
     `${toMegabytes(process.resourceUsage().maxRSS * 1024)} MB peak memory`,
     `event loop held up for ${(delay.max / 1e6).toFixed(0)} ms at most`,
   ]
-  if (process.platform === 'linux') {
-    // The count includes what came over the network.
-    const read = Number(/rchar: (\d+)/.exec(readFileSync('/proc/self/io', 'utf8'))?.[1])
-    facts.splice(1, 0, `${toMegabytes(read - bytesDownloaded)} MB read from disk`)
-  }
-  process.send?.({ ms, text: facts.join(', ') } satisfies Measured)
+  // The count includes what came over the network.
+  const read = bytesRead() - readBefore - bytesDownloaded
+  if (read > 0) facts.splice(1, 0, `${toMegabytes(read)} MB read from disk`)
+  return { ms, text: facts.join(', ') }
+}
+
+/** Only Linux counts them. */
+function bytesRead() {
+  if (process.platform !== 'linux') return 0
+  return Number(/rchar: (\d+)/.exec(readFileSync('/proc/self/io', 'utf8'))?.[1])
 }
 
 /** Takes the blobs from all feeds in turn. */
@@ -230,12 +250,12 @@ function floor(source: string, target: string) {
     closeSync(from)
     closeSync(to)
   }
-  process.send?.(performance.now() - start)
+  process.send?.(performance.now() - start, () => process.exit())
 }
 
 if (process.env.INSTALL_BENCH) {
   const [role, first = '', second = ''] = process.argv.slice(2)
   if (role === 'feed') await serveFeed(first)
-  else if (role === 'sync') await sync(first, second)
+  else if (role === 'sync') serveSyncs(first, second)
   else if (role === 'floor') floor(first, second)
 }
