@@ -3,7 +3,6 @@ import { join } from 'node:path'
 import type { BundleInfo, ContentManifest, ManifestFile } from './content-manifest'
 import { downloadVerified } from './download'
 import { scratchFolderName } from './install-folder'
-import { temporaryName } from './place-file'
 import type { SyncPlan } from './plan-sync'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
@@ -96,7 +95,7 @@ async function cutOut(
     if (poolSignal.aborted) return
     const targets = batch.map(({ size, sha256, bundle: { offset } }) => {
       const path = join(run.scratchDir, `file-${sha256}`)
-      return { offset, size, sha256, path, temporary: temporaryName(path) }
+      return { offset, size, sha256, path }
     })
     const held = await nextThread().run('cut', { bundle, files: targets })
     for (const [index, file] of batch.entries()) {

@@ -1,10 +1,9 @@
-import { stat } from 'node:fs/promises'
+import { rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { writeFileAtomically } from '../files/atomic-write'
 import type { ManifestChunk, ManifestFile } from './content-manifest'
 import { fetchChunk } from './download'
 import { downloadRangeGroup, RangeRefusedError } from './download-range-group'
-import { temporaryName } from './place-file'
+import { renameWithLockRetry, temporaryName } from './place-file'
 import { groupChunkRanges, type RangeGroup, splitByChunk, splitBySegment } from './range-groups'
 import { runParallel } from './run-parallel'
 import type { BlobUrls, SyncRun } from './sync-run'
@@ -131,7 +130,14 @@ async function keepChunk(
   bytes: Uint8Array,
 ) {
   const path = chunkFile(run, chunk.sha256)
-  await writeFileAtomically(path, bytes, temporaryName(path))
+  const temporary = temporaryName(path)
+  try {
+    await writeFile(temporary, bytes)
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw error
+  }
+  await renameWithLockRetry(temporary, path)
   run.bytesDownloaded += chunk.size
   run.emitProgress('downloading', { currentFile: file.path })
 }

@@ -206,6 +206,22 @@ describe('an update that stopped half-way', () => {
     expect(await bench.files()).toEqual(textTree(bench.one))
   })
 
+  test('gives back the stale files that it had already deleted', async () => {
+    const bench = await syncBench()
+    const one = { a: 'one', gone: 'in two' }
+    await bench.feed.publish({ version: '1', content: one })
+    await bench.sync()
+    await bench.feed.publish({ version: '2', content: { a: 'one' } })
+    // The last step of all cannot write.
+    const blocked = join(bench.installDir, `.qzmanifest.json.tmp-${process.pid}`)
+    await mkdir(blocked)
+    await expect(bench.sync()).rejects.toThrow('EISDIR')
+    await rm(blocked, { recursive: true })
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual(one)
+  })
+
   test("leaves a file alone that the player has put in an added file's place", async () => {
     const bench = await stoppedUpdate()
     await bench.write('extra', 'mine')

@@ -44,12 +44,12 @@ const jobs = {
   cut({ bundle, files }) {
     const source = fs.openSync(bundle, 'r')
     try {
-      return files.map(({ offset, size, sha256, path, temporary }) => {
+      return files.map(({ offset, size, sha256, path }) => {
         const bytes = Buffer.allocUnsafe(size)
         if (fs.readSync(source, bytes, 0, size, offset) !== size) return false
         if (createHash('sha256').update(bytes).digest('hex') !== sha256) return false
-        fs.writeFileSync(temporary, bytes)
-        fs.renameSync(temporary, path)
+        // Made anew by every run that needs it, so half a file harms nobody.
+        fs.writeFileSync(path, bytes)
         return true
       })
     } finally {

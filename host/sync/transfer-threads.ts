@@ -4,13 +4,7 @@ import { TransportFailure } from '../network/http-request'
 // As text, so that no build of the host has to know about a second entry file.
 import threadProgram from './transfer-thread.cjs?raw'
 
-export type CutFile = {
-  offset: number
-  size: number
-  sha256: string
-  path: string
-  temporary: string
-}
+export type CutFile = { offset: number; size: number; sha256: string; path: string }
 
 /** What a thread can do, with the job's details and its answer. */
 type Jobs = {
