@@ -5,6 +5,7 @@
  */
 import type { GroundSettingsView } from '../catalogs/ground-settings'
 import type { AxisBox } from '../sources/map-context'
+import type { Ring } from '../sources/point'
 import { newLayerId, newSplineId } from './provisional-ids'
 import type { LayoutFeature, LayoutLayer } from './records'
 import type { SharedEdgeIndex } from './shared-edges'
@@ -19,14 +20,34 @@ export interface BuildContext {
   readonly clipBounds?: AxisBox | null
   readonly settings: GroundSettingsView
   readonly sharedEdges: SharedEdgeIndex
+  /** Makes some of the layers, or takes them over from the build before. */
+  readonly addKept: AddKept
 }
+
+/** What layers are made from; the same entries in the same order make the same layers. */
+export interface KeptInputs {
+  lists: readonly (readonly unknown[] | null | undefined)[]
+  /** The rings whose curves depend on their neighbours. */
+  fitted?: readonly Ring[]
+}
+
+export type AddKept = (
+  build: BuildContext,
+  name: string,
+  inputs: KeptInputs,
+  make: () => void,
+) => void
 
 export type NewFeature = Omit<LayoutFeature, 'id' | 'name' | 'visible' | 'layerId'>
 
-export function newBuildContext(
-  given: Pick<BuildContext, 'canvasSize' | 'clipBounds' | 'settings' | 'sharedEdges'>,
-): BuildContext {
-  return { ...given, layers: [], features: [], featureCount: 0 }
+const makeAnew: AddKept = (_build, _name, _inputs, make) => make()
+
+export function newBuildContext({
+  addKept = makeAnew,
+  ...given
+}: Pick<BuildContext, 'canvasSize' | 'clipBounds' | 'settings' | 'sharedEdges'> &
+  Partial<Pick<BuildContext, 'addKept'>>): BuildContext {
+  return { ...given, addKept, layers: [], features: [], featureCount: 0 }
 }
 
 export function addLayer({ layers }: BuildContext, name: string): LayoutLayer {

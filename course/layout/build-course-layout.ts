@@ -18,7 +18,7 @@ import { addBridgesLayer } from './bridges-layer'
 import { type BuildContext, newBuildContext } from './build-context'
 import { assignClubhouseTypes } from './clubhouse-types'
 import { cardFromVector } from './course-card'
-import { courseSharedEdges, withSharedEdges } from './curve-fitting'
+import { courseSharedEdges, ringsWithSharedEdges, withSharedEdges } from './curve-fitting'
 import { addGolfSurfaceLayers, type GolfRings, splitGolfAtIslands } from './golf-surface-layers'
 import {
   buildBoundaryLines,
@@ -33,7 +33,6 @@ import { addInfrastructureLayer, bandFenceKinds } from './infrastructure-layer'
 import { isSliver } from './is-sliver'
 import { addLandcoverLayer } from './landcover-layer'
 import { addLandmarksLayer } from './landmarks-layer'
-import type { LayerMemory } from './layer-memory'
 import type { LayoutOptions } from './layout-options'
 import { MostlyInside } from './mostly-inside'
 import { addOutOfBoundsLayer } from './out-of-bounds-layer'
@@ -70,23 +69,27 @@ export function buildCourseLayout(
   options: LayoutOptions = {},
 ): CourseLayout {
   if (!course) return { features: [], layers: [], holeLayouts: [] }
-  const sharedEdges = options.partOf?.sharedEdges ?? courseSharedEdges(options)
+  const { clipBounds, groundSettings, nativeGround, memory } = options
+  const sharedEdges =
+    options.partOf?.sharedEdges ??
+    memory?.courseEdges.update(ringsWithSharedEdges(options), clipBounds) ??
+    courseSharedEdges(options)
   const build = newBuildContext({
     canvasSize,
-    clipBounds: options.clipBounds,
+    clipBounds,
     settings: resolveGroundSettings(
       options.groundSettings,
       groundSettingDefaults(options.nativeGround),
     ),
     sharedEdges,
+    addKept: memory?.addLayers,
   })
-  const { clipBounds, groundSettings, nativeGround } = options
-  options.memory?.startBuild(JSON.stringify([canvasSize, clipBounds, groundSettings, nativeGround]))
+  memory?.startBuild(JSON.stringify([canvasSize, clipBounds, groundSettings, nativeGround]))
   const project = makeCanvasProjector(projection, canvasSize)
   return withSharedEdges(
     sharedEdges,
     () => addCourse(build, course, project, options),
-    options.memory?.fits,
+    memory?.fits,
   )
 }
 
@@ -100,12 +103,6 @@ function addCourse(
   const { osmGolf: golf, partOf, landcoverRings = [], roadLines = [], waterRings = [] } = options
   const { infrastructureLines = [], landmarks = [], bridges = [], heightmap } = options
   const context = partOf?.around.osmGolf ?? golf
-
-  const addKept = (
-    name: string,
-    inputs: Parameters<LayerMemory['addLayers']>[2],
-    add: () => void,
-  ) => (options.memory ? options.memory.addLayers(build, name, inputs, add) : add())
 
   const backgroundRings = backgroundRingsOf(course, project, golf, options.synthesizeBackground)
   addBackgroundLayer(build, backgroundRings)
@@ -170,7 +167,8 @@ function addCourse(
 
   const openLines = cutRoadsAtBridges(roadLines, partOf?.around.bridges ?? bridges)
   const { cartPathWidthM } = options
-  addKept('roads', [roadLines, bridges, golf?.pathLines, [cartPathWidthM]], () =>
+  const roadLists = [roadLines, bridges, golf?.pathLines, [cartPathWidthM]]
+  build.addKept(build, 'roads', { lists: roadLists }, () =>
     addRoadLayers(
       build,
       openLines.filter(line => !isSidewalk(line)),
@@ -178,32 +176,46 @@ function addCourse(
       cartPathWidthM,
     ),
   )
-  addWaterLayer(build, {
-    waterRings,
-    oceanRings: options.oceanRings ?? [],
-    lakeRings: partOf?.around.lakeRings,
-    islandRings: partOf?.around.waterIslandRings ?? options.waterIslandRings ?? [],
-    waterwayLines: options.waterwayLines ?? [],
-    channelGround: options.channelGround,
-  })
+  const { oceanRings = [], waterwayLines = [], channelGround } = options
+  const islandRings = partOf?.around.waterIslandRings ?? options.waterIslandRings ?? []
+  const { lakeRings } = partOf?.around ?? {}
+  const waterLists = [waterRings, oceanRings, islandRings, waterwayLines, [channelGround]]
+  build.addKept(build, 'water', { lists: waterLists, fitted: waterRings }, () =>
+    addWaterLayer(build, {
+      waterRings,
+      oceanRings,
+      lakeRings,
+      islandRings,
+      waterwayLines,
+      channelGround,
+    }),
+  )
   addWaterIslandsLayer(build, islands.rings)
   addGolfSurfaceLayers(build, surfaces?.island, { landcover: paths.island, context })
 
   addBridgesLayer(build, bridges)
   const buildings = [...houses, ...vectorClubhouses(course, project, options)]
   const looks = buildings.flatMap(({ points, type }) => [points, type])
-  addKept('houses', [options.houseRings, looks], () => addHousesLayer(build, buildings))
+  build.addKept(build, 'houses', { lists: [options.houseRings, looks] }, () =>
+    addHousesLayer(build, buildings),
+  )
   const power = powerLineSpans(infrastructureLines, landmarks)
-  addKept('infrastructure', [landmarks, infrastructureLines], () => {
+  build.addKept(build, 'infrastructure', { lists: [landmarks, infrastructureLines] }, () => {
     addLandmarksLayer(build, landmarks, power.yawByLandmark)
     addInfrastructureLayer(build, infrastructureLines, power)
   })
-  addKept('sidewalks', [roadLines, bridges], () =>
+  build.addKept(build, 'sidewalks', { lists: [roadLines, bridges] }, () =>
     addSidewalksLayer(build, openLines.filter(isSidewalk)),
   )
 
   addHazardsLayer(build, golf?.hazards ?? [])
-  addWaterPenaltyLayer(build, waterRings, islands.rings)
+  const penalty = {
+    lists: [...waterLists, islands.rings],
+    fitted: [...waterRings, ...islands.rings],
+  }
+  build.addKept(build, 'water penalty areas', penalty, () =>
+    addWaterPenaltyLayer(build, waterRings, islands.rings),
+  )
   const vectorWater = options.omitVectorWater ? [] : elementShapes(course.Water, project)
   addAutoHazardsLayer(build, [...vectorWater, ...waterRings], backgroundRings)
   addOutOfBounds()

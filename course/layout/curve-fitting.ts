@@ -12,6 +12,7 @@ import { ringCurveOf, sameRingPoints, sourceRingOf } from '../sources/shape-prov
 import { catmullRomControls } from './bezier'
 import { cleanRing } from './clean-ring'
 import { fitBezierControls } from './fit-bezier-controls'
+import { LiveSharedEdges } from './live-shared-edges'
 import { offsetRing } from './offset-ring'
 import { outlineShape } from './outline-shape'
 import type { LayoutFeature } from './records'
@@ -38,7 +39,17 @@ let buildFits: FitMemory | undefined
  * Fits of the builds before, by the ring that each one's own was cut from. A fit holds while the
  * points and what is shared of them stay the same.
  */
-export type FitMemory = WeakMap<Ring, { cleaned: Ring; shared: string; fit: CurveFit }>
+export type FitMemory = WeakMap<Ring, KeptFit>
+
+interface KeptFit {
+  cleaned: Ring
+  settings: string
+  shared: string
+  fit: CurveFit
+  /** The index that it was last found to fit, and that index's version. */
+  index: SharedEdgeIndex
+  version: number
+}
 
 /** While the build runs, every polygon is fitted against the edges in this index. */
 export function withSharedEdges<T>(index: SharedEdgeIndex, build: () => T, fits?: FitMemory): T {
@@ -115,12 +126,25 @@ export function fitPolygonCurve(
   const saved = savedCurveFor(cleaned, ringCurveOf(ring), true)
   if (saved) return saved
   if (!buildFits || !index) return fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
-  const shared = JSON.stringify([bounds, noSmoothing, sharedPointsOf(cleaned, index)])
+  const settings = JSON.stringify([bounds, noSmoothing])
   const source = sourceRingOf(ring)
   const known = buildFits.get(source)
-  if (known?.shared === shared && sameRingPoints(known.cleaned, cleaned)) return known.fit
-  const fit = fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
-  buildFits.set(source, { cleaned, shared, fit })
+  const isSameRing = known?.settings === settings && sameRingPoints(known.cleaned, cleaned)
+  const version = index instanceof LiveSharedEdges ? index.version : 0
+  if (
+    isSameRing &&
+    known.index === index &&
+    index instanceof LiveSharedEdges &&
+    index.isAsAt(known.version, [known.cleaned])
+  ) {
+    return known.fit
+  }
+  const shared = JSON.stringify(sharedPointsOf(cleaned, index))
+  const fit =
+    isSameRing && known.shared === shared
+      ? known.fit
+      : fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
+  buildFits.set(source, { cleaned, settings, shared, fit, index, version })
   return fit
 }
 
@@ -198,12 +222,16 @@ export type SharedEdgeSources = {
 } & Partial<Pick<OsmCtx, 'waterRings' | 'waterIslandRings' | 'landcoverRings'>>
 
 /** The shared edges of all areas of a course that may lie side by side. */
-export function courseSharedEdges({
+export function courseSharedEdges(sources: SharedEdgeSources): SharedEdgeIndex {
+  return sharedEdgeIndex(null, ringsWithSharedEdges(sources))
+}
+
+export function ringsWithSharedEdges({
   osmGolf: golf,
   waterRings = [],
   waterIslandRings = [],
   landcoverRings = [],
-}: SharedEdgeSources): SharedEdgeIndex {
+}: SharedEdgeSources): Ring[] {
   const surfaces = [
     golf?.tees,
     golf?.greens,
@@ -216,10 +244,10 @@ export function courseSharedEdges({
     ...Object.values(golf?.islands ?? {}),
     golf?.courseBoundary,
   ]
-  return sharedEdgeIndex(null, [
+  return [
     ...surfaces.flatMap(rings => rings ?? []),
     ...waterRings,
     ...waterIslandRings,
     ...landcoverRings.map(({ points }) => points),
-  ])
+  ]
 }

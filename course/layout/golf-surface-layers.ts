@@ -6,7 +6,7 @@ import { resolveBunkerProfile } from '../catalogs/bunker-profile'
 import { surfaceWord } from '../catalogs/surface-classes'
 import { surfacePalette } from '../catalogs/surface-palette'
 import type { GolfIslands, LandcoverRing, OsmGolf } from '../sources/map-context'
-import type { Ring } from '../sources/point'
+import type { Line, Ring } from '../sources/point'
 import { markTracedRing, ringLookOf, ringOsmRef } from '../sources/shape-provenance'
 import { addFeature, addLayer, type BuildContext } from './build-context'
 import { clippedRing, clippedRings } from './clipped-ring'
@@ -114,11 +114,9 @@ export function addGolfSurfaceLayers(
   golf: GolfRings | null | undefined,
   { landcover, context, pineStraw, alsoLayersOf }: GolfSurfaceOptions,
 ): void {
-  const { clipBounds, settings } = build
-  const surroundings = {
-    greens: context?.greens ?? [],
-    holeLines: context?.holes.map(({ line }) => line) ?? [],
-  }
+  const greens = context?.greens ?? []
+  const holeLines = context?.holes.map(({ line }) => line) ?? []
+  const pass = pineStraw ? 'main' : 'island'
   let isPineStrawDue = pineStraw !== undefined
   const paintPineStraw = () => {
     if (isPineStrawDue) pineStraw?.()
@@ -126,64 +124,97 @@ export function addGolfSurfaceLayers(
   }
 
   for (const [index, entry] of golfSurfaces.entries()) {
-    const { layer: layerName, surface, pathType, band } = entry
-    if (paintRank(paintClassOfLayer(layerName)) > paintRank('pineStraw')) paintPineStraw()
-
-    const addOwnIslands = () => {
-      if (!entry.islands || !golf) return
-      addIslands(build, `${layerName} Islands`, golf.islands?.[entry.islands], () =>
-        golfSurfaces.slice(index + 1).flatMap(later => (later.rings && golf[later.rings]) ?? []),
-      )
+    if (paintRank(paintClassOfLayer(entry.layer)) > paintRank('pineStraw')) paintPineStraw()
+    const islands = (entry.islands && golf?.islands?.[entry.islands]) ?? []
+    const laterRings =
+      islands.length > 0
+        ? golfSurfaces.slice(index + 1).flatMap(({ rings }) => (rings && golf?.[rings]) ?? [])
+        : []
+    const rings = (entry.rings && golf?.[entry.rings]) ?? []
+    const areas = landcover.filter(({ surface }) => surface === entry.landcover)
+    const semiRoughs = entry.band === 'semiRoughs' ? semiRoughsOf(golf) : []
+    const facing = entry.surface === 'sand' ? [greens, holeLines] : []
+    const inputs = {
+      lists: [rings, areas, semiRoughs, islands, laterRings, ...facing],
+      fitted: [...rings, ...areas.map(({ points }) => points), ...semiRoughs, ...islands],
     }
-    const drawn = drawnRings(entry, golf, landcover, build)
-    const stored = band === 'semiRoughs' ? clippedRings(semiRoughsOf(golf), clipBounds) : []
-    const isEmpty = drawn.length === 0 && stored.length === 0
-    if (isEmpty && !hasRings(entry, alsoLayersOf, build)) {
-      // A partial build may hold an island without the fairway around it.
-      addOwnIslands()
-      continue
-    }
-    const layer = addLayer(build, layerName)
-    const look = {
-      surface,
-      color: surfacePalette.get(pathType ?? surface) ?? fallbackColor,
-      renderType: 'polygon' as const,
-      ...(pathType && { pathType }),
-    }
-    const nameOf = (number: number) =>
-      `${entry.prefix ?? `Osm${surfaceWord(pathType ?? surface)}`}_${number}`
-
-    for (const { ring, tags } of drawn) {
-      let fit: CurveFit | undefined =
-        surface === 'tee' ? fitTeeCurve(ring, clipBounds) : fitPolygonCurve(ring, clipBounds)
-      if (band) fit = fitOffsetBand(fit, settings.band(band).widthM, clipBounds)
-      if (!fit) continue
-      const osmRef = ringOsmRef(ring)
-      const feature = addFeature(build, layer, nameOf, {
-        ...look,
-        ...fit,
-        ...(osmRef && { osmRef }),
-        ...(tags && { osmTags: tags }),
-      })
-      if (surface === 'sand') {
-        const ringLook = ringLookOf(ring)
-        feature.digProfile = resolveBunkerProfile(
-          settings.bunker(ringLook),
-          settings.bunkerOwn(ringLook).lip,
-          ring,
-          osmRef,
-          surroundings,
-        )
-      }
-      markTracedRing(feature, ring, entry.role)
-    }
-    for (const ring of stored) {
-      const fit = fitPolygonCurve(ring, clipBounds)
-      markTracedRing(addFeature(build, layer, nameOf, { ...look, ...fit }), ring, 'semi-rough')
-    }
-    addOwnIslands()
+    build.addKept(build, `${pass} ${entry.layer}`, inputs, () =>
+      addGolfSurface(build, entry, {
+        golf,
+        landcover,
+        alsoLayersOf,
+        islands,
+        laterRings,
+        surroundings: { greens, holeLines },
+      }),
+    )
   }
   paintPineStraw()
+}
+
+interface GolfSurfaceInput extends Pick<GolfSurfaceOptions, 'landcover' | 'alsoLayersOf'> {
+  golf: GolfRings | null | undefined
+  islands: Ring[]
+  laterRings: Ring[]
+  /** What bunkers face. */
+  surroundings: { greens: Ring[]; holeLines: Line[] }
+}
+
+function addGolfSurface(
+  build: BuildContext,
+  entry: GolfSurface,
+  { golf, landcover, alsoLayersOf, islands, laterRings, surroundings }: GolfSurfaceInput,
+): void {
+  const { clipBounds, settings } = build
+  const { layer: layerName, surface, pathType, band } = entry
+  const addOwnIslands = () => addIslands(build, `${layerName} Islands`, islands, laterRings)
+  const drawn = drawnRings(entry, golf, landcover, build)
+  const stored = band === 'semiRoughs' ? clippedRings(semiRoughsOf(golf), clipBounds) : []
+  const isEmpty = drawn.length === 0 && stored.length === 0
+  if (isEmpty && !hasRings(entry, alsoLayersOf, build)) {
+    // A partial build may hold an island without the fairway around it.
+    addOwnIslands()
+    return
+  }
+  const layer = addLayer(build, layerName)
+  const look = {
+    surface,
+    color: surfacePalette.get(pathType ?? surface) ?? fallbackColor,
+    renderType: 'polygon' as const,
+    ...(pathType && { pathType }),
+  }
+  const nameOf = (number: number) =>
+    `${entry.prefix ?? `Osm${surfaceWord(pathType ?? surface)}`}_${number}`
+
+  for (const { ring, tags } of drawn) {
+    let fit: CurveFit | undefined =
+      surface === 'tee' ? fitTeeCurve(ring, clipBounds) : fitPolygonCurve(ring, clipBounds)
+    if (band) fit = fitOffsetBand(fit, settings.band(band).widthM, clipBounds)
+    if (!fit) continue
+    const osmRef = ringOsmRef(ring)
+    const feature = addFeature(build, layer, nameOf, {
+      ...look,
+      ...fit,
+      ...(osmRef && { osmRef }),
+      ...(tags && { osmTags: tags }),
+    })
+    if (surface === 'sand') {
+      const ringLook = ringLookOf(ring)
+      feature.digProfile = resolveBunkerProfile(
+        settings.bunker(ringLook),
+        settings.bunkerOwn(ringLook).lip,
+        ring,
+        osmRef,
+        surroundings,
+      )
+    }
+    markTracedRing(feature, ring, entry.role)
+  }
+  for (const ring of stored) {
+    const fit = fitPolygonCurve(ring, clipBounds)
+    markTracedRing(addFeature(build, layer, nameOf, { ...look, ...fit }), ring, 'semi-rough')
+  }
+  addOwnIslands()
 }
 
 function drawnRings(
@@ -214,12 +245,12 @@ function hasRings(entry: GolfSurface, golf: GolfRings | undefined, build: BuildC
 function addIslands(
   build: BuildContext,
   layerName: string,
-  islands: Ring[] | undefined,
-  laterRings: () => Ring[],
+  islands: Ring[],
+  laterRings: Ring[],
 ): void {
   const clipped = clippedRings(islands, build.clipBounds)
   if (clipped.length === 0) return
-  const later = new MostlyInside(laterRings())
+  const later = new MostlyInside(laterRings)
   const open = clipped.filter(ring => !later.holds(ring))
   if (open.length === 0) return
   const layer = addLayer(build, layerName)

@@ -12,7 +12,7 @@ import type { Point, Ring } from '../sources/point'
 import { subtractRingsFromFeatures } from '../sources/polygon-operations'
 import { markTracedRing, ringShapeOf } from '../sources/shape-provenance'
 import { addFeature, addLayer, type BuildContext } from './build-context'
-import { fitPolygonCurve } from './curve-fitting'
+import { fitPolygonCurve, ringsWithSharedEdges, type SharedEdgeSources } from './curve-fitting'
 import { desertCoverOf } from './desert-cover'
 import type { GroundBandResult } from './ground-bands'
 import type { LayoutOptions } from './layout-options'
@@ -44,7 +44,14 @@ export type ComputedGround = Pick<GroundBandResult, 'roughBands' | 'courseBuildi
 export interface GroundLayerInput {
   options: Pick<
     LayoutOptions,
-    'groundBands' | 'treeGroundBands' | 'groundMap' | 'treePoints' | 'treeGroundGrowth' | 'partOf'
+    | 'groundBands'
+    | 'treeGroundBands'
+    | 'groundMap'
+    | 'treePoints'
+    | 'treeGroundGrowth'
+    | 'partOf'
+    | 'memory'
+    | keyof SharedEdgeSources
   >
   /** None when the course has no ground of its own. */
   computed: ComputedGround | null
@@ -55,10 +62,25 @@ export interface GroundLayerInput {
 export function addGroundLayers(build: BuildContext, input: GroundLayerInput): () => void {
   const entries = groundEntries(build, input)
   if (entries.length === 0) return () => {}
-  const index = sharedEdgeIndex(
-    build.sharedEdges,
-    entries.flatMap(({ shapes }) => shapes.map(({ points }) => points)),
-  )
+  const rings = entries.flatMap(({ shapes }) => shapes.map(({ points }) => points))
+  const { memory } = input.options
+  const index = memory
+    ? memory.groundEdges.update([...ringsWithSharedEdges(input.options), ...rings])
+    : sharedEdgeIndex(build.sharedEdges, rings)
+  const addEntry = (entry: GroundEntry, place: number, pass: 'first' | 'later') => {
+    const make = () => addGroundLayer(build, entry, index)
+    if (!memory) return make()
+    const { layer, prefix, shapes } = entry
+    const looks = shapes.flatMap(({ points, surface, ground, role }) => [
+      points,
+      surface,
+      ground,
+      role,
+    ])
+    const fitted = shapes.map(({ points }) => points)
+    const name = `ground ${pass} ${place}`
+    memory.addGroundLayers(build, name, { lists: [[layer, prefix], looks], fitted }, make)
+  }
   const heldBack = new Set<GroundShape>()
   const pineStraw = new MostlyInside()
   const later: GroundEntry[] = []
@@ -78,12 +100,12 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
       run.shapes.push(shape)
     }
   }
-  for (const entry of entries) {
+  for (const [place, entry] of entries.entries()) {
     const shapes = entry.shapes.filter(shape => !heldBack.has(shape))
-    addGroundLayer(build, { ...entry, shapes }, index)
+    addEntry({ ...entry, shapes }, place, 'first')
   }
   return () => {
-    for (const entry of later) addGroundLayer(build, entry, index)
+    for (const [place, entry] of later.entries()) addEntry(entry, place, 'later')
   }
 }
 
@@ -161,7 +183,7 @@ function besideDrawnShapes(
   computed: readonly GroundShape[],
   stored: readonly GroundBandSource[],
 ): GroundShape[] {
-  if (!stored.some(band => ringShapeOf(band.points))) return []
+  if (computed.length === 0 || !stored.some(band => ringShapeOf(band.points))) return []
   return subtractRingsFromFeatures(
     computed,
     stored.map(({ points }) => points),

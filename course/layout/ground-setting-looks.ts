@@ -86,11 +86,18 @@ function usableSetting({ slot, value }: SourceUnit): UsableSetting[] {
   return [{ ...column, value: setting.value, ...(typeof shape === 'string' && { shape }) }]
 }
 
-/** A list that no setting reaches stays the same object. */
+const relooked = new WeakMap<PointList, { text: string; list: PointList }>()
+
+/** A list that no setting reaches stays the same object, one with the same look the one before. */
 function withLook(list: PointList, looks: ReadonlyMap<string, Record<string, unknown>>): PointList {
   const look = looks.get(list.id) ?? list.look
   if (look && look === list.look && Object.keys(look).length > 0) return list
   if (!look && !('look' in list)) return list
+  const text = JSON.stringify(look) ?? ''
+  const known = relooked.get(list)
+  if (known?.text === text) return known.list
   const { look: _before, ...rest } = list
-  return look && Object.keys(look).length > 0 ? { ...rest, look } : rest
+  const changed = look && Object.keys(look).length > 0 ? { ...rest, look } : rest
+  relooked.set(list, { text, list: changed })
+  return changed
 }

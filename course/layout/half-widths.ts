@@ -77,7 +77,11 @@ function nearestWidth([x, y]: Point, samples: readonly WidthSample[]): number | 
       found = width
     }
   }
-  for (const [index, [ax, ay, width]] of samples.entries()) {
+  for (let index = 0; index < samples.length; index++) {
+    const [ax, ay, width] = samples[index]!
+    const reach = nearest + longestSampleGapM
+    // Far from this sample, its segment to the next cannot come near either.
+    if (Math.abs(ax - x) > reach || Math.abs(ay - y) > reach) continue
     offer(Math.hypot(ax - x, ay - y), width)
     const next = samples[index + 1]
     if (!next) continue

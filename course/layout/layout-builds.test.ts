@@ -37,6 +37,8 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
       setting('paths.widthM', 3),
       setting('bunkers.style', 'links'),
     ],
+    [moved('osmGolf.fringes', 2), moved('osmGolf.tees'), moved('groundBands')],
+    [],
   ]
 
   const builds = new LayoutBuilds()

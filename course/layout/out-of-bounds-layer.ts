@@ -29,7 +29,12 @@ interface BoundaryRing {
 interface OutOfBoundsInput {
   options: Pick<
     LayoutOptions,
-    'osmGolf' | 'partOf' | 'infrastructureLines' | 'yardFenceLines' | 'unplayedBoundaries'
+    | 'osmGolf'
+    | 'partOf'
+    | 'infrastructureLines'
+    | 'yardFenceLines'
+    | 'unplayedBoundaries'
+    | 'memory'
   >
   backgroundRings: readonly Ring[]
   /** The lines worked out for the whole course. */
@@ -43,13 +48,14 @@ const closeReachM = 0.05
 export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
   const boundaries = boundaryRings(build, input)
   if (boundaries.length === 0) return
-  const { infrastructureLines = [], yardFenceLines = [] } = input.options
+  const { infrastructureLines = [], yardFenceLines = [], memory } = input.options
   const layer = addLayer(build, 'Out of Bounds')
 
   const fences = infrastructureLines
     .filter(({ surface }) => surface !== 'railway' && surface !== 'power_line')
     .map(({ points }) => points)
-  const grids = new Map<number, SegmentGrid>()
+  const newGrids = () => new Map<number, SegmentGrid>()
+  const grids = memory?.keep('fences', [fences], newGrids) ?? newGrids()
   const fencesWithin = (reachM: number) => {
     const grid = grids.get(reachM) ?? new SegmentGrid(fences, reachM)
     grids.set(reachM, grid)

@@ -37,7 +37,7 @@ export function sharedEdgeIndex(
 
   for (const given of rings) {
     const { points, edges } = ringKeysOf(given)
-    for (const key of points) pointRings.set(key, (pointRings.get(key) ?? 0) + 1)
+    for (const key of points.keys()) pointRings.set(key, (pointRings.get(key) ?? 0) + 1)
     for (const [key, [a, b]] of edges) {
       const edge = edgeRings.get(key)
       if (edge) edge.count++
@@ -63,14 +63,14 @@ export function sharedEdgeIndex(
 }
 
 interface RingKeys {
-  points: ReadonlySet<string>
+  points: ReadonlyMap<string, Point>
   edges: ReadonlyMap<string, readonly [Point, Point]>
 }
 
 const keysOfRings = new WeakMap<readonly Point[], RingKeys>()
 
 /** Writing coordinates as text takes long, and the same rings come back in every build. */
-function ringKeysOf(given: readonly Point[]): RingKeys {
+export function ringKeysOf(given: readonly Point[]): RingKeys {
   const known = keysOfRings.get(given)
   if (known) return known
   const ring = cleanRing(given)
@@ -81,7 +81,7 @@ function ringKeysOf(given: readonly Point[]): RingKeys {
     const key = edgeKey(from, keys[next]!)
     if (!edges.has(key)) edges.set(key, [ring[index]!, ring[next]!])
   }
-  const found = { points: new Set(keys), edges }
+  const found = { points: new Map(keys.map((key, index) => [key, ring[index]!])), edges }
   keysOfRings.set(given, found)
   return found
 }

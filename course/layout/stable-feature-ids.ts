@@ -8,7 +8,7 @@ import type { DecodedSources } from '../sources/decode-sources'
 import type { PreparedSources } from '../sources/document'
 import type { Ring } from '../sources/point'
 import { derivedTraceRoles, type TraceRecord, tracedRecordOf } from '../sources/shape-provenance'
-import { pointListRefsOf } from '../sources/source-refs'
+import { pointListUsers } from '../sources/source-refs'
 import type { CourseLayout } from './build-course-layout'
 import { landmarkTypeOf } from './landmarks-layer'
 import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
@@ -46,6 +46,8 @@ const groundKey = 'worked-out-ground'
 /** Stands for a car park whose ring is no entry of the sources. */
 const unknownCarPark = 'lot'
 
+type PointListUsers = ReturnType<typeof pointListUsers>
+
 type SourceIds = Pick<DecodedSources, 'pointListIdOf' | 'unitIdOf'>
 
 export function withStableIds(
@@ -53,7 +55,7 @@ export function withStableIds(
   sources: PreparedSources,
   ids: SourceIds,
 ): Pick<EditableLayout, 'layers' | 'features' | 'sources'> {
-  const usersOf = pointListUsers(sources)
+  const usersOf = pointListUsers(sources.units)
   const { layers, layerOf } = renamedLayers(built.layers)
   const freeId = idKeeper()
   const countByLayer = new Map<string, number>()
@@ -62,14 +64,12 @@ export function withStableIds(
 
   for (const feature of built.features) {
     if (streetFurniture.has(landmarkTypeOf(feature))) continue
-    const record = tracedRecordOf(feature)
-    let source = record && keptSource(feature, sourceOf(feature, record, ids, usersOf))
+    const origin = originOf(feature, ids, usersOf)
+    let { source } = origin
     const layer = layerOf.get(feature.layerId)
     const layerId = layer?.id ?? feature.layerId
-    let id: string
-    if (source) {
-      id = `${keyOf(source)}:${source.role}${record?.piece ? ':piece' : ''}`
-    } else {
+    let { id } = origin
+    if (id === undefined) {
       const count = (countByLayer.get(layerId) ?? 0) + 1
       countByLayer.set(layerId, count)
       id = `generated:${layerId}:${count}`
@@ -96,36 +96,34 @@ function renamedFeature(built: LayoutFeature, id: string, layerId: string): Layo
   return renamed
 }
 
-const featureSources = new WeakMap<LayoutFeature, FeatureSource>()
-
-/** Of a feature that was kept, the source record is kept too, unless other units use its points. */
-function keptSource(
-  built: LayoutFeature,
-  source: FeatureSource | undefined,
-): FeatureSource | undefined {
-  const known = featureSources.get(built)
-  if (!source) return undefined
-  const { unitIds } = source
-  const isKept =
-    known?.pointsId === source.pointsId &&
-    known.unitIds.length === unitIds.length &&
-    known.unitIds.every((id, index) => id === unitIds[index])
-  if (isKept) return known
-  featureSources.set(built, source)
-  return source
+interface Origin {
+  source?: FeatureSource
+  /** Missing for a feature that was drawn from nothing in the sources. */
+  id?: string
 }
 
-/** For each point list the units that refer to it. */
-function pointListUsers({ units }: PreparedSources): ReadonlyMap<string, string[]> {
-  const users = new Map<string, string[]>()
-  for (const { id, value } of units) {
-    for (const list of pointListRefsOf(value)) {
-      const known = users.get(list)
-      if (known) known.push(id)
-      else users.set(list, [id])
-    }
-  }
-  return users
+const origins = new WeakMap<LayoutFeature, Origin & { usersOf: PointListUsers }>()
+
+/** The same record again for a feature that was kept, unless the units have changed. */
+function originOf(built: LayoutFeature, ids: SourceIds, usersOf: PointListUsers): Origin {
+  const known = origins.get(built)
+  if (known?.usersOf === usersOf) return known
+  const record = tracedRecordOf(built)
+  const found = record && sourceOf(built, record, ids, usersOf)
+  const source = known?.source && isSameSource(known.source, found) ? known.source : found
+  const id = source && `${keyOf(source)}:${source.role}${record?.piece ? ':piece' : ''}`
+  const origin = { source, id, usersOf }
+  origins.set(built, origin)
+  return origin
+}
+
+/** Of one feature only these can change. */
+function isSameSource(known: FeatureSource, found: FeatureSource | undefined): boolean {
+  return (
+    known.pointsId === found?.pointsId &&
+    known.unitIds.length === found.unitIds.length &&
+    known.unitIds.every((id, index) => id === found.unitIds[index])
+  )
 }
 
 function renamedLayers(built: readonly LayoutLayer[]) {
@@ -163,7 +161,7 @@ function sourceOf(
   { name }: LayoutFeature,
   { source, traceRole: role, piece, pieceNodes }: TraceRecord,
   { pointListIdOf, unitIdOf }: SourceIds,
-  usersOf: ReadonlyMap<string, string[]>,
+  usersOf: PointListUsers,
 ): FeatureSource | undefined {
   const pointsId = pointListIdOf.get(source as Ring)
   switch (role) {

@@ -8,7 +8,7 @@ import {
   slotIndexOf,
 } from './document'
 import type { Point } from './point'
-import { collectPointListRefs, pointListRefsOf, unitAliasOf } from './source-refs'
+import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
 export class SourceEditError extends Error {
   override name = 'SourceEditError'
@@ -38,11 +38,13 @@ export function applySourceEdits(
   edits: readonly SourceEdit[],
 ): PreparedSources {
   let units = [...sources.units]
-  const unitIds = new Set(units.map(unit => unit.id))
+  // Not needed by edits that only move points.
+  let knownIds: Set<string> | undefined
+  const unitIds = () => (knownIds ??= new Set(units.map(({ id }) => id)))
   const pointLists = new Map(sources.pointLists.map(list => [list.id, list]))
 
   const indexOfUnit = (id: string) => {
-    const index = unitIds.has(id) ? units.findIndex(unit => unit.id === id) : -1
+    const index = unitIds().has(id) ? units.findIndex(unit => unit.id === id) : -1
     if (index < 0) throw new SourceEditError('source_unit_not_found', id)
     return index
   }
@@ -51,13 +53,13 @@ export function applySourceEdits(
     units = units.filter(({ id, value }) => {
       const alias = unitAliasOf(value)
       const stays = !gone.has(id) && !(alias !== null && gone.has(alias))
-      if (!stays) unitIds.delete(id)
+      if (!stays) unitIds().delete(id)
       return stays
     })
   }
   const insert = (index: number, ...added: SourceUnit[]) => {
     units.splice(index, 0, ...added)
-    for (const { id } of added) unitIds.add(id)
+    for (const { id } of added) unitIds().add(id)
   }
   const register = (lists: readonly NewPointList[]) => {
     for (const { id, points, curve } of lists) {
@@ -82,7 +84,7 @@ export function applySourceEdits(
       }
       case 'add': {
         const { unitId: id, slot, value, after } = edit
-        if (unitIds.has(id) || edit.pointLists.some(list => pointLists.has(list.id))) {
+        if (unitIds().has(id) || edit.pointLists.some(list => pointLists.has(list.id))) {
           throw new SourceEditError('source_id_taken', id)
         }
         register(edit.pointLists)
@@ -102,7 +104,7 @@ export function applySourceEdits(
         const replaced = new Set<string>(edit.slots.map(({ slot }) => slot))
         removeUnits(unit => replaced.has(unit.slot))
         const newIds = [...edit.slots.flatMap(slot => slot.units), ...edit.pointLists]
-        if (newIds.some(({ id }) => unitIds.has(id) || pointLists.has(id))) {
+        if (newIds.some(({ id }) => unitIds().has(id) || pointLists.has(id))) {
           throw new SourceEditError('source_id_taken', edit.editId)
         }
         register(edit.pointLists)
@@ -118,9 +120,14 @@ export function applySourceEdits(
     }
   }
 
+  // Most edits move points only, and who finds the list of units unchanged need not read it.
+  const isSame =
+    units.length === sources.units.length &&
+    units.every((unit, index) => unit === sources.units[index])
+  if (isSame) units = sources.units
+  const users = pointListUsers(units)
   const referenced = collectPointListRefs(sources.context)
-  for (const { value } of units) for (const id of pointListRefsOf(value)) referenced.add(id)
-  const kept = [...pointLists.values()].filter(list => referenced.has(list.id))
+  const kept = [...pointLists.values()].filter(({ id }) => users.has(id) || referenced.has(id))
   return { ...sources, units, pointLists: kept }
 }
 

@@ -28,7 +28,7 @@ import {
   setValueUnitId,
   valueUnitId,
 } from './shape-provenance'
-import { pointListRefsOf, refOf, slotRefOf, unitAliasOf } from './source-refs'
+import { pointListRefsOf, pointListUsers, refOf, slotRefOf, unitAliasOf } from './source-refs'
 import { isWaterKind } from './water-tags'
 
 export type DecodedSources = {
@@ -51,6 +51,21 @@ export function readPreparedSources(document: PreparedSources): JsonRecord {
 export type DecodeMemory = {
   rings: WeakMap<PointList, Ring>
   values: WeakMap<SourceUnit, { value: unknown; rings: (Ring | undefined)[] }>
+  /** The newest document. Its maps of ids go on to the next one with the same units. */
+  last?: Omit<DecodedSources, 'prepared'> & {
+    document: PreparedSources
+    rings: Map<string, Ring>
+    slotLists: ReadonlyMap<SourceSlot, unknown[]>
+    places: ReadonlyMap<string, UnitPlace>
+  }
+}
+
+type UnitPlace = {
+  unit: SourceUnit
+  /** Among all units, and in the list of its slot. */
+  order: number
+  place: number
+  hasAlias: boolean
 }
 
 export const newDecodeMemory = (): DecodeMemory => ({ rings: new WeakMap(), values: new WeakMap() })
@@ -62,10 +77,82 @@ export function decodePreparedSources(
   if (document.version !== 1) {
     throw new PreparedSourcesError('unknown_version', String(document.version))
   }
+  const moved = memory && decodeMovedPoints(document, memory)
+  if (moved) return moved
+
   const rings = decodePointLists(document.pointLists, memory?.rings)
   const referenced = new Set<string>()
+  const resolve = refResolver(rings, referenced)
+  const { valueById, slotLists, places } = decodeUnits(document.units, unit =>
+    resolveUnit(unit, rings, resolve, memory, referenced),
+  )
+  const pointListIdOf = new Map<Ring, string>()
+  for (const [id, ring] of rings) pointListIdOf.set(ring, id)
+  const prepared = placeSlots(resolve(document.context, 'context'), slotLists, pointListIdOf)
+  for (const id of rings.keys()) {
+    if (!referenced.has(id)) throw new PreparedSourcesError('unreferenced_point_list', id)
+  }
 
-  function resolve(value: unknown, path: string): unknown {
+  const unitIdOf = new Map<object, string>()
+  for (const [id, value] of valueById) nameValue(value, id, unitIdOf)
+  if (memory) memory.last = { document, rings, slotLists, places, pointListIdOf, unitIdOf }
+  return { prepared, pointListIdOf, unitIdOf }
+}
+
+/**
+ * The way of most edits: the units are those of the document before and only points have moved.
+ * None when more has changed.
+ */
+function decodeMovedPoints(
+  document: PreparedSources,
+  memory: DecodeMemory,
+): DecodedSources | undefined {
+  const { last } = memory
+  const { units, context, pointLists } = document
+  if (last?.document.units !== units || last.document.context !== context) return undefined
+  const before = last.document.pointLists
+  if (before.length !== pointLists.length) return undefined
+  const moved = pointLists.filter((list, index) => list !== before[index])
+  if (pointLists.some(({ id }, index) => id !== before[index]!.id)) return undefined
+
+  const { rings, places, pointListIdOf, unitIdOf } = last
+  const users = pointListUsers(units)
+  const touched = [...new Set(moved.flatMap(({ id }) => users.get(id) ?? []))]
+    .map(id => ({ id, ...places.get(id)! }))
+    .sort((a, b) => a.order - b.order)
+  if (touched.some(({ hasAlias }) => hasAlias)) return undefined
+
+  // A failure leaves the maps half changed, so they are forgotten until all has gone well.
+  memory.last = undefined
+  for (const list of moved) {
+    pointListIdOf.delete(rings.get(list.id)!)
+    const ring = decodePointList(list, memory.rings)
+    rings.set(list.id, ring)
+    pointListIdOf.set(ring, list.id)
+  }
+  const slotLists = new Map(last.slotLists)
+  for (const slot of new Set(touched.map(({ unit }) => unit.slot))) {
+    slotLists.set(slot, [...last.slotLists.get(slot)!])
+  }
+  for (const { unit, place } of touched) {
+    unitIdOf.delete(last.slotLists.get(unit.slot)![place] as object)
+  }
+  const resolve = refResolver(rings)
+  for (const { id, unit, place } of touched) {
+    const value = resolveUnit(unit, rings, resolve, memory)
+    slotLists.get(unit.slot)![place] = value
+    nameValue(value, id, unitIdOf)
+  }
+  const prepared = placeSlots(resolve(context, 'context'), slotLists, pointListIdOf)
+  memory.last = { document, rings, slotLists, places, pointListIdOf, unitIdOf }
+  return { prepared, pointListIdOf, unitIdOf }
+}
+
+type Resolve = (value: unknown, path: string) => unknown
+
+/** Puts the rings in the place of their references, and notes which were asked for. */
+function refResolver(rings: ReadonlyMap<string, Ring>, referenced?: Set<string>): Resolve {
+  return function resolve(value: unknown, path: string): unknown {
     if (typeof value !== 'object' || value === null) return value
     if (Array.isArray(value)) {
       return value.map((entry, index) => resolve(entry, `${path}[${index}]`))
@@ -76,7 +163,7 @@ export function decodePreparedSources(
       if (!ring) {
         throw new PreparedSourcesError('missing_point_list', `${path}: ${String(pointListId)}`)
       }
-      referenced.add(pointListId as string)
+      referenced?.add(pointListId as string)
       return ring
     }
     const slot = slotRefOf(value)
@@ -87,54 +174,58 @@ export function decodePreparedSources(
     }
     return mapRecord(value, (member, key) => resolve(member, `${path}.${key}`))
   }
+}
 
-  function resolveUnit(unit: SourceUnit): unknown {
-    const resolveNew = () => resolve(unit.value, `${unit.slot}#${unit.id}`)
-    if (!memory) return resolveNew()
-    const refs = pointListRefsOf(unit.value)
-    const known = memory.values.get(unit)
-    if (known && refs.every((id, index) => rings.get(id) === known.rings[index])) {
-      for (const id of refs) referenced.add(id)
-      return known.value
-    }
-    const value = resolveNew()
-    memory.values.set(unit, { value, rings: refs.map(id => rings.get(id)) })
-    return value
+function resolveUnit(
+  unit: SourceUnit,
+  rings: ReadonlyMap<string, Ring>,
+  resolve: Resolve,
+  memory?: DecodeMemory,
+  referenced?: Set<string>,
+): unknown {
+  const resolveNew = () => resolve(unit.value, `${unit.slot}#${unit.id}`)
+  if (!memory) return resolveNew()
+  const refs = pointListRefsOf(unit.value)
+  const known = memory.values.get(unit)
+  if (known && refs.every((id, index) => rings.get(id) === known.rings[index])) {
+    for (const id of refs) referenced?.add(id)
+    return known.value
   }
+  const value = resolveNew()
+  memory.values.set(unit, { value, rings: refs.map(id => rings.get(id)) })
+  return value
+}
 
-  const { valueById, slotLists } = decodeUnits(document.units, resolveUnit)
+/** A value that several units share belongs to the first of them. */
+function nameValue(value: unknown, id: string, unitIdOf: Map<object, string>) {
+  if (typeof value !== 'object' || value === null || unitIdOf.has(value)) return
+  unitIdOf.set(value, id)
+  if (valueUnitId(value) !== id) setValueUnitId(value, id)
+}
+
+function placeSlots(
+  context: unknown,
+  slotLists: ReadonlyMap<SourceSlot, unknown[]>,
+  pointListIdOf: ReadonlyMap<Ring, string>,
+): JsonRecord {
   const placed = new Set<string>()
-  const pointListIdOf = new Map<Ring, string>()
-  for (const [id, ring] of rings) pointListIdOf.set(ring, id)
-
-  function placeSlots(value: unknown): unknown {
+  const place = (value: unknown): unknown => {
     if (Array.isArray(value)) {
       // Point arrays are known by identity and hold no slots.
-      return pointListIdOf.has(value) ? value : value.map(placeSlots)
+      return pointListIdOf.has(value) ? value : value.map(place)
     }
     if (!isPlainObject(value)) return value
     const slot = slotRefOf(value)
-    if (slot === null) return mapRecord(value, placeSlots)
+    if (slot === null) return mapRecord(value, place)
     if (placed.has(slot)) throw new PreparedSourcesError('slot_placed_twice', slot)
     placed.add(slot)
     return slotLists.get(slot as SourceSlot) ?? []
   }
-
-  const prepared = placeSlots(resolve(document.context, 'context')) as JsonRecord
+  const prepared = place(context) as JsonRecord
   for (const [slot, values] of slotLists) {
     if (!placed.has(slot)) attachSlot(prepared, slot, values)
   }
-  for (const id of rings.keys()) {
-    if (!referenced.has(id)) throw new PreparedSourcesError('unreferenced_point_list', id)
-  }
-
-  const unitIdOf = new Map<object, string>()
-  for (const [id, value] of valueById) {
-    if (typeof value !== 'object' || value === null || unitIdOf.has(value)) continue
-    unitIdOf.set(value, id)
-    if (valueUnitId(value) !== id) setValueUnitId(value, id)
-  }
-  return { prepared, pointListIdOf, unitIdOf }
+  return prepared
 }
 
 function decodePointLists(
@@ -144,18 +235,19 @@ function decodePointLists(
   const rings = new Map<string, Ring>()
   for (const list of pointLists) {
     if (rings.has(list.id)) throw new PreparedSourcesError('duplicate_point_list', list.id)
-    const before = known?.get(list)
-    if (before) {
-      rings.set(list.id, before)
-      continue
-    }
-    if (!isPointArray(list.points)) throw new PreparedSourcesError('invalid_point_list', list.id)
-    const ring = list.points.map(([x, y]): Point => [x, y])
-    restoreProvenance(ring, list)
-    rings.set(list.id, ring)
-    known?.set(list, ring)
+    rings.set(list.id, decodePointList(list, known))
   }
   return rings
+}
+
+function decodePointList(list: PointList, known?: DecodeMemory['rings']): Ring {
+  const before = known?.get(list)
+  if (before) return before
+  if (!isPointArray(list.points)) throw new PreparedSourcesError('invalid_point_list', list.id)
+  const ring = list.points.map(([x, y]): Point => [x, y])
+  restoreProvenance(ring, list)
+  known?.set(list, ring)
+  return ring
 }
 
 function restoreProvenance(ring: Ring, list: PointList) {
@@ -178,7 +270,8 @@ function restoreProvenance(ring: Ring, list: PointList) {
 function decodeUnits(units: SourceUnit[], resolve: (unit: SourceUnit) => unknown) {
   const valueById = new Map<string, unknown>()
   const slotLists = new Map<SourceSlot, unknown[]>()
-  for (const unit of units) {
+  const places = new Map<string, UnitPlace>()
+  for (const [order, unit] of units.entries()) {
     const { id, slot, value } = unit
     if (valueById.has(id)) throw new PreparedSourcesError('duplicate_unit', id)
     if (slotIndexOf(slot) < 0) throw new PreparedSourcesError('unknown_slot', slot)
@@ -191,8 +284,10 @@ function decodeUnits(units: SourceUnit[], resolve: (unit: SourceUnit) => unknown
     const list = slotLists.get(slot)
     if (list) list.push(decoded)
     else slotLists.set(slot, [decoded])
+    places.set(id, { unit, order, place: list ? list.length - 1 : 0, hasAlias: false })
+    if (alias !== null) places.get(alias)!.hasAlias = true
   }
-  return { valueById, slotLists }
+  return { valueById, slotLists, places }
 }
 
 /** Edits can fill a slot that the trace left out, so the context has no place for it yet. */

@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { decodePreparedSources } from './decode-sources'
+import { applySourceEdits } from './apply-source-edits'
+import { decodePreparedSources, newDecodeMemory } from './decode-sources'
 import type { PreparedSources } from './document'
 import { encodePreparedSources } from './encode-sources'
 import { jsonSafeCopy } from './json-value'
@@ -238,4 +239,33 @@ test('a changed ring leaves the ids of everything else alone', () => {
   const after = idsOf(2)
   expect(new Set(before).size).toBe(10)
   expect(before.flatMap((id, index) => (id === after[index] ? [] : [index]))).toEqual([1, 7])
+})
+
+test('after a move of points the next document decodes as if it were the first', () => {
+  const tee = square()
+  const document = encodePreparedSources({
+    osmCtx: { bridges: [{ points: square(20), kind: 'road_bridge' }] },
+    osmGolf: { tees: [tee, square(40)], teePads: [{ ring: tee, ref: 1 }], greens: [tee] },
+  })
+  const memory = newDecodeMemory()
+  decodePreparedSources(document, memory)
+  const pointsId = document.pointLists.find(({ points }) => points[0]![0] === 0)!.id
+  for (const x of [3, 5]) {
+    const edited = applySourceEdits(document, [{ op: 'points', pointsId, points: square(x) }])
+    expect(edited.units, 'what lets the decoder take the short way').toBe(document.units)
+    const next = decodePreparedSources(edited, memory)
+    const fresh = decodePreparedSources(edited)
+    expect(next.prepared).toEqual(fresh.prepared)
+    expect([...next.unitIdOf.values()].sort()).toEqual([...fresh.unitIdOf.values()].sort())
+    const { tees, teePads } = next.prepared.osmGolf as { tees: Ring[]; teePads: { ring: Ring }[] }
+    expect(teePads[0]!.ring).toBe(tees[0])
+    expect([next.pointListIdOf.get(tees[0]!), next.unitIdOf.get(tees[0]!)]).toEqual([
+      pointsId,
+      'osmGolf.tees#0',
+    ])
+  }
+  const broken = { ...document, pointLists: [...document.pointLists] }
+  broken.pointLists[0] = { ...broken.pointLists[0]!, points: ['odd'] as never }
+  expect(() => decodePreparedSources(broken, memory)).toThrow('invalid_point_list')
+  expect(decodePreparedSources(document, memory)).toEqual(decodePreparedSources(document))
 })

@@ -1,4 +1,5 @@
 /** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
+import type { SourceUnit } from './document'
 import { mapRecord } from './json-value'
 
 export type RefKey = '$pts' | '$unit' | '$slot'
@@ -33,6 +34,24 @@ export function pointListRefsOf(value: unknown): readonly string[] {
   let refs = refsOfValues.get(value)
   if (!refs) refsOfValues.set(value, (refs = [...collectPointListRefs(value)]))
   return refs
+}
+
+const usersInUnits = new WeakMap<readonly SourceUnit[], ReadonlyMap<string, string[]>>()
+
+/** For each point list the units that refer to it, in their order. */
+export function pointListUsers(units: readonly SourceUnit[]): ReadonlyMap<string, string[]> {
+  const known = usersInUnits.get(units)
+  if (known) return known
+  const users = new Map<string, string[]>()
+  for (const { id, value } of units) {
+    for (const list of pointListRefsOf(value)) {
+      const others = users.get(list)
+      if (others) others.push(id)
+      else users.set(list, [id])
+    }
+  }
+  usersInUnits.set(units, users)
+  return users
 }
 
 export function collectUnitRefs(value: unknown, into = new Set<string>()): Set<string> {
