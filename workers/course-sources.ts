@@ -9,8 +9,9 @@ self.onmessage = async ({ data }: MessageEvent<CourseSourcesRequest>) => {
   self.postMessage(await answer(data))
 }
 
-async function answer({ doc, shapes }: CourseSourcesRequest): Promise<CourseSourcesReply> {
+async function answer(request: CourseSourcesRequest): Promise<CourseSourcesReply> {
   try {
+    const { doc, shapes } = request
     const live = await sourcesFromRows(doc.courseId, doc.input, shapes)
     return { json: JSON.stringify({ live }) }
   } catch (error) {

@@ -42,4 +42,10 @@ test('lakes, islands and rivers drawn as lines have shores, on the course or off
   ])
   const inner = setRingBoundary(square(900, 9), { inner: true, origin: 'osm' })
   expect(course([inner]).every(({ onCourse }) => onCourse)).toBe(true)
+
+  const received = structuredClone(river)
+  const shores = courseWaterEdges({ osmCtx: {} } as PreparedCourse, [received], feature =>
+    feature === received ? { edgeType: 'reeds' } : undefined,
+  )
+  expect(shores).toMatchObject([{ rim: 'natural', reed: expect.arrayContaining([1]) }])
 })

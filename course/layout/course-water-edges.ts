@@ -7,14 +7,19 @@ import type { PreparedCourse } from './prepared-layout-options'
 import type { LayoutFeature } from './records'
 import { riverOutline, riverWaterOf } from './river-outline'
 
-/** The shores of a course's waters and islands, and of the rivers that are drawn as lines. */
+/**
+ * The shores of a course's waters and islands, and of the rivers that are drawn as lines. A
+ * feature that came from the layout worker no longer knows what it was drawn from: its caller
+ * looks the river's water up by the feature's source.
+ */
 export function courseWaterEdges(
   { osmCtx, osmGolf }: Pick<PreparedCourse, 'osmCtx' | 'osmGolf'>,
   features: readonly LayoutFeature[],
+  waterOf: (river: LayoutFeature) => WaterRecord | undefined = riverWaterOf,
 ): WaterEdgeRun[] {
   const rivers = new Map<Ring, WaterRecord>()
   for (const feature of features) {
-    const water = riverWaterOf(feature)
+    const water = waterOf(feature)
     const outline = water && riverOutline(feature)
     if (outline) rivers.set(outline, water)
   }

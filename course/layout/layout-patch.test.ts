@@ -1,7 +1,13 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { LayoutDiffer, mergeLayoutPatch } from './layout-patch'
-import type { EditableLayout, FeatureSource, LayoutFeature } from './records'
+import type {
+  EditableLayout,
+  FeatureSource,
+  HoleLayout,
+  LayoutFeature,
+  LayoutLayer,
+} from './records'
 
 const feature = (id: string, x = 0, name = id): LayoutFeature => ({
   id,
@@ -21,6 +27,25 @@ const drawn = (pointsId: string): FeatureSource => ({
   editable: true,
 })
 
+const layersNamed = (...names: string[]): LayoutLayer[] =>
+  names.map(name => ({
+    id: `layer:${name}#1`,
+    name,
+    visible: true,
+    opacity: 1,
+    locked: false,
+    featureIds: [],
+  }))
+
+const holeLayout = (holeNumber: number): HoleLayout => ({
+  holeNumber,
+  par: 4,
+  handicapIndex: 0,
+  teeBoxes: [],
+  aimPoint: null,
+  pins: [],
+})
+
 const layout = (
   features: LayoutFeature[],
   sourced = features.map(({ id }) => id),
@@ -32,27 +57,28 @@ const layout = (
 })
 
 test('merging every patch gives the layout, whatever was added, moved, changed or removed', () => {
+  const entry = fc.record({ id: fc.constantFrom(...'abcdefgh'), x: fc.nat(2), users: fc.nat(1) })
   const anyLayout = fc
-    .uniqueArray(
-      fc.record({ id: fc.constantFrom(...'abcdefgh'), x: fc.nat(2), own: fc.boolean() }),
-      {
-        selector: ({ id }) => id,
-      },
-    )
-    .map(entries =>
-      layout(
-        entries.map(({ id, x }) => feature(id, x)),
-        entries.filter(({ own }) => own).map(({ id }) => id),
-      ),
-    )
+    .tuple(fc.uniqueArray(entry, { selector: ({ id }) => id }), fc.nat(1), fc.nat(1))
+    .map(([entries, layers, holes]): EditableLayout => {
+      // Whether a shape has a source is part of its id, so it never changes for one id.
+      const sources = entries
+        .filter(({ id }) => id < 'f')
+        .map(({ id, users }) => [id, { ...drawn(id), unitIds: ['a', 'b'].slice(users) }] as const)
+      return {
+        features: entries.map(({ id, x }) => feature(id, x)),
+        sources: new Map(sources),
+        layers: layersNamed('Greens', 'Tees').slice(layers),
+        layouts: [1, 2].slice(holes).map(holeLayout),
+      }
+    })
   fc.assert(
     fc.property(fc.array(anyLayout), layouts => {
       const differ = new LayoutDiffer()
       let merged: EditableLayout | undefined
       for (const next of layouts) {
         merged = mergeLayoutPatch(merged, structuredClone(differ.diff(next)))
-        expect(merged.features).toEqual(next.features)
-        for (const [id, source] of next.sources) expect(merged.sources.get(id)).toEqual(source)
+        expect(merged).toEqual(next)
       }
     }),
   )

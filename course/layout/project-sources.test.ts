@@ -1,14 +1,19 @@
 import { expect, test } from 'vitest'
+import { generateCourse } from '../../dev/course-rows'
+import { decodePreparedSources } from '../sources/decode-sources'
 import type { PreparedSources, SourceEdit } from '../sources/document'
 import { encodePreparedSources } from '../sources/encode-sources'
 import { emptyGolf } from '../sources/golf-stage'
 import type { LandcoverRing, Landmark, OsmCtx, OsmGolf, RoadLine } from '../sources/map-context'
 import type { Point, Ring } from '../sources/point'
 import { setRingLook } from '../sources/shape-provenance'
+import { pointListRefsOf } from '../sources/source-refs'
+import { sourcesFromRows } from '../sources/sources-from-rows'
 import type { TraceInput } from '../sources/trace-input'
 import { applyGroundSettingsToLooks } from './ground-setting-looks'
 import { type BuildCourse, LayoutBuilds } from './layout-builds'
 import { mergeLayoutPatch } from './layout-patch'
+import { type PreparedCourse, sharedEdgesOf } from './prepared-layout-options'
 import { projectSourcesToLayout } from './project-sources'
 import type { EditableLayout } from './records'
 
@@ -183,4 +188,45 @@ test('a stream cut at a lake keeps its shape’s id and says which of its nodes 
     `${id}:waterway:piece~2`,
   ])
   expect(pieces[0]![1]).toMatchObject({ editable: true, piece: true, pieceNodes: [0, 1, 2, null] })
+})
+
+test('shapes built alone come out as in the whole course, so that they can take their places', async () => {
+  const { courseId, input: whole, rows } = generateCourse()
+  const { sources } = await sourcesFromRows(courseId, whole, rows)
+  const prepared = decodePreparedSources(sources).prepared as unknown as PreparedCourse
+  const { osmGolf, osmCtx } = prepared
+  const { waterIslandRings, waterRings: lakeRings, bridges } = osmCtx
+  const partOf = {
+    sharedEdges: sharedEdgesOf(whole, prepared, null),
+    around: { osmGolf, waterIslandRings, lakeRings, bridges },
+  }
+  const full = projectSourcesToLayout(sources, { input: whole })
+  // Their names are numbered through the build.
+  const shapesOf = ({ features, sources: from }: EditableLayout, unitIds: Set<string>) =>
+    features.flatMap(feature => {
+      const source = from.get(feature.id)
+      return source?.unitIds.some(id => unitIds.has(id)) ? [{ ...feature, name: '', source }] : []
+    })
+
+  const slots = [
+    ...['osmGolf.greens', 'osmGolf.fairways', 'osmGolf.bunkers', 'osmGolf.tees'],
+    ...['osmCtx.roadLines', 'osmCtx.houseRings', 'osmCtx.waterRings', 'osmCtx.waterwayLines'],
+  ]
+  for (const slot of slots) {
+    const inSlot = sources.units.filter(unit => unit.slot === slot)
+    const some = inSlot.filter((_, place) => place % Math.ceil(inSlot.length / 9) === 0)
+    const lists = new Set(some.flatMap(({ value }) => pointListRefsOf(value)))
+    const units = sources.units.filter(({ value }) =>
+      pointListRefsOf(value).some(id => lists.has(id)),
+    )
+    const pointLists = sources.pointLists.filter(({ id }) => lists.has(id))
+    const part = projectSourcesToLayout(
+      { ...sources, units, pointLists },
+      { input: whole, options: { partOf } },
+    )
+    const ids = new Set(units.map(({ id }) => id))
+    const alone = shapesOf(part, ids)
+    expect(alone.length).toBeGreaterThan(0)
+    expect(alone).toEqual(shapesOf(full, ids))
+  }
 })

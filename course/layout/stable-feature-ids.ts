@@ -14,7 +14,7 @@ import { landmarkTypeOf } from './landmarks-layer'
 import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
 
 /** Placed along roads by the game itself; the editor never shows them. */
-const streetFurniture: ReadonlySet<string | undefined> = new Set([
+const streetFurnitureTypes: ReadonlySet<string | undefined> = new Set([
   'traffic_signal',
   'give_way',
   'bus_stop',
@@ -63,7 +63,7 @@ export function withStableIds(
   const sourceById = new Map<string, FeatureSource>()
 
   for (const feature of built.features) {
-    if (streetFurniture.has(landmarkTypeOf(feature))) continue
+    if (streetFurnitureTypes.has(landmarkTypeOf(feature))) continue
     const origin = originOf(feature, ids, usersOf)
     let { source } = origin
     const layer = layerOf.get(feature.layerId)

@@ -15,7 +15,7 @@ function textRefOf(value: unknown, key: RefKey): string | null {
   return typeof id === 'string' && !Array.isArray(value) ? id : null
 }
 
-export const pointListRefOf = (value: unknown) => textRefOf(value, '$pts')
+export const pointsIdOf = (value: unknown) => textRefOf(value, '$pts')
 
 /** The unit that a unit's value stands for, when it is such a reference. */
 export const unitAliasOf = (value: unknown) => textRefOf(value, '$unit')
@@ -23,7 +23,7 @@ export const unitAliasOf = (value: unknown) => textRefOf(value, '$unit')
 export const slotRefOf = (value: unknown) => textRefOf(value, '$slot')
 
 export function collectPointListRefs(value: unknown, into = new Set<string>()): Set<string> {
-  return collectRefs(value, pointListRefOf, into)
+  return collectRefs(value, pointsIdOf, into)
 }
 
 const refsOfValues = new WeakMap<object, readonly string[]>()
@@ -86,7 +86,7 @@ export function remapSourceRefs(
   if (Array.isArray(value)) {
     return value.map(entry => remapSourceRefs(entry, pointListIds, unitIds))
   }
-  const pointList = pointListRefOf(value)
+  const pointList = pointsIdOf(value)
   if (pointList !== null) return { $pts: pointListIds.get(pointList) ?? pointList }
   const unit = unitAliasOf(value)
   if (unit !== null) return { $unit: unitIds.get(unit) ?? unit }

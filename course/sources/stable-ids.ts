@@ -6,7 +6,7 @@
 import { frameOf } from './canvas-projection'
 import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
 import { encodePreparedSources } from './encode-sources'
-import { pointListRefOf, refersToUnit, remapSourceRefs, unitAliasOf } from './source-refs'
+import { pointsIdOf, refersToUnit, remapSourceRefs, unitAliasOf } from './source-refs'
 
 /** The published 128-bit string hash of that name, over UTF-16 code units. */
 export function cyrb128(text: string): [number, number, number, number] {
@@ -124,7 +124,7 @@ function unitIdentity(value: unknown, keyOfPointList: ReadonlyMap<string, string
 
 function firstPointListRef(value: unknown): string | null {
   if (typeof value !== 'object' || value === null) return null
-  const id = pointListRefOf(value)
+  const id = pointsIdOf(value)
   if (id !== null) return id
   for (const key of Object.keys(value)) {
     const found = firstPointListRef((value as Record<string, unknown>)[key])
