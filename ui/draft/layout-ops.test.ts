@@ -22,7 +22,7 @@ test.each([
   [add({}), null],
   [add({ kind: 'dropZone', pinDay: 'Sunday' }), null],
   [{ op: 'layoutRemove', key: 'tee-4-Blue' }, 'tee-4-Blue'],
-  [{ op: 'look' }, null],
+  [{ op: 'look', key: 'sand' }, null],
 ])('%o has the key %s', (op, key) => {
   expect(layoutElementKey(op)).toBe(key)
 })
@@ -31,6 +31,8 @@ test('later labels win, but the first state before them is kept', () => {
   const first = { pinDay: 'Friday', target: 'a', from: { target: 'old' } }
   const merged = mergePinFields(first, { target: null, from: { target: 'a' } })
   expect(merged).toEqual({ pinDay: 'Friday', target: null, from: { target: 'old' } })
+  const change = { op: 'layoutRetag', key: 'pin-3-Friday', pinDay: 'Friday' } as const
+  expect(mergePinFields(undefined, change)).toEqual({ pinDay: 'Friday' })
   expect(applyRetag(add({ pinDay: 'Sunday' }), { pinDay: null, target: 'b' })).toEqual(
     add({ pinDay: 'Sunday', target: 'b' }),
   )

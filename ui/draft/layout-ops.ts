@@ -36,11 +36,14 @@ export type LayoutRemove = { op: 'layoutRemove'; key: string }
 export type LayoutRetag = Retag & { op: 'layoutRetag'; key: string }
 export type LayoutOp = LayoutAdd | LayoutMove | LayoutRemove | LayoutRetag
 
+const isLayoutOp = (change: { op: string }): change is LayoutOp =>
+  ['layoutAdd', 'layoutMove', 'layoutRemove', 'layoutRetag'].includes(change.op)
+
 /** Changes of the same element share a key; an element without one is never merged. */
-export function layoutElementKey(op: LayoutOp | { op: string }): string | null {
-  if ('key' in op) return op.key
-  if (!('holeNumber' in op)) return null
-  const { kind, holeNumber, label, pinDay } = op
+export function layoutElementKey(change: LayoutOp | { op: string }): string | null {
+  if (!isLayoutOp(change)) return null
+  if (change.op !== 'layoutAdd') return change.key
+  const { kind, holeNumber, label, pinDay } = change
   if (kind === 'teeBox') return `tee-${holeNumber}-${label ?? 'White'}`
   if (kind === 'aimPoint') return `aim-${holeNumber}`
   return kind === 'pin' && pinDay ? `pin-${holeNumber}-${pinDay}` : null
@@ -58,9 +61,10 @@ export function mergePinFields(
   earlier: Retag | undefined,
   later: Retag | undefined,
 ): Retag | undefined {
-  if (!earlier || !later) return earlier ?? later
-  const from = earlier.from ?? later.from
-  return { ...pinFieldsOf(earlier), ...pinFieldsOf(later), ...(from && { from }) }
+  if (!earlier && !later) return undefined
+  const from = earlier?.from ?? later?.from
+  // Either may be a whole change, whose other fields stay behind.
+  return { ...pinFieldsOf(earlier ?? {}), ...pinFieldsOf(later ?? {}), ...(from && { from }) }
 }
 
 export function applyRetag(add: LayoutAdd, retag: Retag): LayoutAdd {

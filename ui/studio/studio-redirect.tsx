@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Navigate, useParams } from 'react-router'
 import { coursesApi } from '../frame/api/courses'
 import { Page } from '../frame/page'
+import { ErrorState } from '../kit/error-state'
 
 /** Leads a build's own studio address to the guide of its course. */
 export default function StudioRedirect() {
@@ -16,5 +17,15 @@ export default function StudioRedirect() {
     const guide = `/app/play/courses/${encodeURIComponent(directoryId)}/guide/unrealImport`
     return <Navigate to={guide} replace />
   }
-  return <Page>{isError ? "This build couldn't be opened." : 'Opening your build…'}</Page>
+  // A build that belongs to no course of the directory has no guide to go to.
+  const isLost = isError || data !== undefined
+  return (
+    <Page>
+      {isLost ? (
+        <ErrorState title="This build couldn't be opened." />
+      ) : (
+        <p role="status">Opening your build…</p>
+      )}
+    </Page>
+  )
 }

@@ -5,6 +5,7 @@ import { Button } from '../../kit/button'
 import { ReleaseNotesDialog } from '../announcements/release-notes-dialog'
 import { getBridge } from '../bridge'
 import { buildConfig } from '../build-config'
+import { failureText } from '../failure-text'
 import { showToast } from '../toast'
 import { ChatLogo } from './chat-logo'
 import styles from './footer-status-bar.module.css'
@@ -32,6 +33,14 @@ function StatusBar({ bridge }: { bridge: Bridge }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the footer appears
   useEffect(() => void checkForUpdates({ silent: true }), [])
 
+  async function restart() {
+    try {
+      await bridge.quitAndInstallApp()
+    } catch (error) {
+      showToast(failureText(error, 'Could not install the new version'))
+    }
+  }
+
   const isBusy = isChecking || game.syncing
   const isUpdateOffered = isLauncherUpdate(launcher.update) || game.update?.hasUpdate
   const hasAnswer = launcher.update?.state === 'not-available' || game.update !== null
@@ -45,7 +54,7 @@ function StatusBar({ bridge }: { bridge: Bridge }) {
           Launcher v{launcher.info?.version ?? '…'}
           {launcher.info?.packaged === false && ' (local)'}
         </span>
-        <LauncherUpdate status={launcher.update} onRestart={() => bridge.quitAndInstallApp()} />
+        <LauncherUpdate status={launcher.update} onRestart={restart} />
         <Button
           variant="quiet"
           size="sm"

@@ -172,7 +172,9 @@ test('"up to date" needs an answer, and no failure since', async () => {
   await launcher({ state: 'downloading', latestVersion: '2.1.0', percent: 12 })
   expect(working.text()).toContain('downloading v2.1.0 12%…')
   await launcher({ state: 'downloaded', latestVersion: '2.1.0' })
-  expect(working.button('Restart to update to v2.1.0')).toBeTruthy()
+  working.host.answers.quitAndInstallApp = () => Promise.reject(new Error('The disk is full'))
+  await working.click(working.button('Restart to update to v2.1.0'))
+  expect(toasts.at(-1)).toBe('error: The disk is full')
 })
 
 test('a launch that the host refuses is told, and its caller goes on', async () => {

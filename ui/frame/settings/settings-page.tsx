@@ -26,7 +26,7 @@ function DesktopSettings({ bridge }: { bridge: Bridge }) {
   const { authState } = useAuth()
   const isWindows = isWindowsDesktop()
   return (
-    <Page className={styles.page}>
+    <Page>
       <PageHeader
         title="Settings"
         description={

@@ -82,7 +82,10 @@ test('unsaved changes hold back a switch of accounts, too', async () => {
   expect(players()).toBe('a,b,c')
 
   const openMenu = async () => {
-    const trigger = app.find('[aria-haspopup=menu]')
+    // The menu's code is fetched after the bar has been drawn.
+    const menu = '[aria-haspopup=menu]'
+    await app.until(() => document.querySelector(menu) !== null, 'the account menu')
+    const trigger = app.find(menu)
     await app.focus(trigger)
     await app.press('Enter')
   }
