@@ -18,7 +18,8 @@ beforeAll(async () => {
     vi.spyOn(console, level).mockImplementation(() => {})
   }
   vi.stubGlobal('fetch', async () => {
-    throw new TypeError('fetch failed', { cause: new Error('no network here') })
+    // No broken connection, or the syncs would try again for a while.
+    throw new Error('no network here')
   })
 })
 afterAll(async () => {

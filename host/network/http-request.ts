@@ -38,9 +38,10 @@ async function transfer<T>(work: Promise<T>): Promise<T> {
 
 /** The runtime reports a broken connection as a `TypeError` with a cause. */
 function failureOf(error: unknown) {
-  return error instanceof TypeError && error.cause !== undefined
-    ? new TransportFailure(error.message, { cause: error.cause })
-    : error
+  if (!(error instanceof TypeError) || error.cause === undefined) return error
+  // An address that is none stays so however often it is tried.
+  if ((error.cause as { code?: unknown }).code === 'ERR_INVALID_URL') return error
+  return new TransportFailure(error.message, { cause: error.cause })
 }
 
 async function* pieces(answer: Response): AsyncGenerator<Uint8Array> {
