@@ -6,7 +6,7 @@ import styles from './toast.module.css'
 export type ToastType = 'error' | 'success' | 'info'
 
 export function showToast(message: string, type: ToastType = 'error') {
-  toast(message, { type })
+  toast(<div className={styles.message}>{message}</div>, { type })
 }
 
 /** Mounted once, around everything that shows messages. */

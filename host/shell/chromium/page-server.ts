@@ -69,7 +69,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     typeof given === 'string' &&
     given.length === key.length &&
     timingSafeEqual(Buffer.from(given), Buffer.from(key))
-  const pages = new Set<PagePort>()
+  const pages = new Set<SendToPage>()
+  const sendToAll = (event: string, payload: unknown) => {
+    for (const send of pages) send({ event, payload })
+  }
 
   const server = createServer((request, response) => {
     if (!knowsKey(request.headers[keyHeader])) {
@@ -93,9 +96,9 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
       return
     }
     sockets.handleUpgrade(request, socket, head, connected => {
-      const page = connectPage(connected, options.onRequest)
-      pages.add(page)
-      connected.on('close', () => pages.delete(page))
+      const send = connectPage(connected, options.onRequest, sendToAll)
+      pages.add(send)
+      connected.on('close', () => pages.delete(send))
     })
   })
   await new Promise<void>((resolve, reject) => {
@@ -107,9 +110,7 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     port,
     key,
     bridgeAddress: `ws://127.0.0.1:${port}/bridge?key=${key}`,
-    sendToAll(event, payload) {
-      for (const page of pages) page.send(event, payload)
-    },
+    sendToAll,
     async close() {
       for (const client of sockets.clients) client.terminate()
       server.closeAllConnections()
@@ -118,7 +119,13 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
   }
 }
 
-function connectPage(socket: WebSocket, onRequest: PageServerOptions['onRequest']): PagePort {
+type SendToPage = (message: HostMessage) => void
+
+function connectPage(
+  socket: WebSocket,
+  onRequest: PageServerOptions['onRequest'],
+  sendToAll: PageServer['sendToAll'],
+): SendToPage {
   const transmit = createWireSender({
     send: data => socket.send(data),
     async drained() {
@@ -131,7 +138,13 @@ function connectPage(socket: WebSocket, onRequest: PageServerOptions['onRequest'
   const send = (message: HostMessage) => {
     if (socket.readyState === socket.OPEN) transmit(message)
   }
-  const page: PagePort = { send: (event, payload) => send({ event, payload }) }
+  const page: PagePort = {
+    send(event, payload) {
+      if (socket.readyState === socket.OPEN) send({ event, payload })
+      // The window was reloaded: its new page follows the jobs that the old one started.
+      else sendToAll(event, payload)
+    },
+  }
   const read = createWireReader(async received => {
     const { id, name, args } = received as PageMessage
     try {
@@ -150,7 +163,7 @@ function connectPage(socket: WebSocket, onRequest: PageServerOptions['onRequest'
     }
   })
   socket.on('error', () => {})
-  return page
+  return send
 }
 
 async function answer(

@@ -16,7 +16,13 @@ async function open(target: string): Promise<string> {
   return shown.code === 0 ? '' : shown.errors.trim() || `${opener} could not open ${target}.`
 }
 
-export const openFolder = (path: string): Promise<string> => open(path)
+export async function openFolder(path: string): Promise<string> {
+  const error = await open(path)
+  if (!error || process.platform !== 'linux') return error
+  // xdg-open repeats what every program it tried had to say: for the log, not for a player.
+  console.warn(`[app] could not open a folder: ${error}`)
+  return `No file manager could open ${path}`
+}
 
 export async function openExternal(url: string): Promise<void> {
   if (!/^https?:\/\//i.test(url)) return

@@ -1,0 +1,45 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { createWireReader, createWireSender } from '../../../bridge/wire'
+import type { PagePort } from '../desktop-shell'
+import { startPageServer } from './page-server'
+
+async function openPage(address: string) {
+  const socket = new WebSocket(address)
+  const received: unknown[] = []
+  const read = createWireReader(message => received.push(message))
+  socket.on('message', (data, binary) => read(binary ? (data as Buffer) : data.toString()))
+  await new Promise(resolve => socket.once('open', resolve))
+  const send = createWireSender({ send: data => socket.send(data), drained: async () => {} })
+  const close = () =>
+    new Promise(resolve => {
+      socket.once('close', resolve)
+      socket.close()
+    })
+  return { received, send, close }
+}
+
+test('a job tells its page how far it is, and the page that a reload puts in its place', async () => {
+  const callers: PagePort[] = []
+  const server = await startPageServer({
+    page: { folder: '/' },
+    schemes: new Map(),
+    outsideAnswers: async () => new Response(),
+    async onRequest(caller) {
+      callers.push(caller)
+    },
+  })
+  onTestFinished(() => server.close())
+
+  const first = await openPage(server.bridgeAddress)
+  first.send({ id: 1, name: 'syncGame', args: [] })
+  await expect.poll(() => callers.length).toBe(1)
+  callers[0]!.send('gameSyncProgress', 1)
+  await expect.poll(() => first.received).toContainEqual({ event: 'gameSyncProgress', payload: 1 })
+
+  await first.close()
+  callers[0]!.send('gameSyncProgress', 2)
+  const second = await openPage(server.bridgeAddress)
+  callers[0]!.send('gameSyncProgress', 3)
+  await expect.poll(() => second.received).toEqual([{ event: 'gameSyncProgress', payload: 3 }])
+})
