@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import type { Bridge } from '../bridge/operations'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, startLauncher } from './launcher'
 
@@ -23,7 +22,7 @@ test('a player installs the game, cancels, carries on, and updates it later', as
     server.limitGameDownloads(1)
     await pressEnterOn(page, 'Install v1.3.0')
     await footer.getByText(/installing… \d+%/).waitFor()
-    await page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.cancelGameSync())
+    await page.getByRole('button', { name: 'Cancel' }).click()
     await page.getByText('Update cancelled').waitFor()
     await footer.getByText('Game not installed').waitFor()
 

@@ -132,10 +132,23 @@ function gameVersion({ install }: GameStatus) {
   return install.installed ? `Game v${install.installedVersion ?? '?'}` : 'Game not installed'
 }
 
-function GameUpdate({ game: { install, update, progress, syncing, sync } }: { game: GameStatus }) {
+function GameUpdate({ game }: { game: GameStatus }) {
+  const { install, update, progress, syncing, sync } = game
   if (syncing) {
     const work = install?.installed ? 'updating…' : 'installing…'
-    return <span>{progress ? `${work} ${syncPercent(progress)}%` : work}</span>
+    return (
+      <>
+        <span>{progress ? `${work} ${syncPercent(progress)}%` : work}</span>
+        <Button
+          variant="quiet"
+          size="sm"
+          title="Stop here; the next download carries on with what has arrived"
+          onClick={game.cancel}
+        >
+          Cancel
+        </Button>
+      </>
+    )
   }
   if (!update?.hasUpdate) return null
   return (
