@@ -1,30 +1,43 @@
-import { type FileHandle, mkdir, open, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ManifestChunk, ManifestFile } from './content-manifest'
-import { fetchChunk } from './download'
-import { chunkFile, fetchMissingChunks } from './fetch-missing-chunks'
-import { hashBytes, readFully } from './hash'
-import { HashingWriter } from './hashing-writer'
+import {
+  type ChunkFetch,
+  chunkFile,
+  fetchMissingChunks,
+  fetchSingleChunk,
+  findMissingChunks,
+} from './fetch-missing-chunks'
 import { renameWithLockRetry, setMode, temporaryName } from './place-file'
+import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
+import { type ChunkPlaces, nextThread } from './transfer-threads'
 
-/** Chunks read ahead of the one being written. */
-const readAheadBytes = 16 * 1024 * 1024
-const mostOpenFiles = 128
+/** Chunks handed to the writing thread at once. */
+const batchBytes = 8 * 1024 * 1024
 
 /**
- * Rebuilds a file from the chunks on disk and those it fetches. The file being replaced may be a
- * source itself: it is renamed over only after the last read.
+ * Rebuilds a file from the chunks on disk and those it fetches, writing while they arrive. The
+ * file being replaced may be a source itself: it is renamed over only after the last read.
  */
 export async function assembleChunkedFile(run: SyncRun, file: ManifestFile, target: string) {
   await mkdir(run.scratchDir, { recursive: true })
-  await fetchMissingChunks(run, file)
-  requireRunning(run)
-
+  const missing = await findMissingChunks(run, file)
+  const arrivals = new Arrivals(missing)
+  const onChunk = (sha256: string) => arrivals.tell(sha256)
   const temporary = temporaryName(target)
-  let digest: string
+  let digest = ''
+  const fetch = (signal: AbortSignal) =>
+    fetchMissingChunks({ run, file, signal, onChunk }, missing).finally(() => arrivals.end())
+  const write = async (signal: AbortSignal) => {
+    const part = { run, file, signal, onChunk }
+    digest = await writeChunks(part, temporary, arrivals, false)
+    // Some installed file is no longer what its manifest says: look at every chunk.
+    if (digest !== file.sha256) digest = await writeChunks(part, temporary, arrivals, true)
+  }
   try {
-    digest = await writeChunks(run, file, temporary)
+    await runParallel([fetch, write], 2, run.signal, (step, signal) => step(signal))
+    requireRunning(run.signal)
     if (digest !== file.sha256) {
       throw new Error(`assembled ${file.path} hashes to ${digest}, expected ${file.sha256}`)
     }
@@ -36,109 +49,93 @@ export async function assembleChunkedFile(run: SyncRun, file: ManifestFile, targ
   await setMode(target, file.mode)
 }
 
-function requireRunning(run: SyncRun) {
-  if (run.signal.aborted) throw new Error('cancelled')
+function requireRunning(signal: AbortSignal) {
+  if (signal.aborted) throw new Error('cancelled')
 }
 
-async function writeChunks(run: SyncRun, file: ManifestFile, path: string): Promise<string> {
+/** Lets the writing wait for chunks that are still being fetched. */
+class Arrivals {
+  #awaited = new Map<string, { arrival: Promise<void>; tell: () => void }>()
+
+  constructor(hashes: Iterable<string>) {
+    for (const hash of hashes) {
+      let tell = () => {}
+      const arrival = new Promise<void>(resolve => {
+        tell = resolve
+      })
+      this.#awaited.set(hash, { arrival, tell })
+    }
+  }
+
+  async wait(chunks: ManifestChunk[]) {
+    await Promise.all(chunks.map(({ sha256 }) => this.#awaited.get(sha256)?.arrival))
+  }
+
+  tell(hash: string) {
+    this.#awaited.get(hash)?.tell()
+  }
+
+  /** Nothing more will come, whether all is there or the fetching failed. */
+  end() {
+    for (const { tell } of this.#awaited.values()) tell()
+  }
+}
+
+let lastFile = 0
+
+/** Writes all chunks in a row and answers the hash of the whole. */
+async function writeChunks(
+  fetch: ChunkFetch,
+  path: string,
+  arrivals: Arrivals,
+  verify: boolean,
+): Promise<string> {
+  const { run, file, signal } = fetch
   const chunks = file.chunks ?? []
-  const sources = new ChunkSources(run)
-  const writer = await HashingWriter.create(path)
+  const thread = nextThread()
+  const joined = ++lastFile
+  let fetchedAgain: ManifestChunk | undefined
+  await thread.run('startJoining', { joined, path })
   try {
-    const ahead: Promise<Uint8Array | undefined>[] = []
-    let next = 0
-    let aheadBytes = 0
-    for (const chunk of chunks) {
-      requireRunning(run)
-      while (next < chunks.length && (ahead.length === 0 || aheadBytes < readAheadBytes)) {
-        const upcoming = chunks[next++]!
-        aheadBytes += upcoming.size
-        ahead.push(sources.read(upcoming))
-      }
-      const found = await ahead.shift()
-      aheadBytes -= chunk.size
-      await writer.write(found ?? (await fetchNow(run, file, chunk)))
+    for (let next = 0; next < chunks.length; ) {
+      const batch = takeBatch(chunks, next)
+      await arrivals.wait(batch)
+      requireRunning(signal)
+      const places = batch.map(chunk => placesOf(run, chunk))
+      const written = await thread.run('addChunks', { joined, chunks: places, verify })
+      next += written
       run.emitProgress('downloading', {
         message: 'Rebuilding from installed files',
         currentFile: file.path,
       })
+      const lacking = batch[written]
+      if (!lacking) continue
+      requireRunning(signal)
+      if (lacking === fetchedAgain) {
+        throw new Error(`couldn't read ${chunkFile(run, lacking.sha256)}, fetched a moment ago`)
+      }
+      fetchedAgain = lacking
+      run.bytesTotal += lacking.size
+      await fetchSingleChunk(fetch, lacking)
     }
-    return await writer.finish()
   } catch (error) {
-    await writer.abandon()
+    await thread.run('finishJoining', { joined }).catch(() => {})
     throw error
-  } finally {
-    await sources.close()
   }
+  return thread.run('finishJoining', { joined })
 }
 
-function fetchNow(run: SyncRun, file: ManifestFile, chunk: ManifestChunk) {
-  run.bytesTotal += chunk.size
-  return run.retry(`chunk ${chunk.sha256} of ${file.path}`, run.signal, async tryNumber => {
-    const url = await run.urlFor(chunk.sha256, tryNumber)
-    const bytes = await fetchChunk(url, chunk, run.signal)
-    run.bytesDownloaded += chunk.size
-    return bytes
-  })
+function takeBatch(chunks: ManifestChunk[], start: number): ManifestChunk[] {
+  let end = start
+  for (let bytes = 0; end < chunks.length && bytes < batchBytes; end++) bytes += chunks[end]!.size
+  return chunks.slice(start, end)
 }
 
-/** Reads chunks from installed files and the scratch folder; gives only what hashes right. */
-class ChunkSources {
-  #open = new Map<string, Promise<FileHandle | undefined>>()
-  #reads = new Set<Promise<unknown>>()
-
-  constructor(private run: SyncRun) {}
-
-  read(chunk: ManifestChunk): Promise<Uint8Array | undefined> {
-    const read = this.#find(chunk)
-    this.#reads.add(read)
-    read.finally(() => this.#reads.delete(read))
-    return read
+function placesOf(run: SyncRun, { sha256, size }: ManifestChunk): ChunkPlaces {
+  const installed = run.index.get(sha256)
+  const places = [{ path: chunkFile(run, sha256), offset: 0 }]
+  if (installed) {
+    places.unshift({ path: join(run.installDir, installed.path), offset: installed.offset })
   }
-
-  async close() {
-    await Promise.all(this.#reads)
-    for (const handle of this.#open.values()) await (await handle)?.close()
-  }
-
-  async #find(chunk: ManifestChunk) {
-    const location = this.run.index.get(chunk.sha256)
-    const installed =
-      location &&
-      (await this.#readInstalled(join(this.run.installDir, location.path), location, chunk))
-    return installed ?? (await this.#readOnce(chunkFile(this.run, chunk.sha256), 0, chunk))
-  }
-
-  async #readInstalled(path: string, location: { offset: number }, chunk: ManifestChunk) {
-    if (!this.#open.has(path)) {
-      if (this.#open.size >= mostOpenFiles) return this.#readOnce(path, location.offset, chunk)
-      this.#open.set(
-        path,
-        open(path).catch(() => undefined),
-      )
-    }
-    const handle = await this.#open.get(path)
-    return handle && readVerified(handle, location.offset, chunk)
-  }
-
-  /** A file may have thousands of chunk files, more than a process can hold open. */
-  async #readOnce(path: string, offset: number, chunk: ManifestChunk) {
-    const handle = await open(path).catch(() => undefined)
-    if (!handle) return
-    try {
-      return await readVerified(handle, offset, chunk)
-    } finally {
-      await handle.close()
-    }
-  }
-}
-
-async function readVerified(handle: FileHandle, offset: number, { sha256, size }: ManifestChunk) {
-  try {
-    const bytes = new Uint8Array(size)
-    const complete = (await readFully(handle, bytes, offset)) === size
-    return complete && (await hashBytes(bytes)) === sha256 ? bytes : undefined
-  } catch {
-    return undefined
-  }
+  return { sha256, size, places }
 }

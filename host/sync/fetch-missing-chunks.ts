@@ -17,34 +17,47 @@ export async function hasChunkFile(run: SyncRun, { sha256, size }: ManifestChunk
   return found?.isFile() === true && found.size === size
 }
 
-/**
- * Brings the chunks that the install folder lacks into the scratch folder, mostly as ranges of the
- * file's own blob. Stores differ in what they serve, so one request tries it out: several ranges,
- * else one range a request, else chunk by chunk.
- */
-export async function fetchMissingChunks(run: SyncRun, file: ManifestFile) {
-  const chunks = file.chunks ?? []
-  const needed = new Set<string>()
-  for (const chunk of chunks) {
-    if (needed.has(chunk.sha256) || run.index.get(chunk.sha256)) continue
-    if (!(await hasChunkFile(run, chunk))) needed.add(chunk.sha256)
+/** The chunks of a file that neither the install folder nor the scratch folder holds. */
+export async function findMissingChunks(run: SyncRun, file: ManifestFile): Promise<Set<string>> {
+  const missing = new Set<string>()
+  for (const chunk of file.chunks ?? []) {
+    if (missing.has(chunk.sha256) || run.index.get(chunk.sha256)) continue
+    if (!(await hasChunkFile(run, chunk))) missing.add(chunk.sha256)
   }
+  return missing
+}
 
-  let groups = groupChunkRanges(chunks, needed)
+/** One file's fetching of chunks; `onChunk` hears of each one that is in the scratch folder. */
+export type ChunkFetch = {
+  run: SyncRun
+  file: ManifestFile
+  signal: AbortSignal
+  onChunk: (sha256: string) => void
+}
+
+/**
+ * Brings missing chunks into the scratch folder, mostly as ranges of the file's own blob. Stores
+ * differ in what they serve, so one request tries it out: several ranges, else one range a
+ * request, else chunk by chunk.
+ */
+export async function fetchMissingChunks(fetch: ChunkFetch, missing: ReadonlySet<string>) {
+  const { run, file } = fetch
+  let groups = groupChunkRanges(file.chunks ?? [], missing)
   const asked = groups.filter(group => !hasSeveral(group)).map(chunkHash)
   const firstProbe = groups.find(hasSeveral)
   const urls = await run.blobUrls(firstProbe ? [...asked, file.sha256] : asked)
 
-  if (firstProbe) groups = await probeRanges(run, file, groups, firstProbe, urls)
+  if (firstProbe) groups = await probeRanges(fetch, groups, firstProbe, urls)
 
   const unknown = groups.filter(group => !hasSeveral(group) && !urls.has(chunkHash(group)))
   for (const [hash, url] of await run.blobUrls(unknown.map(chunkHash))) urls.set(hash, url)
 
-  await runParallel(groups, groupsAtOnce, run.signal, async (group, signal) => {
+  await runParallel(groups, groupsAtOnce, fetch.signal, async (group, signal) => {
     if (signal.aborted) return
+    const part = { ...fetch, signal }
     if (!hasSeveral(group)) {
-      await fetchSingleChunk(run, file, group.chunks[0]!, urls, signal)
-    } else if (!(await fetchRanges(run, file, group, urls, signal))) {
+      await fetchSingleChunk(part, group.chunks[0]!, urls)
+    } else if (!(await fetchRanges(part, group, urls))) {
       throw new Error(`${file.path}: a later range was refused after the first was served`)
     }
   })
@@ -55,13 +68,12 @@ const chunkHash = (group: RangeGroup) => group.chunks[0]!.sha256
 
 /** Fetches one group and answers the groups that remain, cut to what the blob serves. */
 async function probeRanges(
-  run: SyncRun,
-  file: ManifestFile,
+  fetch: ChunkFetch,
   groups: RangeGroup[],
   probe: RangeGroup,
   urls: BlobUrls,
 ): Promise<RangeGroup[]> {
-  const served = (group: RangeGroup) => fetchRanges(run, file, group, urls, run.signal)
+  const served = (group: RangeGroup) => fetchRanges(fetch, group, urls)
   if (await served(probe)) return groups.filter(group => group !== probe)
   if (probe.segments.length > 1) {
     const split = splitBySegment(groups)
@@ -71,32 +83,22 @@ async function probeRanges(
     }
   }
   console.warn(
-    `[sync] ${file.path}: its blob serves no usable range; fetching its chunks one by one`,
+    `[sync] ${fetch.file.path}: its blob serves no usable range; fetching its chunks one by one`,
   )
   return splitByChunk(groups)
 }
 
-async function fetchSingleChunk(
-  run: SyncRun,
-  file: ManifestFile,
-  chunk: ManifestChunk,
-  urls: BlobUrls,
-  signal: AbortSignal,
-) {
+export async function fetchSingleChunk(fetch: ChunkFetch, chunk: ManifestChunk, urls?: BlobUrls) {
+  const { run, file, signal } = fetch
   await run.retry(`chunk ${chunk.sha256} of ${file.path}`, signal, async tryNumber => {
     const url = await run.urlFor(chunk.sha256, tryNumber, urls)
-    await keepChunk(run, file, chunk, await fetchChunk(url, chunk, signal))
+    await keepChunk(fetch, chunk, await fetchChunk(url, chunk, signal))
   })
 }
 
 /** Answers false when the blob refuses the ranges. */
-async function fetchRanges(
-  run: SyncRun,
-  file: ManifestFile,
-  group: RangeGroup,
-  urls: BlobUrls,
-  signal: AbortSignal,
-): Promise<boolean> {
+async function fetchRanges(fetch: ChunkFetch, group: RangeGroup, urls: BlobUrls): Promise<boolean> {
+  const { run, file, signal } = fetch
   const { chunks, bytes, segments } = group
   let counted = 0
   return run.retry(
@@ -106,7 +108,7 @@ async function fetchRanges(
       const url = await run.urlFor(file.sha256, tryNumber, urls)
       try {
         await downloadRangeGroup(url, group, signal, async (chunk, content) => {
-          await keepChunk(run, file, chunk, content)
+          await keepChunk(fetch, chunk, content)
           counted += chunk.size
         })
         return true
@@ -124,8 +126,7 @@ async function fetchRanges(
 }
 
 async function keepChunk(
-  run: SyncRun,
-  file: ManifestFile,
+  { run, file, onChunk }: ChunkFetch,
   chunk: ManifestChunk,
   bytes: Uint8Array,
 ) {
@@ -138,6 +139,7 @@ async function keepChunk(
     throw error
   }
   await renameWithLockRetry(temporary, path)
+  onChunk(chunk.sha256)
   run.bytesDownloaded += chunk.size
   run.emitProgress('downloading', { currentFile: file.path })
 }

@@ -4,21 +4,61 @@ const { createHash } = require('node:crypto')
 const fs = require('node:fs')
 const { parentPort } = require('node:worker_threads')
 
-const reportedBytes = 1024 * 1024
+const blockSize = 1024 * 1024
 
-const hashes = new Map()
+/** The files that are being put together from chunks. */
+const joins = new Map()
 const downloads = new Map()
 
 const jobs = {
-  /** One block of longer content; the last one brings the digest. */
-  hash({ stream, block, length, end }) {
-    const hash = hashes.get(stream) ?? createHash('sha256')
-    hash.update(block.subarray(0, length))
-    if (!end) {
-      hashes.set(stream, hash)
-      return ''
+  async hashFile({ path }) {
+    const hash = createHash('sha256')
+    const block = Buffer.allocUnsafeSlow(blockSize)
+    const file = fs.openSync(path, 'r')
+    try {
+      for (let length = fs.readSync(file, block); length > 0; length = fs.readSync(file, block)) {
+        hash.update(block.subarray(0, length))
+        await letOthersWork()
+      }
+    } finally {
+      fs.closeSync(file)
     }
-    hashes.delete(stream)
+    return hash.digest('hex')
+  },
+
+  startJoining({ joined, path }) {
+    joins.set(joined, { file: fs.openSync(path, 'w'), hash: createHash('sha256') })
+  },
+
+  /** Answers how many chunks it added: up to the first that none of its places holds. */
+  async addChunks({ joined, chunks, verify }) {
+    const { file, hash } = joins.get(joined)
+    const largest = Math.max(...chunks.map(chunk => chunk.size))
+    const buffer = Buffer.allocUnsafeSlow(largest)
+    const source = { path: '', file: -1 }
+    let added = 0
+    try {
+      for (const { sha256, size, places } of chunks) {
+        const bytes = buffer.subarray(0, size)
+        const held = places.some(
+          place => readAt(source, place, bytes) && (!verify || hashOf(bytes) === sha256),
+        )
+        if (!held) break
+        hash.update(bytes)
+        writeFully(file, bytes)
+        added++
+        await letOthersWork()
+      }
+    } finally {
+      if (source.file >= 0) fs.closeSync(source.file)
+    }
+    return added
+  },
+
+  finishJoining({ joined }) {
+    const { file, hash } = joins.get(joined)
+    joins.delete(joined)
+    fs.closeSync(file)
     return hash.digest('hex')
   },
 
@@ -47,7 +87,7 @@ const jobs = {
       return files.map(({ offset, size, sha256, path }) => {
         const bytes = Buffer.allocUnsafe(size)
         if (fs.readSync(source, bytes, 0, size, offset) !== size) return false
-        if (createHash('sha256').update(bytes).digest('hex') !== sha256) return false
+        if (hashOf(bytes) !== sha256) return false
         // Made anew by every run that needs it, so half a file harms nobody.
         fs.writeFileSync(path, bytes)
         return true
@@ -58,6 +98,32 @@ const jobs = {
   },
 }
 
+const hashOf = bytes => createHash('sha256').update(bytes).digest('hex')
+
+/** Downloads that share this thread go on between two blocks of a long job. */
+const letOthersWork = () => new Promise(resolve => setImmediate(resolve))
+
+/** Fills the buffer from a stretch of a file, which stays open for the next one. */
+function readAt(source, { path, offset }, buffer) {
+  try {
+    if (source.path !== path) {
+      if (source.file >= 0) fs.closeSync(source.file)
+      source.file = -1
+      source.path = path
+      source.file = fs.openSync(path, 'r')
+    }
+    return fs.readSync(source.file, buffer, 0, buffer.length, offset) === buffer.length
+  } catch {
+    return false
+  }
+}
+
+function writeFully(file, bytes) {
+  for (let written = 0; written < bytes.length; ) {
+    written += fs.writeSync(file, bytes, written)
+  }
+}
+
 async function writeBody(body, path, id) {
   const hash = createHash('sha256')
   const file = fs.openSync(path, 'w')
@@ -65,11 +131,9 @@ async function writeBody(body, path, id) {
   try {
     for await (const piece of body) {
       hash.update(piece)
-      for (let written = 0; written < piece.length; ) {
-        written += fs.writeSync(file, piece, written)
-      }
+      writeFully(file, piece)
       unreported += piece.length
-      if (unreported >= reportedBytes) {
+      if (unreported >= blockSize) {
         parentPort.postMessage({ id, received: unreported })
         unreported = 0
       }

@@ -4,19 +4,24 @@ import { TransportFailure } from '../network/http-request'
 // As text, so that no build of the host has to know about a second entry file.
 import threadProgram from './transfer-thread.cjs?raw'
 
+/** A chunk with the stretches of files that may hold it, best first. */
+export type ChunkPlaces = {
+  sha256: string
+  size: number
+  places: { path: string; offset: number }[]
+}
+
 export type CutFile = { offset: number; size: number; sha256: string; path: string }
 
 /** What a thread can do, with the job's details and its answer. */
 type Jobs = {
-  hash: {
-    details: {
-      stream: number
-      block: Uint8Array<SharedArrayBuffer>
-      length: number
-      end: boolean
-    }
-    answer: string
+  hashFile: { details: { path: string }; answer: string }
+  startJoining: { details: { joined: number; path: string }; answer: undefined }
+  addChunks: {
+    details: { joined: number; chunks: ChunkPlaces[]; verify: boolean }
+    answer: number
   }
+  finishJoining: { details: { joined: number }; answer: string }
   download: { details: { url: string; path: string }; answer: { status: number; digest?: string } }
   cut: { details: { bundle: string; files: CutFile[] }; answer: boolean[] }
 }
