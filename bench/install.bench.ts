@@ -9,6 +9,7 @@ import {
   readdirSync,
   readFileSync,
   readSync,
+  renameSync,
   rmSync,
   writeFileSync,
   writeSync,
@@ -22,8 +23,8 @@ import { syncContent } from '../host/sync/sync-content'
 
 /**
  * Installs a game of 2 GB from a feed on loopback and then an update of 5 % of it, each beside the
- * time that one thread takes to read, hash and write the same files without any feed. The feed, the
- * sync and the floor are processes of their own.
+ * time that one thread takes to read, hash, write and replace the same files without any feed. The
+ * feed, the sync and the floor are processes of their own.
  */
 
 const megabyte = 1024 * 1024
@@ -232,7 +233,10 @@ function spreadSource(feedUrls: string[]): ContentSource {
 
 const toMegabytes = (bytes: number) => (bytes / 1e6).toFixed(0)
 
-/** One thread that reads, hashes and writes the files in a row, in large blocks. */
+/**
+ * One thread that reads, hashes and writes the files in a row, in large blocks. Like any safe
+ * update it renames them into place, which makes some disks take in the whole file at once.
+ */
 function floor(source: string, target: string) {
   const files: string[] = JSON.parse(readFileSync(join(dirname(target), 'files.json'), 'utf8'))
   const start = performance.now()
@@ -240,7 +244,8 @@ function floor(source: string, target: string) {
   for (const path of files) {
     const from = openSync(join(source, path), 'r')
     mkdirSync(dirname(join(target, path)), { recursive: true })
-    const to = openSync(join(target, path), 'w')
+    const finished = join(target, path)
+    const to = openSync(`${finished}.new`, 'w')
     const hash = createHash('sha256')
     for (let length = readSync(from, block); length > 0; length = readSync(from, block)) {
       hash.update(block.subarray(0, length))
@@ -249,6 +254,7 @@ function floor(source: string, target: string) {
     hash.digest()
     closeSync(from)
     closeSync(to)
+    renameSync(`${finished}.new`, finished)
   }
   process.send?.(performance.now() - start, () => process.exit())
 }

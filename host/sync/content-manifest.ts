@@ -47,9 +47,8 @@ export function requireConfinedManifest(manifest: ContentManifest, installDir: s
 }
 
 export function staysInside(path: unknown, installDir: string): path is string {
-  return (
-    typeof path === 'string' &&
-    !/^([/\\]|[a-z]:)/i.test(path) &&
-    resolveInside(installDir, path) !== undefined
-  )
+  if (typeof path !== 'string' || /^([/\\]|[a-z]:)/i.test(path)) return false
+  // Manifests list thousands of files, and resolving a path is slow.
+  if (!path.includes('..') && /[^./\\]/.test(path)) return true
+  return resolveInside(installDir, path) !== undefined
 }

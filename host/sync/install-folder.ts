@@ -17,7 +17,7 @@ export type SyncProgressFile = {
   placed: Record<string, string>
   /**
    * Paths where the disk may hold something else than the installed manifest says, with the hash
-   * that an unfinished run put there or was about to (empty: it removed the file).
+   * of what an unfinished run has added or was about to. Empty where something stood before.
    */
   unsettled?: Record<string, string>
 }

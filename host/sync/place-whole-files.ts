@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { ManifestFile } from './content-manifest'
 import { downloadVerified } from './download'
 import { scratchFolderName } from './install-folder'
@@ -70,7 +70,7 @@ export function countPlaced(run: SyncRun, plan: SyncPlan, file: ManifestFile) {
 /** Answers false when the copy turned out not to hold the content. */
 async function placeLocalCopy(run: SyncRun, copy: string, file: ManifestFile, target: string) {
   const source = join(run.installDir, copy)
-  if (copy.startsWith(scratchFolderName)) {
+  if (dirname(copy) === scratchFolderName) {
     // This run made and hashed the copy, and the placed file serves whoever needs it next.
     try {
       await renameWithLockRetry(source, target)

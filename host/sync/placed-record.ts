@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { type SyncProgressFile, writeSyncProgressFile } from './install-folder'
 
 /**
@@ -27,20 +29,26 @@ export class PlacedRecord {
    */
   async announce(changes: Iterable<[path: string, sha256: string]>) {
     for (const [path, sha256] of changes) {
-      this.unsettled.set(path, sha256)
+      // What stood there before may be the player's: only added files are ever taken back.
+      const isAdded = this.unsettled.get(path) || !existsSync(join(this.installDir, path))
+      this.unsettled.set(path, isAdded ? sha256 : '')
       this.placed.delete(path)
     }
     await this.save()
   }
 
-  /** Like `announce`, for files that are about to be deleted. */
+  /** Notes stale files that are about to be deleted. */
   async announceRemoval(paths: Iterable<string>) {
-    await this.announce([...paths].map(path => [path, this.unsettled.get(path) ?? '']))
+    for (const path of paths) {
+      this.unsettled.set(path, this.unsettled.get(path) ?? '')
+      this.placed.delete(path)
+    }
+    await this.save()
   }
 
   add(path: string, sha256: string) {
     this.placed.set(path, sha256)
-    this.unsettled.delete(path)
+    if (this.unsettled.get(path)) this.unsettled.delete(path)
   }
 
   /** Saves run one after another, and one that still waits serves every caller. */

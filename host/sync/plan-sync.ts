@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { type ContentManifest, type ManifestFile, staysInside } from './content-manifest'
 import { hasChunkFile } from './fetch-missing-chunks'
+import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
 import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
 import { findPathConflicts } from './path-conflicts'
@@ -43,8 +44,8 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
     manifest.version,
     new Map(sameVersion ? textEntries(earlier.placed) : []),
     new Map([
-      ...textEntries(earlier?.unsettled),
       ...(sameVersion ? [] : textEntries(earlier?.placed)),
+      ...textEntries(earlier?.unsettled),
     ]),
   )
   await settle(run, record, { installed, wanted, stale })
@@ -100,10 +101,16 @@ async function settle(
     stale: Set<string>
   },
 ) {
+  // Where the disk ignores case, a new `a.pak` has replaced the installed `A.pak`.
+  const changed = new Set([...unsettled.keys()].map(foldedPath))
+  for (const path of changed.size > 0 ? plan.installed.keys() : []) {
+    if (!unsettled.has(path) && changed.has(foldedPath(path))) unsettled.set(path, '')
+  }
   await runParallel([...unsettled], filesHashedAtOnce, run.signal, async ([path, sha256]) => {
     if (run.signal.aborted) return
     const before = plan.installed.get(path)
-    if (placed.has(path) || !staysInside(path, run.installDir)) {
+    if (placed.has(path)) return
+    if (!staysInside(path, run.installDir)) {
       unsettled.delete(path)
       return
     }

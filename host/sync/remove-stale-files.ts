@@ -1,5 +1,6 @@
 import { lstat, rm } from 'node:fs/promises'
 import { resolve } from 'node:path'
+import { foldedPath } from './folded-path'
 
 /**
  * Deletes files that the new version no longer lists. Where the disk ignores case, a file whose
@@ -10,19 +11,17 @@ export async function removeStaleFiles(
   stale: Iterable<string>,
   wanted: Iterable<string>,
 ): Promise<number> {
-  const wantedByName = new Map([...wanted].map(path => [foldedName(path), path]))
+  const wantedByName = new Map([...wanted].map(path => [foldedPath(path), path]))
   let deleted = 0
   for (const path of stale) {
     const target = resolve(installDir, path)
-    const twin = wantedByName.get(foldedName(path))
+    const twin = wantedByName.get(foldedPath(path))
     if (twin !== undefined && (await isSameFile(target, resolve(installDir, twin)))) continue
     await rm(target, { force: true }).catch(() => {})
     deleted++
   }
   return deleted
 }
-
-const foldedName = (path: string) => path.normalize('NFC').toLowerCase()
 
 async function isSameFile(a: string, b: string) {
   try {

@@ -174,8 +174,9 @@ test('a cancelled install keeps its files and places only the rest later', async
 
 describe('an update that stopped half-way', () => {
   // Version 2 replaces `a` and adds `extra`, then stops at a blob that nobody has.
-  async function stoppedUpdate() {
+  async function stoppedUpdate(own: Record<string, string> = {}) {
     const bench = await syncBench()
+    for (const [path, content] of Object.entries(own)) await bench.write(path, content)
     const one = { a: 'one', b: 'one too' }
     await bench.feed.publish({ version: '1', content: one })
     await bench.sync()
@@ -220,6 +221,31 @@ describe('an update that stopped half-way', () => {
     bench.feed.pointTo('1')
     await bench.sync()
     expect(await bench.files()).toEqual(one)
+  })
+
+  test('keeps what already stood where it added a file', async () => {
+    const bench = await stoppedUpdate({ extra: 'new in two' })
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual({ ...textTree(bench.one), extra: 'new in two' })
+  })
+
+  test('gives back the installed file whose name it changed only in case', async () => {
+    const bench = await syncBench()
+    // `data` leads to `Data`, as on a disk that ignores case.
+    await mkdir(join(bench.installDir, 'Data'), { recursive: true })
+    await symlink('Data', join(bench.installDir, 'data'))
+    await bench.feed.publish({ version: '1', content: { 'Data/a': 'one' } })
+    await bench.sync()
+    const two = { 'data/a': 'two', b: noise(7, 50) }
+    const { files } = await bench.feed.publish({ version: '2', content: two })
+    bench.feed.faults.spoil = hash => (hash === files[1]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('failed after 4 tries')
+    expect(await bench.files()).toMatchObject({ 'Data/a': 'two' })
+    bench.feed.faults = {}
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual({ 'Data/a': 'one' })
   })
 
   test("leaves a file alone that the player has put in an added file's place", async () => {

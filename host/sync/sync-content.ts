@@ -10,6 +10,7 @@ import {
 import type { ContentSource } from './content-source'
 import { downloadVerified } from './download'
 import { extractBundles } from './extract-bundles'
+import { nameFolder } from './folder-failure'
 import { removeSyncProgressFile, writeInstalledManifest } from './install-folder'
 import { makeWay } from './make-way'
 import { copyVerified, setMode } from './place-file'
@@ -27,6 +28,14 @@ export async function syncContent(
   source: ContentSource,
   options: SyncOptions,
 ): Promise<SyncResult> {
+  try {
+    return await syncFolder(source, options)
+  } catch (error) {
+    throw nameFolder(error, options.installDir)
+  }
+}
+
+async function syncFolder(source: ContentSource, options: SyncOptions): Promise<SyncResult> {
   requireRuntime()
   const run = new SyncRun(source, options)
   const { installDir, signal } = run

@@ -26,8 +26,8 @@ const jobs = {
     return hash.digest('hex')
   },
 
-  startJoining({ joined, path }) {
-    joins.set(joined, { file: fs.openSync(path, 'w'), hash: createHash('sha256') })
+  async startJoining({ joined, path }) {
+    joins.set(joined, { file: await fs.promises.open(path, 'w'), hash: createHash('sha256') })
   },
 
   /** Answers how many chunks it added: up to the first that none of its places holds. */
@@ -44,10 +44,10 @@ const jobs = {
           place => readAt(source, place, bytes) && (!verify || hashOf(bytes) === sha256),
         )
         if (!held) break
+        const writing = writeMeanwhile(file, bytes)
         hash.update(bytes)
-        writeFully(file, bytes)
+        await writing
         added++
-        await letOthersWork()
       }
     } finally {
       if (source.file >= 0) fs.closeSync(source.file)
@@ -55,10 +55,10 @@ const jobs = {
     return added
   },
 
-  finishJoining({ joined }) {
+  async finishJoining({ joined }) {
     const { file, hash } = joins.get(joined)
     joins.delete(joined)
-    fs.closeSync(file)
+    await file.close()
     return hash.digest('hex')
   },
 
@@ -121,6 +121,12 @@ function readAt(source, { path, offset }, buffer) {
 function writeFully(file, bytes) {
   for (let written = 0; written < bytes.length; ) {
     written += fs.writeSync(file, bytes, written)
+  }
+}
+
+async function writeMeanwhile(file, bytes) {
+  for (let written = 0; written < bytes.length; ) {
+    written += (await file.write(bytes, written, bytes.length - written)).bytesWritten
   }
 }
 

@@ -1,0 +1,2 @@
+/** The same for paths that some disks take for one file. */
+export const foldedPath = (path: string) => path.normalize('NFC').toLowerCase()
