@@ -132,23 +132,10 @@ function gameVersion({ install }: GameStatus) {
   return install.installed ? `Game v${install.installedVersion ?? '?'}` : 'Game not installed'
 }
 
-function GameUpdate({ game }: { game: GameStatus }) {
-  const { install, update, progress, syncing, sync } = game
+function GameUpdate({ game: { install, update, progress, syncing, sync } }: { game: GameStatus }) {
   if (syncing) {
     const work = install?.installed ? 'updating…' : 'installing…'
-    return (
-      <>
-        <span>{progress ? `${work} ${syncPercent(progress)}%` : work}</span>
-        <Button
-          variant="quiet"
-          size="sm"
-          title="Stop here; the next download carries on with what has arrived"
-          onClick={game.cancel}
-        >
-          Cancel
-        </Button>
-      </>
-    )
+    return <span>{progress ? `${work} ${syncPercent(progress)}%` : work}</span>
   }
   if (!update?.hasUpdate) return null
   return (
