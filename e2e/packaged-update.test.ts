@@ -8,8 +8,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { AppInfo, AppUpdateStatus } from '../bridge/types/app'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Bridge } from '../bridge/operations'
+import { startStandIn } from '../dev/stand-in/start'
 import { connectToWindow, type Launcher, newHome, startLauncher } from './launcher'
 
 const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
@@ -61,11 +62,6 @@ afterAll(async () => {
 const start = (home: string) =>
   startLauncher({ home, command: [join(folder, 'installed', 'tesk-golf', 'tesk-golf')] })
 
-type Bridge = {
-  getAppInfo(): Promise<AppInfo>
-  getAppUpdateStatus(): Promise<AppUpdateStatus>
-  quitAndInstallApp(): Promise<void>
-}
 const bridge = (launcher: Pick<Launcher, 'page'>) => ({
   info: () =>
     launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.getAppInfo()),
@@ -120,4 +116,30 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   })
   const current = await connectToWindow(old.port, () => true)
   expect(await bridge(current).info()).toEqual({ version: '1.1.0', packaged: true })
+})
+
+test('a packaged launcher installs the game, and its downloads end with it', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const launcher = await start(await newHome())
+  const { page } = launcher
+  const feed = `${server.address}/feed`
+  const install = () =>
+    page.evaluate(async gameFeedUrl => {
+      const { qz } = globalThis as unknown as { qz: Bridge }
+      await qz.setSettings({ gameFeedUrl })
+      return qz.syncGame()
+    }, feed)
+  server.offerGame('1.3.0')
+  expect(await install()).toMatchObject({ ok: true, version: '1.3.0' })
+  // The update rebuilds a file from its old chunks.
+  server.offerGame('1.4.0')
+  server.limitGameDownloads(0)
+  const stopped = install().catch(() => 'gone')
+  await page
+    .getByText(/installing|updating/i)
+    .first()
+    .waitFor()
+  expect(await launcher.close()).toBe(0)
+  expect(await stopped).toBe('gone')
 })
