@@ -11,9 +11,10 @@ import type { SyncRun } from './sync-run'
 export async function makeWay(run: SyncRun, plan: SyncPlan, path: string): Promise<string> {
   const target = resolve(run.installDir, path)
   for (const blocking of plan.conflicts.get(path) ?? []) {
-    await plan.record.announceRemoval([blocking])
-    run.index.dropPath(blocking)
-    await rm(resolve(run.installDir, blocking), { force: true })
+    // Many files may need the same one gone, and the first puts a folder in its place.
+    const removal = run.removals.get(blocking) ?? removeStale(run, plan, blocking)
+    run.removals.set(blocking, removal)
+    await removal
   }
   // Nothing can be in the way in a folder that this run has made.
   if (await makeFolder(run, dirname(target))) return target
@@ -22,6 +23,16 @@ export async function makeWay(run: SyncRun, plan: SyncPlan, path: string): Promi
     throw new Error(`Couldn't write ${target}: a folder of that name holds other files`)
   }
   return target
+}
+
+async function removeStale(run: SyncRun, plan: SyncPlan, path: string) {
+  const target = resolve(run.installDir, path)
+  // An earlier run may have made way already.
+  const found = await lstat(target).catch(() => undefined)
+  if (!found || found.isDirectory()) return
+  await plan.record.announceRemoval([path])
+  run.index.dropPath(path)
+  await rm(target, { force: true })
 }
 
 /** Makes a folder once a run; answers whether it was missing. */

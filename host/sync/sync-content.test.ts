@@ -274,8 +274,19 @@ describe('names that change their kind', () => {
     const one = { x: 'file', 'y/deep/1': 'one', 'y/2': 'two', 'z/old': 'z' }
     await bench.feed.publish({ version: '1', content: one })
     await bench.sync()
-    const two = { 'x/inner': 'file', y: 'now a file', 'z/old/er': 'new' }
-    await bench.feed.publish({ version: '2', content: two })
+    const many = Array.from({ length: 20 }, (_, i) => [`x/${i}`, `${i}`])
+    const two = {
+      'x/inner': 'file',
+      ...Object.fromEntries(many),
+      y: 'now a file',
+      'z/old/er': 'new',
+    }
+    const { files } = await bench.feed.publish({ version: '2', content: two })
+    // Stops when most is done, and has to carry on from there.
+    const last = files.find(file => file.path === 'x/19')?.sha256
+    bench.feed.faults.spoil = hash => (hash === last ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of x/19 failed')
+    bench.feed.faults = {}
     await bench.sync()
     expect(await bench.files()).toEqual(two)
     bench.feed.pointTo('1')

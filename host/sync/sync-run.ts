@@ -26,6 +26,9 @@ export class SyncRun {
   /** The target folders made sure of so far, and whether they were missing. */
   readonly folders = new Map<string, Promise<boolean>>()
 
+  /** The stale files that have given way to wanted paths, or are about to. */
+  readonly removals = new Map<string, Promise<void>>()
+
   filesDone = 0
   filesTotal = 0
   filesDeleted = 0
