@@ -5,6 +5,7 @@ import { familyOfTags } from './tree-families'
 import { parseTreeMix } from './tree-mix'
 import { treeSpeciesIds } from './tree-numbers'
 import {
+  allTreeEntries,
   chooseSpecies,
   isConifer,
   isDesertShrub,
@@ -115,4 +116,17 @@ test.each([
   [undefined, undefined],
 ])('tags %o name %s', (tags, family) => {
   expect(familyOfTags(tags)).toBe(family)
+})
+
+test('a draw from the whole catalog is the draw from a pool of all its trees', () => {
+  const wishes = [{}, { family: 'oak' }, { leafType: 'needleleaved' }, { onTurf: true }]
+  for (let index = 0; index < 2000; index++) {
+    const request = {
+      seed: `${index}`,
+      heightM: index % 4 ? (index % 90) / 2 : null,
+      crownM: index % 3 ? index % 17 : null,
+      ...wishes[index % 4],
+    }
+    expect(chooseSpecies(request, [])).toBe(chooseSpecies(request, [...allTreeEntries]))
+  }
 })

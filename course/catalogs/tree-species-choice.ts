@@ -3,7 +3,7 @@
  * the tree, so the same tree always becomes the same species.
  */
 import type { MixShare } from './regional-planting-mixes'
-import { sizeFitFilter } from './species-sizes'
+import { createEvenDraw, sizeFitFilter } from './species-sizes'
 import { familyWords, parseTreeMix, pickWeighted } from './tree-mix'
 import { speciesById, vegetationCatalog } from './vegetation-catalog'
 
@@ -156,18 +156,18 @@ function entriesFor({ words, onTurf, leafType, broadleafForm }: SpeciesWish, poo
 }
 
 // The catalog never changes, and the trees of a course share a few wishes.
-const catalogEntries = new Map<string, Pool>()
+const catalogDraws = new Map<string, ReturnType<typeof createEvenDraw>>()
 const mostWishes = 1000
 
-function catalogEntriesFor(wish: SpeciesWish): Pool {
+function catalogDrawFor(wish: SpeciesWish) {
   const key = JSON.stringify(wish)
-  let entries = catalogEntries.get(key)
-  if (!entries) {
-    if (catalogEntries.size >= mostWishes) catalogEntries.clear()
-    entries = entriesFor(wish, allTreeEntries)
-    catalogEntries.set(key, entries)
+  let draw = catalogDraws.get(key)
+  if (!draw) {
+    if (catalogDraws.size >= mostWishes) catalogDraws.clear()
+    draw = createEvenDraw(entriesFor(wish, allTreeEntries).map(entry => entry.species))
+    catalogDraws.set(key, draw)
   }
-  return entries
+  return draw
 }
 
 /** An empty pool stands for every tree and shrub. */
@@ -194,7 +194,9 @@ export function chooseSpecies(request: SpeciesRequest, pool: Pool): string | und
     leafType: request.leafType?.trim().toLowerCase() ?? '',
     broadleafForm: request.broadleafForm ?? false,
   }
-  return pick(pool.length > 0 ? entriesFor(wish, pool) : catalogEntriesFor(wish))
+  return pool.length > 0
+    ? pick(entriesFor(wish, pool))
+    : catalogDrawFor(wish)(fraction, request.heightM, request.crownM)
 }
 
 /** The tree's own species, else the one drawn for it. */
