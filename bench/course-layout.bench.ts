@@ -1,11 +1,11 @@
+import { makeCanvasProjector } from '../course/geometry/canvas-projection'
 import { buildCourseLayout } from '../course/layout/build-course-layout'
 import { courseSharedEdges } from '../course/layout/curve-fitting'
 import type { LayoutOptions } from '../course/layout/layout-options'
-import { makeCanvasProjector } from '../course/sources/canvas-projection'
-import { buildOsmGolf } from '../course/sources/golf-stage'
-import { groundBandsFromShapes } from '../course/sources/ground-bands'
-import { layerSourcesOf } from '../course/sources/layer-sources'
-import { readMapContext } from '../course/sources/read-map-context'
+import { buildOsmGolf } from '../course/sources/golf/golf-stage'
+import { groundBandsFromShapes } from '../course/sources/map/ground-bands'
+import { layerSourcesOf } from '../course/sources/map/layer-sources'
+import { readMapContext } from '../course/sources/map/read-map-context'
 import { generateCourse } from '../dev/course-rows'
 
 const storedKeys = ['groundBands', 'treeGroundBands', 'boundary', 'parkingTiers']

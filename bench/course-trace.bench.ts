@@ -1,7 +1,7 @@
-import { encodePreparedSources } from '../course/sources/encode-sources'
-import { rowSourceProvider } from '../course/sources/row-source-provider'
-import { assignStableIds } from '../course/sources/stable-ids'
-import { traceCourse } from '../course/sources/trace-course'
+import { encodePreparedSources } from '../course/sources/document/encode-sources'
+import { assignStableIds } from '../course/sources/document/stable-ids'
+import { rowSourceProvider } from '../course/sources/trace/row-source-provider'
+import { traceCourse } from '../course/sources/trace/trace-course'
 import { generateCourse } from '../dev/course-rows'
 
 const megabytes = (bytes: number) => `${Math.round(bytes / 1e6)} MB`

@@ -1,9 +1,9 @@
 import { Session } from 'node:inspector/promises'
+import type { Point } from '../course/geometry/point'
 import { type BuildReply, LayoutBuilds } from '../course/layout/layout-builds'
-import type { SourceEdit } from '../course/sources/document'
-import type { Point } from '../course/sources/point'
-import { collectPointListRefs } from '../course/sources/source-refs'
-import { sourcesFromRows } from '../course/sources/sources-from-rows'
+import type { SourceEdit } from '../course/sources/document/document'
+import { collectPointListRefs } from '../course/sources/document/source-refs'
+import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 
 /** From the worker's message to its patch: the first build, and one node of a fairway moved. */

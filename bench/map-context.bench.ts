@@ -1,6 +1,6 @@
-import { makeCanvasProjector } from '../course/sources/canvas-projection'
-import { layerSourcesOf } from '../course/sources/layer-sources'
-import { type MapStage, readMapContext } from '../course/sources/read-map-context'
+import { makeCanvasProjector } from '../course/geometry/canvas-projection'
+import { layerSourcesOf } from '../course/sources/map/layer-sources'
+import { type MapStage, readMapContext } from '../course/sources/map/read-map-context'
 import { generateCourse } from '../dev/course-rows'
 
 /** The surroundings of a course, stage by stage, against merely projecting as many points. */

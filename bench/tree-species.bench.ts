@@ -1,5 +1,5 @@
-import { treePresetMix } from '../course/catalogs/regional-planting-mixes'
-import { chooseSpecies } from '../course/catalogs/tree-species-choice'
+import { treePresetMix } from '../course/catalogs/trees/regional-planting-mixes'
+import { chooseSpecies } from '../course/catalogs/trees/tree-species-choice'
 
 const treeCount = 100_000
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { pointInAnyRing } from '../course/sources/canvas-geometry'
-import { makeCanvasProjector } from '../course/sources/canvas-projection'
-import { encodePreparedSources } from '../course/sources/encode-sources'
-import { layerSourcesOf } from '../course/sources/layer-sources'
-import { type OsmElement, osmPoints } from '../course/sources/osm-element'
-import type { Ring } from '../course/sources/point'
-import { readMapContext } from '../course/sources/read-map-context'
+import { pointInAnyRing } from '../course/geometry/canvas-geometry'
+import { makeCanvasProjector } from '../course/geometry/canvas-projection'
+import type { Ring } from '../course/geometry/point'
+import { encodePreparedSources } from '../course/sources/document/encode-sources'
+import { layerSourcesOf } from '../course/sources/map/layer-sources'
+import { type OsmElement, osmPoints } from '../course/sources/map/osm-element'
+import { readMapContext } from '../course/sources/map/read-map-context'
 import { generateCourse } from './course-rows'
 
 test('the generated course repeats exactly, survives JSON and traces without a failure', async () => {

@@ -3,21 +3,21 @@
  * woods and fields around them, some 20,000 map elements, odd ones among them. The same seed
  * gives the same course.
  */
-import { closeRing } from '../course/sources/canvas-geometry'
-import type { GolfShape } from '../course/sources/golf-shape'
-import { packTree } from '../course/sources/placed-tree'
-import type { Point, Ring } from '../course/sources/point'
-import type { Polygon } from '../course/sources/polygon-operations'
-import { readGolfElements } from '../course/sources/read-golf-elements'
+import { closeRing } from '../course/geometry/canvas-geometry'
+import type { Point, Ring } from '../course/geometry/point'
+import type { Polygon } from '../course/geometry/polygon-operations'
+import type { GolfShape } from '../course/sources/golf/golf-shape'
+import { readGolfElements } from '../course/sources/golf/read-golf-elements'
 import type {
   CourseRows,
   ParkingTierRow,
   RockRow,
   TraceInput,
   TreeTileText,
-} from '../course/sources/trace-input'
-import { encodeTreeTile, type TreeRecord } from '../course/sources/tree-tile-codec'
-import { type TreeTileKey, treeTileKey } from '../course/sources/tree-tile-grid'
+} from '../course/sources/trace/trace-input'
+import { packTree } from '../course/sources/trees/placed-tree'
+import { encodeTreeTile, type TreeRecord } from '../course/sources/trees/tree-tile-codec'
+import { type TreeTileKey, treeTileKey } from '../course/sources/trees/tree-tile-grid'
 import { carPark, type PlannedHole } from './course-rows/course-plan'
 import { type CourseGround, type DrawnGolf, drawGolf } from './course-rows/golf'
 import { box, type Dice, diceOf, type MapDrawing, mapDrawing } from './course-rows/map-drawing'

@@ -3,7 +3,7 @@ import {
   type CourseSourcesReply,
   type CourseSourcesRequest,
   sourcesFromRows,
-} from '../course/sources/sources-from-rows'
+} from '../course/sources/trace/sources-from-rows'
 
 self.onmessage = async ({ data }: MessageEvent<CourseSourcesRequest>) => {
   self.postMessage(await answer(data))

@@ -1,6 +1,6 @@
 /** The square of ground a course's terrain covers, planned from the course's bounding box. */
 
-import { heldMetresPerLonDegree, metresPerDegree } from '../degree-length'
+import { heldMetresPerLonDegree, metresPerDegree } from '../geometry/degree-length'
 
 /** In degrees. */
 export interface GeoBox {

@@ -3,9 +3,9 @@
  * the order of their making, which is also the order of painting, so that the makers must run
  * one after the other.
  */
-import type { GroundSettingsView } from '../catalogs/ground-settings'
-import type { AxisBox } from '../sources/map-context'
-import type { Ring } from '../sources/point'
+import type { GroundSettingsView } from '../catalogs/surfaces/ground-settings'
+import type { Ring } from '../geometry/point'
+import type { AxisBox } from '../sources/map/map-context'
 import { newLayerId, newSplineId } from './provisional-ids'
 import type { LayoutFeature, LayoutLayer } from './records'
 import type { SharedEdgeIndex } from './shared-edges'

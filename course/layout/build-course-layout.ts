@@ -8,46 +8,54 @@ import {
   type GroundSettingsView,
   groundSettingDefaults,
   resolveGroundSettings,
-} from '../catalogs/ground-settings'
-import { isLowGroundOrSand } from '../catalogs/paint-order'
-import { makeCanvasProjector, type ProjectionParams } from '../sources/canvas-projection'
-import type { LandcoverRing, OsmGolf } from '../sources/map-context'
-import type { Projector, Ring } from '../sources/point'
-import { addBackgroundLayer, backgroundRingsOf } from './background-layer'
-import { addBridgesLayer } from './bridges-layer'
+} from '../catalogs/surfaces/ground-settings'
+import { isLowGroundOrSand } from '../catalogs/surfaces/paint-order'
+import { makeCanvasProjector, type ProjectionParams } from '../geometry/canvas-projection'
+import { isSliver } from '../geometry/is-sliver'
+import { MostlyInside } from '../geometry/mostly-inside'
+import type { Projector, Ring } from '../geometry/point'
+import { ringsOverlap } from '../geometry/ring-overlap'
+import type { LandcoverRing, OsmGolf } from '../sources/map/map-context'
+import { assignClubhouseTypes } from './areas/clubhouse-types'
+import {
+  addGolfSurfaceLayers,
+  type GolfRings,
+  splitGolfAtIslands,
+} from './areas/golf-surface-layers'
+import { addHousesLayer, type HouseEntry } from './areas/houses-layer'
+import { addLandcoverLayer } from './areas/landcover-layer'
+import { addLandmarksLayer } from './areas/landmarks-layer'
+import {
+  addAutoHazardsLayer,
+  addHazardsLayer,
+  addWaterPenaltyLayer,
+} from './areas/penalty-area-layers'
+import { addVectorHoleLayers, addVectorLayer } from './areas/vector-layers'
+import { addWaterIslandsLayer } from './areas/water-area-layers'
+import { addWaterLayer } from './areas/water-layer'
 import { type BuildContext, newBuildContext } from './build-context'
-import { assignClubhouseTypes } from './clubhouse-types'
-import { cardFromVector } from './course-card'
 import { courseSharedEdges, ringsWithSharedEdges, withSharedEdges } from './curve-fitting'
-import { addGolfSurfaceLayers, type GolfRings, splitGolfAtIslands } from './golf-surface-layers'
+import { addBackgroundLayer, backgroundRingsOf } from './ground/background-layer'
 import {
   buildBoundaryLines,
   buildGroundBands,
   type GroundBandInput,
   type GroundBandResult,
-} from './ground-bands'
-import { addGroundLayers } from './ground-layers'
-import { buildHoleLayouts } from './hole-layouts'
-import { addHousesLayer, type HouseEntry } from './houses-layer'
-import { addInfrastructureLayer, bandFenceKinds } from './infrastructure-layer'
-import { isSliver } from './is-sliver'
-import { addLandcoverLayer } from './landcover-layer'
-import { addLandmarksLayer } from './landmarks-layer'
+} from './ground/ground-bands'
+import { addGroundLayers } from './ground/ground-layers'
+import { addOutOfBoundsLayer } from './ground/out-of-bounds-layer'
+import { cardFromVector } from './holes/course-card'
+import { buildHoleLayouts } from './holes/hole-layouts'
+import { elementShapes, type VectorCourse } from './holes/vector-course'
 import type { LayoutOptions } from './layout-options'
-import { MostlyInside } from './mostly-inside'
-import { addOutOfBoundsLayer } from './out-of-bounds-layer'
-import { addParkingTiersLayer } from './parking-tiers-layer'
-import { addAutoHazardsLayer, addHazardsLayer, addWaterPenaltyLayer } from './penalty-area-layers'
-import { powerLineSpans } from './power-lines'
+import { addBridgesLayer } from './lines/bridges-layer'
+import { addInfrastructureLayer, bandFenceKinds } from './lines/infrastructure-layer'
+import { powerLineSpans } from './lines/power-lines'
+import { addRoadLayers, addSidewalksLayer, isSidewalk } from './lines/road-layers'
+import { isOpenRoad, roadWidthOf } from './lines/road-width'
+import { cutRoadsAtBridges } from './lines/roads-at-bridges'
+import { addParkingTiersLayer } from './parking/parking-tiers-layer'
 import type { HoleLayout, LayoutFeature, LayoutLayer } from './records'
-import { ringsOverlap } from './ring-overlap'
-import { addRoadLayers, addSidewalksLayer, isSidewalk } from './road-layers'
-import { isOpenRoad, roadWidthOf } from './road-width'
-import { cutRoadsAtBridges } from './roads-at-bridges'
-import { elementShapes, type VectorCourse } from './vector-course'
-import { addVectorHoleLayers, addVectorLayer } from './vector-layers'
-import { addWaterIslandsLayer } from './water-area-layers'
-import { addWaterLayer } from './water-layer'
 
 export interface CourseLayout {
   layers: LayoutLayer[]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Ring } from '../sources/point'
-import { markTracedRing, setRingBoundary, setRingWater } from '../sources/shape-provenance'
+import type { Ring } from '../geometry/point'
+import { markTracedRing, setRingBoundary, setRingWater } from '../sources/document/shape-provenance'
 import { courseWaterEdges } from './course-water-edges'
 import type { PreparedCourse } from './prepared-layout-options'
 import type { LayoutFeature } from './records'

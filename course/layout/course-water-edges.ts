@@ -1,11 +1,11 @@
-import { pointInAnyRing, ringCentroid } from '../sources/canvas-geometry'
-import type { WaterRecord } from '../sources/document'
-import type { Ring } from '../sources/point'
-import { isInnerBoundary, ringWaterOf } from '../sources/shape-provenance'
-import { type WaterEdgeRun, waterEdgeRuns } from '../sources/water-edges'
+import { pointInAnyRing, ringCentroid } from '../geometry/canvas-geometry'
+import type { Ring } from '../geometry/point'
+import type { WaterRecord } from '../sources/document/document'
+import { isInnerBoundary, ringWaterOf } from '../sources/document/shape-provenance'
+import { type WaterEdgeRun, waterEdgeRuns } from '../sources/map/water-edges'
+import { riverOutline, riverWaterOf } from './lines/river-outline'
 import type { PreparedCourse } from './prepared-layout-options'
 import type { LayoutFeature } from './records'
-import { riverOutline, riverWaterOf } from './river-outline'
 
 /**
  * The shores of a course's waters and islands, and of the rivers that are drawn as lines. A

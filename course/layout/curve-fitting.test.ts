@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest'
-import type { Line, Point, Ring } from '../sources/point'
-import { setRingCurve } from '../sources/shape-provenance'
-import { sampleBezierPath } from './bezier'
+import { sampleBezierPath } from '../geometry/bezier'
+import { distanceToPolyline } from '../geometry/fit-bezier-controls'
+import type { Line, Point, Ring } from '../geometry/point'
+import { setRingCurve } from '../sources/document/shape-provenance'
 import {
   courseSharedEdges,
   fitLineCurve,
@@ -10,7 +11,6 @@ import {
   fitTeeCurve,
   withSharedEdges,
 } from './curve-fitting'
-import { distanceToPolyline } from './fit-bezier-controls'
 
 const circle = (x: number, y: number, radius: number, count = 60): Ring =>
   Array.from({ length: count }, (_, i) => {

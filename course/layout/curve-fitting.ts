@@ -3,18 +3,19 @@
  * the same curve along it, so that no gap opens between them, and a curve that a player saved
  * is kept for as long as it fits its ring.
  */
-import { simplifyRing } from '../catalogs/simplify-line'
-import { clampToBox, ringBounds, samePoint } from '../sources/canvas-geometry'
-import type { CurveRecord } from '../sources/document'
-import type { AxisBox, OsmCtx, OsmGolf } from '../sources/map-context'
-import type { Line, Point, Ring } from '../sources/point'
-import { ringCurveOf, sameRingPoints, sourceRingOf } from '../sources/shape-provenance'
-import { catmullRomControls } from './bezier'
-import { cleanRing } from './clean-ring'
-import { fitBezierControls } from './fit-bezier-controls'
+
+import { catmullRomControls } from '../geometry/bezier'
+import { clampToBox, ringBounds, samePoint } from '../geometry/canvas-geometry'
+import { cleanRing } from '../geometry/clean-ring'
+import { fitBezierControls } from '../geometry/fit-bezier-controls'
+import { offsetRing } from '../geometry/offset-ring'
+import type { Line, Point, Ring } from '../geometry/point'
+import { simplifyRing } from '../geometry/simplify-line'
+import type { CurveRecord } from '../sources/document/document'
+import { ringCurveOf, sameRingPoints, sourceRingOf } from '../sources/document/shape-provenance'
+import type { AxisBox, OsmCtx, OsmGolf } from '../sources/map/map-context'
+import { outlineShape } from './areas/outline-shape'
 import { LiveSharedEdges } from './live-shared-edges'
-import { offsetRing } from './offset-ring'
-import { outlineShape } from './outline-shape'
 import type { LayoutFeature } from './records'
 import {
   isSharedEdge,

@@ -2,15 +2,15 @@
  * Lays the ground settings of a course onto the shapes they hold for, where the builder looks
  * for them. A shape's own setting wins over the course's.
  */
-import { bunkerExtraDepthFromDepth } from '../catalogs/bunker-profile'
+import { bunkerExtraDepthFromDepth } from '../catalogs/surfaces/bunker-profile'
 import {
   bunkerDepthColumns,
   type GroundSettingColumn,
   groundSettingColumns,
   validGroundSettingValue,
-} from '../catalogs/ground-settings'
-import type { PointList, PreparedSources, SourceUnit } from '../sources/document'
-import { collectPointListRefs } from '../sources/source-refs'
+} from '../catalogs/surfaces/ground-settings'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
+import { collectPointListRefs } from '../sources/document/source-refs'
 
 type UsableSetting = GroundSettingColumn & { value: unknown; shape?: string }
 

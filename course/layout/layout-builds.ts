@@ -2,14 +2,15 @@
  * Builds the layout of one course after another, as messages ask for it. The layout worker is a
  * thin door to this; a page without workers calls `buildLayout` itself.
  */
-import { applySourceEdits } from '../sources/apply-source-edits'
-import type { CanvasHeightmap } from '../sources/canvas-heightmap'
-import { type DecodeMemory, newDecodeMemory } from '../sources/decode-sources'
-import type { PreparedSources, SourceEdit } from '../sources/document'
-import { type CourseGround, groundHeightmap } from '../sources/ground-heightmap'
-import type { OsmGolf } from '../sources/map-context'
-import type { Line } from '../sources/point'
-import type { TraceInput } from '../sources/trace-input'
+
+import type { Line } from '../geometry/point'
+import { applySourceEdits } from '../sources/document/apply-source-edits'
+import { type DecodeMemory, newDecodeMemory } from '../sources/document/decode-sources'
+import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import type { OsmGolf } from '../sources/map/map-context'
+import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
+import { type CourseGround, groundHeightmap } from '../sources/terrain/ground-heightmap'
+import type { TraceInput } from '../sources/trace/trace-input'
 import { LayerMemory } from './layer-memory'
 import { LayoutDiffer, type LayoutPatch } from './layout-patch'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'

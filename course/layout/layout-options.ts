@@ -1,8 +1,8 @@
-import type { GroundSetting } from '../catalogs/ground-settings'
-import type { CanvasHeightmap } from '../sources/canvas-heightmap'
-import type { GroundBandSource, OsmCtx, OsmGolf, TracedBridge } from '../sources/map-context'
-import type { Line, Point, Ring } from '../sources/point'
-import type { GroundMap } from './ground-map-bands'
+import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
+import type { Line, Point, Ring } from '../geometry/point'
+import type { GroundBandSource, OsmCtx, OsmGolf, TracedBridge } from '../sources/map/map-context'
+import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
+import type { GroundMap } from './ground/ground-map-bands'
 import type { LayerMemory } from './layer-memory'
 import type { SharedEdgeIndex } from './shared-edges'
 

@@ -1,7 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import type { Ring } from '../sources/point'
-import { cleanRing } from './clean-ring'
+import { cleanRing } from '../geometry/clean-ring'
+import type { Ring } from '../geometry/point'
 import { LiveSharedEdges } from './live-shared-edges'
 import { type SharedEdgeIndex, sharedEdgeIndex, sharedPointsOf } from './shared-edges'
 

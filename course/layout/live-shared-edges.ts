@@ -1,5 +1,5 @@
-import type { AxisBox } from '../sources/map-context'
-import type { Point } from '../sources/point'
+import type { Point } from '../geometry/point'
+import type { AxisBox } from '../sources/map/map-context'
 import { pointKey, ringKeysOf, type SharedEdgeIndex } from './shared-edges'
 
 type GivenRing = readonly Point[]

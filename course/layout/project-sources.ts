@@ -3,19 +3,20 @@
  * builds whole courses with it and the page the few shapes that an edit touched, so both give
  * the same ids to the same shapes.
  */
-import type { CanvasHeightmap } from '../sources/canvas-heightmap'
-import type { TreeSetResult } from '../sources/course-tree-set'
+
+import type { Line } from '../geometry/point'
 import {
   type DecodedSources,
   type DecodeMemory,
   decodePreparedSources,
-} from '../sources/decode-sources'
-import type { PreparedSources } from '../sources/document'
-import type { Line } from '../sources/point'
-import type { TraceInput } from '../sources/trace-input'
+} from '../sources/document/decode-sources'
+import type { PreparedSources } from '../sources/document/document'
+import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
+import type { TraceInput } from '../sources/trace/trace-input'
+import type { TreeSetResult } from '../sources/trees/course-tree-set'
 import { buildCourseLayout } from './build-course-layout'
 import { applyGroundSettingsToLooks } from './ground-setting-looks'
-import { applyHoleElementMoves } from './hole-element-moves'
+import { applyHoleElementMoves } from './holes/hole-element-moves'
 import type { LayoutOptions } from './layout-options'
 import { type PreparedCourse, preparedLayoutOptions } from './prepared-layout-options'
 import type { EditableLayout, HoleLayout } from './records'

@@ -3,9 +3,9 @@
  * map editor edits and the page receives from the layout worker. Coordinates are
  * canvas metres, x east and y south; rings are open (no closing point).
  */
-import type { DigProfile } from '../catalogs/dig-profile'
-import type { RoofFace } from '../sources/map-context'
-import type { Line, Point } from '../sources/point'
+import type { DigProfile } from '../catalogs/surfaces/dig-profile'
+import type { Line, Point } from '../geometry/point'
+import type { RoofFace } from '../sources/map/map-context'
 
 export type CurveMode = 'catmull-rom' | 'bezier' | 'arc'
 export type NodeType = 'cusp' | 'smooth' | 'symmetric' | 'auto'

@@ -3,11 +3,12 @@
  * Neighbouring shapes keep these points and draw the same curve between them, so that no gap
  * opens at their border.
  */
-import { simplifyLine, simplifyRing } from '../catalogs/simplify-line'
-import { samePoint } from '../sources/canvas-geometry'
-import type { Point, Ring } from '../sources/point'
-import { catmullRomSegmentControls } from './bezier'
-import { cleanRing } from './clean-ring'
+
+import { catmullRomSegmentControls } from '../geometry/bezier'
+import { samePoint } from '../geometry/canvas-geometry'
+import { cleanRing } from '../geometry/clean-ring'
+import type { Point, Ring } from '../geometry/point'
+import { simplifyLine, simplifyRing } from '../geometry/simplify-line'
 
 export type SharedEdgeIndex = {
   /** Keys of the points that two or more rings hold. */

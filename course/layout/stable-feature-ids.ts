@@ -4,13 +4,17 @@
  * course can therefore be laid together by id.
  */
 
-import type { DecodedSources } from '../sources/decode-sources'
-import type { PreparedSources } from '../sources/document'
-import type { Ring } from '../sources/point'
-import { derivedTraceRoles, type TraceRecord, tracedRecordOf } from '../sources/shape-provenance'
-import { pointListUsers } from '../sources/source-refs'
+import type { Ring } from '../geometry/point'
+import type { DecodedSources } from '../sources/document/decode-sources'
+import type { PreparedSources } from '../sources/document/document'
+import {
+  derivedTraceRoles,
+  type TraceRecord,
+  tracedRecordOf,
+} from '../sources/document/shape-provenance'
+import { pointListUsers } from '../sources/document/source-refs'
+import { landmarkTypeOf } from './areas/landmarks-layer'
 import type { CourseLayout } from './build-course-layout'
-import { landmarkTypeOf } from './landmarks-layer'
 import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
 
 /** Placed along roads by the game itself; the editor never shows them. */

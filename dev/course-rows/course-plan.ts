@@ -1,5 +1,5 @@
 /** Where everything lies: the holes, the waters, the club's land and the river beside it. */
-import type { Line, Point, Ring } from '../../course/sources/point'
+import type { Line, Point, Ring } from '../../course/geometry/point'
 import { beside, curveThrough, pacesOf, ringThrough } from './curves'
 import { blob, type Dice } from './map-drawing'
 

@@ -1,9 +1,9 @@
 /** Smooth lines, bands along them, and outlines that meet node by node, in metres. */
-import { catmullRomControls, sampleBezierPath } from '../../course/layout/bezier'
-import { openRing, pointSegmentDistance } from '../../course/sources/canvas-geometry'
-import { nodeDistances } from '../../course/sources/line-distance'
-import type { Line, Point, Ring } from '../../course/sources/point'
-import type { Polygon } from '../../course/sources/polygon-operations'
+import { catmullRomControls, sampleBezierPath } from '../../course/geometry/bezier'
+import { openRing, pointSegmentDistance } from '../../course/geometry/canvas-geometry'
+import { nodeDistances } from '../../course/geometry/line-distance'
+import type { Line, Point, Ring } from '../../course/geometry/point'
+import type { Polygon } from '../../course/geometry/polygon-operations'
 
 export function curveThrough(points: Line, steps = 12): Line {
   if (points.length < 3) return points

@@ -1,14 +1,15 @@
 /** The surfaces of eighteen holes, each meeting its neighbours as a careful mapper draws them. */
-import { pointInRing } from '../../course/catalogs/point-in-ring'
-import { ringArea } from '../../course/layout/ring-area'
-import { lineLength, partOfLine } from '../../course/sources/line-distance'
-import type { Line, Point, Ring } from '../../course/sources/point'
+
+import { lineLength, partOfLine } from '../../course/geometry/line-distance'
+import type { Line, Point, Ring } from '../../course/geometry/point'
+import { pointInRing } from '../../course/geometry/point-in-ring'
 import {
   differencePolygons,
   intersectPolygons,
   type Polygon,
   unionPolygons,
-} from '../../course/sources/polygon-operations'
+} from '../../course/geometry/polygon-operations'
+import { ringArea } from '../../course/geometry/ring-area'
 import {
   boundary,
   carPark,

@@ -2,11 +2,16 @@
  * Draws map rows in metres around the course's centre, x to the east and y to the south, and
  * writes them as the map has them: degrees, ids and tables.
  */
-import { closeRing } from '../../course/sources/canvas-geometry'
-import type { OsmElement, OsmMember, OsmPosition, OsmTags } from '../../course/sources/osm-element'
-import type { Line, Point, Ring } from '../../course/sources/point'
-import type { Polygon } from '../../course/sources/polygon-operations'
-import { seededRandom } from '../../course/sources/seeded-random'
+import { closeRing } from '../../course/geometry/canvas-geometry'
+import type { Line, Point, Ring } from '../../course/geometry/point'
+import type { Polygon } from '../../course/geometry/polygon-operations'
+import { seededRandom } from '../../course/geometry/seeded-random'
+import type {
+  OsmElement,
+  OsmMember,
+  OsmPosition,
+  OsmTags,
+} from '../../course/sources/map/osm-element'
 
 const metresPerDegree = 111_320
 

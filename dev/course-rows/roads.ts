@@ -1,7 +1,7 @@
 /** Roads and paths that cross water on bridges, written in both ways that the map knows. */
-import { nearestOnLine, nodeDistances, partOfLine } from '../../course/sources/line-distance'
-import type { OsmTags } from '../../course/sources/osm-element'
-import type { Line } from '../../course/sources/point'
+import { nearestOnLine, nodeDistances, partOfLine } from '../../course/geometry/line-distance'
+import type { Line } from '../../course/geometry/point'
+import type { OsmTags } from '../../course/sources/map/osm-element'
 import { creek, river, riverWidthAt } from './course-plan'
 import { crossingsOf, placeOn } from './curves'
 import type { MapDrawing } from './map-drawing'

@@ -1,16 +1,16 @@
 /** The town, the fields and the woods around the course, with the river beside it. */
-import { furnitureCatalog } from '../../course/catalogs/furniture'
-import { pointInRing } from '../../course/catalogs/point-in-ring'
-import { ringArea } from '../../course/layout/ring-area'
-import { ringBounds } from '../../course/sources/canvas-geometry'
-import type { OsmTags } from '../../course/sources/osm-element'
-import { libraryObjectTags } from '../../course/sources/placed-objects'
-import type { Line, Point, Ring } from '../../course/sources/point'
+import { furnitureCatalog } from '../../course/catalogs/buildings/furniture'
+import { ringBounds } from '../../course/geometry/canvas-geometry'
+import type { Line, Point, Ring } from '../../course/geometry/point'
+import { pointInRing } from '../../course/geometry/point-in-ring'
 import {
   differencePolygons,
   type Polygon,
   unionPolygons,
-} from '../../course/sources/polygon-operations'
+} from '../../course/geometry/polygon-operations'
+import { ringArea } from '../../course/geometry/ring-area'
+import type { OsmTags } from '../../course/sources/map/osm-element'
+import { libraryObjectTags } from '../../course/sources/map/placed-objects'
 import { boundary, clubDrive, creek, river, riverBand, riverWidthAt } from './course-plan'
 import { curveThrough, isNearLine, withSharedNodes } from './curves'
 import { blob, box, type Dice, type MapDrawing } from './map-drawing'

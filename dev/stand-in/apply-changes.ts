@@ -2,8 +2,9 @@
  * Lays published changes onto a stored course. Card fields, the look and golf shapes are
  * kept; other changes only stand in the course's history.
  */
-import { slotSurfaceKind } from '../../course/sources/golf-surface-kinds'
-import type { Ring } from '../../course/sources/point'
+
+import type { Ring } from '../../course/geometry/point'
+import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { Course } from './courses'
 
 type ListOfPoints = {

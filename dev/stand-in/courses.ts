@@ -1,6 +1,6 @@
 /** The courses of the directory, each in another state of readiness. */
-import { makeCanvasProjector } from '../../course/sources/canvas-projection'
-import type { Point } from '../../course/sources/point'
+import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
+import type { Point } from '../../course/geometry/point'
 import { generateCourse } from '../course-rows'
 import { type DrawnCourse, type DrawnHole, drawCourse, holeOf, uuids } from './draw-course'
 import { notFound } from './routing'

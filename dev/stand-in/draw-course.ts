@@ -2,13 +2,14 @@
  * Draws small golf courses: holes side by side, each with its tee, fairway, green and
  * bunkers, a pond, and a road with the clubhouse. Works in canvas metres, north up.
  */
+
+import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
+import type { Point, Projector, Ring } from '../../course/geometry/point'
 import type { HoleLayout } from '../../course/layout/records'
-import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/sources/canvas-projection'
-import type { Frame } from '../../course/sources/document'
-import type { GolfShape } from '../../course/sources/golf-shape'
-import type { OsmElement } from '../../course/sources/osm-element'
-import type { Point, Projector, Ring } from '../../course/sources/point'
-import type { CourseRows, MapTables } from '../../course/sources/trace-input'
+import type { Frame } from '../../course/sources/document/document'
+import type { GolfShape } from '../../course/sources/golf/golf-shape'
+import type { OsmElement } from '../../course/sources/map/osm-element'
+import type { CourseRows, MapTables } from '../../course/sources/trace/trace-input'
 
 const canvasSize = 1200
 

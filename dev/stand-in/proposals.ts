@@ -1,5 +1,5 @@
 /** Courses that players add to the directory, and what players changed in it. */
-import type { Point } from '../../course/sources/point'
+import type { Point } from '../../course/geometry/point'
 import { type Course, makeCourse } from './courses'
 import { latLon } from './directory'
 import { Refusal, type RouteGroup, type SignedInCall } from './routing'

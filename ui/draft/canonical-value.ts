@@ -1,5 +1,5 @@
 /** Whether two stored values mean the same, however their members are ordered or left out. */
-import { isPlainObject } from '../../course/sources/json-value'
+import { isPlainObject } from '../../course/sources/document/json-value'
 
 /** Centimetres; a field that holds its default counts as not set. */
 export const spacingDefaults: ReadonlyMap<string, number> = new Map([

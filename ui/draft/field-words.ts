@@ -1,13 +1,17 @@
 /** The words for the fields of a shape's value, and for how two values differ. */
-import { meshNameText } from '../../course/catalogs/building-models'
-import { schemeLabel } from '../../course/catalogs/colour-schemes'
-import { roofTagLabels } from '../../course/catalogs/roof-words'
-import { isStepsSurface, pathSurfaces, stepsLabels } from '../../course/catalogs/surface-classes'
-import { familyWords, parseTreeMix } from '../../course/catalogs/tree-mix'
-import { singleSpeciesOf } from '../../course/catalogs/tree-species-choice'
-import { speciesLabel } from '../../course/catalogs/vegetation-catalog'
-import { isPair, isPlainObject } from '../../course/sources/json-value'
-import { isPenaltyAreaType, penaltyAreaLabels } from '../../course/sources/water-tags'
+import { meshNameText } from '../../course/catalogs/buildings/building-models'
+import { schemeLabel } from '../../course/catalogs/buildings/colour-schemes'
+import { roofTagLabels } from '../../course/catalogs/buildings/roof-words'
+import {
+  isStepsSurface,
+  pathSurfaces,
+  stepsLabels,
+} from '../../course/catalogs/surfaces/surface-classes'
+import { familyWords, parseTreeMix } from '../../course/catalogs/trees/tree-mix'
+import { singleSpeciesOf } from '../../course/catalogs/trees/tree-species-choice'
+import { speciesLabel } from '../../course/catalogs/trees/vegetation-catalog'
+import { isPair, isPlainObject } from '../../course/sources/document/json-value'
+import { isPenaltyAreaType, penaltyAreaLabels } from '../../course/sources/map/water-tags'
 import { sameField, sameJson, spacingDefaults } from './canonical-value'
 import { roundedText, settingValueText } from './ground-setting-words'
 import { shiftWords } from './outline-words'

@@ -1,20 +1,21 @@
 /** The words for a course's ground settings and for what a course has without them. */
-import { bunkerStyles, isBunkerStyle } from '../../course/catalogs/bunker-styles'
+
+import { type RoofTagKey, roofTagKeys } from '../../course/catalogs/buildings/roof-tags'
+import { roofTagValueText } from '../../course/catalogs/buildings/roof-words'
+import { bunkerStyles, isBunkerStyle } from '../../course/catalogs/surfaces/bunker-styles'
 import {
   findGroundSetting,
   type GroundSetting,
   resolveGroundSettings,
-} from '../../course/catalogs/ground-settings'
-import { type RoofTagKey, roofTagKeys } from '../../course/catalogs/roof-tags'
-import { roofTagValueText } from '../../course/catalogs/roof-words'
-import type { PreparedSources } from '../../course/sources/document'
-import { isPlainObject } from '../../course/sources/json-value'
+} from '../../course/catalogs/surfaces/ground-settings'
+import type { PreparedSources } from '../../course/sources/document/document'
+import { isPlainObject } from '../../course/sources/document/json-value'
 import {
   isPenaltyAreaType,
   isWaterEdgeType,
   penaltyAreaLabels,
   waterEdgeLabels,
-} from '../../course/sources/water-tags'
+} from '../../course/sources/map/water-tags'
 
 type Settings = readonly GroundSetting[]
 type ShapeId = string | null | undefined

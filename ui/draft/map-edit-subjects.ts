@@ -2,10 +2,10 @@
  * A draft holds thousands of map edits, one for every drag of a node. This finds what each of
  * them is about, so that they can be told, and taken back, as one change per thing.
  */
-import { sameHoleButNumber } from '../../course/catalogs/draft-changes'
-import type { PreparedSources, SourceEdit } from '../../course/sources/document'
-import { isPlainObject } from '../../course/sources/json-value'
-import { collectPointListRefs } from '../../course/sources/source-refs'
+import { sameHoleButNumber } from '../../course/catalogs/surfaces/draft-changes'
+import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
+import { isPlainObject } from '../../course/sources/document/json-value'
+import { collectPointListRefs } from '../../course/sources/document/source-refs'
 import { slotLabels } from './shape-nouns'
 
 export type PointsEdit = Extract<SourceEdit, { op: 'points' }>

@@ -1,5 +1,5 @@
 /** Sums up a draft's map edits in words, one summary for each thing that changed. */
-import type { PreparedSources, SourceEdit } from '../../course/sources/document'
+import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import { sameCanonical } from './canonical-value'
 import { capitalise, fieldDiffs } from './field-words'
 import {

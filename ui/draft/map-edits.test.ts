@@ -1,6 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import type { PreparedSources, SourceEdit, SourceSlot } from '../../course/sources/document'
-import type { Ring } from '../../course/sources/point'
+import type { Ring } from '../../course/geometry/point'
+import type {
+  PreparedSources,
+  SourceEdit,
+  SourceSlot,
+} from '../../course/sources/document/document'
 import { dropSubjects, holesRenumbered, subjectsTouchedBy } from './map-edit-subjects'
 import { describeMapEdits } from './map-edit-words'
 import { dropUnchangedMapEdits } from './unchanged-map-edits'

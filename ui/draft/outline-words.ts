@@ -1,6 +1,6 @@
 /** Tells in words how an outline was moved or reshaped, in canvas metres. */
-import { pointSegmentDistance } from '../../course/sources/canvas-geometry'
-import type { Point } from '../../course/sources/point'
+import { pointSegmentDistance } from '../../course/geometry/canvas-geometry'
+import type { Point } from '../../course/geometry/point'
 
 type Points = readonly Readonly<Point>[]
 

@@ -1,5 +1,5 @@
 /** What a shape is called, by the slot of the prepared sources that holds it. */
-import { isPlainObject } from '../../course/sources/json-value'
+import { isPlainObject } from '../../course/sources/document/json-value'
 
 export const slotLabels: ReadonlyMap<string, string> = new Map([
   ['osmGolf.greens', 'Green'],

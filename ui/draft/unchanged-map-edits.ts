@@ -1,6 +1,9 @@
 /** Finds the map edits that leave the course as it was, so that they are neither told nor sent. */
-import { findGroundSetting, type GroundSetting } from '../../course/catalogs/ground-settings'
-import type { PointList, PreparedSources, SourceEdit } from '../../course/sources/document'
+import {
+  findGroundSetting,
+  type GroundSetting,
+} from '../../course/catalogs/surfaces/ground-settings'
+import type { PointList, PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import { sameCanonical, sameJson } from './canonical-value'
 import {
   groundSettingKey,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { GroundSetting } from '../../course/catalogs/ground-settings'
-import type { Ring } from '../../course/sources/point'
+import type { GroundSetting } from '../../course/catalogs/surfaces/ground-settings'
+import type { Ring } from '../../course/geometry/point'
 import { canonicalValue, sameField } from './canonical-value'
 import { fieldDiffs, fieldLabel, treeTypeText } from './field-words'
 import {

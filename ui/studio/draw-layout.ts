@@ -1,7 +1,7 @@
 /** Draws a built layout as it stands, bottom layer first, in canvas metres. */
 
+import { riverOutline } from '../../course/layout/lines/river-outline'
 import type { EditableLayout, HoleLayout, LayoutFeature } from '../../course/layout/records'
-import { riverOutline } from '../../course/layout/river-outline'
 
 export interface LayoutView {
   /** The canvas point in the middle of the picture. */

@@ -5,7 +5,7 @@ import {
   type CourseMessage,
   LayoutBuilds,
 } from '../../course/layout/layout-builds'
-import { encodePreparedSources } from '../../course/sources/encode-sources'
+import { encodePreparedSources } from '../../course/sources/document/encode-sources'
 import { LayoutBuildDriver, type LayoutResult } from './layout-build-driver'
 
 /** Works when told to, so that a test decides what is still under way. */

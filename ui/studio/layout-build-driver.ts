@@ -8,8 +8,8 @@ import {
 import { mergeLayoutPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
 import type { EditableLayout } from '../../course/layout/records'
-import type { SourceEdit } from '../../course/sources/document'
-import type { OsmGolf } from '../../course/sources/map-context'
+import type { SourceEdit } from '../../course/sources/document/document'
+import type { OsmGolf } from '../../course/sources/map/map-context'
 
 export interface LayoutRequest {
   course: BuildCourse

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { EditableLayout, HoleLayout } from '../../course/layout/records'
-import type { CourseSourcesRequest } from '../../course/sources/sources-from-rows'
+import type { CourseSourcesRequest } from '../../course/sources/trace/sources-from-rows'
 import { buildConfig } from '../frame/build-config'
 import { drawLayout, type LayoutView } from './draw-layout'
 import { LayoutBuildDriver } from './layout-build-driver'

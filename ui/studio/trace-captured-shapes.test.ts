@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { CourseRows, TraceInput } from '../../course/sources/trace-input'
+import type { CourseRows, TraceInput } from '../../course/sources/trace/trace-input'
 import { traceCapturedShapes } from './trace-captured-shapes'
 
 const doc = {

@@ -2,7 +2,7 @@ import type {
   CourseSources,
   CourseSourcesReply,
   CourseSourcesRequest,
-} from '../../course/sources/sources-from-rows'
+} from '../../course/sources/trace/sources-from-rows'
 
 export type TracedCourse = { sources: CourseSources['sources']; live: CourseSources }
 
@@ -21,7 +21,7 @@ async function traceInPage(
   shapes: CourseSourcesRequest['shapes'],
 ): Promise<CourseSources> {
   // Few pages ever need it, so they do not load it with the rest.
-  const { sourcesFromRows } = await import('../../course/sources/sources-from-rows')
+  const { sourcesFromRows } = await import('../../course/sources/trace/sources-from-rows')
   return sourcesFromRows(courseId, input, shapes)
 }
 

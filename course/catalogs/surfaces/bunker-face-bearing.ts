@@ -1,0 +1,59 @@
+/** Which way a bunker's face looks: toward its green, else along the hole it lies on. */
+import { pointSegmentDistance } from '../../geometry/canvas-geometry'
+import type { Point } from '../../geometry/point'
+import { openRingCentroid } from './bunker-variation'
+
+const greenReachM = 35
+const holeReachM = 60
+
+const bearing = (from: Point, to: Point) =>
+  (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI
+
+function distanceToOutline(point: Point, ring: readonly Point[]): number {
+  let nearest = Number.POSITIVE_INFINITY
+  let previous = ring.at(-1)!
+  for (const corner of ring) {
+    nearest = Math.min(nearest, pointSegmentDistance(point, previous, corner))
+    previous = corner
+  }
+  return nearest
+}
+
+/** Degrees clockwise from east on the canvas, or undefined when neither is near. */
+export function bunkerFaceBearing(
+  ring: readonly Point[],
+  greens: readonly (readonly Point[])[],
+  holeLines: readonly (readonly Point[])[],
+): number | undefined {
+  if (ring.length < 3) return undefined
+  const centre = openRingCentroid(ring)
+
+  let nearestGreen: { green: readonly Point[]; distance: number } | undefined
+  for (const green of greens) {
+    if (green.length < 3) continue
+    const distance = distanceToOutline(centre, green)
+    if (
+      distance <= greenReachM &&
+      distance < (nearestGreen?.distance ?? Number.POSITIVE_INFINITY)
+    ) {
+      nearestGreen = { green, distance }
+    }
+  }
+  if (nearestGreen) return bearing(centre, openRingCentroid(nearestGreen.green))
+
+  let nearestSegment: { from: Point; to: Point; distance: number } | undefined
+  for (const line of holeLines) {
+    for (const [index, to] of line.entries()) {
+      const from = line[index - 1]
+      if (!from) continue
+      const distance = pointSegmentDistance(centre, from, to)
+      if (
+        distance <= holeReachM &&
+        distance < (nearestSegment?.distance ?? Number.POSITIVE_INFINITY)
+      ) {
+        nearestSegment = { from, to, distance }
+      }
+    }
+  }
+  return nearestSegment && bearing(nearestSegment.from, nearestSegment.to)
+}

@@ -1,0 +1,38 @@
+import { convexHull } from './convex-hull'
+import type { Point } from './point'
+
+const sliverWidth = 2
+
+const slivers = new WeakMap<readonly Point[], boolean>()
+
+/** True when the ring fits between two parallel lines less than two metres apart. */
+export function isSliver(ring: readonly Point[]): boolean {
+  let known = slivers.get(ring)
+  if (known === undefined) slivers.set(ring, (known = fitsBetweenLines(ring)))
+  return known
+}
+
+function fitsBetweenLines(ring: readonly Point[]): boolean {
+  const hull = ring.length < 3 ? [] : convexHull(ring)
+  if (hull.length < 3) return true
+  let smallestArea = Infinity
+  let shorterSide = 0
+  for (const [index, from] of hull.entries()) {
+    const to = hull[(index + 1) % hull.length]!
+    const length = Math.hypot(to[0] - from[0], to[1] - from[1])
+    if (length < 1e-6) continue
+    const ux = (to[0] - from[0]) / length
+    const uy = (to[1] - from[1]) / length
+    const along = rangeOf(hull.map(([x, y]) => x * ux + y * uy))
+    const across = rangeOf(hull.map(([x, y]) => y * ux - x * uy))
+    if (along * across < smallestArea) {
+      smallestArea = along * across
+      shorterSide = Math.min(along, across)
+    }
+  }
+  return shorterSide < sliverWidth
+}
+
+function rangeOf(values: number[]): number {
+  return Math.max(...values) - Math.min(...values)
+}

@@ -1,0 +1,153 @@
+import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
+import { cleanRing } from '../../geometry/clean-ring'
+import type { Line, Ring } from '../../geometry/point'
+import { pointInRing } from '../../geometry/point-in-ring'
+import { SegmentGrid } from '../../geometry/segment-grid'
+import { snapRingToFences } from '../../geometry/snap-ring'
+import {
+  isInnerBoundary,
+  isPlayerBoundary,
+  markTracedRing,
+  ringCurveOf,
+  ringPointListId,
+} from '../../sources/document/shape-provenance'
+import type { OsmGolf } from '../../sources/map/map-context'
+import { addFeature, addLayer, type BuildContext } from '../build-context'
+import { type CurveFit, fitPolygonCurve } from '../curve-fitting'
+import type { LayoutOptions } from '../layout-options'
+import type { BoundaryLines, BoundarySource } from './ground-bands'
+
+interface BoundaryRing {
+  ring: Ring
+  isInner: boolean
+  /** Missing for the outline of a background, which is drawn as it is. */
+  follows?: 'fences'
+  source?: BoundarySource | null
+  notPlayed?: string
+}
+
+interface OutOfBoundsInput {
+  options: Pick<
+    LayoutOptions,
+    | 'osmGolf'
+    | 'partOf'
+    | 'infrastructureLines'
+    | 'yardFenceLines'
+    | 'unplayedBoundaries'
+    | 'memory'
+  >
+  backgroundRings: readonly Ring[]
+  /** The lines worked out for the whole course. */
+  lines: BoundaryLines | null
+}
+
+const fenceReachM = 3
+/** For a line that a player drew, and for fences that were placed by hand. */
+const closeReachM = 0.05
+
+export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
+  const boundaries = boundaryRings(build, input)
+  if (boundaries.length === 0) return
+  const { infrastructureLines = [], yardFenceLines = [], memory } = input.options
+  const layer = addLayer(build, 'Out of Bounds')
+
+  const fences = infrastructureLines
+    .filter(({ surface }) => surface !== 'railway' && surface !== 'power_line')
+    .map(({ points }) => points)
+  const newGrids = () => new Map<number, SegmentGrid>()
+  const grids = memory?.keep('fences', [fences], newGrids) ?? newGrids()
+  const fencesWithin = (reachM: number) => {
+    const grid = grids.get(reachM) ?? new SegmentGrid(fences, reachM)
+    grids.set(reachM, grid)
+    return grid
+  }
+  const yard = new SegmentGrid(yardFenceLines, closeReachM)
+
+  const shapeOf = ({ ring, source, follows }: BoundaryRing): CurveFit => {
+    if (!follows) return { points: ring, curveEnabled: false }
+    const drawn = source?.asMapped ? source.ring : ring
+    if (ringCurveOf(drawn)) {
+      return fitPolygonCurve(drawn, canvasBoxAround(drawn, build.canvasSize))
+    }
+    const isPlayers = source ? isPlayerBoundary(source.ring) : false
+    const snapped = snapRingToFences(
+      drawn,
+      fencesWithin(isPlayers ? closeReachM : fenceReachM),
+      yard,
+    )
+    return { points: cleanRing(snapped ?? drawn), curveEnabled: false }
+  }
+
+  for (const boundary of boundaries) {
+    const { isInner, notPlayed, source } = boundary
+    const feature = addFeature(build, layer, number => `OutOfBounds_${number}`, {
+      surface: 'out_of_bounds',
+      color: surfacePalette.get('out_of_bounds') ?? '#ffffff',
+      renderType: 'polygon',
+      ...shapeOf(boundary),
+      ...(isInner && { outOfBoundsMode: 'inner' }),
+      ...(notPlayed && { notPlayed }),
+    })
+    if (source) markTracedRing(feature, source.ring, 'course-boundary')
+  }
+}
+
+/** None for a ring that leaves the canvas: its curve may then do so too. */
+function canvasBoxAround(ring: Ring, canvasSize: number) {
+  const isOnCanvas = (value: number) => value >= 0 && value <= canvasSize
+  return ring.every(([x, y]) => isOnCanvas(x) && isOnCanvas(y))
+    ? { minX: 0, minY: 0, maxX: canvasSize, maxY: canvasSize }
+    : null
+}
+
+function boundaryRings(
+  { settings }: BuildContext,
+  { options, backgroundRings, lines }: OutOfBoundsInput,
+): BoundaryRing[] {
+  const { osmGolf: golf, partOf, unplayedBoundaries } = options
+  const asMapped = (ring: Ring): BoundaryRing => ({
+    ring,
+    isInner: isInnerBoundary(ring) || settings.boundaryMode(ringPointListId(ring)) === 'inner',
+    follows: 'fences',
+    source: { ring, asMapped: true },
+  })
+  const workedOut = (
+    rings: readonly Ring[] = [],
+    sources: readonly (BoundarySource | null)[] = [],
+    isInner = false,
+  ) =>
+    rings.map(
+      (ring, index): BoundaryRing => ({ ring, isInner, follows: 'fences', source: sources[index] }),
+    )
+  const ofPart = partOf ? (golf?.courseBoundary ?? []).map(asMapped) : []
+
+  let outer = workedOut(lines?.outOfBounds, lines?.outOfBoundsSources)
+  if (backgroundRings.length > 0) {
+    outer = backgroundRings.map(ring => ({ ring, isInner: false }))
+  } else if (partOf) {
+    outer = ofPart.filter(({ isInner }) => !isInner)
+  }
+  return [
+    ...outer,
+    ...workedOut(lines?.innerOutOfBounds, lines?.innerOutOfBoundsSources, true),
+    ...ofPart.filter(({ isInner }) => isInner),
+    ...(unplayedBoundaries ? notPlayedRings(golf, partOf?.around.osmGolf, asMapped) : []),
+  ]
+}
+
+function notPlayedRings(
+  golf: OsmGolf | null | undefined,
+  whole: OsmGolf | null | undefined,
+  asMapped: (ring: Ring) => BoundaryRing,
+): BoundaryRing[] {
+  const holeLines: Line[] = ((whole ?? golf)?.holes ?? []).map(({ line }) => line)
+  return (golf?.otherBoundaries ?? []).map(ring => {
+    const hasHole = holeLines.some(line => line.some(point => pointInRing(point, ring)))
+    return {
+      ...asMapped(ring),
+      notPlayed: hasHole
+        ? 'Not played here: another line is used for these holes'
+        : 'Not played here: it holds no hole of this course',
+    }
+  })
+}

@@ -1,7 +1,0 @@
-import { ringSignedArea } from '../sources/canvas-geometry'
-import type { Point } from '../sources/point'
-
-/** Area of a ring in square metres, whichever way it runs. */
-export function ringArea(ring: readonly Point[]): number {
-  return ring.length < 3 ? 0 : Math.abs(ringSignedArea(ring))
-}

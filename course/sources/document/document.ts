@@ -1,0 +1,184 @@
+/**
+ * The prepared sources of a course: everything its trace found, with every ring and line
+ * written once, and the edits that are stored against the ids in it.
+ */
+import type { Line, Point, Ring } from '../../geometry/point'
+
+/** The slots of the document, in the order its units stand. */
+export const sourceSlots = [
+  'osmCtx.houseRings',
+  'osmCtx.roadLines',
+  'osmCtx.osmTreePoints',
+  'osmCtx.osmForestRings',
+  'osmCtx.waterRings',
+  'osmCtx.oceanRings',
+  'osmCtx.waterIslandRings',
+  'osmCtx.waterwayLines',
+  'osmCtx.landcoverRings',
+  'osmCtx.infrastructureLines',
+  'osmCtx.bridgeAreas',
+  'osmCtx.landmarks',
+  'osmCtx.bridges',
+  'osmGolf.tees',
+  'osmGolf.teePads',
+  'osmGolf.greens',
+  'osmGolf.fairways',
+  'osmGolf.bunkers',
+  'osmGolf.roughs',
+  'osmGolf.fringes',
+  'osmGolf.paths',
+  'osmGolf.pathLines',
+  'osmGolf.hazards',
+  'osmGolf.holes',
+  'osmGolf.pins',
+  'osmGolf.courseBoundary',
+  'osmGolf.otherBoundaries',
+  'osmGolf.islands.fairways',
+  'osmGolf.islands.tees',
+  'osmGolf.islands.bunkers',
+  'osmGolf.islands.fringes',
+  'osmGolf.islands.greens',
+  'osmGolf.collars',
+  'osmGolf.semiRoughs',
+  'canopyForestRings',
+  'canopyTreePoints',
+  'osmForestRingsWithDensity',
+  'groundMap.pieces',
+  'waterEdges',
+  'groundSettings',
+  'groundBands',
+  'treeGroundBands',
+  'parkingTiers',
+  'woodTrees',
+  'referenceImages',
+] as const
+
+export type SourceSlot = (typeof sourceSlots)[number]
+
+const slotIndexes = new Map<string, number>(sourceSlots.map((slot, index) => [slot, index]))
+
+/** The slot's place in `sourceSlots`, or -1 for any other path. */
+export function slotIndexOf(slot: string): number {
+  return slotIndexes.get(slot) ?? -1
+}
+
+export type PreparedSources = {
+  version: 1
+  /** The trace result with its slot lists and point arrays replaced by references. */
+  context: Record<string, unknown>
+  units: SourceUnit[]
+  pointLists: PointList[]
+}
+
+export type SourceUnit = {
+  id: string
+  slot: SourceSlot
+  /** Any JSON value; {"$pts": id} stands for a point array, {"$unit": id} for an earlier unit. */
+  value: unknown
+}
+
+export type PointList = {
+  id: string
+  points: Ring
+  osmRef?: string
+  osmSource?: OsmRingSource
+  curve?: CurveRecord
+  shape?: ShapeRef
+  water?: WaterRecord
+  waterKind?: WaterKind
+  predicted?: true
+  title?: string
+  look?: RingLook
+  boundary?: BoundaryRecord
+}
+
+/** The element and the way whose nodes made a ring. */
+export type OsmRingSource = {
+  elementRef: string
+  memberRef: string
+  memberRole: 'whole' | 'outer' | 'inner'
+}
+
+/** The stored golf shape a ring belongs to, and which of its rings it is. */
+export type ShapeRef = {
+  shapeId: string
+  ring: number
+  origin?: string
+  /** Traced on the ground survey, so the map's offset does not apply. */
+  surveyed?: true
+  edited?: true
+  /** Counts the pieces when a ring was cut into several. */
+  piece?: number
+}
+
+export type BoundaryRecord = {
+  inner: boolean
+  origin: string
+  edited?: true
+  /** The points were changed after tracing. */
+  shaped?: true
+}
+
+export type CurveRecord = {
+  curveEnabled: boolean
+  curveMode?: string
+  /** One entry per segment: empty for a straight one, two control points for a cubic one. */
+  bezierControls?: Line[]
+  nodeTypes?: unknown[]
+}
+
+export type RingLook = Record<string, unknown>
+
+export type WaterKind = 'lake' | 'pond' | 'river' | 'stream' | 'sea'
+export type PenaltyAreaType = 'yellow' | 'red'
+export type WaterEdgeType = 'wall' | 'lined' | 'rocks' | 'reeds' | 'sand' | 'longGrass' | 'turf'
+export type WaterBankType = 'mown' | 'fescue' | 'wooded' | 'bare' | 'mixed'
+
+export type WaterRecord = {
+  id?: string
+  key?: string
+  hazardType?: PenaltyAreaType
+  edgeType?: WaterEdgeType
+  bankType?: WaterBankType
+  wallMaterial?: 'masonry'
+  kind?: WaterKind
+  stretches?: WaterStretch[]
+}
+
+/** What the shore looks like from one node of a water ring on. */
+export type WaterStretch = {
+  at: Point
+  banks: ({ edge: WaterEdgeType; bank?: WaterBankType } | null)[]
+}
+
+/** What the canvas coordinates of a course refer to. */
+export type Frame = {
+  center: Point
+  canvasSize: number
+  outerCanvasSize: number
+  outputCrs?: string | null
+  /** Offset between OpenStreetMap and the ground, added to whatever comes from map data. */
+  osmShiftMeters: { x: number; y: number } | null
+}
+
+/** A point list brought by an edit; it never carries provenance. */
+export type NewPointList = Pick<PointList, 'id' | 'points' | 'curve'>
+
+export type SourceEdit =
+  | { op: 'points'; pointsId: string; points: Ring; curve?: CurveRecord | null }
+  | { op: 'unit'; unitId: string; value: unknown }
+  | {
+      op: 'add'
+      unitId: string
+      slot: SourceSlot
+      value: unknown
+      pointLists: NewPointList[]
+      after?: string | null
+    }
+  | { op: 'remove'; unitId: string }
+  | {
+      op: 'slots'
+      editId: string
+      slots: { slot: SourceSlot; units: { id: string; value: unknown }[] }[]
+      pointLists: NewPointList[]
+    }

@@ -1,0 +1,121 @@
+/** Moves prepared sources onto another canvas, or to another alignment with the map. */
+import { canvasBox } from '../../geometry/canvas-geometry'
+import {
+  makeCanvasProjector,
+  makeCanvasUnprojector,
+  sameFrame,
+} from '../../geometry/canvas-projection'
+import type { Point } from '../../geometry/point'
+import {
+  landmarkDatum,
+  landmarksSlot,
+  parkingSlot,
+  pointSlotDatum,
+  projectCurve,
+  withSlotPoint,
+} from '../trace/slot-datum'
+import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
+import { isPlainObject, type JsonRecord, mapRecord } from './json-value'
+import { collectPointListRefs } from './source-refs'
+
+const waterwaySlot = 'osmCtx.waterwayLines'
+
+type Transform = (point: Point) => Point
+
+/** Entries that come from the player or the ground, and so never follow the map's offset. */
+export type GroundIds = { pointLists: ReadonlySet<string>; units: ReadonlySet<string> }
+
+/** What players drew or placed, and what was measured on the ground itself. */
+export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
+  const parking = units.filter(({ slot }) => slot === parkingSlot)
+  const groundLists = collectPointListRefs(parking.map(({ value }) => value))
+  for (const { id, shape } of pointLists) {
+    if (shape?.origin === 'player' || shape?.surveyed) groundLists.add(id)
+  }
+  const isOnGround = ({ slot, value }: SourceUnit) => {
+    if (slot === 'referenceImages') return true
+    if (slot === landmarksSlot) return landmarkDatum(value) === 'ground'
+    const lists = [...collectPointListRefs(value)]
+    return lists.length > 0 && lists.every(id => groundLists.has(id))
+  }
+  return {
+    pointLists: groundLists,
+    units: new Set(units.filter(isOnGround).map(({ id }) => id)),
+  }
+}
+
+export function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
+  const unproject = makeCanvasUnprojector(from, from.canvasSize)
+  const projectShifted = makeCanvasProjector(to, to.canvasSize, to.osmShiftMeters)
+  const projectPlain = makeCanvasProjector(to, to.canvasSize)
+  const shift = from.osmShiftMeters ?? { x: 0, y: 0 }
+  const sameGround = sameFrame({ ...from, osmShiftMeters: null }, { ...to, osmShiftMeters: null })
+  return {
+    // The shift was added to x and taken from y.
+    osm: ([x, y]) => projectShifted(...unproject(x - shift.x, y + shift.y)),
+    player: sameGround ? point => point : ([x, y]) => projectPlain(...unproject(x, y)),
+  }
+}
+
+export function reframePreparedSources(
+  sources: PreparedSources,
+  from: Frame,
+  to: Frame,
+  groundIds: GroundIds,
+): PreparedSources {
+  if (sameFrame(from, to)) return sources
+  const { osm, player } = frameTransforms(from, to)
+  const clipBounds = canvasBox(to.canvasSize, to.outerCanvasSize, 2)
+  return {
+    ...sources,
+    context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
+    units: sources.units.map(unit => moveUnit(unit, groundIds.units.has(unit.id) ? player : osm)),
+    pointLists: sources.pointLists.map(list =>
+      movePointList(list, groundIds.pointLists.has(list.id) ? player : osm),
+    ),
+  }
+}
+
+/** Most units hold their points in point lists; these few hold coordinates themselves. */
+function moveUnit(unit: SourceUnit, move: Transform): SourceUnit {
+  const { slot, value } = unit
+  if (pointSlotDatum(slot, value)) return { ...unit, value: withSlotPoint(slot, value, move) }
+  if (slot === waterwaySlot && isPlainObject(value) && Array.isArray(value.widthSamples)) {
+    const widthSamples = value.widthSamples.map(([x, y, width]) => [...move([x, y]), width])
+    return { ...unit, value: { ...value, widthSamples } }
+  }
+  return unit
+}
+
+function movePointList(list: PointList, move: Transform): PointList {
+  const { curve, water } = list
+  return {
+    ...list,
+    points: list.points.map(move),
+    ...(curve && { curve: projectCurve(curve, move) }),
+    // The shore finds its nodes by their coordinates.
+    ...(water?.stretches && {
+      water: {
+        ...water,
+        stretches: water.stretches.map(stretch => ({ ...stretch, at: move(stretch.at) })),
+      },
+    }),
+  }
+}
+
+/** Rocks belong to no slot and have no points: each holds its own place. */
+function withRocksMoved(context: JsonRecord, move: Transform): JsonRecord {
+  if (!Array.isArray(context.rocks)) return context
+  const rocks = context.rocks.map(rock => {
+    const [x, y] = move([rock.x, rock.y])
+    return { ...rock, x, y }
+  })
+  return { ...context, rocks }
+}
+
+function withClipBounds(context: JsonRecord, clipBounds: object): JsonRecord {
+  return mapRecord(context, (value, key) => {
+    if (!isPlainObject(value)) return value
+    return key === 'clipBounds' ? { ...clipBounds } : withClipBounds(value, clipBounds)
+  })
+}

@@ -1,0 +1,375 @@
+/**
+ * What is known about a ring beyond its points: the map element and stored shape it came
+ * from, its curve, water, title and look. It hangs on the identity of the point array, so a
+ * ring built anew from another has none of it until `copyRingProvenance` or `markRingPiece`
+ * carries it over. A ring changed in place keeps it.
+ */
+import { samePoint } from '../../geometry/canvas-geometry'
+import type { Line, Point, Ring } from '../../geometry/point'
+import type { OsmElement, OsmMember } from '../map/osm-element'
+import { isOsmRingSource, osmRingSourceFor } from '../map/osm-ref'
+import { type CurveTagEntry, curveEntryFits, parseCurveTag } from './curve-tag'
+import type {
+  BoundaryRecord,
+  CurveRecord,
+  OsmRingSource,
+  RingLook,
+  ShapeRef,
+  WaterKind,
+  WaterRecord,
+} from './document'
+
+type RingFacts = {
+  osmRef?: string
+  osmSource?: OsmRingSource
+  shape?: ShapeRef
+  predicted?: true
+  boundary?: BoundaryRecord
+  title?: string
+  look?: RingLook
+  water?: WaterRecord
+  waterKind?: WaterKind
+  curve?: CurveRecord
+  curveTag?: CurveTagEntry
+  /** The ring this one was cut or rebuilt from. */
+  sourceRing?: Ring
+  piece?: true
+  pieceNodes?: PieceNodes
+  pointListId?: string
+}
+
+/** Per point of a piece, the source ring's node it sits on; null for a new one. */
+export type PieceNodes = (number | null)[]
+
+/** What a feature of the layout was built from. */
+export type TraceRecord = {
+  /** The first ring, or the slot entry of a feature without one, such as a landmark. */
+  source: object
+  traceRole: string
+  piece?: true
+  pieceNodes?: PieceNodes
+}
+
+/** Features of these roles follow from other shapes: their own points cannot be edited. */
+export const derivedTraceRoles: ReadonlySet<string> = new Set([
+  'fairway-semi-rough',
+  'green-collar',
+  'auto-water-hazard',
+  'water-hazard-outline',
+  'water-hazard-cutout',
+])
+
+const ringFacts = new WeakMap<object, RingFacts>()
+const valueUnitIds = new WeakMap<object, string>()
+const traceRecords = new WeakMap<object, TraceRecord>()
+const tracedOsmSources = new WeakMap<object, OsmRingSource & { traceRole: string }>()
+
+function factsOf(ring: Line): RingFacts {
+  let facts = ringFacts.get(ring)
+  if (!facts) ringFacts.set(ring, (facts = {}))
+  return facts
+}
+
+type Missing = null | undefined
+
+// The map element
+
+export function setRingOsmRef<R extends Line>(ring: R, ref: string | Missing): R {
+  if (!ref) return ring
+  const facts = factsOf(ring)
+  if (facts.osmSource?.elementRef !== ref) delete facts.osmSource
+  facts.osmRef = ref
+  return ring
+}
+
+export function ringOsmRef(ring: Line): string | undefined {
+  return ringFacts.get(ring)?.osmRef
+}
+
+export function setOsmRingSource<R extends Line>(ring: R, source: OsmRingSource): R {
+  if (!isOsmRingSource(source)) throw new Error('Invalid OSM ring source')
+  const facts = factsOf(ring)
+  facts.osmRef = source.elementRef
+  facts.osmSource = copySource(source)
+  return ring
+}
+
+/** Stores the source only when the ring can really be the way's own nodes. */
+export function setOsmRingSourceChecked<R extends Line>(
+  ring: R,
+  source: OsmRingSource | Missing,
+  geometry: 'polygon' | 'line',
+): R {
+  const facts = factsOf(ring)
+  delete facts.osmSource
+  const isPolygon = geometry === 'polygon'
+  if (!source || ring.length < (isPolygon ? 4 : 2)) return ring
+  if (isPolygon && !samePoint(ring[0]!, ring.at(-1)!)) return ring
+  if (facts.osmRef && facts.osmRef !== source.elementRef) return ring
+  facts.osmSource = copySource(source)
+  return ring
+}
+
+export function osmRingSourceOf(ring: Line): OsmRingSource | undefined {
+  const source = ringFacts.get(ring)?.osmSource
+  return source && copySource(source)
+}
+
+function copySource({ elementRef, memberRef, memberRole }: OsmRingSource): OsmRingSource {
+  return { elementRef, memberRef, memberRole }
+}
+
+/** Takes over the saved curve and the source of a ring just read from a map row. */
+export function attachRingOrigin<R extends Line>(
+  ring: R,
+  element: OsmElement,
+  geometry: 'polygon' | 'line',
+  member?: OsmMember,
+): R {
+  readCurveTag(ring, element)
+  return setOsmRingSourceChecked(ring, osmRingSourceFor(element, member), geometry)
+}
+
+// The stored shape, its title and look
+
+export function setRingShape<R extends Line>(ring: R, shape: ShapeRef | Missing): R {
+  if (shape) factsOf(ring).shape = { ...shape }
+  return ring
+}
+
+export function ringShapeOf(ring: Line): ShapeRef | undefined {
+  return ringFacts.get(ring)?.shape
+}
+
+export function markPredicted<R extends Line>(ring: R): R {
+  factsOf(ring).predicted = true
+  return ring
+}
+
+export function isPredicted(ring: Line): boolean {
+  return ringFacts.get(ring)?.predicted === true
+}
+
+export function setRingTitle<R extends Line>(ring: R, title: string | Missing): R {
+  if (title) factsOf(ring).title = title
+  return ring
+}
+
+export function ringTitleOf(ring: Line): string | undefined {
+  return ringFacts.get(ring)?.title
+}
+
+export function setRingLook<R extends Line>(ring: R, look: RingLook | Missing): R {
+  if (look && Object.keys(look).length > 0) factsOf(ring).look = { ...look }
+  return ring
+}
+
+/** The ring's own look, or that of the ring it was made from. */
+export function ringLookOf(ring: Line): RingLook | undefined {
+  return ringFacts.get(ring)?.look ?? ringFacts.get(sourceRingOf(ring))?.look
+}
+
+// Boundaries
+
+export function setRingBoundary<R extends Line>(ring: R, boundary: BoundaryRecord | Missing): R {
+  if (boundary) factsOf(ring).boundary = { ...boundary }
+  return ring
+}
+
+export function ringBoundaryOf(ring: Line): BoundaryRecord | undefined {
+  return ringFacts.get(ring)?.boundary
+}
+
+export function ringBoundaryOrigin(ring: Line): string | undefined {
+  return ringBoundaryOf(ring)?.origin
+}
+
+/** Drawn or edited by a player. */
+export function isPlayerBoundary(ring: Line): boolean {
+  const boundary = ringBoundaryOf(ring)
+  return boundary?.origin === 'player' || boundary?.edited === true
+}
+
+export function isShapedBoundary(ring: Line): boolean {
+  return ringBoundaryOf(ring)?.shaped === true
+}
+
+export function isInnerBoundary(ring: Line): boolean {
+  return ringBoundaryOf(ring)?.inner === true
+}
+
+// Water
+
+export function setRingWater<R extends Line>(ring: R, water: WaterRecord | Missing): R {
+  if (water) factsOf(ring).water = copyWater(water)
+  return ring
+}
+
+export function ringWaterOf(ring: Line): WaterRecord | undefined {
+  const water = ringFacts.get(ring)?.water
+  return water && copyWater(water)
+}
+
+// Two rings that held one list of stretches could not be written to the document.
+function copyWater(water: WaterRecord): WaterRecord {
+  if (!water.stretches) return { ...water }
+  const stretches = water.stretches.map(({ at, banks }) => ({
+    at: [at[0], at[1]] as Point,
+    banks: banks.map(bank => bank && { ...bank }),
+  }))
+  return { ...water, stretches }
+}
+
+export function setRingWaterKind<R extends Line>(ring: R, kind: WaterKind | Missing): R {
+  if (kind) factsOf(ring).waterKind = kind
+  return ring
+}
+
+export function ringWaterKindOf(ring: Line): WaterKind | undefined {
+  return ringFacts.get(ring)?.waterKind
+}
+
+// Curves
+
+export function setRingCurve<R extends Line>(ring: R, curve: CurveRecord | Missing): R {
+  if (curve) factsOf(ring).curve = curve
+  return ring
+}
+
+export function ringCurveOf(ring: Line): CurveRecord | undefined {
+  return ringFacts.get(ring)?.curve
+}
+
+/** Remembers which saved curve of the map row belongs to this ring in longitude and latitude. */
+export function readCurveTag<R extends Line>(ring: R, element: Pick<OsmElement, 'tags'>): R {
+  const entries = parseCurveTag(element.tags?.['teskgolf:curve'])
+  const entry = entries?.find(candidate => curveEntryFits(candidate, ring))
+  if (entry) factsOf(ring).curveTag = entry
+  return ring
+}
+
+/** Brings the saved curve along when a ring is projected onto the canvas. */
+export function projectRingCurve<R extends Line>(
+  newRing: R,
+  sourceRing: Line,
+  project: (x: number, y: number) => Point,
+): R {
+  const entry = ringFacts.get(sourceRing)?.curveTag
+  if (!entry || newRing.length !== sourceRing.length) return newRing
+  const { at: _at, n: _n, ...curve } = entry
+  if (curve.bezierControls) {
+    curve.bezierControls = curve.bezierControls.map(controls =>
+      controls.map(([x, y]) => project(x, y)),
+    )
+    // A control far off the map has no place on the canvas, and its curve could not be stored.
+    if (!curve.bezierControls.flat(2).every(Number.isFinite)) return newRing
+  }
+  return setRingCurve(newRing, curve)
+}
+
+// Rings made from rings
+
+/** The first ring this one was made from, or the ring itself. */
+export function sourceRingOf(ring: Line): Ring {
+  return ringFacts.get(ring)?.sourceRing ?? ring
+}
+
+export function markRingPiece<R extends Line>(
+  piece: R,
+  sourceRing: Line,
+  nodes?: PieceNodes | null,
+): R {
+  const facts = factsOf(piece)
+  facts.sourceRing = sourceRingOf(sourceRing)
+  facts.piece = true
+  if (nodes && nodes.length === piece.length) facts.pieceNodes = [...nodes]
+  return piece
+}
+
+/**
+ * Gives a ring that was clipped, simplified or offset what its original had. The curve comes
+ * along only when the points are still the same; the look is found through the source ring.
+ */
+export function copyRingProvenance<R extends Line>(target: R, source: Line): R {
+  if (target === source) return target
+  const from = ringFacts.get(source) ?? {}
+  const facts = factsOf(target)
+  setOrDelete(facts, 'osmRef', from.osmRef)
+  setOrDelete(facts, 'osmSource', from.osmSource)
+  setOrDelete(facts, 'shape', from.shape)
+  setOrDelete(facts, 'water', from.water)
+  setOrDelete(facts, 'waterKind', from.waterKind)
+  setOrDelete(facts, 'predicted', from.predicted)
+  setOrDelete(facts, 'title', from.title)
+  facts.sourceRing = sourceRingOf(source)
+  if (from.curve && sameRingPoints(target, source)) facts.curve = from.curve
+  return target
+}
+
+function setOrDelete<K extends keyof RingFacts>(facts: RingFacts, key: K, value: RingFacts[K]) {
+  if (value === undefined) delete facts[key]
+  else facts[key] = value
+}
+
+export function sameRingPoints(a: Line, b: Line): boolean {
+  return a.length === b.length && a.every((point, index) => samePoint(point, b[index]!))
+}
+
+// Ids of the prepared sources
+
+export function setRingPointListId<R extends Line>(ring: R, id: string): R {
+  factsOf(ring).pointListId = id
+  return ring
+}
+
+export function ringPointListId(ring: Line): string | undefined {
+  return ringFacts.get(sourceRingOf(ring))?.pointListId
+}
+
+export function setValueUnitId<V extends object>(value: V, id: string): V {
+  valueUnitIds.set(value, id)
+  return value
+}
+
+export function valueUnitId(value: object): string | undefined {
+  return valueUnitIds.get(value)
+}
+
+// Features of the layout
+
+export function markTracedRing<F extends object>(
+  feature: F,
+  sourceRing: Line,
+  traceRole: string,
+): F {
+  const facts = ringFacts.get(sourceRing)
+  if (facts?.osmSource) tracedOsmSources.set(feature, { ...facts.osmSource, traceRole })
+  else tracedOsmSources.delete(feature)
+  traceRecords.set(feature, {
+    source: sourceRingOf(sourceRing),
+    traceRole,
+    ...(facts?.piece && { piece: true }),
+    ...(facts?.pieceNodes && { pieceNodes: [...facts.pieceNodes] }),
+  })
+  return feature
+}
+
+export function markTracedValue<F extends object>(
+  feature: F,
+  source: object,
+  traceRole: string,
+): F {
+  const first = Array.isArray(source) ? sourceRingOf(source) : source
+  traceRecords.set(feature, { source: first, traceRole })
+  return feature
+}
+
+export function tracedRecordOf(feature: object): TraceRecord | undefined {
+  return traceRecords.get(feature)
+}
+
+export function tracedOsmSourceOf(
+  feature: object,
+): (OsmRingSource & { traceRole: string }) | undefined {
+  return tracedOsmSources.get(feature)
+}

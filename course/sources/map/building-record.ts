@@ -1,0 +1,59 @@
+/** The program's own data of a building, kept as JSON text in its tag "teskgolf:building". */
+import { type RoofTagKey, roofTagKeys } from '../../catalogs/buildings/roof-tags'
+import { isPlainObject } from '../document/json-value'
+import { isUuidText } from '../document/uuid-text'
+
+export type BuildingRecord = {
+  id: string
+  measured?: RoofTagKey[]
+  edited?: RoofTagKey[]
+  title?: string
+  mesh?: string
+  scheme?: string
+  type?: string
+  spacingCm?: number
+}
+
+const longestWord = 64
+const spacingRange = { min: 1, max: 100_000 }
+
+export function readBuildingRecord(text: string | undefined): BuildingRecord | undefined {
+  const stored = parseRecord(text)
+  const { id, title, spacingCm } = stored ?? {}
+  if (!stored || !isUuidText(id)) return undefined
+  const hasSpacing =
+    typeof spacingCm === 'number' && spacingCm >= spacingRange.min && spacingCm <= spacingRange.max
+  const trimmedTitle = typeof title === 'string' ? title.trim() : ''
+  return {
+    id: id.toLowerCase(),
+    ...measuredKeys(stored, 'measured'),
+    ...measuredKeys(stored, 'edited'),
+    ...(trimmedTitle && { title: trimmedTitle }),
+    ...word(stored, 'mesh'),
+    ...word(stored, 'scheme'),
+    ...word(stored, 'type'),
+    ...(hasSpacing && { spacingCm: Math.round(spacingCm) }),
+  }
+}
+
+function parseRecord(text: string | undefined): Record<string, unknown> | undefined {
+  if (!text) return undefined
+  try {
+    const value: unknown = JSON.parse(text)
+    return isPlainObject(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function measuredKeys(stored: Record<string, unknown>, field: 'measured' | 'edited') {
+  const list = stored[field]
+  const known = Array.isArray(list) ? list.filter(key => roofTagKeys.includes(key)) : []
+  return known.length > 0 ? { [field]: known } : {}
+}
+
+function word(stored: Record<string, unknown>, field: 'mesh' | 'scheme' | 'type') {
+  const value = stored[field]
+  const fits = typeof value === 'string' && value.trim() && value.length <= longestWord
+  return fits ? { [field]: value } : {}
+}

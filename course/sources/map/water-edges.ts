@@ -1,0 +1,181 @@
+/**
+ * Cuts the shores of lakes, rivers and their islands into runs of one look each, every
+ * run walked with the water on its left.
+ */
+import { openRing, ringSignedArea } from '../../geometry/canvas-geometry'
+import type { Line, Point, Ring } from '../../geometry/point'
+import type { WaterBankType, WaterEdgeType, WaterRecord, WaterStretch } from '../document/document'
+
+export type WaterRim = 'grass' | 'wall' | 'lined' | 'sand' | 'natural'
+
+export interface WaterEdgeProfile {
+  rim: WaterRim
+  bank: WaterBankType
+  rock: 0 | 1
+  reed: 0 | 1
+  wall?: 'masonry'
+}
+
+export interface WaterEdgeRun {
+  rim: WaterRim
+  bank: WaterBankType
+  onCourse: boolean
+  points: Line
+  /** One value per point, on shores where rocks and reeds can stand. */
+  rock?: number[]
+  reed?: number[]
+  wall?: 'masonry'
+}
+
+type WaterBank = { edge: WaterEdgeType; bank?: WaterBankType }
+
+const rims = new Map<WaterEdgeType, Pick<WaterEdgeProfile, 'rim' | 'rock' | 'reed'>>([
+  ['longGrass', { rim: 'grass', rock: 0, reed: 0 }],
+  ['wall', { rim: 'wall', rock: 0, reed: 0 }],
+  ['lined', { rim: 'lined', rock: 0, reed: 0 }],
+  ['sand', { rim: 'sand', rock: 0, reed: 0 }],
+  ['rocks', { rim: 'natural', rock: 1, reed: 0 }],
+  ['reeds', { rim: 'natural', rock: 0, reed: 1 }],
+  ['turf', { rim: 'natural', rock: 0, reed: 0 }],
+])
+
+export function edgeProfileOf({
+  edgeType,
+  bankType,
+  wallMaterial,
+}: Pick<WaterRecord, 'edgeType' | 'bankType' | 'wallMaterial'>): WaterEdgeProfile | undefined {
+  const rim = edgeType && rims.get(edgeType)
+  if (!rim) return undefined
+  return {
+    ...rim,
+    bank: bankType ?? (edgeType === 'longGrass' ? 'fescue' : 'mown'),
+    ...(edgeType === 'wall' && wallMaterial && { wall: wallMaterial }),
+  }
+}
+
+/**
+ * The bank that governs the shore at a point. Lines have two banks per node, the left one
+ * first; `rightIsSecond` tells whether sides are told apart as on a map with north up.
+ */
+export function nearestBankOf(
+  stretches: readonly WaterStretch[],
+  [x, y]: Readonly<Point>,
+  rightIsSecond: boolean,
+): WaterBank | null {
+  if (stretches.length < 2 || stretches.every(({ banks }) => banks.length < 2)) {
+    const nearest = nearestOf(stretches, ({ at }) => (at[0] - x) ** 2 + (at[1] - y) ** 2)
+    return nearest?.banks[0] ?? null
+  }
+  const segments = stretches.slice(1).map((end, index) => {
+    const start = stretches[index]!
+    const [ax, ay] = start.at
+    const dx = end.at[0] - ax
+    const dy = end.at[1] - ay
+    const lengthSquared = dx * dx + dy * dy
+    const along = lengthSquared && ((x - ax) * dx + (y - ay) * dy) / lengthSquared
+    const t = Math.min(1, Math.max(0, along))
+    const distance = (ax + dx * t - x) ** 2 + (ay + dy * t - y) ** 2
+    return { start, end, t, distance, cross: dx * (y - ay) - dy * (x - ax) }
+  })
+  const { start, end, t, cross } = nearestOf(segments, ({ distance }) => distance)!
+  const side = cross > 0 === rightIsSecond ? 1 : 0
+  const [near, far] = t < 0.5 ? [start, end] : [end, start]
+  return near.banks[side] ?? far.banks[side] ?? null
+}
+
+function nearestOf<T>(items: readonly T[], distanceOf: (item: T) => number): T | undefined {
+  let nearest: T | undefined
+  let least = Number.POSITIVE_INFINITY
+  for (const item of items) {
+    const distance = distanceOf(item)
+    if (distance < least || nearest === undefined) {
+      nearest = item
+      least = distance
+    }
+  }
+  return nearest
+}
+
+export function waterEdgeRuns(
+  waterRings: readonly Ring[],
+  islandRings: readonly Ring[],
+  recordOf: (ring: Ring) => WaterRecord | null | undefined,
+  onCourse: (ring: Ring) => boolean = () => true,
+): WaterEdgeRun[] {
+  const runsOf = (ring: Ring, isIsland: boolean): WaterEdgeRun[] => {
+    const record = recordOf(ring)
+    if (!record || ring.length < 3) return []
+    const nodes = orientedNodes(ring, isIsland)
+    if (nodes.length < 3) return []
+    const played = onCourse(ring)
+    return cutByProfile(nodes, profilesOf(nodes, record)).map(({ profile, points }) =>
+      runOf(profile, points, played),
+    )
+  }
+  return [
+    ...waterRings.flatMap(ring => runsOf(ring, false)),
+    ...islandRings.flatMap(ring => runsOf(ring, true)),
+  ]
+}
+
+/** The ring's nodes, once each, in the order that keeps the water on the left. */
+function orientedNodes(ring: Ring, isIsland: boolean): Line {
+  const nodes = openRing(ring)
+  return ringSignedArea(nodes) < 0 === !isIsland ? nodes : nodes.reverse()
+}
+
+function profilesOf(nodes: Line, record: WaterRecord): (WaterEdgeProfile | undefined)[] {
+  const base = edgeProfileOf(record)
+  const { stretches, bankType, wallMaterial } = record
+  if (!stretches) return nodes.map(() => base)
+  return nodes.map(node => {
+    const bank = nearestBankOf(stretches, node, true)
+    if (!bank) return base
+    return edgeProfileOf({ edgeType: bank.edge, bankType: bank.bank ?? bankType, wallMaterial })
+  })
+}
+
+function profileKey(profile: WaterEdgeProfile | undefined): string {
+  if (!profile) return ''
+  const { rim, bank, rock, reed, wall = '' } = profile
+  return `${rim}/${bank}/${rock}/${reed}/${wall}`
+}
+
+/** Neighbouring runs share the node between them; a shore without a profile stays a gap. */
+function cutByProfile(nodes: Line, profiles: (WaterEdgeProfile | undefined)[]) {
+  const keys = profiles.map(profileKey)
+  const count = nodes.length
+  const start = keys.findIndex((key, index) => key !== keys[(index + count - 1) % count])
+  const runs: { profile: WaterEdgeProfile; points: Line }[] = []
+  if (start < 0) {
+    const profile = profiles[0]
+    if (profile) runs.push({ profile, points: [...nodes, nodes[0]!] })
+    return runs
+  }
+  let from = 0
+  for (let step = 1; step <= count; step++) {
+    const isSame = step < count && keys[(start + step) % count] === keys[(start + from) % count]
+    if (isSame) continue
+    const profile = profiles[(start + from) % count]
+    const points: Line = []
+    for (let index = from; index <= step; index++) points.push(nodes[(start + index) % count]!)
+    if (profile) runs.push({ profile, points })
+    from = step
+  }
+  return runs
+}
+
+function runOf(profile: WaterEdgeProfile, points: Line, onCourse: boolean): WaterEdgeRun {
+  const { rim, bank, rock, reed, wall } = profile
+  return {
+    rim,
+    bank,
+    onCourse,
+    points: points.map(([x, y]) => [x, y]),
+    ...((rim === 'natural' || rim === 'sand') && {
+      rock: points.map(() => rock),
+      reed: points.map(() => reed),
+    }),
+    ...(wall && { wall }),
+  }
+}

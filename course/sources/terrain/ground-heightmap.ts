@@ -1,0 +1,44 @@
+import { makeCanvasUnprojector } from '../../geometry/canvas-projection'
+import type { Point } from '../../geometry/point'
+import type { CanvasHeightmap } from './canvas-heightmap'
+import { makeCanvasHeightmap } from './canvas-heightmap'
+import { readRawHeightmap } from './heightmap16'
+import { coarsestTerrainLevel, type TerrainTileKey, terrainCellSizeM } from './terrain-grid'
+import type { TerrainTile } from './terrain-tile'
+import { TerrainTileSet } from './terrain-tile-set'
+
+/** What a course's ground is made from: its raw inner heightmap or its terrain tiles. */
+export type CourseGround = { raw: Uint8Array | ArrayBuffer } | { tiles: TerrainTile[] }
+
+interface CanvasFrame {
+  center: Point
+  canvasSize: number
+  outputCrs?: string | null
+}
+
+interface RawFrame {
+  minMaxInner?: { sizeMeters: number; minMeters: number; maxMeters: number } | null
+}
+
+export function heightmapFromTiles(
+  set: TerrainTileSet,
+  tiles: readonly { key: TerrainTileKey }[],
+  { center, canvasSize, outputCrs }: CanvasFrame,
+): CanvasHeightmap {
+  const finest = Math.min(coarsestTerrainLevel, ...tiles.map(tile => tile.key.level))
+  const unproject = makeCanvasUnprojector({ center, outputCrs }, canvasSize)
+  return makeCanvasHeightmap(set, unproject, canvasSize, terrainCellSizeM(finest))
+}
+
+export function groundHeightmap(
+  ground: CourseGround,
+  input: CanvasFrame & RawFrame,
+): CanvasHeightmap | undefined {
+  if ('raw' in ground) {
+    if (!input.minMaxInner) return undefined
+    const { sizeMeters, minMeters, maxMeters } = input.minMaxInner
+    return readRawHeightmap(ground.raw, { canvasSizeMeters: sizeMeters, minMeters, maxMeters })
+  }
+  if (ground.tiles.length === 0) return undefined
+  return heightmapFromTiles(new TerrainTileSet(ground.tiles), ground.tiles, input)
+}

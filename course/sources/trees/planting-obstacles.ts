@@ -1,0 +1,136 @@
+/** What trees are planted clear of, filed so that each place asks only what is near. */
+
+import { pointSegmentDistance, ringBounds } from '../../geometry/canvas-geometry'
+import type { Line, Point, Ring } from '../../geometry/point'
+import { pointInRing } from '../../geometry/point-in-ring'
+import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
+import type { AxisBox } from '../map/map-context'
+
+export interface PlantingObstacles {
+  houses: readonly Ring[]
+  /** Ground to keep clear. */
+  areas: readonly Ring[]
+  water: readonly Ring[]
+  lines: readonly PlantingLine[]
+  /** Trees that already stand. */
+  trees: readonly Point[]
+  treeClearM?: number
+}
+
+export interface PlantingLine {
+  points: Line
+  halfWidthM: number
+}
+
+interface Boxed<Item> {
+  item: Item
+  box: AxisBox
+}
+
+export interface IndexedPlantingObstacles {
+  indexed: true
+  houses: readonly Boxed<Ring>[]
+  areas: readonly Boxed<Ring>[]
+  water: readonly Boxed<Ring>[]
+  lines: readonly Boxed<PlantingLine>[]
+  trees: readonly Point[]
+  treeClearM: number
+}
+
+export const noPlantingObstacles: PlantingObstacles = {
+  houses: [],
+  areas: [],
+  water: [],
+  lines: [],
+  trees: [],
+}
+
+/** Worth doing once where many areas are planted around the same obstacles. */
+export function indexPlantingObstacles(obstacles: PlantingObstacles): IndexedPlantingObstacles {
+  const boxed = (rings: readonly Ring[]) =>
+    rings.map(ring => ({ item: ring, box: ringBounds(ring) }))
+  return {
+    indexed: true,
+    houses: boxed(obstacles.houses),
+    areas: boxed(obstacles.areas),
+    water: boxed(obstacles.water),
+    lines: obstacles.lines.map(line => ({ item: line, box: ringBounds(line.points) })),
+    trees: obstacles.trees,
+    treeClearM: obstacles.treeClearM ?? 6,
+  }
+}
+
+type PlantingObstacle =
+  | { kind: 'ring'; ring: Ring; reach: number }
+  | { kind: 'segment'; a: Point; b: Point; reach: number }
+  | { kind: 'tree'; at: Point; reach: number }
+
+const CELL_M = 16
+
+export class PlantingObstacleGrid {
+  readonly cols: number
+  readonly rows: number
+  readonly cells = new Map<number, PlantingObstacle[]>()
+
+  constructor(private readonly box: AxisBox) {
+    this.cols = Math.floor((box.maxX - box.minX) / CELL_M) + 1
+    this.rows = Math.floor((box.maxY - box.minY) / CELL_M) + 1
+  }
+
+  addRing(ring: Ring, reach: number): void {
+    this.file({ kind: 'ring', ring, reach }, ringBounds(ring))
+  }
+
+  addSegment(a: Point, b: Point, reach: number): void {
+    this.file({ kind: 'segment', a, b, reach }, ringBounds([a, b]))
+  }
+
+  addTree(at: Point, reach: number): void {
+    this.file({ kind: 'tree', at, reach }, ringBounds([at]))
+  }
+
+  /** The obstacles that may reach the point. */
+  at([x, y]: Point): readonly PlantingObstacle[] {
+    const column = this.column(x)
+    const row = this.row(y)
+    const outside = column < 0 || column >= this.cols || row < 0 || row >= this.rows
+    return (!outside && this.cells.get(row * this.cols + column)) || []
+  }
+
+  private column(x: number): number {
+    return Math.floor((x - this.box.minX) / CELL_M)
+  }
+
+  private row(y: number): number {
+    return Math.floor((y - this.box.minY) / CELL_M)
+  }
+
+  private file(obstacle: PlantingObstacle, { minX, minY, maxX, maxY }: AxisBox): void {
+    const { reach } = obstacle
+    const lastColumn = Math.min(this.cols - 1, this.column(maxX + reach))
+    const lastRow = Math.min(this.rows - 1, this.row(maxY + reach))
+    for (let row = Math.max(0, this.row(minY - reach)); row <= lastRow; row++) {
+      for (let column = Math.max(0, this.column(minX - reach)); column <= lastColumn; column++) {
+        const key = row * this.cols + column
+        const cell = this.cells.get(key)
+        if (cell) cell.push(obstacle)
+        else this.cells.set(key, [obstacle])
+      }
+    }
+  }
+}
+
+export function isBlocked(point: Point, obstacle: PlantingObstacle): boolean {
+  switch (obstacle.kind) {
+    case 'ring': {
+      const { ring, reach } = obstacle
+      return pointInRing(point, ring) || distanceToRing(point, ring) <= reach
+    }
+    case 'segment':
+      return pointSegmentDistance(point, obstacle.a, obstacle.b) <= obstacle.reach
+    case 'tree': {
+      const [x, y] = obstacle.at
+      return Math.hypot(point[0] - x, point[1] - y) < obstacle.reach
+    }
+  }
+}
