@@ -66,7 +66,7 @@ export function readBuildConfig(environment: Environment): HostBuildConfig {
 }
 
 /** What a page gets: each field named, so that a new secret stays out by itself. */
-export function pageBuildConfig(config: HostBuildConfig): PageBuildConfig {
+function pageBuildConfig(config: HostBuildConfig): PageBuildConfig {
   return {
     apiBaseUrl: config.apiBaseUrl,
     releaseChannel: config.releaseChannel,

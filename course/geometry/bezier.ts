@@ -49,7 +49,7 @@ export function catmullRomControls(points: readonly Point[], closed: boolean, al
   )
 }
 
-export function cubicBezierPoint(p0: Point, c1: Point, c2: Point, p3: Point, t: number): Point {
+function cubicBezierPoint(p0: Point, c1: Point, c2: Point, p3: Point, t: number): Point {
   const u = 1 - t
   const w0 = u * u * u
   const w1 = 3 * u * u * t

@@ -14,15 +14,15 @@ export type ProjectionParams = {
 
 export type CanvasShift = { x: number; y: number }
 
-export function utmZoneOf(longitude: number): number {
+function utmZoneOf(longitude: number): number {
   return Math.floor((longitude + 180) / 6) + 1
 }
 
-export function utmDefinition(zone: number, north: boolean): string {
+function utmDefinition(zone: number, north: boolean): string {
   return `+proj=utm +zone=${zone} +${north ? 'north' : 'south'} +datum=WGS84 +units=m +no_defs`
 }
 
-export function isLonLatCrs(definition: string): boolean {
+function isLonLatCrs(definition: string): boolean {
   // The library reads the spellings in lower case only, and refuses some definitions whole.
   if (/\+proj=(longlat|latlong|lonlat|latlon)\b/i.test(definition)) return true
   try {

@@ -12,7 +12,7 @@ import { ringArea } from './ring-area'
 export type Polygon = Ring[]
 
 /** Steps per metre of the whole numbers. */
-export const polygonScale = 10000
+const polygonScale = 10000
 
 const clipTypes = {
   union: ClipType.Union,
@@ -23,7 +23,7 @@ const clipTypes = {
 type WholePoint = { x: number; y: number }
 
 /** Results have closed rings; outer rings have a positive signed area, holes a negative one. */
-export function polygonOp(
+function polygonOp(
   operation: keyof typeof clipTypes,
   subject: readonly Polygon[],
   clip: readonly Polygon[],

@@ -31,7 +31,7 @@ export function distanceToLines(grid: RasterGrid, lines: readonly Line[]): Float
 }
 
 /** Turns distances into a field that is inside up to the reach. Changes it in place. */
-export function reachField(distances: Float32Array, reach: number): Float32Array {
+function reachField(distances: Float32Array, reach: number): Float32Array {
   for (let index = 0; index < distances.length; index++) distances[index]! -= reach
   return distances
 }

@@ -17,7 +17,7 @@ export function ringKey(ring: Ring, box?: AxisBox): string | undefined {
 }
 
 /** The rotation of a closed sequence that comes first in order, found in one pass. */
-export function leastRotation(points: readonly Point[]): Point[] {
+function leastRotation(points: readonly Point[]): Point[] {
   const count = points.length
   let i = 0
   let j = 1

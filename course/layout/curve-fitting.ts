@@ -65,7 +65,7 @@ export function withSharedEdges<T>(index: SharedEdgeIndex, build: () => T, fits?
 }
 
 /** The nodes with their saved curve, unless it was saved for another number of nodes. */
-export function savedCurveFor(
+function savedCurveFor(
   nodes: Ring,
   saved: CurveRecord | null | undefined,
   closed: boolean,
@@ -88,7 +88,7 @@ export function savedCurveFor(
 }
 
 /** Keeps a curve inside the bounds; it leaves them only where its own nodes lie outside. */
-export function clampControls(controls: Line, a: Point, b: Point, bounds: AxisBox): Line {
+function clampControls(controls: Line, a: Point, b: Point, bounds: AxisBox): Line {
   const ends = ringBounds([a, b])
   const box = {
     minX: Math.min(bounds.minX, ends.minX),

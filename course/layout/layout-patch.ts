@@ -102,10 +102,7 @@ function tell(known: ToldRecord | undefined, record: object, write: () => string
 }
 
 /** None when ids that stayed have changed places. */
-export function orderEditOf(
-  before: readonly string[],
-  after: readonly string[],
-): OrderEdit | undefined {
+function orderEditOf(before: readonly string[], after: readonly string[]): OrderEdit | undefined {
   const beforeIds = new Set(before)
   const afterIds = new Set(after)
   const kept = before.filter(id => afterIds.has(id))

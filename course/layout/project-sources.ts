@@ -66,7 +66,7 @@ export function layoutOfDecoded(
   }
 }
 
-export function preparedCourseOf(
+function preparedCourseOf(
   { prepared }: Pick<DecodedSources, 'prepared'>,
   { heightmap, treeSet, yardFences }: Omit<LayoutSettings, 'input'>,
 ): PreparedCourse {

@@ -16,7 +16,7 @@ import { curveThrough, isNearLine, withSharedNodes } from './curves'
 import { blob, box, type Dice, type MapDrawing } from './map-drawing'
 import { drawRoad } from './roads'
 
-export const houseCount = 3000
+const houseCount = 3000
 const courseTreeCount = 2900
 
 const blockWidthM = 200

@@ -1,6 +1,6 @@
 /** The accounts everyone can sign in with. All have the same password. */
 
-export const seedPassword = 'teskgolf'
+const seedPassword = 'teskgolf'
 
 export type Account = {
   id: string

@@ -13,7 +13,7 @@ export function parseCourseLink(text: string): CourseLink | null {
   return uuid.test(id) ? { kind: 'course', directoryCourseId: id.toLowerCase() } : null
 }
 
-export const findCourseLinkArg = (argv: string[]): string | null =>
+const findCourseLinkArg = (argv: string[]): string | null =>
   argv.find(arg => arg.toLowerCase().startsWith('teskgolf:')) ?? null
 
 export interface CourseLinks {

@@ -24,7 +24,7 @@ export async function readGameEditSession(
   }
 }
 
-export async function readGameSession(
+async function readGameSession(
   saved: GameSavedDir,
   courseId: string,
 ): Promise<GameEditSession | null> {

@@ -33,7 +33,7 @@ async function readClipFolder(clipsFolder: string, name: string): Promise<SwingC
   return clips
 }
 
-export async function readSwingClip(
+async function readSwingClip(
   description: string,
   clipsFolder: string,
   folder: string,
@@ -69,7 +69,7 @@ async function companionPath(folder: string, name: string, ending: string): Prom
 }
 
 /** Empty for a path outside the clips folder, which is never served. */
-export function swingClipUrl(clipsFolder: string, path: string): string {
+function swingClipUrl(clipsFolder: string, path: string): string {
   const inside = resolveInside(clipsFolder, path)
   if (!inside) return ''
   const parts = relative(clipsFolder, inside).split(sep)

@@ -1,5 +1,5 @@
 /** The long jobs that run one at a time, with what a second start is told. */
-export const jobSlots = {
+const jobSlots = {
   projectSyncJob: { busy: 'A sync is already in progress', abortedAtQuit: true },
   publishJob: { busy: 'A publish is already in progress', abortedAtQuit: true },
   terrainJob: { busy: 'A terrain job is already running', abortedAtQuit: true },

@@ -48,7 +48,7 @@ export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): Conten
   }
 }
 
-export function fetchFeedJson<T>(url: string, label: string): Promise<T> {
+function fetchFeedJson<T>(url: string, label: string): Promise<T> {
   return requestWithRetry(label, url, async () => {
     const answer = await httpRequest(url)
     if (!answer.ok) {
@@ -87,7 +87,7 @@ export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): Cont
   }
 }
 
-export async function readServerJson<T>(answer: HttpAnswer, label: string): Promise<T> {
+async function readServerJson<T>(answer: HttpAnswer, label: string): Promise<T> {
   if (answer.ok) return JSON.parse(await answer.text())
   let body = await answer.text().catch(() => '')
   try {

@@ -44,7 +44,7 @@ export async function removeSyncProgressFile(installDir: string) {
   await rm(join(installDir, progressFileName)).catch(() => {})
 }
 
-export function writeJsonAtomically(path: string, value: unknown) {
+function writeJsonAtomically(path: string, value: unknown) {
   return writeFileAtomically(path, JSON.stringify(value), `${path}.tmp-${process.pid}`)
 }
 

@@ -84,7 +84,7 @@ export async function retryDownload<T>(
 }
 
 /** Ends after the time or at once when the signal fires; never fails. */
-export function abortableDelay(ms: number, signal: AbortSignal): Promise<void> {
+function abortableDelay(ms: number, signal: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     if (signal.aborted) return resolve()
     const end = () => {
@@ -97,7 +97,7 @@ export function abortableDelay(ms: number, signal: AbortSignal): Promise<void> {
   })
 }
 
-export function describeNetworkError(error: unknown, url: string): string {
+function describeNetworkError(error: unknown, url: string): string {
   let text = messageOf(error)
   const cause = error instanceof Error ? error.cause : undefined
   if (cause && typeof cause === 'object') {

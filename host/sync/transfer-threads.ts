@@ -41,7 +41,7 @@ type RunningJob = {
   onBytes?: (count: number) => void
 }
 
-export class TransferThread {
+class TransferThread {
   #worker = new Worker(threadProgram, { eval: true })
   #running = new Map<number, RunningJob>()
   #lastId = 0

@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path'
 const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 /** Outside any build's data folder, so that every build on the machine has one install id. */
-export function sharedTelemetryFile(): string {
+function sharedTelemetryFile(): string {
   const { LOCALAPPDATA, XDG_CONFIG_HOME } = process.env
   const home = homedir()
   const folder =

@@ -2,7 +2,7 @@ import type { RequestName } from '../../bridge/operations'
 import type { HandlerWrap } from '../handlers'
 
 /** The operations whose calls are reported, with how long they took. */
-export const timedOperations: ReadonlySet<RequestName> = new Set<RequestName>([
+const timedOperations: ReadonlySet<RequestName> = new Set<RequestName>([
   'setInstallLocation',
   'syncProject',
   'launchPlotwright',

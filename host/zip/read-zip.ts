@@ -21,13 +21,13 @@ const longestComment = 0xffff
 const largestBufferedEntry = 32 * 1024 * 1024
 const pieceSize = 256 * 1024
 
-export interface ZipDirectoryPlace {
+interface ZipDirectoryPlace {
   offset: number
   size: number
   entryCount: number
 }
 
-export async function findZipEnd(zipPath: string): Promise<ZipDirectoryPlace> {
+async function findZipEnd(zipPath: string): Promise<ZipDirectoryPlace> {
   const tail = await readTail(zipPath, zipRecordSizes.end + longestComment)
   let end = tail.length - zipRecordSizes.end
   while (end >= 0 && tail.readUInt32LE(end) !== zipSignatures.end) end--
@@ -115,7 +115,7 @@ function applyZip64Extra(entry: ZipEntry, extra: Buffer) {
   }
 }
 
-export async function zipDataOffset(zipPath: string, entry: ZipEntry): Promise<number> {
+async function zipDataOffset(zipPath: string, entry: ZipEntry): Promise<number> {
   const header = await readRange(zipPath, entry.localHeaderOffset, zipRecordSizes.localHeader)
   if (
     header.length < zipRecordSizes.localHeader ||

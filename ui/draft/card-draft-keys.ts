@@ -22,7 +22,7 @@ export const isNewCourseId = (id: string) => id === 'new'
 /** A row that exists only in the draft. */
 export const isNewRef = (rowId: string) => rowId.startsWith('new:')
 export const isNewHoleRef = (rowId: string) => rowId.startsWith(newHolePrefix)
-export const isNewYardageRef = (rowId: string) => rowId.startsWith(newYardagePrefix)
+const isNewYardageRef = (rowId: string) => rowId.startsWith(newYardagePrefix)
 export const isCardOp = (change: { op: string }) => cardOps.includes(change.op)
 
 export function newHoleNumber(rowId: string): number {

@@ -104,7 +104,7 @@ export function absentFieldText(field: string): string {
   return spacing ? `(default ${metresText(spacing)})` : (absentTexts.get(field) ?? '(none)')
 }
 
-export const titleWords = (text: string) => text.split('_').map(capitalise).join(' ')
+const titleWords = (text: string) => text.split('_').map(capitalise).join(' ')
 
 export function treeTypeText(treeType: string): string {
   const text = treeType.trim()

@@ -49,7 +49,7 @@ export function layoutElementKey(change: LayoutOp | { op: string }): string | nu
   return kind === 'pin' && pinDay ? `pin-${holeNumber}-${pinDay}` : null
 }
 
-export function pinFieldsOf({ pinDay, pinPosition, target }: PinFields): PinFields {
+function pinFieldsOf({ pinDay, pinPosition, target }: PinFields): PinFields {
   return {
     ...(pinDay !== undefined && { pinDay }),
     ...(pinPosition !== undefined && { pinPosition }),

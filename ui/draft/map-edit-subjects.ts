@@ -150,7 +150,7 @@ function ownIdOf(edit: SourceEdit): string {
 }
 
 /** The ids by which edits of the same thing are recognised. */
-export function editIdsOf(edit: SourceEdit): string[] {
+function editIdsOf(edit: SourceEdit): string[] {
   const brought = edit.op === 'add' ? edit.pointLists.map(list => list.id) : []
   return [ownIdOf(edit), ...brought]
 }

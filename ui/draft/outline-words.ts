@@ -21,7 +21,7 @@ const nodeTolerance = 0.01
 /** How far a node that was taken out may have lain off the outline that remains. */
 const edgeTolerance = 0.51
 
-export function compassDirection(east: number, down: number): string {
+function compassDirection(east: number, down: number): string {
   const eighths = Math.round((Math.atan2(-down, east) * 4) / Math.PI)
   return directions[(eighths + 8) % 8]!
 }
@@ -29,7 +29,7 @@ export function compassDirection(east: number, down: number): string {
 export const countNoun = (count: number, singular: string, plural = `${singular}s`) =>
   `${count} ${count === 1 ? singular : plural}`
 
-export function nearPoint(
+function nearPoint(
   [x1, y1]: Readonly<Point>,
   [x2, y2]: Readonly<Point>,
   tolerance: number,

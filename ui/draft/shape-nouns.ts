@@ -53,7 +53,7 @@ const groundBandNouns: ReadonlyMap<string, string> = new Map([
   ['pine_straw', 'Pine straw'],
 ])
 
-export function groundBandNoun(surface: string): string {
+function groundBandNoun(surface: string): string {
   if (surface.startsWith('native_')) return surface.includes('desert') ? 'Desert' : 'Deep rough'
   return groundBandNouns.get(surface) ?? 'Course ground'
 }

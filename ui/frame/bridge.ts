@@ -6,7 +6,7 @@ export function getBridge(): Bridge | null {
   return bridge?.isDesktop ? bridge : null
 }
 
-export function isDesktopApp(): boolean {
+function isDesktopApp(): boolean {
   return getBridge() !== null
 }
 

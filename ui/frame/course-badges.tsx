@@ -60,7 +60,7 @@ export function holesPlayableBadge({
   }
 }
 
-export function terrainBadge({ terrainCached, terrainAvailable }: CoursePlayability) {
+function terrainBadge({ terrainCached, terrainAvailable }: CoursePlayability) {
   if (terrainCached) {
     return {
       text: 'Terrain cached',

@@ -25,7 +25,7 @@ export type JobStep = {
   durationMs?: number | null
 }
 
-export function parseTimeMs(time: string | null | undefined): number | undefined {
+function parseTimeMs(time: string | null | undefined): number | undefined {
   const ms = time ? Date.parse(time) : Number.NaN
   return Number.isNaN(ms) ? undefined : ms
 }

@@ -63,7 +63,7 @@ export const isSchemeAllowed = (
 export const meshNameText = (mesh: string) =>
   mesh.replace(/^SM_(?:House|Building)_/, '').replaceAll('_', ' ')
 
-export const meshNumberText = (value: number) =>
+const meshNumberText = (value: number) =>
   Number.isInteger(value) ? String(value) : value.toFixed(1)
 
 /** "BiLevel C · 15.6 × 9 m · 1.5 storeys" */

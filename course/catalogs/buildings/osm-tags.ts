@@ -2,7 +2,7 @@ import type { OsmTags } from '../../sources/map/osm-element'
 
 /** Which map tags a course keeps, and how they travel through its drawing. */
 
-export const osmNoiseTagKeys: ReadonlySet<string> = new Set([
+const osmNoiseTagKeys: ReadonlySet<string> = new Set([
   'source',
   'note',
   'fixme',

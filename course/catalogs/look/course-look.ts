@@ -23,8 +23,8 @@ import {
 
 export type CourseStyle = Record<string, string>
 
-export type LookSurface = (typeof lookSurfaces)[number]
-export type TurfSurface = (typeof turfSurfaces)[number]['id']
+type LookSurface = (typeof lookSurfaces)[number]
+type TurfSurface = (typeof turfSurfaces)[number]['id']
 
 /** Texts of `first / 20` to `last / 20`; sums of 0.05 would not come out as short. */
 const twentieths = (first: number, last: number) =>
@@ -53,20 +53,20 @@ function keyEnd<Name extends string>(key: string, prefix: string, names: readonl
 
 const turfIds = turfSurfaces.map(surface => surface.id)
 
-export function drynessKeyTurf(key: string): TurfSurface | null {
+function drynessKeyTurf(key: string): TurfSurface | null {
   return keyEnd(key, 'surfaceDryness:', turfIds)
 }
 
-export function warmthKeyTurf(key: string): TurfSurface | null {
+function warmthKeyTurf(key: string): TurfSurface | null {
   return keyEnd(key, 'surfaceWarmth:', turfIds)
 }
 
-export function lookKeySurface(key: string): LookSurface | null {
+function lookKeySurface(key: string): LookSurface | null {
   return keyEnd(key, 'surfaceLook:', lookSurfaces)
 }
 
 /** The tee, in lower case, whose own marker the key sets. */
-export function teeMarkerKeyTee(key: string): string | null {
+function teeMarkerKeyTee(key: string): string | null {
   const id = /^teeMarker:([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})$/i.exec(key)?.[1]
   return id?.toLowerCase() ?? null
 }
@@ -100,7 +100,7 @@ export function isValidLookValue(key: unknown, value: unknown): value is string 
 }
 
 /** Only the form that the writer gives is accepted, so equal mixes are equal texts. */
-export function isTreeMixValue(value: string): boolean {
+function isTreeMixValue(value: string): boolean {
   return value === '' || formatTreeMix(parseTreeMix(value)) === value
 }
 

@@ -2,7 +2,7 @@
 import { openRing, ringCentroid } from '../../geometry/canvas-geometry'
 import type { Point } from '../../geometry/point'
 
-export const bunkerVariation = { lip: 0.25, depth: 0.15, face: 0.4 } as const
+const bunkerVariation = { lip: 0.25, depth: 0.15, face: 0.4 } as const
 
 export interface BunkerVariation {
   lipScale: number

@@ -3,7 +3,7 @@ import { isPlainObject } from '../../sources/document/json-value'
 
 type DraftOperation = { readonly op: string; readonly value?: unknown }
 
-export const isTeePadMoveOp = ({ op, value }: DraftOperation) =>
+const isTeePadMoveOp = ({ op, value }: DraftOperation) =>
   (op === 'add' || op === 'unit') && isPlainObject(value) && value.key === 'teePad.moved'
 
 /** Gives the same list when there is nothing to leave out. */

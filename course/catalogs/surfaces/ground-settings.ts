@@ -57,7 +57,7 @@ export const edgeBandDefaults = {
   semiRoughs: { on: true, widthM: semiRoughWidthM },
 } as const
 
-export const groundBandDefaults = {
+const groundBandDefaults = {
   rough: { on: true, widthM: 25 },
   native: { on: true, widthM: 25 },
 } as const

@@ -7,7 +7,7 @@ export interface LabelledSurface {
   drawn: boolean
 }
 
-export const roughKindSurfaces = ['deep_rough', 'desert', 'rough'] as const
+const roughKindSurfaces = ['deep_rough', 'desert', 'rough'] as const
 
 export const roughSurfaceLabels = {
   deep_rough: 'Deep rough',

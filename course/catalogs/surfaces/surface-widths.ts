@@ -24,7 +24,7 @@ export const roadWidths: ReadonlyMap<string, number> = new Map(
 )
 
 /** By the value of a path's map `highway` tag. */
-export const pathWidths: ReadonlyMap<string, number> = new Map(
+const pathWidths: ReadonlyMap<string, number> = new Map(
   Object.entries({ pedestrian: 4, cycleway: 2.5, bridleway: 2, footway: 1.8, path: 1.8 }),
 )
 

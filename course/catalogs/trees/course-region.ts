@@ -128,11 +128,11 @@ export function regionOfName(text: string | null | undefined): CourseRegion {
   return match?.[0] ?? 'northeast'
 }
 
-export function californiaCoastTest(lat: number, lon: number): boolean {
+function californiaCoastTest(lat: number, lon: number): boolean {
   return lat >= 32.4 && lat <= 39.5 && lon >= -124.6 && lon < -116.8 - 0.7 * (lat - 32.4)
 }
 
-export function desertSouthwestTest(lat: number, lon: number): boolean {
+function desertSouthwestTest(lat: number, lon: number): boolean {
   return lat >= 31 && lat <= 37.8 && lon >= -120 && lon <= -103
 }
 
@@ -143,11 +143,11 @@ export function gulfCoastTest(lat: number, lon: number): boolean {
 }
 
 /** Where the Rockies end and the Canadian prairie begins. */
-export function divideLongitude(lat: number): number {
+function divideLongitude(lat: number): number {
   return lat <= 51.1 ? -113.9 - 0.43 * (lat - 49) : -114.8 - 1.22 * (lat - 51.1)
 }
 
-export function mountainWestTest(lat: number, lon: number): boolean {
+function mountainWestTest(lat: number, lon: number): boolean {
   const prairie = lat > 49 && lon > divideLongitude(lat)
   return lat > 37.8 && lon >= -125 && lon <= -104.5 && !prairie
 }

@@ -35,8 +35,8 @@ export interface SpeciesTree {
   onTurf?: boolean
 }
 
-export const coniferWords = ['pine', 'spruce', 'fir', 'cypress', 'hemlock', 'cedar', 'cryptomeria']
-export const desertShrubWords = [
+const coniferWords = ['pine', 'spruce', 'fir', 'cypress', 'hemlock', 'cedar', 'cryptomeria']
+const desertShrubWords = [
   'greasewood',
   'joshua',
   'rabbitbrush',
@@ -113,7 +113,7 @@ export function pickKnownWeighted(pool: Pool, fraction: number): string | undefi
 }
 
 /** The passing entries, else those of the whole catalog; none when nothing passes. */
-export function narrowEntries(pool: Pool, test: (species: string) => boolean): Pool | undefined {
+function narrowEntries(pool: Pool, test: (species: string) => boolean): Pool | undefined {
   const passing = (entries: Pool) => {
     const kept = entries.filter(entry => test(entry.species))
     return kept.length > 0 ? kept : undefined

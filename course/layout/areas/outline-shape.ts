@@ -7,7 +7,7 @@ import { simplifyRing } from '../../geometry/simplify-line'
 const cornerRadius = 1.5
 
 /** As few corners as the tolerance in metres allows, but at least three where possible. */
-export function simplifyOutline(ring: readonly Point[], tolerance: number): Ring {
+function simplifyOutline(ring: readonly Point[], tolerance: number): Ring {
   const outline = simplifyRing(cleanRing(ring), tolerance)
   while (outline.length > 3) {
     let flattest = -1

@@ -228,7 +228,7 @@ function piecesInBox(line: Line, box: AxisBox): Line[] {
  * Widens a boundary to take in the golf surfaces and holes that it leaves out. Returns the
  * very list it was given when there is nothing to take in.
  */
-export function widenBoundary(
+function widenBoundary(
   boundary: Ring[],
   courseArea: readonly Ring[],
   holeLines: readonly Line[],

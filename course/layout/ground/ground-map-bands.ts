@@ -31,19 +31,16 @@ const classSurfaces = new Map<
   ['bare', { surface: 'rough', inDesert: 'desert' }],
 ])
 
-export function groundMapSurface(
-  cls: string,
-  nativeGround?: string,
-): GroundBand['surface'] | undefined {
+function groundMapSurface(cls: string, nativeGround?: string): GroundBand['surface'] | undefined {
   const row = classSurfaces.get(cls)
   return nativeGround === 'desert' ? row?.inDesert : row?.surface
 }
 
-export function groundMapGround(cls: string): 'scrub' | 'bare' {
+function groundMapGround(cls: string): 'scrub' | 'bare' {
   return cls === 'scrub' ? 'scrub' : 'bare'
 }
 
-export function groundMapBandKinds(nativeGround?: string): BandKind[] {
+function groundMapBandKinds(nativeGround?: string): BandKind[] {
   const kinds: BandKind[] = [
     { surface: 'rough', band: 'rough' },
     { surface: 'deep_rough', band: 'native' },

@@ -44,7 +44,7 @@ function lengthOf(line: Line): number {
   return segmentsOf(line).reduce((sum, { length }) => sum + length, 0)
 }
 
-export function pointAlongPath(line: Line, distance: number): Point {
+function pointAlongPath(line: Line, distance: number): Point {
   if (distance <= 0) return line[0]!
   let walked = 0
   for (const { start, end, length } of segmentsOf(line)) {
@@ -58,7 +58,7 @@ export function pointAlongPath(line: Line, distance: number): Point {
   return line.at(-1)!
 }
 
-export function directionAlongPath(line: Line, distance: number): Point {
+function directionAlongPath(line: Line, distance: number): Point {
   let walked = 0
   for (const { start, end, length } of segmentsOf(line)) {
     walked += length

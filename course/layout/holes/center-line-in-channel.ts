@@ -31,7 +31,7 @@ export function centerLineInChannel(line: Line, ground: Ground): Line {
 }
 
 /** How far each node lies beside the channel's middle, in metres along its normal. */
-export function channelOffsets(line: Line, ground: Ground): number[] {
+function channelOffsets(line: Line, ground: Ground): number[] {
   const raw = line.map((_, index) => rawOffset(line, index, ground))
   return smoothChannelOffsets(line, raw)
 }
@@ -92,7 +92,7 @@ function bankTop(height: (k: number) => number, bottom: number, side: 1 | -1): n
 }
 
 /** Averages neighbouring offsets and lets them fade out towards both ends of the line. */
-export function smoothChannelOffsets(line: Line, offsets: readonly number[]): number[] {
+function smoothChannelOffsets(line: Line, offsets: readonly number[]): number[] {
   const along: number[] = []
   let total = 0
   for (const [index, point] of line.entries()) {

@@ -29,7 +29,7 @@ export function parseHexColor(text: string): Color | undefined {
   return { r: channel(0), g: channel(2), b: channel(4), a: 1 }
 }
 
-export function teeNameColor(name: string): Color | undefined {
+function teeNameColor(name: string): Color | undefined {
   const lower = name.toLowerCase()
   const row = colorWords.find(([words]) => words.some(word => lower.includes(word)))
   return row && { r: row[1], g: row[2], b: row[3], a: 1 }

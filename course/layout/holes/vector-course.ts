@@ -6,7 +6,7 @@
 import { ringCentroid } from '../../geometry/canvas-geometry'
 import type { Line, Point, Projector, Ring } from '../../geometry/point'
 
-export interface VectorElement {
+interface VectorElement {
   Shapes?: { Shape?: OneOrMany<{ Points?: unknown }> } | null
 }
 

@@ -15,7 +15,7 @@ const longestSampleGapM = 120
 const smoothingReachM = 5
 
 /** The width in metres that the map gives a waterway. */
-export function waterwayWidth(tags: LayoutFeature['osmTags']): number | undefined {
+function waterwayWidth(tags: LayoutFeature['osmTags']): number | undefined {
   if (!tags?.waterway) return undefined
   const text = (tags.width ?? '').trim().toLowerCase()
   const number = Number.parseFloat(text)
@@ -38,7 +38,7 @@ export function halfWidths(line: Line, feature: WidthSources): number[] {
 const atLeastSmallest = (halfWidth: number) => Math.max(smallestHalfWidthM, halfWidth)
 
 /** The base gives way to the samples wherever one is near, with a soft change between them. */
-export function smoothWidths(
+function smoothWidths(
   line: Line,
   samples: readonly WidthSample[],
   base: number | readonly number[],

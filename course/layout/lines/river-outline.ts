@@ -24,7 +24,7 @@ export function riverOutline(
 }
 
 /** The line as it is drawn, its curves sampled. */
-export function curvePoints(feature: DrawnLine): Line {
+function curvePoints(feature: DrawnLine): Line {
   const { points, curveEnabled, curveMode, bezierControls, curveSegments = 6 } = feature
   const isCurved =
     curveEnabled && curveMode === 'bezier' && bezierControls?.length === points.length - 1
@@ -32,7 +32,7 @@ export function curvePoints(feature: DrawnLine): Line {
   return [...sampleBezierPath(points, bezierControls, curveSegments), points.at(-1)!]
 }
 
-export function lineOutline(line: Line, feature: WidthSources, marginM = 0): Ring | undefined {
+function lineOutline(line: Line, feature: WidthSources, marginM = 0): Ring | undefined {
   if (line.length < 2) return undefined
   const points = resampleLine(line)
   if (points.length < 3) return undefined

@@ -121,7 +121,7 @@ function mostTaggedSurface(entries: readonly RoadEntry[]): string | undefined {
   return cartPathSurfaces.find(surface => counts.get(surface) === most)
 }
 
-export function addRoadLayer(
+function addRoadLayer(
   build: BuildContext,
   layerName: string,
   surface: string,

@@ -26,7 +26,7 @@ export interface ParkingTier {
   heightM: number
 }
 
-export interface TierSearch {
+interface TierSearch {
   /** The highest first. */
   tiers: ParkingTier[]
   /** The direction of the banks in radians, modulo a right angle. */
@@ -58,7 +58,7 @@ export function parkingTiersOf(
 }
 
 /** The direction of the ring's edges modulo a right angle, long ones counting more. */
-export function dominantAngle(ring: Ring): number {
+function dominantAngle(ring: Ring): number {
   let sine = 0
   let cosine = 0
   for (const [index, [x, y]] of ring.entries()) {
@@ -71,12 +71,7 @@ export function dominantAngle(ring: Ring): number {
   return Math.atan2(sine, cosine) / 4
 }
 
-export function findTiers(
-  outer: Ring,
-  holes: readonly Ring[],
-  ground: Ground,
-  angle: number,
-): TierSearch {
+function findTiers(outer: Ring, holes: readonly Ring[], ground: Ground, angle: number): TierSearch {
   const grid = tierGridOf(outer, holes, ground, angle)
   const cores = grid ? tierCoresOf(grid) : []
   if (!grid || cores.length < 2) return { tiers: [], bankAngle: null }

@@ -11,7 +11,7 @@ import {
 } from './document'
 import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
-export class SourceEditError extends Error {
+class SourceEditError extends Error {
   override name = 'SourceEditError'
 
   constructor(

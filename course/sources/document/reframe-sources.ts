@@ -44,7 +44,7 @@ export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
   }
 }
 
-export function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
+function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
   const unproject = makeCanvasUnprojector(from, from.canvasSize)
   const projectShifted = makeCanvasProjector(to, to.canvasSize, to.osmShiftMeters)
   const projectPlain = makeCanvasProjector(to, to.canvasSize)

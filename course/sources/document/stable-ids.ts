@@ -38,7 +38,7 @@ const hexWord = (word: number) =>
   hexBytes[(word >>> 8) & 255]! +
   hexBytes[word & 255]!
 
-export function contentHash64(value: unknown): string {
+function contentHash64(value: unknown): string {
   const [first, second] = cyrb128(JSON.stringify(value))
   return hexWord(first) + hexWord(second)
 }
@@ -58,7 +58,7 @@ export function stableIdText(courseId: string, key: string, repeat: string): str
   ].join('-')
 }
 
-export function pointListKey({ shape, osmSource, osmRef, points }: PointList): string {
+function pointListKey({ shape, osmSource, osmRef, points }: PointList): string {
   if (shape) return `s|${shape.shapeId}|${shape.ring}`
   if (osmSource) {
     return `m|${osmSource.elementRef}|${osmSource.memberRef}|${osmSource.memberRole}`

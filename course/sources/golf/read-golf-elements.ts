@@ -90,7 +90,7 @@ function readHole(element: OsmElement, tags: OsmTags): GolfShape | undefined {
 }
 
 /** The whole number at the start of the text. */
-export function parseTagInt(text: string | null | undefined): number | undefined {
+function parseTagInt(text: string | null | undefined): number | undefined {
   const number = Number.parseInt(text ?? '', 10)
   // Digits without end read as infinity.
   return Number.isFinite(number) ? number : undefined

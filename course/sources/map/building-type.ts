@@ -75,7 +75,7 @@ export function buildingTypeOf(building: string, tags: OsmTags): BuildingType {
 
 const clubName = /(?<![\p{L}\p{N}_])(?:club ?house|golf club|country club)(?![\p{L}\p{N}_])/iu
 
-export function isClubhouse(building: string, tags: OsmTags): boolean {
+function isClubhouse(building: string, tags: OsmTags): boolean {
   return (
     building === 'clubhouse' ||
     tags.golf === 'clubhouse' ||

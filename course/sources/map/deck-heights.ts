@@ -10,7 +10,7 @@ const sampleStepM = 5
 const tolerance = 1e-9
 
 /** A missing height is undefined. */
-export function parseDeckHeights(text: string | undefined): (number | undefined)[] | undefined {
+function parseDeckHeights(text: string | undefined): (number | undefined)[] | undefined {
   if (!text) return undefined
   const heights = text.split(';').map(entry => (entry.trim() ? Number(entry) : undefined))
   const present = heights.filter(height => height !== undefined)

@@ -54,7 +54,7 @@ const towerTypes = new Map([
   ['campanile', 'bell_tower'],
 ])
 
-export function towerTypeOf(tags: OsmTags): LandmarkKind {
+function towerTypeOf(tags: OsmTags): LandmarkKind {
   const use = tags['tower:type'] ?? ''
   const carries = (service: string) =>
     use === 'communication' && tags[`communication:${service}`] === 'yes'

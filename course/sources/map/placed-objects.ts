@@ -68,7 +68,7 @@ export function isPlacedObjectTags(tags: MaybeTags): boolean {
   return isCustomAssetTags(tags) || libraryObjectOf(tags) !== null
 }
 
-export function snapPlacement({ point: [x, y], yawDeg }: Placement): Placement {
+function snapPlacement({ point: [x, y], yawDeg }: Placement): Placement {
   return { point: [toMultiple(x, 0.5), toMultiple(y, 0.5)], yawDeg: toMultiple(yawDeg, 15) }
 }
 

@@ -95,7 +95,7 @@ export function yardFenceLines(
 }
 
 /** The way on the canvas of a bearing clockwise from north. */
-export function bearingVector([lon, lat]: Point, bearingDeg: number, project: Projector): Point {
+function bearingVector([lon, lat]: Point, bearingDeg: number, project: Projector): Point {
   const bearing = (bearingDeg * Math.PI) / 180
   const [x, y] = project(lon, lat)
   const [aheadX, aheadY] = project(
@@ -107,6 +107,6 @@ export function bearingVector([lon, lat]: Point, bearingDeg: number, project: Pr
 }
 
 /** Counted from east towards south: north is -90. */
-export function vectorYawDeg([x, y]: Point): number {
+function vectorYawDeg([x, y]: Point): number {
   return (Math.atan2(y, x) * 180) / Math.PI
 }

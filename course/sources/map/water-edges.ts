@@ -8,7 +8,7 @@ import type { WaterBankType, WaterEdgeType, WaterRecord, WaterStretch } from '..
 
 export type WaterRim = 'grass' | 'wall' | 'lined' | 'sand' | 'natural'
 
-export interface WaterEdgeProfile {
+interface WaterEdgeProfile {
   rim: WaterRim
   bank: WaterBankType
   rock: 0 | 1
@@ -39,7 +39,7 @@ const rims = new Map<WaterEdgeType, Pick<WaterEdgeProfile, 'rim' | 'rock' | 'ree
   ['turf', { rim: 'natural', rock: 0, reed: 0 }],
 ])
 
-export function edgeProfileOf({
+function edgeProfileOf({
   edgeType,
   bankType,
   wallMaterial,

@@ -127,7 +127,7 @@ function waterwayLine(
 }
 
 /** A width in metres per node, missing where the text has an empty entry. */
-export function parseWidthsTag(text: string | undefined): (number | undefined)[] | undefined {
+function parseWidthsTag(text: string | undefined): (number | undefined)[] | undefined {
   if (!text) return undefined
   const widths = text.split(';').map(entry => (entry.trim() ? Number(entry) : undefined))
   const isValid = widths.every(width => width === undefined || (width > 0 && width < Infinity))

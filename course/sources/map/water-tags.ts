@@ -21,7 +21,7 @@ export const waterTagKeys = {
   stretches: 'teskgolf:edges',
 } as const
 
-export const penaltyAreaTypes = ['yellow', 'red'] as const satisfies PenaltyAreaType[]
+const penaltyAreaTypes = ['yellow', 'red'] as const satisfies PenaltyAreaType[]
 
 export const penaltyAreaLabels: Record<PenaltyAreaType, string> = {
   yellow: 'Yellow penalty area',
@@ -59,7 +59,7 @@ export const waterEdgeHelp: Record<WaterEdgeType, string> = {
   turf: 'Turf mown right down to the water',
 }
 
-export const waterBankTypes = [
+const waterBankTypes = [
   'mown',
   'fescue',
   'wooded',
@@ -67,7 +67,7 @@ export const waterBankTypes = [
   'mixed',
 ] as const satisfies WaterBankType[]
 
-export const waterKinds = ['lake', 'pond', 'river', 'stream', 'sea'] as const satisfies WaterKind[]
+const waterKinds = ['lake', 'pond', 'river', 'stream', 'sea'] as const satisfies WaterKind[]
 
 export const waterKindLabels: Record<WaterKind, string> = {
   lake: 'Lake',
@@ -84,15 +84,15 @@ const isOneOf =
 
 export const isPenaltyAreaType = isOneOf<PenaltyAreaType>(penaltyAreaTypes)
 export const isWaterEdgeType = isOneOf<WaterEdgeType>(waterEdgeTypes)
-export const isWaterBankType = isOneOf<WaterBankType>(waterBankTypes)
+const isWaterBankType = isOneOf<WaterBankType>(waterBankTypes)
 export const isWaterKind = isOneOf<WaterKind>(waterKinds)
 
 /** Water rings go under "water", hazard shapes under "hazard". */
-export function waterKey(prefix: 'water' | 'hazard', id: string): string {
+function waterKey(prefix: 'water' | 'hazard', id: string): string {
   return `${prefix}:${id}`
 }
 
-export function defaultPenaltyType(tags: OsmTags): PenaltyAreaType {
+function defaultPenaltyType(tags: OsmTags): PenaltyAreaType {
   return tags.penalty_area === 'yellow' ? 'yellow' : 'red'
 }
 
@@ -122,7 +122,7 @@ export function withoutWaterTags(tags: OsmTags): OsmTags {
 
 export type WaterGeometry = 'line' | 'area'
 
-export function waterKindFromTags(tags: OsmTags, geometry: WaterGeometry): WaterKind {
+function waterKindFromTags(tags: OsmTags, geometry: WaterGeometry): WaterKind {
   const { water, waterway } = tags
   if (geometry === 'line') return waterway === 'river' ? 'river' : 'stream'
   if (water === 'ocean') return 'sea'

@@ -11,7 +11,7 @@ import type { CanvasDatum } from './canvas-datum'
 type LiveRowTable = { table: string; geometry: 'ring' | 'line' | 'hole' | 'point' }
 
 /** The server tables that the map's own entries go back to when they are edited. */
-export const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSlot, LiveRowTable>([
+const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSlot, LiveRowTable>([
   ['osmCtx.houseRings', { table: 'buildings', geometry: 'ring' }],
   ['osmCtx.roadLines', { table: 'roads', geometry: 'line' }],
   ['osmCtx.waterRings', { table: 'water', geometry: 'ring' }],
@@ -24,21 +24,21 @@ export const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSl
   ['osmCtx.bridges', { table: 'roads', geometry: 'line' }],
 ])
 
-export const landcoverSlot = 'osmCtx.landcoverRings'
+const landcoverSlot = 'osmCtx.landcoverRings'
 export const parkingSlot = 'parkingTiers'
 export const landmarksSlot = 'osmCtx.landmarks'
-export const pinsSlot = 'osmGolf.pins'
-export const forestSlots: ReadonlySet<string> = new Set<SourceSlot>([
+const pinsSlot = 'osmGolf.pins'
+const forestSlots: ReadonlySet<string> = new Set<SourceSlot>([
   'osmCtx.osmForestRings',
   'osmForestRingsWithDensity',
 ])
-export const treePointSlots: ReadonlySet<string> = new Set<SourceSlot>([
+const treePointSlots: ReadonlySet<string> = new Set<SourceSlot>([
   'osmCtx.osmTreePoints',
   'canopyTreePoints',
 ])
 
 /** The point of an entry that stands at one place. */
-export function slotPointOf(slot: string, value: unknown): Point | null {
+function slotPointOf(slot: string, value: unknown): Point | null {
   const point = slot === pinsSlot ? value : isPlainObject(value) ? value.point : null
   return isPair(point) && point.every(Number.isFinite) ? point : null
 }

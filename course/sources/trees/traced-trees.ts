@@ -75,7 +75,7 @@ function treesOfForests(sources: TreeSources, unproject: Unprojector): PlacedTre
 const pavedLandcover = new Set(['concrete', 'asphalt', 'gravel'])
 const defaultRoadWidthM = 7
 
-export function obstaclesOfSources({ osmCtx, osmGolf }: TreeSources): IndexedPlantingObstacles {
+function obstaclesOfSources({ osmCtx, osmGolf }: TreeSources): IndexedPlantingObstacles {
   const golfRings = osmGolf
     ? [osmGolf.tees, osmGolf.greens, osmGolf.fringes, osmGolf.fairways, osmGolf.bunkers].flat()
     : []
@@ -92,7 +92,7 @@ export function obstaclesOfSources({ osmCtx, osmGolf }: TreeSources): IndexedPla
   })
 }
 
-export function forestRingTrees(
+function forestRingTrees(
   { points, tags, treeSpacingCm, treeType }: ForestRing,
   obstacles: IndexedPlantingObstacles,
   unproject: Unprojector,
@@ -120,7 +120,7 @@ function leadingSize(text: OsmTags[string] | undefined): number | null {
 }
 
 /** The species that a tree area's own choice gives; a family leaves it to the course's mix. */
-export function ringSpeciesAt(treeType: string | null | undefined, [x, y]: Point): string | null {
+function ringSpeciesAt(treeType: string | null | undefined, [x, y]: Point): string | null {
   const choice = treeType?.trim()
   if (!choice || choice.startsWith('family:')) return null
   const species = chooseSpecies({ seed: lonLatSeed(x, y), choice }, [])

@@ -26,14 +26,14 @@ interface MeasuredTree extends LocatedTree {
 
 export type CrownCandidate = MeasuredTree & { source?: TreeSource }
 
-export function localMetres({ lon, lat }: LocatedTree, lat0: number) {
+function localMetres({ lon, lat }: LocatedTree, lat0: number) {
   return { x: lon * metresPerLonDegree(lat0), y: lat * 110574 }
 }
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /** One survey says too little of a forest type. */
-export function usableForestCrownTable(forest: string): PooledCrownTable | null {
+function usableForestCrownTable(forest: string): PooledCrownTable | null {
   const table = pooledCrownTable(forest)
   return table && table.courses >= 2 ? table : null
 }
@@ -93,7 +93,7 @@ export function lidarSuppressRadius(heightM: number | null, forest: ForestType |
 }
 
 /** Pairs crowns with trees, closest pairs first; gives the crown's index by the tree's. */
-export function matchCrownsToTrees(
+function matchCrownsToTrees(
   trees: readonly { x: number; y: number }[],
   crowns: readonly { x: number; y: number; crownM: number }[],
 ): Map<number, number> {

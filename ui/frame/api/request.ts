@@ -36,7 +36,7 @@ export class ApiError extends Error {
 
 const isTunnelBase = isTunnelAddress(buildConfig.apiBaseUrl)
 
-export function apiHeaders(token?: string, publishId?: string): Record<string, string> {
+function apiHeaders(token?: string, publishId?: string): Record<string, string> {
   return {
     'Content-Type': 'application/json',
     ...(isTunnelBase && tunnelHeaders),

@@ -40,7 +40,7 @@ export function captureConsole(): ClientLogLine[] {
   return lines
 }
 
-export function describeLogValue(value: unknown): string {
+function describeLogValue(value: unknown): string {
   if (value instanceof Error) return value.stack || `${value.name}: ${value.message}`
   if (typeof value === 'string') return value
   // Logging must never fail: neither a circular object nor one without toString may throw.

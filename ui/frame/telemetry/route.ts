@@ -13,7 +13,7 @@ export function normaliseRoute(path: string): string {
 }
 
 /** The desktop window may keep its address in the hash; the web app never does. */
-export function currentRoutePath(isDesktop: boolean): string {
+function currentRoutePath(isDesktop: boolean): string {
   const { hash, pathname } = window.location
   return isDesktop && hash.startsWith('#/') ? hash.slice(1) : pathname
 }
