@@ -6,14 +6,10 @@ export function getBridge(): Bridge | null {
   return bridge?.isDesktop ? bridge : null
 }
 
-function isDesktopApp(): boolean {
-  return getBridge() !== null
-}
-
 export function isWindowsDesktop(): boolean {
   return getBridge()?.platform === 'win32'
 }
 
 export function canBuildTerrainLocally(): boolean {
-  return isDesktopApp()
+  return getBridge() !== null
 }

@@ -1,10 +1,9 @@
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
 import { authApi } from '../api/auth'
 import styles from './sign-in.module.css'
+import { EmailField } from './sign-in-fields'
 import { SignInFrame } from './sign-in-frame'
 import { useSignInState } from './sign-in-state'
 
@@ -59,17 +58,7 @@ export default function ForgotPasswordPage() {
       text="Enter your email and we'll send you a link to reset your password."
     >
       <form className={styles.form} onSubmit={sendLink}>
-        <Field label="Email">
-          <FormInput
-            type="email"
-            name="email"
-            autoComplete="username"
-            autoFocus
-            required
-            value={email}
-            onChange={event => setEmail(event.target.value)}
-          />
-        </Field>
+        <EmailField autoFocus value={email} onChange={setEmail} />
         {failure !== null && (
           <p role="alert" className={styles.failure}>
             {failure}

@@ -5,9 +5,11 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { Notice } from '../../kit/notice'
 import { authApi } from '../api/auth'
+import { failureText } from '../failure-text'
 import { showToast } from '../toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
+import { EmailField, PasswordField } from './sign-in-fields'
 import { SignInFrame } from './sign-in-frame'
 import { useSignInState } from './sign-in-state'
 
@@ -26,7 +28,7 @@ export default function RegisterPage() {
       const reply = await authApi.register({ displayName, email, password })
       setResult({ needsConfirmation: reply.emailVerification?.required === true })
     } catch (error) {
-      showToast((error instanceof Error && error.message) || 'Registration failed')
+      showToast(failureText(error, 'Registration failed'))
     }
     setBusy(false)
   }
@@ -62,26 +64,8 @@ export default function RegisterPage() {
                 onChange={event => setDisplayName(event.target.value)}
               />
             </Field>
-            <Field label="Email">
-              <FormInput
-                type="email"
-                name="email"
-                autoComplete="username"
-                required
-                value={email}
-                onChange={event => setEmail(event.target.value)}
-              />
-            </Field>
-            <Field label="Password">
-              <FormInput
-                type="password"
-                name="password"
-                autoComplete="new-password"
-                required
-                value={password}
-                onChange={event => setPassword(event.target.value)}
-              />
-            </Field>
+            <EmailField value={email} onChange={setEmail} />
+            <PasswordField autoComplete="new-password" value={password} onChange={setPassword} />
             <Button type="submit" variant="primary" size="lg" disabled={isBusy}>
               {isBusy ? 'Creating…' : 'Create account'}
             </Button>

@@ -1,12 +1,11 @@
 import { type FormEvent, useState } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
 import { Button } from '../../kit/button'
-import { Field } from '../../kit/field'
-import { FormInput } from '../../kit/form-input'
 import { useAuth } from '../auth-provider'
 import { showToast } from '../toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
+import { EmailField, PasswordField } from './sign-in-fields'
 import { SignInFrame } from './sign-in-frame'
 import { useReturnPlace, useSignInState } from './sign-in-state'
 
@@ -55,27 +54,8 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
       }
     >
       <form className={styles.form} onSubmit={signIn}>
-        <Field label="Email">
-          <FormInput
-            type="email"
-            name="email"
-            autoComplete="username"
-            autoFocus
-            required
-            value={email}
-            onChange={event => setEmail(event.target.value)}
-          />
-        </Field>
-        <Field label="Password">
-          <FormInput
-            type="password"
-            name="password"
-            autoComplete="current-password"
-            required
-            value={password}
-            onChange={event => setPassword(event.target.value)}
-          />
-        </Field>
+        <EmailField autoFocus value={email} onChange={setEmail} />
+        <PasswordField autoComplete="current-password" value={password} onChange={setPassword} />
         <Link
           to="/forgot-password"
           state={{ from: signInState.from, email, back: pathname }}
