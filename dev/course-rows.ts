@@ -8,6 +8,7 @@ import type { Point, Ring } from '../course/geometry/point'
 import type { Polygon } from '../course/geometry/polygon-operations'
 import type { GolfShape } from '../course/sources/golf/golf-shape'
 import { readGolfElements } from '../course/sources/golf/read-golf-elements'
+import { unknownTree } from '../course/sources/map/osm-tree'
 import type {
   CourseRows,
   ParkingTierRow,
@@ -139,21 +140,13 @@ function treeTiles(map: MapDrawing, dice: Dice, woods: Polygon[]): TreeTileText[
     const [lon, lat] = map.lonLat(place)
     const heightM = dice.between(4, 24)
     const { tile, packed } = packTree({
+      ...unknownTree,
       lon,
       lat,
       heightM,
       crownM: heightM * dice.between(0.3, 0.6),
-      group: null,
       leafType: dice.pick(['broadleaved', 'needleleaved', null]),
-      leafCycle: null,
-      taxon: null,
-      species: null,
       source: 'lidar',
-      edited: false,
-      removed: false,
-      sizeFromCanopy: false,
-      broadleafForm: false,
-      osm: null,
     })
     const key = treeTileKey(tile)
     const found = tiles.get(key)

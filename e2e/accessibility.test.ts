@@ -1,9 +1,7 @@
-import { fileURLToPath } from 'node:url'
 import axe from 'axe-core'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startStandIn } from '../dev/stand-in/start'
-import { newHome, startLauncher } from './launcher'
+import { startDevelopmentLauncher } from './development-launcher'
 
 /** What would keep somebody from using what is on screen. */
 async function barriers(page: Page): Promise<string[]> {
@@ -18,19 +16,7 @@ async function barriers(page: Page): Promise<string[]> {
 
 test('no page or dialog keeps anyone out', async () => {
   // The page of all controls exists only in development.
-  const { createServer } = await import('vite')
-  const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
-  const pages = await createServer({ configFile, logLevel: 'error', server: { port: 0 } })
-  await pages.listen()
-  const server = await startStandIn({ port: 0 })
-  const { page, close } = await startLauncher({
-    home: await newHome(),
-    environment: {
-      TESKGOLF_API_URL: server.address,
-      GAME_FEED_URL: `${server.address}/feed`,
-      TESKGOLF_DEV_SERVER: pages.resolvedUrls!.local[0]!,
-    },
-  })
+  const { page } = await startDevelopmentLauncher()
   const found: Record<string, string[]> = {}
   const check = async (name: string) => {
     const here = await barriers(page)
@@ -41,62 +27,56 @@ test('no page or dialog keeps anyone out', async () => {
     await page.goto(`http://launcher.localhost${path}`)
     await page.getByRole('heading', { name: heading, level: 1 }).waitFor()
   }
-  try {
-    await page.getByRole('heading', { name: 'Sign in' }).waitFor()
-    await check('sign-in')
-    await page.getByLabel('Email').fill('new@tesk.test')
-    await page.getByLabel('Password').fill('teskgolf')
-    await press('Sign in')
-    await page.getByText('Resend confirmation email').waitFor()
-    await check('an unconfirmed address')
+  await page.getByRole('heading', { name: 'Sign in' }).waitFor()
+  await check('sign-in')
+  await page.getByLabel('Email').fill('new@tesk.test')
+  await page.getByLabel('Password').fill('teskgolf')
+  await press('Sign in')
+  await page.getByText('Resend confirmation email').waitFor()
+  await check('an unconfirmed address')
 
-    await open('/forgot-password', 'Forgot password')
-    await check('forgot password')
-    await page.getByLabel('Email').fill('player@tesk.test')
-    await press('Send reset link')
-    await page.getByText('Check your inbox').waitFor()
-    await check('reset link sent')
+  await open('/forgot-password', 'Forgot password')
+  await check('forgot password')
+  await page.getByLabel('Email').fill('player@tesk.test')
+  await press('Send reset link')
+  await page.getByText('Check your inbox').waitFor()
+  await check('reset link sent')
 
-    await open('/register', 'Create your account')
-    await check('register')
-    await page.getByLabel('Display name').fill('Jo')
-    await page.getByLabel('Email').fill('jo@tesk.test')
-    await page.getByLabel('Password').fill('long enough')
-    await press('Create account')
-    await page.getByText('Account created.').waitFor()
-    await check('registered')
+  await open('/register', 'Create your account')
+  await check('register')
+  await page.getByLabel('Display name').fill('Jo')
+  await page.getByLabel('Email').fill('jo@tesk.test')
+  await page.getByLabel('Password').fill('long enough')
+  await press('Create account')
+  await page.getByText('Account created.').waitFor()
+  await check('registered')
 
-    await open('/login', 'Sign in')
-    await page.getByLabel('Email').fill('player@tesk.test')
-    await page.getByLabel('Password').fill('wrong')
-    await press('Sign in')
-    await page.getByText('Wrong email or password').waitFor()
-    await check('a failure')
-    await page.getByLabel('Password').fill('teskgolf')
-    await press('Sign in')
-    await page.getByRole('button', { name: 'Pia Player' }).click()
-    await page.getByRole('menuitem', { name: 'Add account' }).waitFor()
-    await check('account menu')
-    await page.keyboard.press('Escape')
+  await open('/login', 'Sign in')
+  await page.getByLabel('Email').fill('player@tesk.test')
+  await page.getByLabel('Password').fill('wrong')
+  await press('Sign in')
+  await page.getByText('Wrong email or password').waitFor()
+  await check('a failure')
+  await page.getByLabel('Password').fill('teskgolf')
+  await press('Sign in')
+  await page.getByRole('button', { name: 'Pia Player' }).click()
+  await page.getByRole('menuitem', { name: 'Add account' }).waitFor()
+  await check('account menu')
+  await page.keyboard.press('Escape')
 
-    await press('Release notes')
-    await page.getByRole('dialog').getByText('Morning fog').waitFor()
-    await check('release notes')
+  await press('Release notes')
+  await page.getByRole('dialog').getByText('Morning fog').waitFor()
+  await check('release notes')
 
-    await open('/accounts/add', 'Add an account')
-    await check('add an account')
-    await open('/app/settings', 'Settings')
-    await check('settings')
+  await open('/accounts/add', 'Add an account')
+  await check('add an account')
+  await open('/app/settings', 'Settings')
+  await check('settings')
 
-    await open('/kit', 'Controls')
-    await check('controls')
-    await press('Open a dialog')
-    await page.getByRole('dialog').waitFor()
-    await check('a dialog')
-    expect(found).toEqual({})
-  } finally {
-    await close()
-    await server.close()
-    await pages.close()
-  }
+  await open('/kit', 'Controls')
+  await check('controls')
+  await press('Open a dialog')
+  await page.getByRole('dialog').waitFor()
+  await check('a dialog')
+  expect(found).toEqual({})
 })

@@ -5,7 +5,8 @@ import { decodePreparedSources } from '../document/decode-sources'
 import { ringOsmRef } from '../document/shape-provenance'
 import type { GolfShape } from '../golf/golf-shape'
 import type { OsmElement } from '../map/osm-element'
-import { type PlacedTree, packTree } from '../trees/placed-tree'
+import { unknownTree } from '../map/osm-tree'
+import { packTree } from '../trees/placed-tree'
 import { encodeTreeTile } from '../trees/tree-tile-codec'
 import { rowSourceProvider } from './row-source-provider'
 import { sourcesFromRows } from './sources-from-rows'
@@ -134,27 +135,16 @@ test("the player's boundary goes before the map's, and one around no hole is not
   })
 })
 
-const tree: PlacedTree = {
-  lon: 0,
-  lat: 0,
-  heightM: 9,
-  crownM: 4,
-  group: null,
-  leafType: null,
-  leafCycle: null,
-  taxon: null,
-  species: null,
-  source: 'lidar',
-  edited: false,
-  removed: false,
-  sizeFromCanopy: false,
-  broadleafForm: false,
-  osm: null,
-}
-
 test('trees are cropped to the outer canvas, and a parking tier ends before its first point', async () => {
   const tileOf = ([lon, lat]: Point) => {
-    const { tile, packed } = packTree({ ...tree, lon, lat })
+    const { tile, packed } = packTree({
+      ...unknownTree,
+      lon,
+      lat,
+      heightM: 9,
+      crownM: 4,
+      source: 'lidar',
+    })
     const trees = Buffer.from(encodeTreeTile([packed]).bytes).toString('base64')
     return { tileY: tile.y, tileX: tile.x, trees, osmIds: [], taxa: [] }
   }

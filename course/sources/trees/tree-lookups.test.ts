@@ -4,6 +4,7 @@ import { unknownTree } from '../map/osm-tree'
 import { type PlacedTree, packTree, treeFlags } from './placed-tree'
 import { writeTreeBundle } from './tree-bundle'
 import { nearestTreeId, stampMixSpecies, treeSpeciesForId } from './tree-lookups'
+import { testRecord } from './tree-record.fixture'
 import type { TreeRecord } from './tree-tile-codec'
 import { treeId, treeTileBounds, treeTilePosition } from './tree-tile-grid'
 import { treesOfRow, withTrees, withTreeTileAffines } from './tree-tile-row'
@@ -14,19 +15,8 @@ const rowOf = (trees: TreeRecord[], tile = home) =>
     [withTrees({ tileY: tile.y, tileX: tile.x, trees: new Uint8Array(), osmIds: [] }, trees)],
     (lon, lat) => [lon, lat],
   )[0]!
-const record = (xq: number, changes: Partial<TreeRecord> = {}): TreeRecord => ({
-  xq,
-  yq: 5,
-  heightDm: 0,
-  crownDm: 0,
-  group: 0,
-  leaf: 0,
-  cycle: 0,
-  source: 4,
-  species: 0,
-  flags: 0,
-  ...changes,
-})
+const record = (xq: number, changes: Partial<TreeRecord> = {}) =>
+  testRecord({ xq, yq: 5, ...changes })
 
 const oak = speciesNumberOf('Tree_Red_Oak')
 const yucca = speciesNumberOf('Tree_Yucca')

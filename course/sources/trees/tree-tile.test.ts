@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { type PlacedTree, packTree, toDecimetres, treeFlags, unpackTree } from './placed-tree'
+import { testRecord as record } from './tree-record.fixture'
 import { decodeTreeTile, encodeTreeTile, type TreeRecord } from './tree-tile-codec'
 import { treeLonLat, treeTileBounds, treeTileColumns, treeTilePosition } from './tree-tile-grid'
 import {
@@ -10,20 +11,6 @@ import {
   withTrees,
   withTreeTileAffines,
 } from './tree-tile-row'
-
-const record = (changes: Partial<TreeRecord> = {}): TreeRecord => ({
-  xq: 0,
-  yq: 0,
-  heightDm: 0,
-  crownDm: 0,
-  group: 0,
-  leaf: 0,
-  cycle: 0,
-  source: 4,
-  species: 0,
-  flags: 0,
-  ...changes,
-})
 
 const upTo = (max: number) => fc.integer({ min: 0, max })
 const anyRecord = fc
