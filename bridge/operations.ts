@@ -263,6 +263,3 @@ export type Bridge = {
 
 export const requestNames = Object.keys(requests) as RequestName[]
 export const eventNames = Object.keys(events) as EventName[]
-
-/** The channel a request or an event travels on. */
-export const channelOf = (name: RequestName | EventName): `qz:${string}` => `qz:${name}`

@@ -73,8 +73,8 @@ export async function startHost(start: HostStart): Promise<boolean> {
       for (const window of shell.windows()) window.send(event, payload)
     },
   }
-  shell.registerScheme({ name: 'swing-clip', crossOrigin: false })
-  shell.registerScheme({ name: 'pack-tile', crossOrigin: true })
+  shell.registerScheme('swing-clip')
+  shell.registerScheme('pack-tile')
 
   const links = createCourseLinks(link => host.sendToEveryWindow('openLink', link))
   // Agents' builds would take the links away from the launcher that people use.

@@ -33,14 +33,9 @@ function installFromDebian(packages) {
   return status === 0
 }
 
-const linuxBrowsers = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'microsoft-edge-stable',
-]
+const linuxBrowsers = JSON.parse(
+  readFileSync(join(root, 'host/shell/chromium/linux-browsers.json'), 'utf8'),
+)
 
 /** The window needs an installed browser; on Windows and macOS the program finds it itself. */
 export function installBrowser() {

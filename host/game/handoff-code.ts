@@ -1,6 +1,6 @@
 import { isTunnelAddress, tunnelHeaders } from '../../bridge/tunnel'
+import { apiAddress } from '../network/api-address'
 
-const developmentServer = 'http://localhost:4000'
 const patienceMs = 5000
 
 /** A one-time code by which the game signs an account in; null when the server gives none. */
@@ -8,7 +8,7 @@ export async function requestGameHandoffCode(
   accessToken: string,
   apiBaseUrl: string,
 ): Promise<string | null> {
-  const base = apiBaseUrl || developmentServer
+  const base = apiAddress(apiBaseUrl)
   try {
     const answer = await fetch(`${base}/api/auth/game-handoff`, {
       method: 'POST',

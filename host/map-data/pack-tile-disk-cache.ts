@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
-import { readdir, readFile, rm, stat, utimes } from 'node:fs/promises'
+import { readdir, readFile, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomically } from '../files/atomic-write'
+import { sweepOldFiles } from '../files/sweep-old-files'
 import type { TileReader } from './pack-range-reader'
 
 /** Keeps tiles in files named by their content, so that each is fetched once. */
@@ -34,25 +35,10 @@ export function createPackTileDiskCache(read: TileReader, folder: string): TileR
 export const packTileMaxAge = 60 * 24 * 3_600_000
 
 /** Removes the tiles neither written nor read for the maximum age. */
-export async function sweepPackTileCache(
-  folder: string,
-  maxAge = packTileMaxAge,
-  now = Date.now(),
-): Promise<number> {
+export async function sweepPackTileCache(folder: string): Promise<number> {
   let removed = 0
   for (const name of await readdir(folder).catch(() => [])) {
-    const subfolder = join(folder, name)
-    for (const file of await readdir(subfolder).catch(() => [])) {
-      const path = join(subfolder, file)
-      try {
-        const found = await stat(path)
-        if (!found.isFile() || now - found.mtimeMs < maxAge) continue
-        await rm(path)
-        removed++
-      } catch {
-        // Another sweep, or a reader, has it: it can wait for the next start.
-      }
-    }
+    removed += await sweepOldFiles(join(folder, name), packTileMaxAge)
   }
   return removed
 }

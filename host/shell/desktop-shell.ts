@@ -10,7 +10,7 @@ export interface DesktopShell {
   takeInstanceLock(argv: string[]): Promise<boolean>
 
   /** Declares an own URL scheme; before `start`. */
-  registerScheme(scheme: OwnScheme): void
+  registerScheme(name: string): void
   /** Answers requests of a declared scheme. */
   handleScheme(name: string, handler: (request: Request) => Promise<Response>): void
   /** Makes this program the system's handler of links of the scheme. */
@@ -46,12 +46,6 @@ export interface DesktopShell {
   on<K extends keyof ShellEvents>(event: K, listener: (...args: ShellEvents[K]) => void): void
   /** Runs the quit listeners, closes the windows and lets the process end. */
   quit(): Promise<void>
-}
-
-export interface OwnScheme {
-  name: string
-  /** Whether pages of other origins may fetch it. */
-  crossOrigin: boolean
 }
 
 export type RequestHeaderHook = {

@@ -7,10 +7,11 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createWriteStream, renameSync, writeFileSync } from 'node:fs'
-import { access, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
+import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
@@ -191,12 +192,6 @@ export async function startCurrentVersion(
 }
 
 const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  )
 
 /** With the system's own tar, which every supported system has. */
 function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {

@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isTunnelAddress, tunnelHeaders } from '../../bridge/tunnel'
 import type { HandlerTable, HandlerWrap } from '../handlers'
+import { apiAddress } from '../network/api-address'
 import type { DeviceInfo } from './device-info'
 import { readInstallId } from './install-id'
 import { wrapTimedOperations } from './timed-operations'
@@ -62,7 +63,7 @@ export interface Telemetry {
 export function startTelemetry(options: TelemetryOptions): Telemetry {
   const outboxFile = join(options.userDataFolder, 'telemetry-outbox.json')
   const stateFile = join(options.userDataFolder, 'telemetry-state.json')
-  const apiBase = options.apiBaseUrl || 'http://localhost:4000'
+  const apiBase = apiAddress(options.apiBaseUrl)
   const installId = options.installId ?? readInstallId()
   const sessionId = randomUUID()
 

@@ -1,7 +1,8 @@
-import { access, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { exists } from '../files/exists'
 
 /** Removes a folder that another program may still hold open for a moment; never fails. */
 export async function removeTempDir(path: string): Promise<void> {
@@ -10,11 +11,7 @@ export async function removeTempDir(path: string): Promise<void> {
       await rm(path, { recursive: true, force: true, maxRetries: 3, retryDelay: 200 })
       return
     } catch {
-      const left = await access(path).then(
-        () => true,
-        () => false,
-      )
-      if (!left) return
+      if (!(await exists(path))) return
       if (attempt < 5) await wait(500)
     }
   }

@@ -1,11 +1,12 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { exportsDir } from '../state/folders'
 import { courseMapPath, isCoursePlugin } from './course-plugin-name'
 import { findPlugin, listPluginVersions, pluginsFolder, removeCourseFiles } from './course-plugins'
-import { engineRequirementMessage, exists, openInEditor, projectFileName } from './editor'
+import { engineRequirementMessage, openInEditor, projectFileName } from './editor'
 import { detectConfiguredEngine } from './engine-detection'
 import { listExportZips } from './export-zips'
 

@@ -2,8 +2,8 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CoursePluginVersion, RemovedCourseFiles } from '../../bridge/types/ue5'
+import { exists } from '../files/exists'
 import { isCoursePlugin, versionNumberOf } from './course-plugin-name'
-import { exists } from './editor'
 import { listExportZips } from './export-zips'
 
 export const pluginsFolder = (projectFolder: string) => join(projectFolder, 'Plugins')

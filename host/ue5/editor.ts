@@ -1,19 +1,13 @@
-import { access } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { EditorLaunchResult, EngineDetection } from '../../bridge/types/ue5'
 import { errorMessage } from '../error-message'
+import { exists } from '../files/exists'
 import { startDetached } from '../shell/system/start-detached'
 
 const requiredEngine = '5.8.2'
 const downloadPage = 'https://www.unrealengine.com/download'
 
 export const projectFileName = 'Plotwright.uproject'
-
-export const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  )
 
 /** What to tell somebody who has no suitable engine. */
 export function engineRequirementMessage({ version, patchVersion }: EngineDetection): string {

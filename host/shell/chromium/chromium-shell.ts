@@ -7,7 +7,6 @@ import type { Readable, Writable } from 'node:stream'
 import type {
   DesktopShell,
   GpuInfo,
-  OwnScheme,
   RequestHeaderHook,
   ResponseHeaderHook,
   ShellEvents,
@@ -27,7 +26,8 @@ import { findBrowser } from './find-browser'
 import { createOutsideAnswers } from './outside-answers'
 import { type PageServer, pageOrigin, startPageServer } from './page-server'
 
-const darkPage = 'data:text/html,<title>Tesk Golf</title><body style="background:%230d1210">'
+const darkPage = (title: string) =>
+  `data:text/html,<title>${title}</title><body style="background:%230d1210">`
 
 function dataRoot(): string {
   const { APPDATA, XDG_CONFIG_HOME } = process.env
@@ -100,8 +100,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     return this.#lock !== undefined
   }
 
-  registerScheme(scheme: OwnScheme): void {
-    this.#schemes.set(scheme.name, async () => new Response(null, { status: 404 }))
+  registerScheme(name: string): void {
+    this.#schemes.set(name, async () => new Response(null, { status: 404 }))
   }
 
   handleScheme(name: string, handler: (request: Request) => Promise<Response>): void {
@@ -205,7 +205,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const args = [
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
-      `--app=${darkPage}`,
+      `--app=${darkPage(options.title)}`,
       `--window-size=${options.width},${options.height}`,
       `--class=${this.#name}`,
       '--no-first-run',

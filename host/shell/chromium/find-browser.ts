@@ -1,14 +1,6 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
-
-const names = [
-  'chromium',
-  'chromium-browser',
-  'google-chrome',
-  'google-chrome-stable',
-  'microsoft-edge',
-  'microsoft-edge-stable',
-]
+import linuxBrowsers from './linux-browsers.json'
 
 function fixedPlaces(environment: Record<string, string | undefined>): string[] {
   if (process.platform === 'darwin') {
@@ -38,7 +30,7 @@ export function findBrowser(environment = process.env): string {
   const onPath = (environment.PATH ?? '')
     .split(delimiter)
     .filter(Boolean)
-    .flatMap(folder => names.map(name => join(folder, name)))
+    .flatMap(folder => linuxBrowsers.map(name => join(folder, name)))
   const places = environment.TESKGOLF_BROWSER
     ? [environment.TESKGOLF_BROWSER]
     : [...fixedPlaces(environment), ...(process.platform === 'linux' ? onPath : [])]
