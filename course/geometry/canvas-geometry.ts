@@ -1,13 +1,26 @@
 /** Measures and tests of rings, lines and boxes on the course canvas. */
 
-import type { AxisBox } from '../sources/map/map-context'
-import type { Line, Point, Ring } from './point'
+import type { AxisBox, Line, Point, Ring } from './point'
 import { pointInRing } from './point-in-ring'
 
 /** The outer canvas, grown by a margin on every side. */
 export function canvasBox(canvasSize: number, outerCanvasSize: number, margin = 0): AxisBox {
   const reach = Math.max(0, (outerCanvasSize - canvasSize) / 2) + margin
   return { minX: -reach, minY: -reach, maxX: canvasSize + reach, maxY: canvasSize + reach }
+}
+
+/** The inner canvas, which the course itself lies on. */
+export function innerCanvasBox(canvasSize: number): AxisBox {
+  return { minX: 0, minY: 0, maxX: canvasSize, maxY: canvasSize }
+}
+
+export function isInBox([x, y]: Readonly<Point>, { minX, minY, maxX, maxY }: AxisBox): boolean {
+  return x >= minX && x <= maxX && y >= minY && y <= maxY
+}
+
+/** Whether the boxes have at least a point in common. */
+export function boxesMeet(a: AxisBox, b: AxisBox): boolean {
+  return a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY
 }
 
 export function clampToBox([x, y]: Readonly<Point>, box: AxisBox): Point {

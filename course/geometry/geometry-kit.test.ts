@@ -1,5 +1,6 @@
 import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
+import { simplifyRingsSharingEdges } from '../layout/ground/simplify-rings-sharing-edges'
 import {
   isSharedEdge,
   isSharedPoint,
@@ -13,7 +14,6 @@ import { isSliver } from './is-sliver'
 import type { Point, Ring } from './point'
 import { poleOfInaccessibility } from './pole-of-inaccessibility'
 import { ringsOverlap } from './ring-overlap'
-import { simplifyRingsSharingEdges } from './simplify-rings-sharing-edges'
 
 const rectangle = (x: number, y: number, width: number, height = width): Ring => [
   [x, y],

@@ -1,9 +1,8 @@
 /** Rings with holes, turned into rings without: most shapes of a course are one ring each. */
 
-import type { AxisBox } from '../sources/map/map-context'
 import { boxRing, closeRing, openRing, ringBounds } from './canvas-geometry'
 import { cleanRing } from './clean-ring'
-import type { Point, Ring } from './point'
+import type { AxisBox, Point, Ring } from './point'
 import { pointInRing } from './point-in-ring'
 import { intersectPolygons, type Polygon, unionPolygons } from './polygon-operations'
 import { ringArea } from './ring-area'

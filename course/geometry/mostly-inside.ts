@@ -1,6 +1,5 @@
-import type { AxisBox } from '../sources/map/map-context'
-import { ringBounds } from './canvas-geometry'
-import type { Point, Ring } from './point'
+import { boxesMeet, ringBounds } from './canvas-geometry'
+import type { AxisBox, Point, Ring } from './point'
 import { pointInRing } from './point-in-ring'
 
 /** Tells whether at least half of a shape's points lie inside one of the rings. */
@@ -20,10 +19,7 @@ export class MostlyInside {
     const own = ringBounds(shape)
     return this.rings.some(
       ({ ring, box }) =>
-        box.minX <= own.maxX &&
-        box.maxX >= own.minX &&
-        box.minY <= own.maxY &&
-        box.maxY >= own.minY &&
+        boxesMeet(box, own) &&
         shape.filter(point => pointInRing(point, ring)).length >= shape.length / 2,
     )
   }

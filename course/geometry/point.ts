@@ -7,3 +7,5 @@ export type Line = Point[]
 
 /** Puts a longitude and latitude on the canvas. */
 export type Projector = (lon: number, lat: number) => Point
+
+export type AxisBox = { minX: number; minY: number; maxX: number; maxY: number }

@@ -1,4 +1,4 @@
-import { ringBounds } from './canvas-geometry'
+import { boxesMeet, ringBounds } from './canvas-geometry'
 import type { Point } from './point'
 import { pointInRing } from './point-in-ring'
 
@@ -18,10 +18,7 @@ export function segmentsCross(a1: Point, a2: Point, b1: Point, b2: Point): boole
 
 export function ringsOverlap(a: readonly Point[], b: readonly Point[]): boolean {
   if (a.length < 3 || b.length < 3) return false
-  const boxA = ringBounds(a)
-  const boxB = ringBounds(b)
-  if (boxA.maxX < boxB.minX || boxB.maxX < boxA.minX) return false
-  if (boxA.maxY < boxB.minY || boxB.maxY < boxA.minY) return false
+  if (!boxesMeet(ringBounds(a), ringBounds(b))) return false
   return (
     a.some(point => pointInRing(point, b)) ||
     b.some(point => pointInRing(point, a)) ||

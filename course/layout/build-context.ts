@@ -4,8 +4,7 @@
  * one after the other.
  */
 import type { GroundSettingsView } from '../catalogs/surfaces/ground-settings'
-import type { Ring } from '../geometry/point'
-import type { AxisBox } from '../sources/map/map-context'
+import type { AxisBox, Ring } from '../geometry/point'
 import { newLayerId, newSplineId } from './provisional-ids'
 import type { LayoutFeature, LayoutLayer } from './records'
 import type { SharedEdgeIndex } from './shared-edges'

@@ -1,5 +1,4 @@
-import type { Point } from '../geometry/point'
-import type { AxisBox } from '../sources/map/map-context'
+import type { AxisBox, Point } from '../geometry/point'
 import { pointKey, ringKeysOf, type SharedEdgeIndex } from './shared-edges'
 
 type GivenRing = readonly Point[]

@@ -5,13 +5,13 @@
 import { resolveBunkerProfile } from '../../catalogs/surfaces/bunker-profile'
 import { surfaceWord } from '../../catalogs/surfaces/surface-classes'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
-import { clippedRing, clippedRings } from '../../geometry/clipped-ring'
 import { MostlyInside } from '../../geometry/mostly-inside'
 import type { Line, Ring } from '../../geometry/point'
 import { markTracedRing, ringLookOf, ringOsmRef } from '../../sources/document/shape-provenance'
 import type { GolfIslands, LandcoverRing, OsmGolf } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { type CurveFit, fitOffsetBand, fitPolygonCurve, fitTeeCurve } from '../curve-fitting'
+import { clippedRing, clippedRings } from './clipped-ring'
 import { paintClassOfLayer, paintRank } from './paint-classes'
 
 const golfRingLists = [

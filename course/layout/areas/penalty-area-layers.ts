@@ -2,7 +2,6 @@
 
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import { pointInAnyRing, ringCentroid } from '../../geometry/canvas-geometry'
-import { clippedRing } from '../../geometry/clipped-ring'
 import type { Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { simplifyRing } from '../../geometry/simplify-line'
@@ -18,6 +17,7 @@ import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { type CurveFit, fitPolygonCurve } from '../curve-fitting'
 import { riverOutline, riverWaterOf } from '../lines/river-outline'
 import type { LayoutFeature, LayoutLayer } from '../records'
+import { clippedRing } from './clipped-ring'
 
 const hazardLook = {
   surface: 'hazard',

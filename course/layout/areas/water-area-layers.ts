@@ -1,11 +1,11 @@
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
-import { clippedRings } from '../../geometry/clipped-ring'
 import type { Ring } from '../../geometry/point'
-import { dropDuplicateRings } from '../../geometry/ring-key'
 import { markTracedRing, ringWaterKindOf } from '../../sources/document/shape-provenance'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { fitPolygonCurve } from '../curve-fitting'
 import type { LayoutLayer } from '../records'
+import { clippedRings } from './clipped-ring'
+import { dropDuplicateRings } from './ring-key'
 
 const waterAreas = {
   ocean: { prefix: 'OsmOcean', fallbackColor: '#0000c0' },

@@ -1,6 +1,6 @@
 /** Streams and the lakes, rivers and seas beside them. */
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
-import { ringBounds } from '../../geometry/canvas-geometry'
+import { boxesMeet, ringBounds } from '../../geometry/canvas-geometry'
 import type { Line, Ring } from '../../geometry/point'
 import {
   markRingPiece,
@@ -79,14 +79,6 @@ function ringsNear(rings: readonly Ring[]): (line: Line) => Ring[] {
     .map(ring => ({ ring, box: ringBounds(ring) }))
   return line => {
     const own = ringBounds(line)
-    return boxed
-      .filter(
-        ({ box }) =>
-          box.minX <= own.maxX &&
-          box.maxX >= own.minX &&
-          box.minY <= own.maxY &&
-          box.maxY >= own.minY,
-      )
-      .map(({ ring }) => ring)
+    return boxed.filter(({ box }) => boxesMeet(box, own)).map(({ ring }) => ring)
   }
 }

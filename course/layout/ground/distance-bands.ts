@@ -4,12 +4,12 @@ import { pointInAnyRing } from '../../geometry/canvas-geometry'
 import type { Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { ringArea } from '../../geometry/ring-area'
-import { cleanRings, distanceToRings } from '../../geometry/ring-buffers'
-import { simplifyRingsSharingEdges } from '../../geometry/simplify-rings-sharing-edges'
 import { outerContours } from './contours'
 import { ringNearAny } from './course-area'
 import { farDistance } from './distance-field'
 import { type RasterGrid, ringRasterGrid } from './raster-grid'
+import { cleanRings, distanceToRings } from './ring-buffers'
+import { simplifyRingsSharingEdges } from './simplify-rings-sharing-edges'
 
 export interface GroundBand {
   points: Ring

@@ -3,23 +3,22 @@
  * rough about its buildings, and the out-of-bounds lines.
  */
 import type { GroundSettingsView } from '../../catalogs/surfaces/ground-settings'
-import { clipRingToBox, pointInAnyRing } from '../../geometry/canvas-geometry'
-import type { Line, Point, Ring } from '../../geometry/point'
+import {
+  clipRingToBox,
+  innerCanvasBox,
+  isInBox,
+  pointInAnyRing,
+} from '../../geometry/canvas-geometry'
+import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { ringArea } from '../../geometry/ring-area'
-import {
-  bufferLines,
-  cleanRings,
-  densifyLine,
-  growRings,
-  unionReaches,
-} from '../../geometry/ring-buffers'
 import { isInnerBoundary, ringPointListId } from '../../sources/document/shape-provenance'
-import type { AxisBox, OsmGolf } from '../../sources/map/map-context'
+import type { OsmGolf } from '../../sources/map/map-context'
 import { growCourseArea } from './course-area'
 import { distanceBands, type GroundBand } from './distance-bands'
 import { type GroundMap, groundMapBands } from './ground-map-bands'
 import { inBoundsRegion, type RoadStrip } from './in-bounds-region'
+import { bufferLines, cleanRings, densifyLine, growRings, unionReaches } from './ring-buffers'
 
 export interface GroundBandInput {
   golf: Pick<
@@ -70,7 +69,7 @@ export function buildGroundBands(input: GroundBandInput): GroundBandResult | nul
   const courseArea = courseAreaOf(input)
   if (!courseArea) return null
   const { settings, clubhouseRings, canvasSize } = input
-  const canvas = canvasBoxOf(canvasSize)
+  const canvas = innerCanvasBox(canvasSize)
   return {
     ...boundaryLinesOf(input, courseArea),
     roughBands: roughBandsOf(input, courseArea, canvas),
@@ -89,14 +88,6 @@ export function buildGroundBands(input: GroundBandInput): GroundBandResult | nul
 export function buildBoundaryLines(input: GroundBandInput): BoundaryLines | null {
   const courseArea = courseAreaOf(input)
   return courseArea ? boundaryLinesOf(input, courseArea) : null
-}
-
-function canvasBoxOf(canvasSize: number): AxisBox {
-  return { minX: 0, minY: 0, maxX: canvasSize, maxY: canvasSize }
-}
-
-function isInBox([x, y]: Point, box: AxisBox): boolean {
-  return x >= box.minX && x <= box.maxX && y >= box.minY && y <= box.maxY
 }
 
 function courseAreaOf({ golf, extraPlayableRings }: GroundBandInput): Ring[] | undefined {
@@ -169,7 +160,7 @@ function boundaryLinesOf(input: GroundBandInput, courseArea: Ring[]): BoundaryLi
   const outerSources = outer.map(({ source }) => source)
   if (settings.boundaryStored) return linesOf(outerRings, outerSources, [])
 
-  const canvas = canvasBoxOf(canvasSize)
+  const canvas = innerCanvasBox(canvasSize)
   const wet = cleanRings([...waterRings, ...golf.hazards.map(({ ring }) => ring)])
   const region = inBoundsRegion(
     courseArea,

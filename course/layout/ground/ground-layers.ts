@@ -5,11 +5,10 @@
  */
 import { classifySurface, surfaceWord } from '../../catalogs/surfaces/surface-classes'
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
-import { clipRingToBox } from '../../geometry/canvas-geometry'
+import { clipRingToBox, innerCanvasBox } from '../../geometry/canvas-geometry'
 import { MostlyInside } from '../../geometry/mostly-inside'
 import type { Point, Ring } from '../../geometry/point'
 import { subtractRingsFromFeatures } from '../../geometry/polygon-operations'
-import { growRings } from '../../geometry/ring-buffers'
 import { markTracedRing, ringShapeOf } from '../../sources/document/shape-provenance'
 import { orderGroundBands } from '../../sources/map/ground-bands'
 import type { GroundBandSource } from '../../sources/map/map-context'
@@ -19,6 +18,7 @@ import type { LayoutOptions } from '../layout-options'
 import { type SharedEdgeIndex, sharedEdgeIndex } from '../shared-edges'
 import { desertCoverOf } from './desert-cover'
 import type { GroundBandResult } from './ground-bands'
+import { growRings } from './ring-buffers'
 
 interface GroundShape {
   points: Ring
@@ -116,7 +116,7 @@ function addGroundLayer(
 ): void {
   if (shapes.length === 0) return
   const layer = addLayer(build, layerName)
-  const canvas = { minX: 0, minY: 0, maxX: build.canvasSize, maxY: build.canvasSize }
+  const canvas = innerCanvasBox(build.canvasSize)
   for (const { points, surface, ground, role } of shapes) {
     const feature = addFeature(
       build,
@@ -210,7 +210,7 @@ function treeGround(
   const grown = treeGroundGrowth
     ? treeGroundGrowth.buffer(crowns, growth)
     : growRings(crowns, growth)
-  const canvas = { minX: 0, minY: 0, maxX: canvasSize, maxY: canvasSize }
+  const canvas = innerCanvasBox(canvasSize)
   return grown
     .map(ring => clipRingToBox(ring, canvas))
     .filter(ring => ring.length >= 3)

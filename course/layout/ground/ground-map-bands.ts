@@ -1,14 +1,13 @@
 /** Bands of ground as a satellite ground map shows them. */
 import { clipRingToBox } from '../../geometry/canvas-geometry'
 import { cleanRing } from '../../geometry/clean-ring'
-import type { Ring } from '../../geometry/point'
+import type { AxisBox, Ring } from '../../geometry/point'
 import { ringArea } from '../../geometry/ring-area'
-import { cleanRings, distanceToRings } from '../../geometry/ring-buffers'
-import type { AxisBox } from '../../sources/map/map-context'
 import { outerContours } from './contours'
 import { finishBands, type GroundBand } from './distance-bands'
 import { distanceField, farDistance } from './distance-field'
 import { emptyMask, fillRingCells, type RasterGrid, ringRasterGrid } from './raster-grid'
+import { cleanRings, distanceToRings } from './ring-buffers'
 
 export interface GroundMap {
   /** `cls` is "turf", "lush", "scrub" or "bare". */

@@ -3,10 +3,10 @@
  * houses, roads, fences and the canvas edge.
  */
 import type { Line, Ring } from '../../geometry/point'
-import { cleanRings, distanceToLines, distanceToRings } from '../../geometry/ring-buffers'
 import { contourRings, type DepthRing } from './contours'
 import { distanceField } from './distance-field'
 import { emptyMask, markLines, type RasterGrid, ringRasterGrid } from './raster-grid'
+import { cleanRings, distanceToLines, distanceToRings } from './ring-buffers'
 
 export interface RoadStrip {
   points: Line

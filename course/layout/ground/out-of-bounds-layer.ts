@@ -1,4 +1,5 @@
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
+import { innerCanvasBox, isInBox } from '../../geometry/canvas-geometry'
 import { cleanRing } from '../../geometry/clean-ring'
 import type { Line, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
@@ -94,10 +95,8 @@ export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput
 
 /** None for a ring that leaves the canvas: its curve may then do so too. */
 function canvasBoxAround(ring: Ring, canvasSize: number) {
-  const isOnCanvas = (value: number) => value >= 0 && value <= canvasSize
-  return ring.every(([x, y]) => isOnCanvas(x) && isOnCanvas(y))
-    ? { minX: 0, minY: 0, maxX: canvasSize, maxY: canvasSize }
-    : null
+  const canvas = innerCanvasBox(canvasSize)
+  return ring.every(point => isInBox(point, canvas)) ? canvas : null
 }
 
 function boundaryRings(

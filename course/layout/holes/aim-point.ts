@@ -1,3 +1,4 @@
+import { lineLength } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import { insideStretches } from '../../geometry/ring-crossings'
 import type { AimPoint } from '../records'
@@ -24,7 +25,7 @@ export function placeAimPoint(
     }
     line = [backTee, greenCenter]
   }
-  const distance = Math.min(longestDriveM, 0.85 * lengthOf(line))
+  const distance = Math.min(longestDriveM, 0.85 * lineLength(line))
   const onLine = pointAlongPath(line, distance)
   const [x, y] =
     fairwayPoly.length < 3
@@ -38,10 +39,6 @@ function segmentsOf(line: Line) {
     const start = line[index]!
     return { start, end, length: Math.hypot(end[0] - start[0], end[1] - start[1]) }
   })
-}
-
-function lengthOf(line: Line): number {
-  return segmentsOf(line).reduce((sum, { length }) => sum + length, 0)
 }
 
 function pointAlongPath(line: Line, distance: number): Point {

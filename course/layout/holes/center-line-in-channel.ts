@@ -3,6 +3,7 @@
  * bottom of the channel that the ground survey shows.
  */
 
+import { nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
 
@@ -93,13 +94,8 @@ function bankTop(height: (k: number) => number, bottom: number, side: 1 | -1): n
 
 /** Averages neighbouring offsets and lets them fade out towards both ends of the line. */
 function smoothChannelOffsets(line: Line, offsets: readonly number[]): number[] {
-  const along: number[] = []
-  let total = 0
-  for (const [index, point] of line.entries()) {
-    const previous = line[index - 1] ?? point
-    total += Math.hypot(point[0] - previous[0], point[1] - previous[1])
-    along.push(total)
-  }
+  const along = nodeDistances(line)
+  const total = along.at(-1)!
   return offsets.map((_, index) => {
     const here = along[index]!
     let first = index

@@ -3,9 +3,10 @@
  * off its edge and on ground flat enough to putt. The same green always gets the same pins.
  */
 
-import { pointSegmentDistance, ringCentroid, ringSignedArea } from '../../geometry/canvas-geometry'
+import { ringCentroid, ringSignedArea } from '../../geometry/canvas-geometry'
 import type { Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
+import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
 import { longestChordMidpoint, rayToEdge } from '../../geometry/ring-crossings'
 import { seededRandom } from '../../geometry/seeded-random'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
@@ -70,7 +71,7 @@ export function placePins(
   const slopeAt = ([x, y]: Point) => heightmap?.slopeDegrees(x, y, pinSlopeStepM) ?? 0
   const tooClose = ([x, y]: Point) =>
     Math.max(0, ...placed.map(pin => spacing - Math.hypot(pin[0] - x, pin[1] - y)))
-  const nearEdge = (point: Point) => Math.max(0, edgeMarginM - distanceToEdge(point, green))
+  const nearEdge = (point: Point) => Math.max(0, edgeMarginM - distanceToRing(point, green))
 
   const bestCandidate = (angle: number, target: PinPosition): Point => {
     let best = anchor
@@ -213,12 +214,6 @@ function pinPositionsOf(green: Ring, [dx, dy]: Point): (point: Point) => PinPosi
     if (fraction < 1 / 3) return 'front'
     return fraction > 2 / 3 ? 'back' : 'middle'
   }
-}
-
-function distanceToEdge(point: Point, ring: Ring): number {
-  return Math.min(
-    ...ring.map((a, index) => pointSegmentDistance(point, a, ring[(index + 1) % ring.length]!)),
-  )
 }
 
 function pinSeed(hole: number, green: Ring): number {

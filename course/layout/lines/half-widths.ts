@@ -1,4 +1,5 @@
 /** How wide a stream is along its line, from its map tags and from widths measured or set. */
+import { nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import type { LayoutFeature, WidthSample } from '../records'
 
@@ -48,13 +49,7 @@ function smoothWidths(
     if (width !== undefined && width > 0) return atLeastSmallest(width * 0.5)
     return atLeastSmallest(typeof base === 'number' ? base : (base[index] ?? 0))
   })
-  const along: number[] = []
-  let total = 0
-  for (const [index, [x, y]] of line.entries()) {
-    const [previousX, previousY] = line[index - 1] ?? [x, y]
-    total += Math.hypot(x - previousX, y - previousY)
-    along.push(total)
-  }
+  const along = nodeDistances(line)
   return line.map((_, index) => {
     const here = along[index]!
     let first = index

@@ -8,13 +8,12 @@ import {
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import { lineSurfaceWidths } from '../../catalogs/surfaces/surface-widths'
 import { clipLineToBox } from '../../geometry/canvas-geometry'
-import type { Line } from '../../geometry/point'
+import type { AxisBox, Line } from '../../geometry/point'
 import {
   copyRingProvenance,
   markTracedRing,
   ringPointListId,
 } from '../../sources/document/shape-provenance'
-import type { AxisBox } from '../../sources/map/map-context'
 import type { OsmTags } from '../../sources/map/osm-element'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { fitLineCurve } from '../curve-fitting'

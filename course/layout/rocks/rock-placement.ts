@@ -3,12 +3,11 @@
  * from play. Rocks that somebody placed always stay.
  */
 
-import { ringBounds } from '../../geometry/canvas-geometry'
+import { isInBox, ringBounds } from '../../geometry/canvas-geometry'
 import { distanceToPolyline } from '../../geometry/fit-bezier-controls'
-import type { Line, Point } from '../../geometry/point'
+import type { AxisBox, Line, Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
-import type { AxisBox } from '../../sources/map/map-context'
 import type { CanvasRock } from '../../sources/trace/canvas-rock'
 import type { LayoutFeature } from '../records'
 
@@ -140,10 +139,6 @@ function placeHash(a: number, b: number, c: number, d: number): number {
 function grownBox(points: Line, margin: number): AxisBox {
   const { minX, minY, maxX, maxY } = ringBounds(points)
   return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
-}
-
-function isInBox([x, y]: Point, { minX, minY, maxX, maxY }: AxisBox): boolean {
-  return x >= minX && x <= maxX && y >= minY && y <= maxY
 }
 
 /** Files shapes by the cells that their boxes meet, as far as there are rocks. */

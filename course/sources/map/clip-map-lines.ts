@@ -1,9 +1,9 @@
 import { clipLineToBox, clipSegmentToBox, samePoint } from '../../geometry/canvas-geometry'
 import { lineLength, nodeDistances } from '../../geometry/line-distance'
-import type { Line } from '../../geometry/point'
+import type { AxisBox, Line } from '../../geometry/point'
 import { copyRingProvenance } from '../document/shape-provenance'
 import { deckTagKey, deckTagsForPart } from './deck-heights'
-import type { AxisBox, RoadLine } from './map-context'
+import type { RoadLine } from './map-context'
 
 /** One entry per piece inside the box; only a line in one piece keeps its provenance. */
 export function clipLines<T extends { points: Line }>(entries: readonly T[], box: AxisBox): T[] {

@@ -5,11 +5,9 @@
  * of one must take it over.
  */
 
-import type { Line, Point, Ring } from '../../geometry/point'
+import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import type { PenaltyAreaType } from '../document/document'
 import type { OsmTags } from './osm-element'
-
-export type AxisBox = { minX: number; minY: number; maxX: number; maxY: number }
 
 export type OsmCtx = {
   houseRings: HouseRecord[]

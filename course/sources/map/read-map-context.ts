@@ -3,8 +3,8 @@
  * stage that fails leaves its layer empty and the others go on.
  */
 import { pathSurfaces, stepsSurfaces } from '../../catalogs/surfaces/surface-classes'
-import { canvasBox, clipRingToBox } from '../../geometry/canvas-geometry'
-import type { Point, Projector, Ring } from '../../geometry/point'
+import { canvasBox, clipRingToBox, isInBox } from '../../geometry/canvas-geometry'
+import type { AxisBox, Projector, Ring } from '../../geometry/point'
 import { copyRingProvenance } from '../document/shape-provenance'
 import { bridgeKindOf, bridgesFromLines } from './bridges'
 import { clipLines, clipRoads } from './clip-map-lines'
@@ -13,7 +13,7 @@ import { dropHousesInWater } from './houses-in-water'
 import { infrastructureStage } from './infrastructure-stage'
 import { projectLandcover, readLandcover } from './landcover-stage'
 import { projectLandmarks, readLandmarks } from './landmarks-stage'
-import type { AxisBox, OsmCtx } from './map-context'
+import type { OsmCtx } from './map-context'
 import type { LayerSource } from './osm-element'
 import { projectRoads, readRoads } from './roads-stage'
 import { projectTrees, readTrees } from './trees-stage'
@@ -169,6 +169,3 @@ function clipAreas<T extends { points: Ring }>(entries: readonly T[], box: AxisB
     return points.length >= 3 ? [{ ...entry, points }] : []
   })
 }
-
-const isInBox = ([x, y]: Point, box: AxisBox) =>
-  x >= box.minX && x <= box.maxX && y >= box.minY && y <= box.maxY

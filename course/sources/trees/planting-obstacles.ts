@@ -1,10 +1,9 @@
 /** What trees are planted clear of, filed so that each place asks only what is near. */
 
 import { pointSegmentDistance, ringBounds } from '../../geometry/canvas-geometry'
-import type { Line, Point, Ring } from '../../geometry/point'
+import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
-import type { AxisBox } from '../map/map-context'
 
 export interface PlantingObstacles {
   houses: readonly Ring[]

@@ -11,10 +11,9 @@ import {
   ringCentroid,
 } from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
-import type { Line, Point, Ring } from '../../geometry/point'
+import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import { poleOfInaccessibility } from '../../geometry/pole-of-inaccessibility'
 import { seededRandom } from '../../geometry/seeded-random'
-import type { AxisBox } from '../map/map-context'
 import {
   type IndexedPlantingObstacles,
   indexPlantingObstacles,

@@ -1,7 +1,6 @@
 /** Tree tiles as they are stored and handed around, and their place on the canvas. */
 
-import type { Point, Projector } from '../../geometry/point'
-import type { AxisBox } from '../map/map-context'
+import type { AxisBox, Point, Projector } from '../../geometry/point'
 import { type TileAffine, tileAffine } from '../terrain/terrain-grid'
 import { decodeTreeTile, encodeTreeTile, type TreeRecord } from './tree-tile-codec'
 import { stepFraction, terrainKeyOf } from './tree-tile-grid'

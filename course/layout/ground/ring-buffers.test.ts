@@ -1,19 +1,13 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { nestContours, traceContours } from '../layout/ground/contours'
-import { distanceField } from '../layout/ground/distance-field'
-import {
-  emptyMask,
-  fillRingCells,
-  fillRings,
-  type RasterGrid,
-  ringRasterGrid,
-} from '../layout/ground/raster-grid'
-import { setOsmRingSource } from '../sources/document/shape-provenance'
-import type { Point, Ring } from './point'
-import { ringArea } from './ring-area'
+import type { Point, Ring } from '../../geometry/point'
+import { ringArea } from '../../geometry/ring-area'
+import { setOsmRingSource } from '../../sources/document/shape-provenance'
+import { dropDuplicateRings, ringKey } from '../areas/ring-key'
+import { nestContours, traceContours } from './contours'
+import { distanceField } from './distance-field'
+import { emptyMask, fillRingCells, fillRings, type RasterGrid, ringRasterGrid } from './raster-grid'
 import { bufferLines, growRings, offsetRings, unionReaches } from './ring-buffers'
-import { dropDuplicateRings, ringKey } from './ring-key'
 
 function square(x: number, y: number, side: number): Ring {
   return [

@@ -1,17 +1,11 @@
 /** Grows, widens and joins rings and lines on the sample grid. */
 
-import { contourRings, type DepthRing } from '../layout/ground/contours'
-import { distanceField } from '../layout/ground/distance-field'
-import {
-  emptyMask,
-  fillRings,
-  markLines,
-  type RasterGrid,
-  ringRasterGrid,
-} from '../layout/ground/raster-grid'
-import { cleanRing } from './clean-ring'
-import type { Line, Point, Ring } from './point'
-import { ringArea } from './ring-area'
+import { cleanRing } from '../../geometry/clean-ring'
+import type { Line, Point, Ring } from '../../geometry/point'
+import { ringArea } from '../../geometry/ring-area'
+import { contourRings, type DepthRing } from './contours'
+import { distanceField } from './distance-field'
+import { emptyMask, fillRings, markLines, type RasterGrid, ringRasterGrid } from './raster-grid'
 
 export function cleanRings(rings: readonly Ring[]): Ring[] {
   return rings.map(ring => cleanRing(ring)).filter(ring => ringArea(ring) > 0)

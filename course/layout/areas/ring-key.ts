@@ -1,10 +1,9 @@
 /** Recognises equal rings, whatever their first node and direction. */
 
-import { osmRingSourceOf } from '../sources/document/shape-provenance'
-import type { AxisBox } from '../sources/map/map-context'
-import { clipRingToBox } from './canvas-geometry'
-import { cleanRing } from './clean-ring'
-import type { Point, Ring } from './point'
+import { clipRingToBox } from '../../geometry/canvas-geometry'
+import { cleanRing } from '../../geometry/clean-ring'
+import type { AxisBox, Point, Ring } from '../../geometry/point'
+import { osmRingSourceOf } from '../../sources/document/shape-provenance'
 
 export function ringKey(ring: Ring, box?: AxisBox): string | undefined {
   if (!ring.every(([x, y]) => Number.isFinite(x) && Number.isFinite(y))) return undefined

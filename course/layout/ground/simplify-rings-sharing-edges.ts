@@ -1,7 +1,7 @@
-import { edgeKey, pointKey, runsBetween } from '../layout/shared-edges'
-import { cleanRing } from './clean-ring'
-import type { Point, Ring } from './point'
-import { simplifyLine, simplifyRing } from './simplify-line'
+import { cleanRing } from '../../geometry/clean-ring'
+import type { Point, Ring } from '../../geometry/point'
+import { simplifyLine, simplifyRing } from '../../geometry/simplify-line'
+import { edgeKey, pointKey, runsBetween } from '../shared-edges'
 
 /** The rings that hold a point or an edge, in ascending order. */
 type Owners = number[]

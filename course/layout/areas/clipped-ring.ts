@@ -1,7 +1,6 @@
-import { copyRingProvenance } from '../sources/document/shape-provenance'
-import type { AxisBox } from '../sources/map/map-context'
-import { clipRingToBox } from './canvas-geometry'
-import type { Ring } from './point'
+import { clipRingToBox } from '../../geometry/canvas-geometry'
+import type { AxisBox, Ring } from '../../geometry/point'
+import { copyRingProvenance } from '../../sources/document/shape-provenance'
 
 /** What of a ring lies inside the box, still known by its source; none when too little does. */
 export function clippedRing(ring: Ring, box: AxisBox | null | undefined): Ring | undefined {
