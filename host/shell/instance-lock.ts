@@ -1,8 +1,18 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
-import { connect, createServer, type Server } from 'node:net'
+import { mkdirSync, rmSync, statSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+export interface InstanceLock {
+  /** The program is ending: whoever starts it now waits for the release, then takes over. */
+  end(): void
+  release(): Promise<void>
+}
+
+const taken = 'ok'
+const ending = 'ending'
 
 function socketPath(folder: string): string {
   const short = createHash('sha256').update(folder).digest('hex').slice(0, 24)
@@ -12,19 +22,33 @@ function socketPath(folder: string): string {
   return Buffer.byteLength(inFolder) < 100 ? inFolder : join(tmpdir(), `tesk-golf-${short}.sock`)
 }
 
-/** Gives the command line to the process that holds the lock; false when none answers. */
-function handOver(path: string, argv: string[]): Promise<boolean> {
+type Answer = 'taken' | 'ended' | 'nobody' | 'silent'
+
+/** Gives the command line to the process that holds the lock. */
+function handOver(path: string, argv: string[]): Promise<Answer> {
   return new Promise(resolve => {
     const socket = connect(path)
-    socket.setTimeout(5000, () => socket.destroy())
-    let received = false
-    socket.on('connect', () => socket.end(JSON.stringify(argv)))
-    socket.on('data', () => {
-      received = true
+    let answer = ''
+    socket.setTimeout(5000, () => {
+      resolve('silent')
+      socket.destroy()
     })
-    socket.on('error', () => resolve(false))
-    socket.on('close', () => resolve(received))
+    socket.on('connect', () => socket.end(JSON.stringify(argv)))
+    socket.on('data', chunk => {
+      answer += chunk
+      if (answer === ending) socket.setTimeout(0)
+    })
+    socket.on('error', (error: NodeJS.ErrnoException) =>
+      resolve(error.code === 'ECONNREFUSED' ? 'nobody' : 'ended'),
+    )
+    socket.on('close', () => resolve(answer === taken ? 'taken' : 'ended'))
   })
+}
+
+/** Tells a socket apart from another one that takes its place. */
+function identify(path: string): string {
+  const found = statSync(path, { bigint: true, throwIfNoEntry: false })
+  return found ? `${found.ino} ${found.ctimeNs}` : ''
 }
 
 /** One process per data folder. Answers the lock, or nothing when another process holds it. */
@@ -32,36 +56,71 @@ export async function takeInstanceLock(
   folder: string,
   argv: string[],
   onSecondInstance: (argv: string[]) => void,
-): Promise<Server | undefined> {
+): Promise<InstanceLock | undefined> {
   mkdirSync(folder, { recursive: true })
   const path = socketPath(folder)
-  const listen = () =>
-    new Promise<Server | undefined>((resolve, reject) => {
-      const server = createServer({ allowHalfOpen: true }, socket => {
-        let text = ''
-        socket.on('data', chunk => {
-          text += chunk
-        })
-        socket.on('end', () => {
-          socket.end('ok')
-          try {
-            const given = JSON.parse(text) as unknown
-            if (Array.isArray(given)) onSecondInstance(given.map(String))
-          } catch {
-            // Not one of ours.
-          }
-        })
-        socket.on('error', () => {})
-      })
-      server.on('error', (error: NodeJS.ErrnoException) =>
-        error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error),
-      )
-      server.listen(path, () => resolve(server))
+  let refusedBy = ''
+  for (let attempt = 0; attempt < 20; attempt++) {
+    const lock = await listen(path, onSecondInstance)
+    if (lock) return lock
+    const holder = process.platform === 'win32' ? '' : identify(path)
+    const answer = await handOver(path, argv)
+    if (answer === 'taken') return undefined
+    if (answer === 'silent') break
+    if (answer === 'nobody') {
+      // A killed process left its socket behind. One refusal may also come from a process
+      // that is just starting, and another start may have cleared the socket away meanwhile.
+      if (holder && holder === refusedBy && holder === identify(path)) rmSync(path, { force: true })
+      refusedBy = holder
+    }
+    await wait(50)
+  }
+  throw new Error('It is already running but does not answer. Please end it, then start it again.')
+}
+
+/** Nothing when the path is in use. */
+function listen(
+  path: string,
+  onSecondInstance: (argv: string[]) => void,
+): Promise<InstanceLock | undefined> {
+  let isEnding = false
+  const waiting = new Set<Socket>()
+  const server: Server = createServer({ allowHalfOpen: true }, socket => {
+    let text = ''
+    socket.on('data', chunk => {
+      text += chunk
     })
-  const server = await listen()
-  if (server) return server
-  if (await handOver(path, argv)) return undefined
-  // The process that held it was killed and left its socket behind.
-  if (process.platform !== 'win32') rmSync(path, { force: true })
-  return listen()
+    socket.on('end', () => {
+      if (isEnding) {
+        waiting.add(socket)
+        socket.write(ending)
+        return
+      }
+      socket.end(taken)
+      try {
+        const given = JSON.parse(text) as unknown
+        if (Array.isArray(given)) onSecondInstance(given.map(String))
+      } catch {
+        // Not one of ours.
+      }
+    })
+    socket.on('error', () => {})
+    socket.on('close', () => waiting.delete(socket))
+  })
+  const lock: InstanceLock = {
+    end() {
+      isEnding = true
+    },
+    release() {
+      const closed = new Promise<void>(resolve => server.close(() => resolve()))
+      for (const socket of waiting) socket.destroy()
+      return closed
+    },
+  }
+  return new Promise((resolve, reject) => {
+    server.on('error', (error: NodeJS.ErrnoException) =>
+      error.code === 'EADDRINUSE' ? resolve(undefined) : reject(error),
+    )
+    server.listen(path, () => resolve(lock))
+  })
 }

@@ -1,6 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdirSync, readFileSync } from 'node:fs'
-import type { Server } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -16,7 +15,7 @@ import type {
   WindowOptions,
 } from '../desktop-shell'
 import { Emitter } from '../emitter'
-import { takeInstanceLock } from '../instance-lock'
+import { type InstanceLock, takeInstanceLock } from '../instance-lock'
 import { systemDialogs } from '../system/dialogs'
 import { openExternal, openFolder, revealFile } from '../system/file-manager'
 import { registerLinkScheme } from '../system/link-scheme'
@@ -65,7 +64,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   readonly openExternal = openExternal
 
   #name = ''
-  #lock: Server | undefined
+  #lock: InstanceLock | undefined
   #schemes = new Map<string, (request: Request) => Promise<Response>>()
   #requestHeaders: RequestHeaderHook[] = []
   #responseHeaders: ResponseHeaderHook[] = []
@@ -147,6 +146,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const pageScript = this.#pageScript(start, server)
     // On macOS a new window may be asked for while the last one's browser still ends.
     await this.#browserEnd
+    if (this.#quitting) throw new Error('The launcher is ending.')
     const pipe = this.#launchBrowser(options, start.debugPort)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
       this.#onPage = (targetId, sessionId) => {
@@ -166,16 +166,20 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
         window.on('readyToShow', this.#firstPaint.resolve)
         resolve(window)
       }
+      this.#browser?.once('error', reject)
       this.#browser?.once('exit', code =>
         reject(new Error(`The browser ended before its window opened (exit ${code}).`)),
       )
     })
-    await pipe.send('Target.setDiscoverTargets', { discover: true })
-    await pipe.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: false,
-      flatten: true,
-    })
+    // Both fail only when the browser ends, which the window's promise tells better.
+    pipe.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
+    pipe
+      .send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: false,
+        flatten: true,
+      })
+      .catch(() => {})
     const window = await created
     // Listeners are attached first, so that no event of the load is missed.
     setImmediate(() => {
@@ -270,6 +274,14 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
         // The launcher has one window; what a page opens goes to the system's browser.
         this.#closeTarget(targetInfo.targetId)
       }
+    } else if (method === 'Target.targetCreated') {
+      const { type, url, openerId } = params.targetInfo as {
+        type: string
+        url: string
+        openerId?: string
+      }
+      // Of windows with an opener the page itself tells; a middle click makes one without.
+      if (type === 'page' && !openerId) this.#window?.openOutside(url)
     } else if (method === 'Target.targetDestroyed') {
       if (params.targetId === this.#window?.targetId) this.#windowClosed()
     } else if (event.sessionId === this.#window?.sessionId) {
@@ -350,10 +362,12 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   }
 
   async #end(): Promise<void> {
+    this.#lock?.end()
     this.emit('beforeQuit')
     this.emit('willQuit')
     const browser = this.#browser
-    if (browser && browser.exitCode === null && browser.signalCode === null) {
+    const started = browser?.pid !== undefined
+    if (started && browser.exitCode === null && browser.signalCode === null) {
       const ended = new Promise(resolve => browser.once('exit', resolve))
       this.#pipe?.send('Browser.close').catch(() => {})
       const impatient = setTimeout(() => browser.kill('SIGKILL'), 5000)
@@ -361,6 +375,6 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
       clearTimeout(impatient)
     }
     await this.#server?.close()
-    await new Promise(resolve => (this.#lock ? this.#lock.close(resolve) : resolve(undefined)))
+    await this.#lock?.release()
   }
 }

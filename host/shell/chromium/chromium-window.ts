@@ -27,6 +27,7 @@ export interface WindowSetup {
 export const bridgeSourceName = 'launcher-bridge.js'
 
 type Header = { name: string; value: string }
+type ConsoleLevel = WindowEvents['console'][0]
 
 /** How long the page may take to answer before it counts as unresponsive. */
 const answerTime = 30_000
@@ -110,7 +111,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         this.emit('loaded')
         break
       case 'Page.windowOpen':
-        this.setup.openExternal(String(params.url))
+        this.openOutside(String(params.url))
         break
       case 'Inspector.targetCrashed':
         this.emit('pageGone', 'crashed', 0)
@@ -130,7 +131,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         const text = thrown.exception?.description ?? thrown.text
         if (thrown.url === bridgeSourceName) {
           this.emit('bridgeFailed', this.setup.bridgeScriptPath, text)
-        } else this.emit('console', 'error', text, thrown.url ?? '', thrown.lineNumber + 1)
+        } else this.#tellConsole('error', text, thrown.url ?? '', thrown.lineNumber + 1)
         break
       }
       case 'Log.entryAdded': {
@@ -138,17 +139,23 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
           entry: { level: string; text: string; url?: string; lineNumber?: number }
         }
         if (entry.level === 'error' || entry.level === 'warning') {
-          this.emit(
-            'console',
-            entry.level,
-            entry.text,
-            entry.url ?? '',
-            (entry.lineNumber ?? -1) + 1,
-          )
+          this.#tellConsole(entry.level, entry.text, entry.url ?? '', (entry.lineNumber ?? -1) + 1)
         }
         break
       }
     }
+  }
+
+  /** Gives an address that the page leads to, to the system's browser. */
+  openOutside(url: string): void {
+    // Nothing outside this window can load the launcher's own addresses.
+    if (!url.startsWith(`${pageOrigin}/`)) this.setup.openExternal(url)
+  }
+
+  #tellConsole(level: ConsoleLevel, message: string, source: string, line: number): void {
+    // The browser names the bridge's whole address when its connection fails, and this goes to the log.
+    const { key } = this.setup.server
+    this.emit('console', level, message.replaceAll(key, '…'), source.replaceAll(key, '…'), line)
   }
 
   #console(call: {
@@ -162,7 +169,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       .map(arg => (arg.value === undefined ? (arg.description ?? 'undefined') : String(arg.value)))
       .join(' ')
     const at = call.stackTrace?.callFrames[0]
-    this.emit('console', level, message, at?.url ?? '', (at?.lineNumber ?? -1) + 1)
+    this.#tellConsole(level, message, at?.url ?? '', (at?.lineNumber ?? -1) + 1)
   }
 
   /** Sends the page's own addresses to the host, and keeps the page where it is. */
@@ -179,7 +186,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       paused.frameId === this.#mainFrame &&
       url.origin !== pageOrigin
     if (leaves) {
-      this.setup.openExternal(request.url)
+      this.openOutside(request.url)
       await this.#call('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       return
     }

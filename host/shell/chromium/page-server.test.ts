@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { createWireReader, createWireSender } from '../../../bridge/wire'
@@ -42,4 +43,42 @@ test('a job tells its page how far it is, and the page that a reload puts in its
   const second = await openPage(server.bridgeAddress)
   callers[0]!.send('gameSyncProgress', 3)
   await expect.poll(() => second.received).toEqual([{ event: 'gameSyncProgress', payload: 3 }])
+})
+
+test('whoever lacks the key is turned away, whatever they send, and the launcher runs on', async () => {
+  const server = await startPageServer({
+    page: { folder: '/' },
+    schemes: new Map([['swing-clip', async () => new Response('clip')]]),
+    outsideAnswers: async () => new Response(),
+    async onRequest() {},
+  })
+  onTestFinished(() => server.close())
+  const ask = (path: string, headers: string[], hangUp = false) =>
+    new Promise<string>(resolve => {
+      const socket = connect(server.port, '127.0.0.1')
+      let answer = ''
+      socket.on('data', data => {
+        answer += data
+        socket.destroy()
+      })
+      socket.on('close', () => resolve(answer.split('\r\n')[0] ?? ''))
+      const lines = [`GET ${path} HTTP/1.1`, 'Host: localhost', ...headers, '', '']
+      socket.write(lines.join('\r\n'), 'latin1', () => hangUp && socket.resetAndDestroy())
+    })
+  const upgrade = [
+    'Connection: Upgrade',
+    'Upgrade: websocket',
+    'Sec-WebSocket-Version: 13',
+    'Sec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==',
+  ]
+  const length = server.key.length
+  const clip = '/swing-clip.localhost/1'
+
+  expect(await ask(clip, [])).toContain('403')
+  expect(await ask(clip, [`x-launcher-key: ${'é'.repeat(length)}`])).toContain('403')
+  expect(await ask('//', upgrade)).toContain('403')
+  expect(await ask(`/bridge?key=${'%C3%A9'.repeat(length)}`, upgrade)).toContain('403')
+  await ask('/bridge', upgrade, true)
+  expect(await ask(clip, [`x-launcher-key: ${server.key}`])).toContain('200')
+  expect(await ask(`/bridge?key=${server.key}`, upgrade)).toContain('101')
 })

@@ -65,10 +65,11 @@ export interface PageServer {
 /** Serves the page, its bridge and the host's own schemes, on this machine and with a key only. */
 export async function startPageServer(options: PageServerOptions): Promise<PageServer> {
   const key = randomBytes(32).toString('hex')
-  const knowsKey = (given: unknown) =>
-    typeof given === 'string' &&
-    given.length === key.length &&
-    timingSafeEqual(Buffer.from(given), Buffer.from(key))
+  const keyBytes = Buffer.from(key)
+  const knowsKey = (given: unknown) => {
+    const bytes = Buffer.from(typeof given === 'string' ? given : '')
+    return bytes.length === keyBytes.length && timingSafeEqual(bytes, keyBytes)
+  }
   const pages = new Set<SendToPage>()
   const sendToAll = (event: string, payload: unknown) => {
     for (const send of pages) send({ event, payload })
@@ -90,8 +91,10 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
     skipUTF8Validation: true,
   })
   server.on('upgrade', (request, socket, head) => {
-    const address = new URL(request.url ?? '/', 'http://localhost')
-    if (address.pathname !== '/bridge' || !knowsKey(address.searchParams.get('key'))) {
+    // Any web page and program on this machine gets this far, and may hang up at any moment.
+    socket.on('error', () => {})
+    const [path, query] = (request.url ?? '').split('?')
+    if (path !== '/bridge' || !knowsKey(new URLSearchParams(query).get('key'))) {
       socket.end('HTTP/1.1 403 Forbidden\r\n\r\n')
       return
     }

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { ChromiumWindow, type WindowSetup } from './chromium-window'
+
+test('the bridge’s key stays out of what the browser says about a lost connection', () => {
+  const window = new ChromiumWindow({ server: { key: 'secret' } } as WindowSetup)
+  const told: unknown[] = []
+  window.on('console', (...message) => told.push(message))
+  const address = 'ws://127.0.0.1:4000/bridge?key=secret'
+  window.receive({
+    method: 'Log.entryAdded',
+    params: {
+      entry: { level: 'error', text: `WebSocket connection to '${address}' failed`, url: address },
+    },
+  })
+  expect(told).toHaveLength(1)
+  expect(JSON.stringify(told)).toContain('127.0.0.1:4000')
+  expect(JSON.stringify(told)).not.toContain('secret')
+})

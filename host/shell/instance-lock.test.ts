@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { takeInstanceLock } from './instance-lock'
+
+async function dataFolder() {
+  const folder = await mkdtemp(join(tmpdir(), 'lock-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true }))
+  return folder
+}
+
+test('a start while the launcher ends waits for its end, then takes its place', async () => {
+  const folder = await dataFolder()
+  const handedOver: string[][] = []
+  const start = (link: string) =>
+    takeInstanceLock(folder, [link], given => void handedOver.push(given))
+
+  const first = await start('first')
+  expect(await start('second')).toBeUndefined()
+  expect(handedOver).toEqual([['second']])
+
+  first?.end()
+  let begun = false
+  const third = start('third').then(lock => {
+    begun = true
+    return lock
+  })
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(begun).toBe(false)
+  await first?.release()
+  const lock = await third
+  expect(lock).toBeDefined()
+  expect(handedOver).toEqual([['second']])
+  await lock?.release()
+})
+
+test.runIf(process.platform !== 'win32')(
+  'of several starts after a killed launcher, one takes its place',
+  async () => {
+    const folder = await dataFolder()
+    const killed = spawn(process.execPath, [
+      '-e',
+      `require('net').createServer().listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => process.kill(process.pid, 'SIGKILL'))`,
+    ])
+    await new Promise(resolve => killed.on('exit', resolve))
+
+    const handedOver: string[] = []
+    const locks = await Promise.all(
+      ['a', 'b', 'c'].map(name =>
+        takeInstanceLock(folder, [name], given => void handedOver.push(...given)),
+      ),
+    )
+    expect(locks.filter(Boolean)).toHaveLength(1)
+    expect(handedOver).toHaveLength(2)
+    await locks.find(Boolean)?.release()
+  },
+)
