@@ -8,6 +8,7 @@ import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
 import { MostlyInside } from '../../geometry/mostly-inside'
 import type { Line, Ring } from '../../geometry/point'
 import { markTracedRing, ringLookOf, ringOsmRef } from '../../sources/document/shape-provenance'
+import { emptyGolf } from '../../sources/golf/golf-stage'
 import type { GolfIslands, LandcoverRing, OsmGolf } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { type CurveFit, fitOffsetBand, fitPolygonCurve, fitTeeCurve } from '../curve-fitting'
@@ -271,15 +272,7 @@ export function splitGolfAtIslands(
   isOnIsland: (ring: Ring) => boolean,
 ): { main: OsmGolf; island: GolfRings } {
   const main = { ...golf }
-  const island: GolfRings = {
-    tees: [],
-    greens: [],
-    fairways: [],
-    bunkers: [],
-    roughs: [],
-    fringes: [],
-    paths: [],
-  }
+  const island: GolfRings = emptyGolf()
   for (const list of golfRingLists) {
     main[list] = golf[list].filter(ring => !isOnIsland(ring))
     island[list] = golf[list].filter(isOnIsland)

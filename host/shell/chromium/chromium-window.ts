@@ -195,13 +195,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       value,
     }))
     if (url.protocol === 'http:' && url.hostname.endsWith('.localhost') && url.port === '') {
-      const { port, key } = this.setup.server
-      headers.push({ name: keyHeader, value: key })
-      await this.#call('Fetch.continueRequest', {
-        requestId,
-        url: `http://127.0.0.1:${port}${ownPath(url)}`,
-        headers,
-      })
+      await this.#sendToHost(requestId, ownPath(url), headers)
       return
     }
     const added = this.setup.requestHeaders.find(({ host }) => host === url.host)
@@ -210,17 +204,20 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       url.pathname.includes(hook.pathIncludes),
     )
     if (rewritten && request.method === 'GET') {
-      const { port, key } = this.setup.server
-      headers.push({ name: keyHeader, value: key })
-      await this.#call('Fetch.continueRequest', {
-        requestId,
-        // The browser keeps answers by this address: each one needs its own.
-        url: `http://127.0.0.1:${port}${outsidePath}${encodeURIComponent(request.url)}`,
-        headers,
-      })
+      await this.#sendToHost(requestId, outsidePath + encodeURIComponent(request.url), headers)
       return
     }
     await this.#call('Fetch.continueRequest', added ? { requestId, headers } : { requestId })
+  }
+
+  /** The browser keeps answers by the path given here, so each address needs its own. */
+  async #sendToHost(requestId: string, path: string, headers: Header[]): Promise<void> {
+    const { port, key } = this.setup.server
+    await this.#call('Fetch.continueRequest', {
+      requestId,
+      url: `http://127.0.0.1:${port}${path}`,
+      headers: [...headers, { name: keyHeader, value: key }],
+    })
   }
 
   async #setBounds(bounds: Record<string, unknown>): Promise<void> {
