@@ -5,7 +5,7 @@ import { AccountButton, nameOf } from './account-button'
 import styles from './account-menu.module.css'
 import { useUnsavedGuard } from './unsaved-changes'
 
-export default function AccountMenu() {
+export default function AccountMenu({ defaultOpen }: { defaultOpen: boolean }) {
   const { authState, accounts, switchAccount, logout } = useAuth()
   const { confirmLeave } = useUnsavedGuard()
   const navigate = useNavigate()
@@ -18,7 +18,7 @@ export default function AccountMenu() {
   }
 
   return (
-    <Menu align="end" trigger={<AccountButton user={user} />}>
+    <Menu align="end" defaultOpen={defaultOpen} trigger={<AccountButton user={user} />}>
       <MenuItem
         title="Your rounds, handicap and club distances"
         onSelect={() => leaveFor('/app/stats')}

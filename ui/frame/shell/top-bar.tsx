@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
 import { Link, NavLink, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../auth-provider'
 import { isWindowsDesktop } from '../bridge'
@@ -13,7 +13,7 @@ import { useUnsavedGuard } from './unsaved-changes'
 const AccountMenu = lazyPage(() => import('./account-menu'))
 
 export function TopBar() {
-  const { isAuthenticated, authState } = useAuth()
+  const { isAuthenticated } = useAuth()
   return (
     <header className={styles.bar}>
       <GuardedLink to="/app/play" className={styles.home}>
@@ -33,14 +33,28 @@ export function TopBar() {
             </GuardedLink>
             {isWindowsDesktop() && <GuardedLink to="/app/courses">Plotwright</GuardedLink>}
           </nav>
-          <Suspense fallback={<AccountButton user={authState?.user} />}>
-            <AccountMenu />
-          </Suspense>
+          <Account />
         </>
       ) : (
         <GuestLinks />
       )}
     </header>
+  )
+}
+
+/** The player's button; pressed before its menu is there, it opens it once it is. */
+function Account() {
+  const { authState } = useAuth()
+  const [isAwaited, setAwaited] = useState(false)
+  const awaitMenu = () => setAwaited(true)
+  return (
+    <Suspense
+      fallback={
+        <AccountButton user={authState?.user} onPointerDown={awaitMenu} onClick={awaitMenu} />
+      }
+    >
+      <AccountMenu defaultOpen={isAwaited} />
+    </Suspense>
   )
 }
 
