@@ -2,6 +2,7 @@ import axe from 'axe-core'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startDevelopmentLauncher } from './development-launcher'
+import { untilPainted } from './launcher'
 
 /** What would keep somebody from using what is on screen. */
 async function barriers(page: Page): Promise<string[]> {
@@ -31,6 +32,7 @@ test('no page or dialog keeps anyone out', async () => {
   const open = async (path: string, heading: string) => {
     await page.goto(`http://launcher.localhost${path}`)
     await page.getByRole('heading', { name: heading, level: 1 }).waitFor()
+    await untilPainted(page)
   }
   await page.getByRole('heading', { name: 'Sign in' }).waitFor()
   await check('sign-in')
