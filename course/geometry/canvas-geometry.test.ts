@@ -62,6 +62,17 @@ describe('clipping a ring', () => {
     expect(cut(above)).toHaveLength(1)
     expect(cut(above)).toEqual(cut(below))
   })
+
+  test('never leaves the box, however far away the ring comes from', () => {
+    const ring: Ring = [
+      [-1.3e79, 10],
+      [7.7e80, 10],
+      [50, 90],
+    ]
+    for (const [x, y] of clipRingToBox(ring, box)) {
+      expect([x, y].every(value => value >= 0 && value <= 100)).toBe(true)
+    }
+  })
 })
 
 describe('clipping a line', () => {

@@ -115,7 +115,8 @@ export function clipRingToBox(ring: readonly Point[], box: AxisBox): Ring {
   clipped = clipToBound(clipped, 0, box.maxX, x => x <= box.maxX)
   clipped = clipToBound(clipped, 1, box.minY, y => y >= box.minY)
   clipped = clipToBound(clipped, 1, box.maxY, y => y <= box.maxY)
-  return Math.abs(ringSignedArea(clipped)) < smallestClippedArea ? [] : clipped
+  // Points too far apart for numbers have no area, and no ring either.
+  return Math.abs(ringSignedArea(clipped)) >= smallestClippedArea ? clipped : []
 }
 
 function clipToBound(
@@ -141,13 +142,17 @@ function crossing(a: Point, b: Point, axis: 0 | 1, bound: number): Point {
   const inOrder = a[0] < b[0] || (a[0] === b[0] && a[1] <= b[1])
   const [start, end] = inOrder ? [a, b] : [b, a]
   const t = (bound - start[axis]) / (end[axis] - start[axis])
-  return [start[0] + (end[0] - start[0]) * t, start[1] + (end[1] - start[1]) * t]
+  const across = 1 - axis
+  const place = start[across]! + (end[across]! - start[across]!) * t
+  // A segment from very far away would be cut beside the bound, by its rounding.
+  return axis === 0 ? [bound, place] : [place, bound]
 }
 
 /** The part of the segment inside the box; an end inside the box is kept to the digit. */
 export function clipSegmentToBox(a: Point, b: Point, box: AxisBox): [Point, Point] | undefined {
   const dx = b[0] - a[0]
   const dy = b[1] - a[1]
+  if (!Number.isFinite(dx) || !Number.isFinite(dy)) return undefined
   let t0 = 0
   let t1 = 1
   for (const [p, q] of [
