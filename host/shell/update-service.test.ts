@@ -13,34 +13,45 @@ const { publicKey, privateKey } = generateKeyPairSync('ed25519')
 let feed: Server | undefined
 afterEach(() => feed?.close())
 
+interface Offer {
+  version?: string
+  channel?: string
+  damaged?: boolean
+}
+
 /** An installed 1.0.0 and a feed that offers a release; both tell what happened. */
-async function install(offered: { version?: string; channel?: string; damaged?: boolean } = {}) {
-  const { version = '1.1.0', channel = 'prod', damaged = false } = offered
+async function install(first: Offer = {}) {
   const root = await mkdtemp(join(tmpdir(), 'updates-'))
   const installFolder = join(root, 'tesk-golf')
   await mkdir(join(installFolder, 'versions', '0.9.0'), { recursive: true })
   await mkdir(join(installFolder, 'versions', '1.0.0'))
   await writeFile(join(installFolder, 'current'), '1.0.0')
 
-  await mkdir(join(root, 'new', 'tesk-golf', 'versions', version), { recursive: true })
-  await writeFile(join(root, 'new', 'tesk-golf', 'versions', version, 'program'), 'new program')
-  execFileSync('tar', ['-czf', 'a.tar.gz', 'tesk-golf'], { cwd: join(root, 'new') })
-  const archive = await readFile(join(root, 'new', 'a.tar.gz'))
-  const release = JSON.stringify({
-    version,
-    target: releaseTarget,
-    channel,
-    archive: 'a.tar.gz',
-    size: archive.length,
-    sha256: createHash('sha256').update(archive).digest('hex'),
-  })
-  const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
-  if (damaged) archive[archive.length - 1]! ^= 1
+  let archive: Buffer
+  let record: string
+  const offer = async ({ version = '1.1.0', channel = 'prod', damaged = false }: Offer) => {
+    const made = join(root, `new-${version}`)
+    await mkdir(join(made, 'tesk-golf', 'versions', version), { recursive: true })
+    await writeFile(join(made, 'tesk-golf', 'versions', version, 'program'), 'new program')
+    execFileSync('tar', ['-czf', 'a.tar.gz', 'tesk-golf'], { cwd: made })
+    archive = await readFile(join(made, 'a.tar.gz'))
+    const release = JSON.stringify({
+      version,
+      target: releaseTarget,
+      channel,
+      archive: 'a.tar.gz',
+      size: archive.length,
+      sha256: createHash('sha256').update(archive).digest('hex'),
+    })
+    const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
+    record = JSON.stringify({ release, signature })
+    if (damaged) archive[archive.length - 1]! ^= 1
+  }
+  await offer(first)
   feed = createServer((request, response) => {
     if (request.url === '/a.tar.gz') response.end(archive)
-    else if (request.url === `/${releaseRecordName('prod')}`) {
-      response.end(JSON.stringify({ release, signature }))
-    } else response.writeHead(404).end()
+    else if (request.url === `/${releaseRecordName('prod')}`) response.end(record)
+    else response.writeHead(404).end()
   })
   await new Promise<void>(resolve => feed?.listen(0, '127.0.0.1', resolve))
 
@@ -63,10 +74,11 @@ async function install(offered: { version?: string; channel?: string; damaged?: 
   })
   return {
     service,
+    offer,
     outcome,
     current: () => readFile(join(installFolder, 'current'), 'utf8'),
     versions: () => readdir(join(installFolder, 'versions')),
-    program: () => readFile(join(installFolder, 'versions', version, 'program'), 'utf8'),
+    program: () => readFile(join(installFolder, 'versions', '1.1.0', 'program'), 'utf8'),
   }
 }
 
@@ -89,6 +101,19 @@ test('a damaged archive leaves nothing behind and is not installed', async () =>
   expect(await launcher.current()).toBe('1.0.0')
   expect(await launcher.versions()).toEqual(['1.0.0'])
   await expect(launcher.service.quitAndInstall()).rejects.toThrow('No launcher update')
+})
+
+test('a downloaded update stays whole when the download of a newer one fails', async () => {
+  const launcher = await install()
+  await launcher.service.checkForUpdates()
+  await launcher.outcome
+  await launcher.offer({ version: '1.2.0', damaged: true })
+  const failed = new Promise(resolve => launcher.service.on('error', resolve))
+  await launcher.service.checkForUpdates()
+  await failed
+  launcher.service.end()
+  expect(await launcher.current()).toBe('1.1.0')
+  expect(await launcher.program()).toBe('new program')
 })
 
 test('neither an older release nor one of another channel is offered', async () => {

@@ -136,7 +136,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   async #removeOtherVersions(offered: string): Promise<void> {
     const { installFolder, version } = this.setup
     const current = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
-    const kept = new Set([version, current.trim(), offered])
+    // What is ready is installed on quit, should the newer one not arrive.
+    const kept = new Set([version, current.trim(), offered, this.#ready])
     const folder = join(installFolder, 'versions')
     for (const name of await readdir(folder)) {
       if (!kept.has(name)) {
