@@ -118,10 +118,9 @@ export function mapOpSubjects(
           slotOf.get(unitId) === 'osmGolf.holes' &&
           sameHoleButNumber(latestValues.get(unitId), value)
         latestValues.set(unitId, value)
-        if (renumbered) return holesRenumbered
-        const unit = canonicalUnit(unitId)
-        entryOf(table.unitsOf, unit, () => new Set()).add(unitId)
-        return unit
+        const subject = renumbered ? holesRenumbered : canonicalUnit(unitId)
+        entryOf(table.unitsOf, subject, () => new Set()).add(unitId)
+        return subject
       }
       case 'remove':
         return canonicalUnit(edit.unitId)

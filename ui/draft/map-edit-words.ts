@@ -58,13 +58,15 @@ export function describeMapEdits(
       .filter(({ stored, edit }) => !samePoints(stored, edit))
       .map(({ stored, edit }) => reshapeWords(stored?.points, edit.points))
 
+  const changedUnits = (subject: string) =>
+    [...(table.unitsOf.get(subject) ?? [])].filter(
+      id => !storedValues.has(id) || !sameCanonical(storedValues.get(id), table.valueOf.get(id)),
+    )
+
   const fieldLines = (subject: string) =>
-    [...(table.unitsOf.get(subject) ?? [])].flatMap(unitId => {
-      const before = storedValues.get(unitId)
-      const after = table.valueOf.get(unitId)
-      if (storedValues.has(unitId) && sameCanonical(before, after)) return []
-      return fieldDiffs(before, after, table.slotOf.get(unitId) ?? '')
-    })
+    changedUnits(subject).flatMap(id =>
+      fieldDiffs(storedValues.get(id), table.valueOf.get(id), table.slotOf.get(id) ?? ''),
+    )
 
   const describeSetting = (
     subject: string,
@@ -97,6 +99,7 @@ export function describeMapEdits(
       return { key: subject, kind: 'refilled', noun: 'Tree', change }
     }
     if (subject === holesRenumbered) {
+      if (changedUnits(subject).length === 0) return null
       return { key: subject, kind: 'changed', noun: 'Hole routing', change: 'Holes renumbered' }
     }
     const retyped = describeRetyped(subject, table)

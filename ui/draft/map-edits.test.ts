@@ -138,6 +138,10 @@ describe('edits that change nothing are not sent', () => {
         unit('width', { key: 'paths.widthM', value: 2 }),
       ],
     ],
+    [
+      'a hole given another number and its own again',
+      [unit('hole1', { number: 2, par: 4 }), unit('hole1', { number: 1, par: 4 })],
+    ],
     ['a setting set and cleared', [setting('s', 'paths.surface', 'dirt'), remove('s')]],
     ['a setting replaced by its equal', [remove('width'), setting('s', 'paths.widthM', 2)]],
     ['a setting that restates the course', [setting('s', 'paths.widthM', 2, 'road-line')]],
