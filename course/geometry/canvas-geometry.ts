@@ -94,7 +94,7 @@ export function boxRing({ minX, minY, maxX, maxY }: AxisBox): Ring {
 }
 
 /** The smallest box around the points; of no points, one that holds nothing. */
-export function ringBounds(ring: readonly Point[]): AxisBox {
+export function ringBounds(ring: readonly Readonly<Point>[]): AxisBox {
   const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
   for (const [x, y] of ring) {
     if (x < bounds.minX) bounds.minX = x

@@ -1,5 +1,5 @@
 /** Tells in words how an outline was moved or reshaped, in canvas metres. */
-import { pointSegmentDistance } from '../../course/geometry/canvas-geometry'
+import { pointSegmentDistance, ringBounds } from '../../course/geometry/canvas-geometry'
 import type { Point } from '../../course/geometry/point'
 
 type Points = readonly Readonly<Point>[]
@@ -54,9 +54,17 @@ export function outlineShift(before: Points, after: Points): Point | null {
   const first = after[0]
   if (!first || after.length < 2 || after.length >= before.length) return null
   const closed = after.length >= 3 ? [...after, first] : after
+  const oldBox = ringBounds(before)
+  const newBox = ringBounds(after)
+  // Outlines have thousands of nodes, and nearly every shift is ruled out by the boxes alone.
+  const staysInBox = ([east, down]: Point) =>
+    oldBox.minX + east >= newBox.minX - edgeTolerance &&
+    oldBox.maxX + east <= newBox.maxX + edgeTolerance &&
+    oldBox.minY + down >= newBox.minY - edgeTolerance &&
+    oldBox.maxY + down <= newBox.maxY + edgeTolerance
   for (const [start, origin] of before.entries()) {
     const shift = between(origin, first)
-    if (Math.hypot(...shift) <= moveTolerance) continue
+    if (Math.hypot(...shift) <= moveTolerance || !staysInBox(shift)) continue
     const moved = before.map(point => shifted(point, shift))
     if (passesInOrder(moved, start, after) && moved.every(point => liesOn(closed, point))) {
       return shift
@@ -97,8 +105,12 @@ export function reshapeWords(before: Points | null | undefined, after: Points): 
   const shift = outlineShift(before, after)
   if (shift) return shiftWords(...shift)
 
-  const missingFrom = (others: Points) => (point: Readonly<Point>) =>
-    !others.some(other => nearPoint(point, other, nodeTolerance))
+  const missingFrom = (others: Points) => {
+    // Most nodes stay exactly where they were, and need no search.
+    const places = new Set(others.map(String))
+    return (point: Readonly<Point>) =>
+      !places.has(String(point)) && !others.some(other => nearPoint(point, other, nodeTolerance))
+  }
   const gone = before.filter(missingFrom(after)).length
   const fresh = after.filter(missingFrom(before)).length
   const moved = Math.min(gone, fresh)
