@@ -4,6 +4,7 @@ import { AccountLayout } from './account-layout'
 import { AppUpdateGate } from './app-update-gate'
 import { isWindowsDesktop } from './bridge'
 import { DeepLinkListener } from './deep-link-listener'
+import { ErrorBoundary } from './errors/error-boundary'
 import { GuestOnly } from './guest-only'
 import { lazyPage } from './lazy-page'
 import { ShellLayout } from './shell/shell-layout'
@@ -50,9 +51,11 @@ export function AppRoutes() {
   return (
     <AppUpdateGate>
       <DeepLinkListener />
-      <Suspense>
-        <AssetInboxUploader />
-      </Suspense>
+      <ErrorBoundary label="asset inbox" fallback={() => null}>
+        <Suspense>
+          <AssetInboxUploader />
+        </Suspense>
+      </ErrorBoundary>
       <PageRoutes />
     </AppUpdateGate>
   )

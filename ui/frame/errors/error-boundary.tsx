@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
+import { forgetFailedPages } from '../lazy-page'
 
 type ErrorBoundaryProps = {
   /** Names the part of the page in the log. */
@@ -23,11 +24,15 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error 
     )
   }
 
-  override componentDidUpdate(previous: ErrorBoundaryProps) {
-    if (this.state.error && previous.resetKey !== this.props.resetKey) this.retry()
+  override componentDidUpdate(previous: ErrorBoundaryProps, before: { error: Error | null }) {
+    // A failure that came with the new key is the new page's own.
+    if (before.error && previous.resetKey !== this.props.resetKey) this.retry()
   }
 
-  retry = () => this.setState({ error: null })
+  retry = () => {
+    forgetFailedPages()
+    this.setState({ error: null })
+  }
 
   override render() {
     const { error } = this.state

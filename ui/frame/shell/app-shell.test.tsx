@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react'
 import { Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import { lazyPage } from '../lazy-page'
 import { getSession } from '../session'
 import { openAt, testAccount } from '../test-app'
 import { ShellLayout } from './shell-layout'
@@ -130,4 +131,32 @@ test('a page that fails leaves the bar working, and can be tried again', async (
   await again.click(again.button('Try again'))
   expect(again.text()).toContain('all well')
   await again.close()
+})
+
+test('a page whose code does not arrive says so, and is fetched again only when asked', async () => {
+  const load = vi.fn().mockRejectedValue(new Error('no code'))
+  const LazyPage = lazyPage(load)
+  const app = await openAt(
+    '/start',
+    <Routes>
+      <Route element={<ShellLayout />}>
+        <Route path="/start" element="the start" />
+        <Route path="*" element={<LazyPage />} />
+      </Route>
+    </Routes>,
+    { accounts, platform: 'linux' },
+  )
+  await app.click(app.link('Tournaments'))
+  await app.shows('This page stopped working')
+  expect(load).toHaveBeenCalledOnce()
+  const reports = vi
+    .mocked(console.error)
+    .mock.calls.flat()
+    .filter(line => /crashed/.test(line))
+  expect(reports).toHaveLength(1)
+
+  load.mockResolvedValue({ default: () => 'all well' })
+  await app.click(app.button('Try again'))
+  await app.shows('all well')
+  await app.close()
 })

@@ -2,6 +2,7 @@ import { type ReactNode, Suspense, useState } from 'react'
 import { Link, NavLink, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../auth-provider'
 import { isWindowsDesktop } from '../bridge'
+import { ErrorBoundary } from '../errors/error-boundary'
 import { lazyPage } from '../lazy-page'
 import { useSignInState } from '../sign-in/sign-in-state'
 import { AccountButton } from './account-button'
@@ -48,13 +49,26 @@ function Account() {
   const [isAwaited, setAwaited] = useState(false)
   const awaitMenu = () => setAwaited(true)
   return (
-    <Suspense
-      fallback={
-        <AccountButton user={authState?.user} onPointerDown={awaitMenu} onClick={awaitMenu} />
-      }
+    <ErrorBoundary
+      label="account menu"
+      fallback={(_, retry) => (
+        <AccountButton
+          user={authState?.user}
+          onClick={() => {
+            awaitMenu()
+            retry()
+          }}
+        />
+      )}
     >
-      <AccountMenu defaultOpen={isAwaited} />
-    </Suspense>
+      <Suspense
+        fallback={
+          <AccountButton user={authState?.user} onPointerDown={awaitMenu} onClick={awaitMenu} />
+        }
+      >
+        <AccountMenu defaultOpen={isAwaited} />
+      </Suspense>
+    </ErrorBoundary>
   )
 }
 
