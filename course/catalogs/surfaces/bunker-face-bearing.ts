@@ -6,6 +6,9 @@ import { openRingCentroid } from './bunker-variation'
 const greenReachM = 35
 const holeReachM = 60
 
+// Outside a dogleg's corner both its segments are equally near, and the earlier one counts.
+const rounding = 1e-9
+
 const bearing = (from: Point, to: Point) =>
   (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI
 
@@ -49,7 +52,7 @@ export function bunkerFaceBearing(
       const distance = pointSegmentDistance(centre, from, to)
       if (
         distance <= holeReachM &&
-        distance < (nearestSegment?.distance ?? Number.POSITIVE_INFINITY)
+        distance < (nearestSegment?.distance ?? Number.POSITIVE_INFINITY) - rounding
       ) {
         nearestSegment = { from, to, distance }
       }

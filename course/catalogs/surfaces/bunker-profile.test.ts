@@ -67,6 +67,15 @@ test.each([
   expect(bunkerFaceBearing(bunker, [green], [hole])).toBe(bearing)
 })
 
+test('a bunker outside a dogleg faces along the part before the corner', () => {
+  const hole: Point[] = [
+    [-65.3, 2152.7],
+    [41.4, 2139.5],
+    [-102.7, 2134.9],
+  ]
+  expect(bunkerFaceBearing(square(61.4, 2140.5), [], [hole])).toBeCloseTo(-7.05, 2)
+})
+
 test.each([
   [{ bunkerDepthMode: 'shift', bunkerFloorShiftM: 0.33 }, 0.35],
   [{ bunkerDepthMode: 'shift', bunkerDepthM: 1 }, undefined],
