@@ -5,7 +5,9 @@ import { AccountButton, nameOf } from './account-button'
 import styles from './account-menu.module.css'
 import { useUnsavedGuard } from './unsaved-changes'
 
-export default function AccountMenu({ defaultOpen }: { defaultOpen: boolean }) {
+type AccountMenuProps = { defaultOpen: boolean; autoFocus: boolean }
+
+export default function AccountMenu({ defaultOpen, autoFocus }: AccountMenuProps) {
   const { authState, accounts, switchAccount, logout } = useAuth()
   const { confirmLeave } = useUnsavedGuard()
   const navigate = useNavigate()
@@ -18,7 +20,11 @@ export default function AccountMenu({ defaultOpen }: { defaultOpen: boolean }) {
   }
 
   return (
-    <Menu align="end" defaultOpen={defaultOpen} trigger={<AccountButton user={user} />}>
+    <Menu
+      align="end"
+      defaultOpen={defaultOpen}
+      trigger={<AccountButton user={user} autoFocus={autoFocus} />}
+    >
       <MenuItem
         title="Your rounds, handicap and club distances"
         onSelect={() => leaveFor('/app/stats')}

@@ -43,10 +43,11 @@ export function TopBar() {
   )
 }
 
-/** The player's button; pressed before its menu is there, it opens it once it is. */
+/** The player's button; pressed or focused before its menu is there, it stays so once it is. */
 function Account() {
   const { authState } = useAuth()
   const [isAwaited, setAwaited] = useState(false)
+  const [isFocused, setFocused] = useState(false)
   const awaitMenu = () => setAwaited(true)
   return (
     <ErrorBoundary
@@ -63,10 +64,16 @@ function Account() {
     >
       <Suspense
         fallback={
-          <AccountButton user={authState?.user} onPointerDown={awaitMenu} onClick={awaitMenu} />
+          <AccountButton
+            user={authState?.user}
+            onPointerDown={awaitMenu}
+            onClick={awaitMenu}
+            onFocus={() => setFocused(true)}
+            onBlur={() => setFocused(false)}
+          />
         }
       >
-        <AccountMenu defaultOpen={isAwaited} />
+        <AccountMenu defaultOpen={isAwaited} autoFocus={isFocused} />
       </Suspense>
     </ErrorBoundary>
   )
