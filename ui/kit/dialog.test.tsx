@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { useState } from 'react'
+import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { Button } from './button'
 import { Dialog } from './dialog'
@@ -35,8 +35,16 @@ test('a dialog closes by a click beside it, keeps clicks to itself and gives the
 
   // Selecting text from inside the panel to beside it ends in a click on the backdrop.
   const backdrop = panel.parentElement!
-  panel.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
-  backdrop.click()
+  const pressThenClickBackdrop = (pressed: Element, detail = 1) =>
+    act(async () => {
+      pressed.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail }))
+      backdrop.click()
+    })
+  await pressThenClickBackdrop(panel)
+  expect(document.querySelector('[role=dialog]')).not.toBeNull()
+
+  // The button that opened the dialog was clicked twice.
+  await pressThenClickBackdrop(backdrop, 2)
   expect(document.querySelector('[role=dialog]')).not.toBeNull()
 
   await screen.click(backdrop)

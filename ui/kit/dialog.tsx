@@ -44,7 +44,8 @@ export function Dialog({
           className={styles.backdrop}
           style={{ zIndex: stackingOrder[layer] }}
           onMouseDown={event => {
-            pressedBackdrop.current = event.target === event.currentTarget
+            // The second press of a double click was meant for the button that opened the dialog.
+            pressedBackdrop.current = event.target === event.currentTarget && event.detail < 2
           }}
           onClick={event => {
             // Selecting text and letting go outside the panel is no click beside it.
