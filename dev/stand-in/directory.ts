@@ -1,7 +1,7 @@
 /** The course directory as players use it: finding a course and getting it into the game. */
 import { strToU8, zipSync } from 'fflate'
 import { type Course, cardField, findCourse, holesPlayed } from './courses'
-import { type Call, Reply, type RouteGroup } from './routing'
+import { type Call, Refusal, Reply, type RouteGroup } from './routing'
 import type { State } from './state'
 
 const white = { r: 1, g: 1, b: 1, a: 1 }
@@ -158,6 +158,7 @@ export const directoryRoutes: RouteGroup = {
       items: citiesLike(state, query.get('q')),
     }),
     'POST /api/directory/regions/:country/cities': ({ state, body }) => {
+      if (typeof body.name !== 'string') throw new Refusal(400, 'A name is needed', 'bad_request')
       const city = { id: state.nextId('city'), name: body.name, lat: body.lat, lon: body.lon }
       state.cities.push(city)
       return { city }

@@ -16,7 +16,14 @@ import { proposalRoutes } from './proposals'
 import { publishedCourseRoutes } from './published-courses'
 import { revertRoutes } from './reverts'
 import { roundRoutes } from './rounds'
-import { createRouter, type Match, Refusal, Reply, type RouteGroup } from './routing'
+import {
+  createRouter,
+  type Match,
+  Refusal,
+  Reply,
+  type RouteGroup,
+  type SignedInCall,
+} from './routing'
 import { seedState } from './state'
 import { supportGroup } from './support'
 import { terrainRoutes } from './terrain'
@@ -106,7 +113,7 @@ export async function startStandIn({ port }: { port: number }) {
       console.error(`The stand-in server has no answer to ${method} ${url}`)
       throw new Refusal(404, `No such endpoint: ${method} ${pathname}`, 'unknown_endpoint')
     }
-    const result = await match.answer({
+    const call = {
       state,
       body,
       params: match.params,
@@ -114,9 +121,10 @@ export async function startStandIn({ port }: { port: number }) {
       // Routes open to everyone are typed to expect that nobody is signed in.
       account: allowedAccount(request, match)!,
       address: address(),
-      announceBuild: courseId => builds.announce(courseId),
-      header: name => request.headers[name]?.toString(),
-    })
+      announceBuild: (courseId: string) => builds.announce(courseId),
+      header: (name: string) => request.headers[name]?.toString(),
+    }
+    const result = await answerOf(match, call, method)
     send(response, result instanceof Reply ? result : new Reply(200, result))
   }
 
@@ -168,6 +176,17 @@ export async function startStandIn({ port }: { port: number }) {
         server.closeAllConnections()
       })
     },
+  }
+}
+
+async function answerOf({ answer }: Match, call: SignedInCall, method: string): Promise<unknown> {
+  try {
+    return await answer(call)
+  } catch (error) {
+    // Routes read what they need of the body, and fail so when there is none.
+    const hasRecord = typeof call.body === 'object' && call.body !== null
+    if (method === 'GET' || hasRecord || !(error instanceof TypeError)) throw error
+    throw new Refusal(400, 'The request needs a JSON record as its body', 'bad_request')
   }
 }
 
