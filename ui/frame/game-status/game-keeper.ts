@@ -40,11 +40,15 @@ const nothingKnown: GameFacts = {
 const isActive = (progress: SyncProgress | null) =>
   progress !== null && ['checking', 'downloading', 'applying'].includes(progress.phase)
 
+/** The game takes a moment to show. A second click meanwhile must not start it twice. */
+const launchRestMs = 1000
+
 /** The one place that talks to the host about the installed game. Without a host it does nothing. */
 export function createGameKeeper(bridge: Bridge | null) {
   let facts = nothingKnown
   let ownSyncs = 0
   let latestCheck: Promise<boolean> | null = null
+  const launches = new Set<string>()
   const listeners = new Set<() => void>()
 
   function learn(news: Partial<GameFacts>) {
@@ -147,14 +151,21 @@ export function createGameKeeper(bridge: Bridge | null) {
   }
 
   async function launch(options?: GameLaunchOptions) {
-    if (!bridge) return
+    const wanted = JSON.stringify(options ?? {})
+    if (!bridge || launches.has(wanted)) return
+    launches.add(wanted)
     const fallback = 'Could not launch the game'
     try {
       const { launched, error } = await bridge.launchGame(options)
-      if (!launched) showToast(error || fallback)
+      if (launched) {
+        setTimeout(() => launches.delete(wanted), launchRestMs)
+        return
+      }
+      showToast(error || fallback)
     } catch (error) {
       showToast(failureText(error, fallback))
     }
+    launches.delete(wanted)
   }
 
   const operations: GameOperations = { refresh, check, sync, cancel, launch }

@@ -186,6 +186,14 @@ test('a launch that the host refuses is told, and its caller goes on', async () 
   expect(toasts).toEqual(['error: The game is not installed.'])
 })
 
+test('a double click starts the game once', async () => {
+  const launchGame = vi.fn(() => ({ launched: true }))
+  const footer = await openFooter({ answers: { launchGame } })
+  await footer.run(() => footer.game().launch())
+  await footer.run(() => footer.game().launch())
+  expect(launchGame).toHaveBeenCalledOnce()
+})
+
 test('the web app knows no game and shows no footer', async () => {
   const screen = await openScreen(
     <GameStatusProvider>
