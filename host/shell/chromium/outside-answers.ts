@@ -28,8 +28,11 @@ export function createOutsideAnswers(folder: string, hooks: ResponseHeaderHook[]
   sweepOldFiles(folder, unusedAge)
   let writes = 0
 
-  /** Passes a body on while it is written; only a complete one is kept. */
-  async function* keeping(body: AsyncIterable<Uint8Array>, path: string, head: KeptHead) {
+  /**
+   * Passes a body on while it is written; only a complete one is kept. Takes the whole answer,
+   * since an answer that is let go before its body is read empties that body.
+   */
+  async function* keeping(answered: Response, path: string, head: KeptHead) {
     const temporary = `${path}.${process.pid}-${++writes}.tmp`
     const file = await mkdir(folder, { recursive: true })
       .then(() => open(temporary, 'w'))
@@ -41,7 +44,7 @@ export function createOutsideAnswers(folder: string, hooks: ResponseHeaderHook[]
     let complete = false
     try {
       await write(Buffer.from(`${JSON.stringify(head)}\n`))
-      for await (const chunk of body) {
+      for await (const chunk of answered.body as unknown as AsyncIterable<Uint8Array>) {
         await write(chunk)
         yield chunk
       }
@@ -84,7 +87,7 @@ export function createOutsideAnswers(folder: string, hooks: ResponseHeaderHook[]
       ([name, value]) => name.toLowerCase() === 'cache-control' && /\bimmutable\b/i.test(value),
     )
     if (!answered.body || !unchanging) return new Response(answered.body, head)
-    const body = keeping(answered.body as unknown as AsyncIterable<Uint8Array>, path, head)
+    const body = keeping(answered, path, head)
     return new Response(Readable.toWeb(Readable.from(body, { objectMode: false })) as never, head)
   }
 }
