@@ -66,6 +66,19 @@ test('a course is tried out under a new name in place of every earlier copy', as
   expect(await readdir(courses)).toEqual(['Foreign'])
 })
 
+test('the same export installed twice at once ends as one whole course', async () => {
+  const game = await testGame()
+  const paks = Array.from({ length: 5 }, (_, hole) => `Oak${hole}-${here}.pak`)
+  const files = Object.fromEntries(paks.map(name => [name, new Uint8Array(500_000)]))
+  const text = definition({ courseId: 'id-1', pluginName: 'Oak' })
+  const zip = zipSync({ ...files, 'course_definition.json': strToU8(text) })
+  const zipPath = await game.place(join(game.root, 'Oak.zip'), zip)
+  const install = () => game.call('installExportToGame', zipPath)
+  expect(await Promise.all([install(), install()])).toMatchObject([{ ok: true }, { ok: true }])
+  const content = await readdir(join(game.savedDir, 'DownloadedCourses/Oak/Content'))
+  expect(content.sort()).toEqual([...paks, 'course_definition.json'])
+})
+
 test('an export that cannot be installed is refused before the working course is touched', async () => {
   const game = await testGame()
   const courses = join(game.savedDir, 'DownloadedCourses')

@@ -16,6 +16,7 @@ import {
 import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
 import { pluginFolderName } from '../course-package/plugin-name'
 import { isFileNameComponent } from '../files/file-name-component'
+import { createRequestSlots } from '../map-data/request-slots'
 import { gamePlatformName } from '../sync/content-source'
 import { extractZipEntry, readZipDirectory, readZipEntry } from '../zip/read-zip'
 import type { ZipEntry } from '../zip/zip-records'
@@ -27,11 +28,20 @@ const markName = 'version.json'
 const coursesFolder = (savedDir: string) => join(savedDir, 'DownloadedCourses')
 const refuse = (error: string) => ({ ok: false as const, error })
 
+/** Two installs of one course would clear away each other's files. */
+const oneAtATime = createRequestSlots(1)
+
 export async function installExportToGame(
   saved: GameSavedDir,
   zipPath: string,
 ): Promise<TestInstallResult> {
-  if (!saved.ok) return saved
+  return saved.ok ? oneAtATime(() => installExport(saved, zipPath)) : saved
+}
+
+async function installExport(
+  saved: GameSavedDir & { ok: true },
+  zipPath: string,
+): Promise<TestInstallResult> {
   const found = await readExport(zipPath)
   if (!found.ok) return found
   const { definitionText, courseName, courseId, folderName, packageFiles } = found
