@@ -44,8 +44,11 @@ export function Dialog({
           className={styles.backdrop}
           style={{ zIndex: stackingOrder[layer] }}
           onMouseDown={event => {
+            const isBeside = event.target === event.currentTarget
             // The second press of a double click was meant for the button that opened the dialog.
-            pressedBackdrop.current = event.target === event.currentTarget && event.detail < 2
+            pressedBackdrop.current = isBeside && event.detail < 2
+            // Otherwise the browser selects the dialog's words.
+            if (isBeside) event.preventDefault()
           }}
           onClick={event => {
             // Selecting text and letting go outside the panel is no click beside it.
