@@ -2,6 +2,8 @@ import { type AuthSession, clearSession, getSession, saveSession } from '../sess
 import { authedRequest, publicRequest } from './request'
 import type { RegisterRecord, RegisterReply } from './types/auth'
 
+const longestLogoutMs = 5000
+
 export const authApi = {
   login: (email: string, password: string) => signIn('/api/auth/login', { email, password }),
 
@@ -28,8 +30,9 @@ export const authApi = {
 
   async logout(): Promise<void> {
     const leaving = getSession()?.tokens.accessToken
-    // Signing out must work without the server, too.
-    await publicRequest('/api/auth/logout', { method: 'POST' }).catch(() => {})
+    // Signing out must work without the server, too, also when it takes the request and is silent.
+    const signal = AbortSignal.timeout(longestLogoutMs)
+    await publicRequest('/api/auth/logout', { method: 'POST', signal }).catch(() => {})
     // The player may have switched accounts during a slow request; keep that login.
     if (getSession()?.tokens.accessToken === leaving) clearSession()
   },
