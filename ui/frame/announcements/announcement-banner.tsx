@@ -39,7 +39,10 @@ export function AnnouncementBanner({ app }: { app: 'desktop' | 'web' }) {
         className={styles.dismiss}
         aria-label="Dismiss announcement"
         title="Dismiss announcement"
-        onClick={() => dismiss(shown.id)}
+        onClick={event => {
+          // A double click would dismiss the next one, too, before anyone has read it.
+          if (event.detail < 2) dismiss(shown.id)
+        }}
       >
         ✕
       </button>

@@ -34,7 +34,12 @@ test('dismissed announcements make way for the next and stay away after a restar
   const open = () => openWith({ items: [autumn, pause] }, <AnnouncementBanner app="desktop" />)
   const first = await open()
   expect(first.find('a').textContent).toBe('Learn more')
-  await first.click(first.find('[aria-label="Dismiss announcement"]'))
+  const dismiss = first.find('[aria-label="Dismiss announcement"]')
+  await first.click(dismiss)
+  // The second half of a double click must not take the next one away unread.
+  await act(async () => {
+    dismiss.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  })
   expect(first.text()).toBe('Online rounds pause tonight.✕')
   await first.close()
 
