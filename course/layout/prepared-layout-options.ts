@@ -64,7 +64,7 @@ export function preparedLayoutOptions(
 }
 
 const teeSquares = ({ teeBoxes }: HoleLayout): Ring[] =>
-  teeBoxes.map(({ x, y }) => [
+  (teeBoxes ?? []).map(({ x, y }) => [
     [x - teeReachM, y - teeReachM],
     [x + teeReachM, y - teeReachM],
     [x + teeReachM, y + teeReachM],

@@ -15,7 +15,7 @@ import { type BuildCourse, LayoutBuilds } from './layout-builds'
 import { mergeLayoutPatch } from './layout-patch'
 import { type PreparedCourse, sharedEdgesOf } from './prepared-layout-options'
 import { projectSourcesToLayout } from './project-sources'
-import type { EditableLayout } from './records'
+import type { EditableLayout, HoleLayout } from './records'
 
 const input: TraceInput = {
   center: [8.9, 49.1],
@@ -173,6 +173,11 @@ test('holes come from the stored layouts, or take their par from the card', () =
   const stored = layouts.slice(0, 1)
   expect(projectSourcesToLayout(course(), { input: furnished, layouts: stored }).layouts).toBe(
     stored,
+  )
+
+  const withoutTees = [{ holeNumber: 1, par: 4 }] as HoleLayout[]
+  expect(projectSourcesToLayout(course(), { input, layouts: withoutTees }).layouts).toBe(
+    withoutTees,
   )
 })
 
