@@ -42,6 +42,8 @@ export function applySourceEdits(
   // Not needed by edits that only move points.
   let knownIds: Set<string> | undefined
   const unitIds = () => (knownIds ??= new Set(units.map(({ id }) => id)))
+  // Looking for the units that go with a removed one takes long, and a draft removes hundreds.
+  let stoodFor: Set<string | null> | undefined
   const pointLists = new Map(sources.pointLists.map(list => [list.id, list]))
 
   const indexOfUnit = (id: string) => {
@@ -60,7 +62,10 @@ export function applySourceEdits(
   }
   const insert = (index: number, ...added: SourceUnit[]) => {
     units.splice(index, 0, ...added)
-    for (const { id } of added) unitIds().add(id)
+    for (const { id, value } of added) {
+      unitIds().add(id)
+      stoodFor?.add(unitAliasOf(value))
+    }
   }
   const register = (lists: readonly NewPointList[]) => {
     for (const { id, points, curve } of lists) {
@@ -81,6 +86,7 @@ export function applySourceEdits(
       case 'unit': {
         const index = indexOfUnit(edit.unitId)
         units[index] = { ...units[index]!, value: edit.value }
+        stoodFor?.add(unitAliasOf(edit.value))
         break
       }
       case 'add': {
@@ -115,9 +121,16 @@ export function applySourceEdits(
         }
         break
       }
-      default:
-        indexOfUnit(edit.unitId)
-        removeUnits(unit => unit.id === edit.unitId)
+      default: {
+        const index = indexOfUnit(edit.unitId)
+        stoodFor ??= new Set(units.map(({ value }) => unitAliasOf(value)))
+        if (stoodFor.has(edit.unitId)) {
+          removeUnits(unit => unit.id === edit.unitId)
+        } else {
+          units.splice(index, 1)
+          unitIds().delete(edit.unitId)
+        }
+      }
     }
   }
 

@@ -8,8 +8,12 @@ import { collectPointListRefs, unitAliasOf } from './source-refs'
  */
 export function pruneSourceEdits(sources: PreparedSources, edits: SourceEdit[]): SourceEdit[] {
   const units = new Map<string, { slot: string; alias: string | null }>()
-  const put = (id: string, slot: string, value: unknown) =>
-    units.set(id, { slot, alias: unitAliasOf(value) })
+  const stoodFor = new Set<string | null>()
+  const put = (id: string, slot: string, value: unknown) => {
+    const alias = unitAliasOf(value)
+    units.set(id, { slot, alias })
+    stoodFor.add(alias)
+  }
   // A unit that stands for another goes with it.
   const remove = (gone: ReadonlySet<string>) => {
     for (const [id, { alias }] of units) {
@@ -21,7 +25,8 @@ export function pruneSourceEdits(sources: PreparedSources, edits: SourceEdit[]):
   const kept = edits.filter(edit => {
     if (edit.op === 'remove') {
       if (!units.has(edit.unitId)) return false
-      remove(new Set([edit.unitId]))
+      if (stoodFor.has(edit.unitId)) remove(new Set([edit.unitId]))
+      else units.delete(edit.unitId)
     } else if (edit.op === 'add') {
       put(edit.unitId, edit.slot, edit.value)
     } else if (edit.op === 'unit') {
