@@ -11,6 +11,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{bridge,course,dev,host,ui,workers}/**/*.test.{ts,tsx}'],
           testTimeout: 20_000,
+          expect: { poll: { timeout: 15_000 } },
         },
       },
       {
@@ -21,6 +22,7 @@ export default defineConfig({
           testTimeout: 180_000,
           hookTimeout: 180_000,
           fileParallelism: false,
+          expect: { poll: { timeout: 60_000 } },
         },
       },
     ],

@@ -85,15 +85,11 @@ test('a developer opens a course for editing and sees how the game ends', async 
   const session = () => game.call('getGameEditSession', 'abc')
   expect(await session()).toEqual({ state: null, process: { running: true } })
   await game.endGame(3)
-  await vi.waitFor(
-    async () =>
-      expect(await session()).toEqual({ state: null, process: { running: false, exitCode: 3 } }),
-    { timeout: 5000 },
-  )
+  await expect.poll(session).toEqual({ state: null, process: { running: false, exitCode: 3 } })
 
   await game.endGame(75)
   await game.call('launchGame', options)
-  await vi.waitFor(async () => expect(await session()).toEqual({ state: null }), { timeout: 5000 })
+  await expect.poll(session).toEqual({ state: null })
 })
 
 test('what keeps the game from starting is named', async () => {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { mkdtemp, readdir, stat, utimes } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -65,7 +66,7 @@ test('the disk keeps only bytes that are the tile named, until nobody has read t
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   await Promise.all([read(tile), read(tile), read(wrong)])
   const path = join(folder, tile.hash.slice(0, 2), tile.hash)
-  await vi.waitFor(() => stat(path))
+  await expect.poll(() => existsSync(path)).toBe(true)
   expect(await readdir(folder)).toEqual([tile.hash.slice(0, 2)])
 
   fromNetwork.mockClear()
@@ -73,7 +74,7 @@ test('the disk keeps only bytes that are the tile named, until nobody has read t
   await utimes(path, old, old)
   expect(hashOf(await read(tile))).toBe(tile.hash)
   expect(fromNetwork).not.toHaveBeenCalled()
-  await vi.waitFor(async () => expect((await stat(path)).mtimeMs).toBeGreaterThan(+old + 1000))
+  await expect.poll(async () => (await stat(path)).mtimeMs).toBeGreaterThan(+old + 1000)
 
   expect(await sweepPackTileCache(folder)).toBe(0)
   await utimes(path, old, old)

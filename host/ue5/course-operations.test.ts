@@ -1,7 +1,7 @@
 import { chmod, mkdir, mkdtemp, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { RequestArgs, RequestName } from '../../bridge/operations'
 import type { LauncherSettings } from '../../bridge/types/settings'
 import { createHandlers } from '../handlers'
@@ -139,11 +139,9 @@ test('the editor opens on the project or a course, or what is missing is named',
     error: "This course isn't imported on this machine",
   })
   expect(await call('launchCourse', 'Pine_3f2a9c1b_v2')).toEqual({ launched: true })
-  await vi.waitFor(async () =>
-    expect(await readFile(join(root, 'opened'), 'utf8')).toBe(
-      `${join(installDir, 'Plotwright.uproject')} /Pine_3f2a9c1b_v2/L_Pine\n`,
-    ),
-  )
+  await expect
+    .poll(() => readFile(join(root, 'opened'), 'utf8').catch(() => ''))
+    .toBe(`${join(installDir, 'Plotwright.uproject')} /Pine_3f2a9c1b_v2/L_Pine\n`)
   expect(projectFile).toBe(join(installDir, 'Plotwright.uproject'))
 })
 

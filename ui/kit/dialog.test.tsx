@@ -50,5 +50,5 @@ test('a dialog closes by a click beside it, keeps clicks to itself and gives the
   await screen.click(backdrop)
   expect(document.querySelector('[role=dialog]')).toBeNull()
   expect(onRow).not.toHaveBeenCalled()
-  await vi.waitFor(() => expect(document.activeElement).toBe(screen.button('Rename')))
+  await expect.poll(() => document.activeElement).toBe(screen.button('Rename'))
 })
