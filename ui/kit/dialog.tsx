@@ -46,9 +46,10 @@ export function Dialog({
           onMouseDown={event => {
             const isBeside = event.target === event.currentTarget
             // The second press of a double click was meant for the button that opened the dialog.
-            pressedBackdrop.current = isBeside && event.detail < 2
+            const isSecond = event.detail > 1
+            pressedBackdrop.current = isBeside && !isSecond
             // Otherwise the browser selects the dialog's words.
-            if (isBeside) event.preventDefault()
+            if (isBeside && isSecond) event.preventDefault()
           }}
           onClick={event => {
             // Selecting text and letting go outside the panel is no click beside it.
