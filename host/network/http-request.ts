@@ -22,7 +22,7 @@ export async function httpRequest(url: string, request: RequestInit = {}): Promi
     status: answer.status,
     ok: answer.ok,
     headers: answer.headers,
-    body: pieces(answer),
+    body: pieces(answer, request.signal),
     text: () => transfer(answer.text()),
     discard: () => void answer.body?.cancel().catch(() => {}),
   }
@@ -44,16 +44,22 @@ function failureOf(error: unknown) {
   return new TransportFailure(error.message, { cause: error.cause })
 }
 
-async function* pieces(answer: Response): AsyncGenerator<Uint8Array> {
+async function* pieces(answer: Response, signal?: AbortSignal | null): AsyncGenerator<Uint8Array> {
   if (!answer.body) return
   const reader = answer.body.getReader()
+  const stop = () => void reader.cancel().catch(() => {})
+  // Aborted while the end of a compressed answer is unpacked, the runtime never ends the read.
+  signal?.addEventListener('abort', stop)
   try {
     while (true) {
+      signal?.throwIfAborted()
       const { done, value } = await transfer(reader.read())
-      if (done) return
+      if (done) break
       yield value
     }
+    signal?.throwIfAborted()
   } finally {
-    reader.cancel().catch(() => {})
+    signal?.removeEventListener('abort', stop)
+    stop()
   }
 }

@@ -74,7 +74,7 @@ const jobs = {
         await answer.body?.cancel()
         return { status: answer.status }
       }
-      return { status: answer.status, digest: await writeBody(answer.body, path, id) }
+      return { status: answer.status, digest: await writeBody(answer.body, path, id, abort.signal) }
     } finally {
       downloads.delete(id)
     }
@@ -130,12 +130,25 @@ async function writeMeanwhile(file, bytes) {
   }
 }
 
-async function writeBody(body, path, id) {
+/** As in http-request.ts: an abort may leave a read of a compressed answer waiting for ever. */
+async function* piecesOf(body, signal) {
+  const reader = body.getReader()
+  const stop = () => void reader.cancel().catch(() => {})
+  signal.addEventListener('abort', stop)
+  try {
+    for (let next = await reader.read(); !next.done; next = await reader.read()) yield next.value
+    signal.throwIfAborted()
+  } finally {
+    stop()
+  }
+}
+
+async function writeBody(body, path, id, signal) {
   const hash = createHash('sha256')
   const file = fs.openSync(path, 'w')
   let unreported = 0
   try {
-    for await (const piece of body) {
+    for await (const piece of piecesOf(body, signal)) {
       hash.update(piece)
       writeFully(file, piece)
       unreported += piece.length
