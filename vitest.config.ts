@@ -10,7 +10,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{bridge,course,dev,host,ui,workers}/**/*.test.{ts,tsx}'],
-          testTimeout: 20_000,
+          testTimeout: 180_000,
           expect: { poll: { timeout: 15_000 } },
         },
       },

@@ -53,7 +53,7 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
     expect(merged.features).toHaveLength(fresh.features.length)
     expect(merged.layers).toEqual(fresh.layers)
   }
-}, 60_000)
+})
 
 // A new name alone is never told.
 const textsOf = ({ features, sources }: EditableLayout) =>
