@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Ring } from '../../geometry/point'
 import { libraryObjectTags } from '../map/placed-objects'
 import type { Frame, PreparedSources } from './document'
 import { groundIdsOf, reframePreparedSources } from './reframe-sources'
@@ -75,6 +76,35 @@ test('a new alignment moves what came from the map, wherever its coordinates sta
     },
     rocks: [{ x: there[0], y: there[1], heightM: 1 }],
   })
+})
+
+test('an island stays in its surface, though only the surface knows its shape', () => {
+  const square = (from: number, side: number): Ring => [
+    [from, from],
+    [from + side, from],
+    [from + side, from + side],
+    [from, from + side],
+  ]
+  const course: PreparedSources = {
+    version: 1,
+    context: {},
+    units: [
+      { id: 'f', slot: 'osmGolf.fairways', value: { $pts: 'surveyed' } },
+      { id: 'm', slot: 'osmGolf.fairways', value: { $pts: 'mapped' } },
+      { id: 'i', slot: 'osmGolf.islands.fairways', value: { $pts: 'in surveyed' } },
+      { id: 'j', slot: 'osmGolf.islands.fairways', value: { $pts: 'in mapped' } },
+    ],
+    pointLists: [
+      { id: 'surveyed', points: square(0, 90), shape: { shapeId: 's', ring: 0, surveyed: true } },
+      { id: 'mapped', points: square(200, 90), shape: { shapeId: 'm', ring: 0 } },
+      { id: 'in surveyed', points: square(30, 20) },
+      { id: 'in mapped', points: square(230, 20) },
+    ],
+  }
+  const to = { ...frame, osmShiftMeters: { x: 6, y: 2 } }
+  const moved = reframePreparedSources(course, frame, to, groundIdsOf(course))
+  const starts = moved.pointLists.map(({ points }) => Math.round(points[0]![0]))
+  expect(starts).toEqual([0, 205, 30, 235])
 })
 
 test('a larger canvas moves everything by the same half', () => {

@@ -6,6 +6,7 @@ import {
   sameFrame,
 } from '../../geometry/canvas-projection'
 import type { Point } from '../../geometry/point'
+import { pointInRing } from '../../geometry/point-in-ring'
 import {
   landmarkDatum,
   landmarksSlot,
@@ -16,9 +17,10 @@ import {
 } from '../trace/slot-datum'
 import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
 import { isPlainObject, type JsonRecord, mapRecord } from './json-value'
-import { collectPointListRefs } from './source-refs'
+import { collectPointListRefs, pointsIdOf } from './source-refs'
 
 const waterwaySlot = 'osmCtx.waterwayLines'
+const islandGroups = ['fairways', 'tees', 'bunkers', 'fringes', 'greens'] as const
 
 type Transform = (point: Point) => Point
 
@@ -32,6 +34,7 @@ export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
   for (const { id, shape } of pointLists) {
     if (shape?.origin === 'player' || shape?.surveyed) groundLists.add(id)
   }
+  for (const id of islandsWithin(groundLists, { units, pointLists })) groundLists.add(id)
   const isOnGround = ({ slot, value }: SourceUnit) => {
     if (slot === 'referenceImages') return true
     if (slot === landmarksSlot) return landmarkDatum(value) === 'ground'
@@ -42,6 +45,24 @@ export function groundIdsOf({ units, pointLists }: PreparedSources): GroundIds {
     pointLists: groundLists,
     units: new Set(units.filter(isOnGround).map(({ id }) => id)),
   }
+}
+
+/** An island drawn in one line with its surface does not know its shape, but must not leave it. */
+function islandsWithin(
+  surfaceIds: ReadonlySet<string>,
+  { units, pointLists }: Pick<PreparedSources, 'units' | 'pointLists'>,
+): string[] {
+  const lists = new Map(pointLists.map(list => [list.id, list]))
+  const ringsIn = (slot: string) =>
+    units.flatMap(unit => (unit.slot === slot && lists.get(pointsIdOf(unit.value) ?? '')) || [])
+  return islandGroups.flatMap(group => {
+    const islands = ringsIn(`osmGolf.islands.${group}`).filter(({ shape }) => !shape)
+    if (islands.length === 0) return []
+    const surfaces = ringsIn(`osmGolf.${group}`).filter(({ id }) => surfaceIds.has(id))
+    return islands
+      .filter(island => surfaces.some(({ points }) => pointInRing(island.points[0]!, points)))
+      .map(({ id }) => id)
+  })
 }
 
 function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
