@@ -1,5 +1,6 @@
 /** Finds the stretches of an edge that run along one of many lines, such as fences. */
-import type { Line, Point } from './point'
+import { clampToBox, ringBounds } from './canvas-geometry'
+import type { AxisBox, Line, Point } from './point'
 
 export interface AlongStretch {
   /** From where to where on the edge, in metres. */
@@ -17,11 +18,21 @@ const largestSine = 0.25881904510252074
 export class SegmentGrid {
   readonly segs: [Point, Point][] = []
   readonly grid = new Map<number, number[]>()
+  /** No cell outside it holds a segment. */
+  private readonly box: AxisBox
 
   constructor(
     lines: readonly Line[],
     readonly alongM = 3,
   ) {
+    const { minX, minY, maxX, maxY } = ringBounds(lines.flat())
+    const margin = 2 * alongM + cellM
+    this.box = {
+      minX: minX - margin,
+      minY: minY - margin,
+      maxX: maxX + margin,
+      maxY: maxY + margin,
+    }
     for (const line of lines) {
       for (let index = 1; index < line.length; index++) {
         const a = line[index - 1]!
@@ -52,8 +63,10 @@ export class SegmentGrid {
 
   /** The places of the segments about a box, in order. */
   near(min: Point, max: Point): number[] {
+    if (this.isEmpty) return []
     const found = new Set<number>()
-    for (const key of this.cells(min, max)) {
+    // One misplaced node may lie a thousand kilometres away.
+    for (const key of this.cells(clampToBox(min, this.box), clampToBox(max, this.box))) {
       for (const seg of this.grid.get(key) ?? []) found.add(seg)
     }
     return [...found].sort((a, b) => a - b)

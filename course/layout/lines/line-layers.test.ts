@@ -168,6 +168,13 @@ test('a boundary moves onto the fence beside it, as far as the fence is in reach
   expect(snapRingAlong(boundary, slanted), 'a fence that crosses').toBeUndefined()
 })
 
+test('a boundary with a node misplaced by half the world still follows its fence', () => {
+  const misplaced: Ring = [...boundary.slice(0, 3), [-1e7, 1e7]]
+  const snapped = snapRingAlong(misplaced, new SegmentGrid([line([-10, -2], [50, -2])]))
+  expect(snapped).toContainEqual([40, -2])
+  expect(snapped).toContainEqual([-1e7, 1e7])
+})
+
 test('a boundary turns the corner with its fence', () => {
   const fence = [line([-2, 42], [-2, -2], [42, -2], [42, 42], [-2, 42])]
   const none = new SegmentGrid([])
