@@ -6,6 +6,7 @@ import { errorCode } from './retry'
 
 /** Content is written under this name beside its target and then renamed onto it. */
 export const temporaryName = (target: string) => `${target}.qztmp-${process.pid}`
+export const isTemporaryName = (path: string) => /\.qztmp-\d+$/.test(path)
 
 const lockWaitsMs = [40, 80, 160, 320, 640, 750, 750, 750]
 const lockCodes = new Set(['EPERM', 'EBUSY', 'EACCES'])

@@ -274,6 +274,8 @@ describe('names that change their kind', () => {
     const one = { x: 'file', 'y/deep/1': 'one', 'y/2': 'two', 'z/old': 'z' }
     await bench.feed.publish({ version: '1', content: one })
     await bench.sync()
+    // A killed run was writing it, and it must not keep `y` a folder.
+    await bench.write('y/deep/1.qztmp-1', 'half')
     const many = Array.from({ length: 20 }, (_, i) => [`x/${i}`, `${i}`])
     const two = {
       'x/inner': 'file',
