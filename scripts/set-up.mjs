@@ -18,7 +18,9 @@ export function installPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
   console.log('Installing packages…')
-  run('npm', ['ci', '--no-audit', '--no-fund'], { shell: process.platform === 'win32' })
+  // Some machines are set to leave out what only building needs.
+  const args = ['ci', '--include=dev', '--no-audit', '--no-fund']
+  run('npm', args, { shell: process.platform === 'win32' })
   writeFileSync(stamp, lock)
 }
 
@@ -29,7 +31,9 @@ function installFromDebian(packages) {
   const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const quiet = { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }
   spawnSync('apt-get', ['update', '-qq'], quiet)
-  const { status } = spawnSync('apt-get', ['install', '-y', '-qq', ...packages], quiet)
+  // A machine that has just started may still be installing its own updates.
+  const args = ['install', '-y', '-qq', '-o', 'DPkg::Lock::Timeout=600', ...packages]
+  const { status } = spawnSync('apt-get', args, quiet)
   return status === 0
 }
 

@@ -5,6 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { installBrowser, installPackages, installVirtualDisplay, root } from './set-up.mjs'
 
+// Each step sets its own mode; one from outside would stay, and break the others.
+delete process.env.NODE_ENV
 installPackages()
 installBrowser()
 if (process.platform === 'linux') installVirtualDisplay()
