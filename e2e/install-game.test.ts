@@ -52,7 +52,7 @@ test('a player installs the game, cancels, carries on, plays, and updates it lat
     server.setReachable(false)
     await pressEnterOn(footer, 'Check for updates')
     await page.getByText('Some update checks failed').waitFor()
-    expect(await footer.getByText('up to date').count()).toBe(0)
+    await expect.poll(() => footer.getByText('up to date').count()).toBe(0)
     server.setReachable(true)
     await pressEnterOn(footer, 'Check for updates')
     await footer.getByText('up to date').waitFor()

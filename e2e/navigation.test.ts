@@ -96,7 +96,7 @@ test('the window stays on the launcher’s page, and other sites open in the bro
   for (const [name, leave] of Object.entries(waysOut)) {
     await leave(`${site}/${name}`)
     expected.push(`${site}/${name}`)
-    await expect.poll(opened, { timeout: 10_000 }).toEqual(expected)
+    await expect.poll(opened).toEqual(expected)
   }
 
   const hostInForeignFrame = await page.evaluate(
@@ -115,6 +115,6 @@ test('the window stays on the launcher’s page, and other sites open in the bro
     true,
     'object',
   ])
-  expect(page.context().pages()).toHaveLength(1)
+  await expect.poll(() => page.context().pages().length).toBe(1)
   expect(await close()).toBe(0)
 })

@@ -94,7 +94,7 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   const old = await start(home)
   expect(await bridge(old).info()).toEqual({ version: '1.0.0', packaged: true })
   await expect
-    .poll(bridge(old).status, { timeout: 60_000 })
+    .poll(bridge(old).status)
     .toMatchObject({ state: 'downloaded', latestVersion: '1.1.0', percent: 100 })
   await bridge(old).install()
   expect(await old.ended).toBe(0)

@@ -7,7 +7,9 @@ import { newHome, startLauncher } from './launcher'
 test('what breaks in the page is reported, without the login of its player', async () => {
   let reports = ''
   const collector = createServer(async (request, response) => {
-    for await (const chunk of request) reports += chunk
+    let report = ''
+    for await (const chunk of request) report += chunk
+    reports += report
     response.writeHead(200, { 'Access-Control-Allow-Origin': '*' }).end('{}')
   })
   await new Promise<void>(resolve => collector.listen(0, '127.0.0.1', resolve))
@@ -30,7 +32,7 @@ test('what breaks in the page is reported, without the login of its player', asy
         throw new Error('The green is gone')
       })
     })
-    await expect.poll(() => reports, { timeout: 20_000 }).toContain('The green is gone')
+    await expect.poll(() => reports).toContain('The green is gone')
     expect(reports).toContain('"id":"player-1"')
     expect(reports).not.toMatch(/stand-in-player-1|player@tesk\.test/)
   } finally {

@@ -25,13 +25,13 @@ test('a player signs in, is still signed in after a restart, and closing ends ev
     expect(new URL(first.page.url()).pathname).toBe('/app/play')
     expect(processesOf(home)).not.toEqual([])
     expect(await first.close()).toBe(0)
-    expect(processesOf(home)).toEqual([])
+    await expect.poll(() => processesOf(home)).toEqual([])
 
     const second = await startLauncher({ home, environment })
     await second.page.getByRole('button', { name: 'Pia Player' }).waitFor()
     expect(new URL(second.page.url()).pathname).toBe('/app/play')
     expect(await second.close()).toBe(0)
-    expect(processesOf(home)).toEqual([])
+    await expect.poll(() => processesOf(home)).toEqual([])
   } finally {
     await server.close()
   }

@@ -70,21 +70,23 @@ test('a run takes links, reports itself, and leaves the next run what it needs',
   ]).toContain(JSON.stringify(taken))
   expect(first.log()).toContain(`[open-link] course ${course}`)
 
-  const arrived = first.page.evaluate(
-    () =>
-      new Promise(resolve =>
-        (
-          globalThis as unknown as { qz: { onOpenLink(listener: (link: unknown) => void): void } }
-        ).qz.onOpenLink(resolve),
-      ),
-  )
+  await first.page.evaluate(() => {
+    const page = globalThis as unknown as {
+      qz: { onOpenLink(listener: (link: unknown) => void): void }
+      arrived: Promise<unknown>
+    }
+    page.arrived = new Promise(resolve => page.qz.onOpenLink(resolve))
+  })
   const second = spawn(
     process.execPath,
     [fileURLToPath(new URL('../dist/host.js', import.meta.url)), `teskgolf://course/${course}`],
     { env: { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, '.config') } },
   )
   expect(await new Promise(resolve => second.on('exit', resolve))).toBe(0)
-  expect(await arrived).toEqual({ kind: 'course', directoryCourseId: course })
+  expect(await first.page.evaluate('arrived')).toEqual({
+    kind: 'course',
+    directoryCourseId: course,
+  })
 
   expect(await readPacks(first.page)).toEqual(contents)
   await expect.poll(() => server.batches.length).toBeGreaterThan(0)
