@@ -58,3 +58,15 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
 // A new name alone is never told.
 const textsOf = ({ features, sources }: EditableLayout) =>
   features.map(feature => JSON.stringify([{ ...feature, name: '' }, sources.get(feature.id)]))
+
+test('a build that fails halfway leaves the next one whole', async () => {
+  const { courseId, input, rows } = generateCourse()
+  const { sources } = await sourcesFromRows(courseId, input, rows)
+  const course = { sources, input, layouts: null, ground: null, yardFences: [] }
+  const fairway = sources.units.find(({ slot }) => slot === 'osmGolf.fairways')!
+  const first = buildLayout(course, []).layout!
+  expect(buildLayout(course, [{ op: 'unit', unitId: fairway.id, value: {} }]).error).toBeTruthy()
+  const { layout, error } = buildLayout(course, [])
+  expect(error).toBeNull()
+  expect(textsOf(layout!)).toEqual(textsOf(first))
+})

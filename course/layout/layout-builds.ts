@@ -61,10 +61,12 @@ interface CourseMemory {
 /** What one build of a course leaves to the next. */
 const memories = new WeakMap<BuildCourse, CourseMemory>()
 
+const newMemory = (): CourseMemory => ({ decoded: newDecodeMemory(), layers: new LayerMemory() })
+
 function memoryOf(course: BuildCourse): CourseMemory {
   let memory = memories.get(course)
   if (!memory) {
-    memory = { decoded: newDecodeMemory(), layers: new LayerMemory() }
+    memory = newMemory()
     memories.set(course, memory)
   }
   return memory
@@ -89,6 +91,9 @@ export function buildLayout(
     const settings = { input, layouts, nativeGround, yardFences, heightmap, options }
     return { layout: layoutOfDecoded(sources, decoded, settings), golf, error: null }
   } catch (error) {
+    // It may have stopped halfway through what it keeps for the next one.
+    const { heightmap } = memoryOf(course)
+    memories.set(course, { ...newMemory(), heightmap })
     const message = (error instanceof Error && error.message) || String(error)
     return { layout: null, golf: null, error: message }
   }
