@@ -64,6 +64,14 @@ test('the pole lies in the widest part, and a hair-thin ring does not exhaust th
   ])
   expect(Math.hypot(x - 10, y - 10)).toBeLessThan(0.5)
   expect(poleOfInaccessibility(rectangle(0, 0, 500, 0.000001))[0]).toBeGreaterThan(0)
+  // Aslant it falls into a hundred thousand cells, which once took minutes.
+  const strip = poleOfInaccessibility([
+    [0, 0],
+    [5000, 5000],
+    [5001, 5000],
+    [1, 0],
+  ])
+  expect(strip[0] - strip[1]).toBeCloseTo(0.5, 0)
 })
 
 describe('curves', () => {

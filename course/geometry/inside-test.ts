@@ -1,5 +1,5 @@
 import { ringBounds } from './canvas-geometry'
-import type { Point, Ring } from './point'
+import type { Point } from './point'
 import { isEdgeCounted } from './point-in-ring'
 
 const bandHeight = 8
@@ -8,15 +8,16 @@ const bandHeight = 8
  * Answers as `pointInRing` does, for asking about very many points of one ring: the
  * edges are sorted into bands, and only those at the point's height are looked at.
  */
-export function insideTest(ring: Ring): (point: Point) => boolean {
+export function insideTest(ring: readonly Point[]): (point: Point) => boolean {
   const { minY, maxY } = ringBounds(ring)
   const bandOf = (y: number) => Math.floor((y - minY) / bandHeight)
   const bands = Array.from({ length: ring.length && bandOf(maxY) + 1 }, (): [Point, Point][] => [])
   ring.forEach((to, index) => {
     const from = ring.at(index - 1)!
+    const edge: [Point, Point] = [from, to]
     const last = bandOf(Math.max(from[1], to[1]))
     for (let band = bandOf(Math.min(from[1], to[1])); band <= last; band++) {
-      bands[band]!.push([from, to])
+      bands[band]!.push(edge)
     }
   })
   return point => {

@@ -1,9 +1,9 @@
 /** What trees are planted clear of, filed so that each place asks only what is near. */
 
 import { pointSegmentDistance, ringBounds } from '../../geometry/canvas-geometry'
+import { insideTest } from '../../geometry/inside-test'
+import { outlineDistance } from '../../geometry/outline-distance'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
-import { pointInRing } from '../../geometry/point-in-ring'
-import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
 
 export interface PlantingObstacles {
   houses: readonly Ring[]
@@ -60,9 +60,31 @@ export function indexPlantingObstacles(obstacles: PlantingObstacles): IndexedPla
 }
 
 type PlantingObstacle =
-  | { kind: 'ring'; ring: Ring; reach: number }
+  | { kind: 'ring'; outline: Outline; reach: number }
   | { kind: 'segment'; a: Point; b: Point; reach: number }
   | { kind: 'tree'; at: Point; reach: number }
+
+interface Outline {
+  box: AxisBox
+  isInside: (point: Point) => boolean
+  distanceTo: (point: Point) => number
+}
+
+const outlines = new WeakMap<Ring, Outline>()
+
+/** A lake with thousands of points may lie beside hundreds of woods. */
+function outlineOf(ring: Ring): Outline {
+  let outline = outlines.get(ring)
+  if (!outline) {
+    outline = {
+      box: ringBounds(ring),
+      isInside: insideTest(ring),
+      distanceTo: outlineDistance(ring),
+    }
+    outlines.set(ring, outline)
+  }
+  return outline
+}
 
 const CELL_M = 16
 
@@ -77,7 +99,8 @@ export class PlantingObstacleGrid {
   }
 
   addRing(ring: Ring, reach: number): void {
-    this.file({ kind: 'ring', ring, reach }, ringBounds(ring))
+    const outline = outlineOf(ring)
+    this.file({ kind: 'ring', outline, reach }, outline.box)
   }
 
   addSegment(a: Point, b: Point, reach: number): void {
@@ -122,8 +145,8 @@ export class PlantingObstacleGrid {
 export function isBlocked(point: Point, obstacle: PlantingObstacle): boolean {
   switch (obstacle.kind) {
     case 'ring': {
-      const { ring, reach } = obstacle
-      return pointInRing(point, ring) || distanceToRing(point, ring) <= reach
+      const { isInside, distanceTo } = obstacle.outline
+      return isInside(point) || distanceTo(point) <= obstacle.reach
     }
     case 'segment':
       return pointSegmentDistance(point, obstacle.a, obstacle.b) <= obstacle.reach
@@ -132,4 +155,11 @@ export function isBlocked(point: Point, obstacle: PlantingObstacle): boolean {
       return Math.hypot(point[0] - x, point[1] - y) < obstacle.reach
     }
   }
+}
+
+/** Whether the point lies on the obstacle itself, leaving the clearance around a line aside. */
+export function isCovered(point: Point, obstacle: PlantingObstacle, lineClearM: number): boolean {
+  if (obstacle.kind === 'ring') return obstacle.outline.isInside(point)
+  if (obstacle.kind === 'tree') return false
+  return pointSegmentDistance(point, obstacle.a, obstacle.b) <= obstacle.reach - lineClearM
 }

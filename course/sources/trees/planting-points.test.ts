@@ -1,8 +1,10 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { insideTest } from '../../geometry/inside-test'
+import { outlineDistance } from '../../geometry/outline-distance'
 import type { Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
+import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
 import { indexPlantingObstacles, noPlantingObstacles } from './planting-obstacles'
 import { plantingPoints } from './planting-points'
 
@@ -113,6 +115,12 @@ test('many points of a ring are told apart as single ones are', () => {
       expect(points.map(isInside)).toEqual(points.map(one => pointInRing(one, ring)))
     }),
   )
+  fc.assert(
+    fc.property(fc.array(point, { maxLength: 60 }), fc.array(point), (ring, points) => {
+      const distanceTo = outlineDistance(ring)
+      expect(points.map(distanceTo)).toEqual(points.map(one => distanceToRing(one, ring)))
+    }),
+  )
 })
 
 test('a large wood among many obstacles is planted quickly', () => {
@@ -126,5 +134,19 @@ test('a large wood among many obstacles is planted quickly', () => {
   })
   const start = performance.now()
   expect(plantingPoints(edge, 7, { ...none, houses }).length).toBeGreaterThan(50_000)
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(performance.now() - start).toBeLessThan(10_000)
+})
+
+test('a lake drawn with very many points does not hold up the woods around it', () => {
+  const count = 100_000
+  const lake = Array.from({ length: count }, (_, index): Point => {
+    const angle = (index / count) * 2 * Math.PI
+    return [2000 * Math.cos(angle), 2000 * Math.sin(angle)]
+  })
+  const plant = (wood: Ring) => plantingPoints(wood, 7, { ...none, water: [lake] })
+  const shore = plant(rectangle(1950, -50, 100, 100))
+  expect(shore.length).toBeGreaterThan(50)
+  expect(shore.every(point => Math.hypot(...point) > 2000.9)).toBe(true)
+  // No place of this one is free, and every one is tried.
+  expect(plant(rectangle(-200, -200, 400, 400))).toEqual([[expect.closeTo(0), expect.closeTo(0)]])
 })

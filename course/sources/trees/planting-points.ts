@@ -4,12 +4,7 @@
  * every area gets at least one tree unless one already stands in it.
  */
 
-import {
-  pointInAnyRing,
-  pointSegmentDistance,
-  ringBounds,
-  ringCentroid,
-} from '../../geometry/canvas-geometry'
+import { ringBounds, ringCentroid } from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import { poleOfInaccessibility } from '../../geometry/pole-of-inaccessibility'
@@ -18,7 +13,7 @@ import {
   type IndexedPlantingObstacles,
   indexPlantingObstacles,
   isBlocked,
-  type PlantingLine,
+  isCovered,
   PlantingObstacleGrid,
   type PlantingObstacles,
 } from './planting-obstacles'
@@ -51,8 +46,11 @@ export function plantingPoints(
   const isFree = (point: Point) =>
     isInside(point) && !grid.at(point).some(obstacle => isBlocked(point, obstacle))
 
-  const planted = jitteredGrid(box, step, seededRandom(seedOfRing(ring))).filter(isFree)
-  if (planted.length > 0) return planted.map(rounded)
+  const planted: Point[] = []
+  for (const point of jitteredGrid(box, step, seededRandom(seedOfRing(ring)))) {
+    if (isFree(point)) planted.push(rounded(point))
+  }
+  if (planted.length > 0) return planted
 
   // Rounding may push a point over the edge of a narrow area.
   const snap = (point: Point) => {
@@ -72,10 +70,7 @@ export function plantingPoints(
 
   // Rather too close to an obstacle than no tree at all.
   const isOpen = (point: Point) =>
-    !pointInAnyRing(point, near.houses) &&
-    !pointInAnyRing(point, near.areas) &&
-    !pointInAnyRing(point, near.water) &&
-    !near.lines.some(line => isOnLine(point, line))
+    !grid.at(point).some(obstacle => isCovered(point, obstacle, groundClearM))
   return [snap(isOpen(pole) ? pole : (firstInside(isOpen) ?? pole))]
 }
 
@@ -118,10 +113,6 @@ function segments(line: Line): [Point, Point][] {
   return line.slice(1).map((point, index) => [line[index]!, point])
 }
 
-function isOnLine(point: Point, { points, halfWidthM }: PlantingLine): boolean {
-  return segments(points).some(([a, b]) => pointSegmentDistance(point, a, b) <= halfWidthM)
-}
-
 function seedOfRing(ring: Ring): number {
   const [x, y] = ringCentroid(ring)
   const east = Math.imul(Math.round(x * 100), 73856093)
@@ -130,17 +121,15 @@ function seedOfRing(ring: Ring): number {
 }
 
 /** Every node takes two draws, wherever it falls: the trees of a ring stay when obstacles change. */
-function jitteredGrid(box: AxisBox, step: number, random: () => number): Point[] {
+function* jitteredGrid(box: AxisBox, step: number, random: () => number): Generator<Point> {
   const jitter = 0.45 * step
-  const points: Point[] = []
   for (let y = box.minY; y <= box.maxY; y += step) {
     for (let x = box.minX; x <= box.maxX; x += step) {
       const dx = random()
       const dy = random()
-      points.push([x + (2 * dx - 1) * jitter, y + (2 * dy - 1) * jitter])
+      yield [x + (2 * dx - 1) * jitter, y + (2 * dy - 1) * jitter]
     }
   }
-  return points
 }
 
 function* finerGrid({ minX, minY, maxX, maxY }: AxisBox, spacing: number): Generator<Point> {
