@@ -48,7 +48,8 @@ export function thinByCrownSpacing<Tree extends MeasuredTree>(
   forest: string,
   table = usableForestCrownTable(forest),
 ): Tree[] {
-  if (!table || trees.length === 0) return [...trees]
+  // A spacing of nothing keeps every tree, and need not hold each against its neighbours.
+  if (!table?.spacingFactor || trees.length === 0) return [...trees]
   const lat0 = trees.reduce((sum, tree) => sum + tree.lat, 0) / trees.length
   const placed = trees.map(tree => ({
     tree,
