@@ -1,6 +1,6 @@
 import { ringBounds, ringCentroid } from '../../geometry/canvas-geometry'
+import { insideTest } from '../../geometry/inside-test'
 import type { Point, Ring } from '../../geometry/point'
-import { pointInRing } from '../../geometry/point-in-ring'
 import type { HouseRecord } from './map-context'
 
 const wetPart = 0.8
@@ -24,20 +24,18 @@ const stripWidthM = 100
 
 /** Sorted into strips, so that a house is only held against the waters of its longitude. */
 function waterTest(rings: readonly Ring[]): (point: Point) => boolean {
-  const strips = new Map<number, { ring: Ring; minY: number; maxY: number }[]>()
+  const strips = new Map<number, ((point: Point) => boolean)[]>()
   for (const ring of rings) {
     if (ring.length < 3) continue
-    const { minX, maxX, minY, maxY } = ringBounds(ring)
+    const isInside = insideTest(ring)
+    const { minX, maxX } = ringBounds(ring)
     const last = Math.floor(maxX / stripWidthM)
     for (let strip = Math.floor(minX / stripWidthM); strip <= last; strip++) {
       const waters = strips.get(strip)
-      if (waters) waters.push({ ring, minY, maxY })
-      else strips.set(strip, [{ ring, minY, maxY }])
+      if (waters) waters.push(isInside)
+      else strips.set(strip, [isInside])
     }
   }
-  return point => {
-    const [x, y] = point
-    const waters = strips.get(Math.floor(x / stripWidthM)) ?? []
-    return waters.some(({ ring, minY, maxY }) => y >= minY && y <= maxY && pointInRing(point, ring))
-  }
+  return point =>
+    strips.get(Math.floor(point[0] / stripWidthM))?.some(isInside => isInside(point)) ?? false
 }
