@@ -1,6 +1,6 @@
 /** Rings with holes, turned into rings without: most shapes of a course are one ring each. */
 
-import { boxRing, closeRing, openRing, ringBounds } from './canvas-geometry'
+import { boxRing, closeRing, isInBox, openRing, ringBounds } from './canvas-geometry'
 import { cleanRing } from './clean-ring'
 import type { AxisBox, Point, Ring } from './point'
 import { pointInRing } from './point-in-ring'
@@ -11,11 +11,12 @@ import { ringArea } from './ring-area'
 export function assignHolesToOuters(outers: readonly Ring[], holes: readonly Ring[]): Ring[][] {
   const assigned: Ring[][] = outers.map(() => [])
   const bySize = outers
-    .map((ring, index) => ({ ring, index, area: ringArea(ring) }))
+    .map((ring, index) => ({ ring, index, area: ringArea(ring), box: ringBounds(ring) }))
     .sort((a, b) => a.area - b.area)
   for (const hole of holes) {
     const [first] = hole
-    const owner = first && bySize.find(({ ring }) => pointInRing(first, ring))
+    const owner =
+      first && bySize.find(({ ring, box }) => isInBox(first, box) && pointInRing(first, ring))
     if (owner) assigned[owner.index]!.push(hole)
   }
   return assigned

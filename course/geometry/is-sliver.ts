@@ -1,5 +1,7 @@
+import { ringBounds } from './canvas-geometry'
 import { convexHull } from './convex-hull'
 import type { Point } from './point'
+import { ringArea } from './ring-area'
 
 const sliverWidth = 2
 
@@ -15,6 +17,10 @@ export function isSliver(ring: readonly Point[]): boolean {
 function fitsBetweenLines(ring: readonly Point[]): boolean {
   const hull = ring.length < 3 ? [] : convexHull(ring)
   if (hull.length < 3) return true
+  // No ring is narrower than its hull's area over its greatest length. This spares round
+  // rings of very many points the search below.
+  const { minX, minY, maxX, maxY } = ringBounds(hull)
+  if (ringArea(hull) > sliverWidth * Math.hypot(maxX - minX, maxY - minY)) return false
   let smallestArea = Infinity
   let shorterSide = 0
   for (const [index, from] of hull.entries()) {

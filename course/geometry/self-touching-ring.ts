@@ -74,7 +74,7 @@ function isNear(a: Point, b: Point): boolean {
 }
 
 /** Finds the ring's points around a place, the last ones first. */
-function pointsNearby(ring: Ring): (point: Point) => number[] {
+function pointsNearby(ring: Ring): (point: Point) => readonly number[] {
   const cells = new Map<number, number[]>()
   const cellOf = (x: number, y: number) => x * 2 ** 26 + y
   const column = (value: number) => Math.floor(value / touchDistance)
@@ -84,13 +84,17 @@ function pointsNearby(ring: Ring): (point: Point) => number[] {
     if (cell) cell.push(index)
     else cells.set(key, [index])
   }
-  return ([x, y]) => {
-    const found: number[] = []
-    for (let dx = -1; dx <= 1; dx++) {
-      for (let dy = -1; dy <= 1; dy++) {
-        found.push(...(cells.get(cellOf(column(x) + dx, column(y) + dy)) ?? []))
-      }
-    }
-    return found.sort((a, b) => b - a)
+  const around = (x: number, y: number) =>
+    [-1, 0, 1]
+      .flatMap(dx => [-1, 0, 1].flatMap(dy => cells.get(cellOf(x + dx, y + dy)) ?? []))
+      .sort((a, b) => b - a)
+  // Thousands of points may lie on one spot, and all of them have the same neighbours.
+  const known = new Map<number, number[]>()
+  return point => {
+    const [x, y] = point.map(column) as Point
+    const key = cellOf(x, y)
+    let found = known.get(key)
+    if (!found) known.set(key, (found = around(x, y)))
+    return found
   }
 }
