@@ -16,8 +16,8 @@ export type SyncProgressFile = {
   /** The hash of every file that the unfinished run has put in place, by path. */
   placed: Record<string, string>
   /**
-   * Paths where the disk may hold something else than the installed manifest says, with the hash
-   * of what an unfinished run has added or was about to. Empty where something stood before.
+   * Paths where the disk may hold something else than the installed manifest says, with the hashes
+   * of what unfinished runs have added or were about to. Empty where something stood before.
    */
   unsettled?: Record<string, string>
 }

@@ -1,6 +1,12 @@
-import { existsSync } from 'node:fs'
+import { existsSync, lstatSync } from 'node:fs'
 import { join } from 'node:path'
 import { type SyncProgressFile, writeSyncProgressFile } from './install-folder'
+
+/** The contents that unfinished runs may have put at an unsettled path. */
+export const hashesIn = (unsettled = '') => unsettled.split(' ').filter(Boolean)
+
+/** A folder gives way to a file only when nothing of the player's is in it. */
+const holdsFile = (path: string) => existsSync(path) && !lstatSync(path).isDirectory()
 
 /**
  * What an unfinished run has done to the install folder, kept on disk so that the next run, for
@@ -30,8 +36,10 @@ export class PlacedRecord {
   async announce(changes: Iterable<[path: string, sha256: string]>) {
     for (const [path, sha256] of changes) {
       // What stood there before may be the player's: only added files are ever taken back.
-      const isAdded = this.unsettled.get(path) || !existsSync(join(this.installDir, path))
-      this.unsettled.set(path, isAdded ? sha256 : '')
+      const added = this.unsettled.get(path)
+      const isAdded = added || !holdsFile(join(this.installDir, path))
+      // Until this run replaces it, the disk holds what an earlier one has added.
+      this.unsettled.set(path, isAdded ? [...new Set([...hashesIn(added), sha256])].join(' ') : '')
       this.placed.delete(path)
     }
     await this.save()

@@ -5,7 +5,7 @@ import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
 import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
 import { findPathConflicts } from './path-conflicts'
-import { PlacedRecord } from './placed-record'
+import { hashesIn, PlacedRecord } from './placed-record'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
 
@@ -106,7 +106,7 @@ async function settle(
   for (const path of changed.size > 0 ? plan.installed.keys() : []) {
     if (!unsettled.has(path) && changed.has(foldedPath(path))) unsettled.set(path, '')
   }
-  await runParallel([...unsettled], filesHashedAtOnce, run.signal, async ([path, sha256]) => {
+  await runParallel([...unsettled], filesHashedAtOnce, run.signal, async ([path, hashes]) => {
     if (run.signal.aborted) return
     const before = plan.installed.get(path)
     if (placed.has(path)) return
@@ -118,8 +118,8 @@ async function settle(
     if (!before && plan.wanted.has(path)) return
     const onDisk = await hashFile(join(run.installDir, path)).catch(() => undefined)
     if (!before) {
-      // Anything but the exact content of the earlier run is the player's.
-      if (onDisk === sha256) plan.stale.add(path)
+      // Anything but the exact content of an earlier run is the player's.
+      if (onDisk && hashesIn(hashes).includes(onDisk)) plan.stale.add(path)
       else unsettled.delete(path)
     } else if (onDisk === before.sha256) {
       unsettled.delete(path)

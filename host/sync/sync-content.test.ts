@@ -207,6 +207,32 @@ describe('an update that stopped half-way', () => {
     expect(await bench.files()).toEqual(textTree(bench.one))
   })
 
+  test('leaves nothing behind when a third version could not replace what it had added', async () => {
+    const bench = await stoppedUpdate()
+    await bench.feed.publish({ version: '3', content: { ...bench.one, extra: 'new in three' } })
+    bench.feed.faults.spoil = () => 'corrupt'
+    await expect(bench.sync()).rejects.toThrow('download of extra failed after 4 tries')
+    bench.feed.faults = {}
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual(textTree(bench.one))
+  })
+
+  test('leaves no file where it had replaced a folder', async () => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { 'data/old': 'one' } })
+    await bench.sync()
+    const two = { data: 'now a file', b: noise(7, 50) }
+    const { files } = await bench.feed.publish({ version: '2', content: two })
+    bench.feed.faults.spoil = hash => (hash === files[1]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of b failed after 4 tries')
+    bench.feed.faults = {}
+    const three = { 'data/new': 'three' }
+    await bench.feed.publish({ version: '3', content: three })
+    await bench.sync()
+    expect(await bench.files()).toEqual(three)
+  })
+
   test('gives back the stale files that it had already deleted', async () => {
     const bench = await syncBench()
     const one = { a: 'one', gone: 'in two' }
