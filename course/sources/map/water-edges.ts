@@ -66,18 +66,28 @@ export function nearestBankOf(
     const nearest = nearestOf(stretches, ({ at }) => (at[0] - x) ** 2 + (at[1] - y) ** 2)
     return nearest?.banks[0] ?? null
   }
-  const segments = stretches.slice(1).map((end, index) => {
-    const start = stretches[index]!
-    const [ax, ay] = start.at
-    const dx = end.at[0] - ax
-    const dy = end.at[1] - ay
+  // Plain loop and numbers: every node of a shore is held against every one of its stretches.
+  let nearest = 1
+  let least = Number.POSITIVE_INFINITY
+  let t = 0
+  let cross = 0
+  for (let index = 1; index < stretches.length; index++) {
+    const a = stretches[index - 1]!.at
+    const b = stretches[index]!.at
+    const dx = b[0] - a[0]
+    const dy = b[1] - a[1]
     const lengthSquared = dx * dx + dy * dy
-    const along = lengthSquared && ((x - ax) * dx + (y - ay) * dy) / lengthSquared
-    const t = Math.min(1, Math.max(0, along))
-    const distance = (ax + dx * t - x) ** 2 + (ay + dy * t - y) ** 2
-    return { start, end, t, distance, cross: dx * (y - ay) - dy * (x - ax) }
-  })
-  const { start, end, t, cross } = nearestOf(segments, ({ distance }) => distance)!
+    const along = lengthSquared && ((x - a[0]) * dx + (y - a[1]) * dy) / lengthSquared
+    const clamped = Math.min(1, Math.max(0, along))
+    const distance = (a[0] + dx * clamped - x) ** 2 + (a[1] + dy * clamped - y) ** 2
+    if (!(distance < least)) continue
+    nearest = index
+    least = distance
+    t = clamped
+    cross = dx * (y - a[1]) - dy * (x - a[0])
+  }
+  const start = stretches[nearest - 1]!
+  const end = stretches[nearest]!
   const side = cross > 0 === rightIsSecond ? 1 : 0
   const [near, far] = t < 0.5 ? [start, end] : [end, start]
   return near.banks[side] ?? far.banks[side] ?? null
