@@ -146,3 +146,13 @@ test('a broken tile is reported, not passed over', () => {
   const treeTiles = [{ ...tile!, trees: new Uint8Array([3]) }]
   expect(() => buildTreeSet(canvas, sources({ treeTiles }))).toThrow('tree tile format 3')
 })
+
+test('a wood mapped with trees a centimetre apart does not fill the memory', () => {
+  const osmForestRings: ForestRing[] = [{ points: square(0, 0, 20), tags: {}, treeSpacingCm: 1 }]
+  const trees = tracedTreesOf(
+    sources({ osmCtx: { ...sources().osmCtx, osmForestRings } }),
+    point => point,
+  )
+  expect(trees.length).toBeGreaterThan(500)
+  expect(trees.length).toBeLessThan(2500)
+})
