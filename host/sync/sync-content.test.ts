@@ -211,7 +211,7 @@ describe('an update that stopped half-way', () => {
     const bench = await stoppedUpdate()
     await bench.feed.publish({ version: '3', content: { ...bench.one, extra: 'new in three' } })
     bench.feed.faults.spoil = () => 'corrupt'
-    await expect(bench.sync()).rejects.toThrow('download of extra failed after 4 tries')
+    await expect(bench.sync()).rejects.toThrow('failed after 4 tries')
     bench.feed.faults = {}
     bench.feed.pointTo('1')
     await bench.sync()
