@@ -2,7 +2,7 @@ import { ringBounds } from './canvas-geometry'
 import type { Point } from './point'
 import { isEdgeCounted } from './point-in-ring'
 
-const bandHeight = 8
+const leastBandHeight = 8
 
 /**
  * Answers as `pointInRing` does, for asking about very many points of one ring: the
@@ -10,6 +10,8 @@ const bandHeight = 8
  */
 export function insideTest(ring: readonly Point[]): (point: Point) => boolean {
   const { minY, maxY } = ringBounds(ring)
+  // One misplaced node may lie a thousand kilometres away, and must not fill the memory with bands.
+  const bandHeight = Math.max(leastBandHeight, (maxY - minY) / ring.length)
   const bandOf = (y: number) => Math.floor((y - minY) / bandHeight)
   const bands = Array.from({ length: ring.length && bandOf(maxY) + 1 }, (): [Point, Point][] => [])
   ring.forEach((to, index) => {

@@ -123,6 +123,15 @@ test('many points of a ring are told apart as single ones are', () => {
   )
 })
 
+test('a ring with a node misplaced by far needs no more memory', () => {
+  const isInside = insideTest([
+    [0, 0],
+    [1e12, 1e12],
+    [0, 9],
+  ])
+  expect([isInside([1, 2]), isInside([3, 2])]).toEqual([true, false])
+})
+
 test('a large wood among many obstacles is planted quickly', () => {
   const houses = Array.from({ length: 3000 }, (_, index) =>
     rectangle((index % 60) * 40, Math.floor(index / 60) * 40, 12, 9),
