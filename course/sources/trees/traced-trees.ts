@@ -92,9 +92,6 @@ function obstaclesOfSources({ osmCtx, osmGolf }: TreeSources): IndexedPlantingOb
   })
 }
 
-// The map may say less; a wood of trees a centimetre apart would fill the memory.
-const closestTreesCm = 50
-
 function forestRingTrees(
   { points, tags, treeSpacingCm, treeType }: ForestRing,
   obstacles: IndexedPlantingObstacles,
@@ -109,7 +106,7 @@ function forestRingTrees(
     leafCycle: leafCycleOfTags(tags),
     source: isCanopy ? ('canopy' as const) : ('generated' as const),
   }
-  const spacing = treeSpacingCm ? Math.max(treeSpacingCm, closestTreesCm) / 100 : null
+  const spacing = treeSpacingCm ? treeSpacingCm / 100 : null
   return plantingPoints(points, spacing, obstacles).map(point => {
     const [lon, lat] = unproject(point)
     return { ...shared, lon, lat, species: ringSpeciesAt(treeType, point) }
