@@ -60,7 +60,7 @@ export function indexPlantingObstacles(obstacles: PlantingObstacles): IndexedPla
 }
 
 type PlantingObstacle =
-  | { kind: 'ring'; outline: Outline; reach: number }
+  | { kind: 'ring'; ring: Ring; reach: number }
   | { kind: 'segment'; a: Point; b: Point; reach: number }
   | { kind: 'tree'; at: Point; reach: number }
 
@@ -99,8 +99,7 @@ export class PlantingObstacleGrid {
   }
 
   addRing(ring: Ring, reach: number): void {
-    const outline = outlineOf(ring)
-    this.file({ kind: 'ring', outline, reach }, outline.box)
+    this.file({ kind: 'ring', ring, reach }, outlineOf(ring).box)
   }
 
   addSegment(a: Point, b: Point, reach: number): void {
@@ -145,7 +144,7 @@ export class PlantingObstacleGrid {
 export function isBlocked(point: Point, obstacle: PlantingObstacle): boolean {
   switch (obstacle.kind) {
     case 'ring': {
-      const { isInside, distanceTo } = obstacle.outline
+      const { isInside, distanceTo } = outlineOf(obstacle.ring)
       return isInside(point) || distanceTo(point) <= obstacle.reach
     }
     case 'segment':
@@ -159,7 +158,7 @@ export function isBlocked(point: Point, obstacle: PlantingObstacle): boolean {
 
 /** Whether the point lies on the obstacle itself, leaving the clearance around a line aside. */
 export function isCovered(point: Point, obstacle: PlantingObstacle, lineClearM: number): boolean {
-  if (obstacle.kind === 'ring') return obstacle.outline.isInside(point)
+  if (obstacle.kind === 'ring') return outlineOf(obstacle.ring).isInside(point)
   if (obstacle.kind === 'tree') return false
   return pointSegmentDistance(point, obstacle.a, obstacle.b) <= obstacle.reach - lineClearM
 }
