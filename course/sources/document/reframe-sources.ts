@@ -60,7 +60,9 @@ function islandsWithin(
     if (islands.length === 0) return []
     const surfaces = ringsIn(`osmGolf.${group}`).filter(({ id }) => surfaceIds.has(id))
     return islands
-      .filter(island => surfaces.some(({ points }) => pointInRing(island.points[0]!, points)))
+      .filter(
+        ({ points: [start] }) => start && surfaces.some(({ points }) => pointInRing(start, points)),
+      )
       .map(({ id }) => id)
   })
 }
