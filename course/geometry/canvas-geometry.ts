@@ -23,6 +23,10 @@ export function boxesMeet(a: AxisBox, b: AxisBox): boolean {
   return a.minX <= b.maxX && a.maxX >= b.minX && a.minY <= b.maxY && a.maxY >= b.minY
 }
 
+export function grownBox({ minX, minY, maxX, maxY }: AxisBox, margin: number): AxisBox {
+  return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
+}
+
 export function clampToBox([x, y]: Readonly<Point>, box: AxisBox): Point {
   return [Math.min(Math.max(x, box.minX), box.maxX), Math.min(Math.max(y, box.minY), box.maxY)]
 }

@@ -1,5 +1,5 @@
 /** Finds the stretches of an edge that run along one of many lines, such as fences. */
-import { clampToBox, ringBounds } from './canvas-geometry'
+import { clampToBox, grownBox, ringBounds } from './canvas-geometry'
 import type { AxisBox, Line, Point } from './point'
 
 export interface AlongStretch {
@@ -25,14 +25,7 @@ export class SegmentGrid {
     lines: readonly Line[],
     readonly alongM = 3,
   ) {
-    const { minX, minY, maxX, maxY } = ringBounds(lines.flat())
-    const margin = 2 * alongM + cellM
-    this.box = {
-      minX: minX - margin,
-      minY: minY - margin,
-      maxX: maxX + margin,
-      maxY: maxY + margin,
-    }
+    this.box = grownBox(ringBounds(lines.flat()), 2 * alongM + cellM)
     for (const line of lines) {
       for (let index = 1; index < line.length; index++) {
         const a = line[index - 1]!

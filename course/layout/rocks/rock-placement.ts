@@ -3,7 +3,7 @@
  * from play. Rocks that somebody placed always stay.
  */
 
-import { isInBox, ringBounds } from '../../geometry/canvas-geometry'
+import { grownBox, isInBox, ringBounds } from '../../geometry/canvas-geometry'
 import { distanceToPolyline } from '../../geometry/fit-bezier-controls'
 import type { AxisBox, Line, Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
@@ -73,14 +73,14 @@ function obstaclesOf(feature: Shape): Obstacle[] {
   if (renderType === 'line') {
     if (points.length < 2 || !pathSurfaces.has(surface)) return []
     const clearance = (strokeWidth || usualPathWidthM) / 2 + clearanceM
-    return [{ points, isLine: true, clearance, box: grownBox(points, clearance + 2) }]
+    return [{ points, isLine: true, clearance, box: grownBox(ringBounds(points), clearance + 2) }]
   }
   if (!isArea(feature)) return []
   if (playSurfaces.has(surface)) {
-    return [{ points, isLine: false, clearance: clearanceM, box: grownBox(points, 3) }]
+    return [{ points, isLine: false, clearance: clearanceM, box: grownBox(ringBounds(points), 3) }]
   }
   if (!blockingSurfaces.has(surface)) return []
-  return [{ points, isLine: false, clearance: 0, box: grownBox(points, 2) }]
+  return [{ points, isLine: false, clearance: 0, box: grownBox(ringBounds(points), 2) }]
 }
 
 function isArea({ renderType, points }: Shape): boolean {
@@ -100,7 +100,7 @@ export function thinGeneratedRocks(
   const playAreas = features.filter(feature => isArea(feature) && playSurfaces.has(feature.surface))
   if (playAreas.length === 0) return [...rocks]
   const areasNear = fileByCell(
-    playAreas.map(({ points }) => ({ points, box: grownBox(points, playReachM) })),
+    playAreas.map(({ points }) => ({ points, box: grownBox(ringBounds(points), playReachM) })),
     rocks,
   )
   const isFar = (rock: CanvasRock) => {
@@ -134,11 +134,6 @@ function placeHash(a: number, b: number, c: number, d: number): number {
   hash = Math.imul(hash ^ (hash >>> 15), 739982445)
   hash = Math.imul(hash ^ (hash >>> 12), 695872825)
   return ((hash ^ (hash >>> 15)) >>> 0) / 2 ** 32
-}
-
-function grownBox(points: Line, margin: number): AxisBox {
-  const { minX, minY, maxX, maxY } = ringBounds(points)
-  return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
 }
 
 /** Files shapes by the cells that their boxes meet, as far as there are rocks. */

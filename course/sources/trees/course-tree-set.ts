@@ -4,7 +4,7 @@
  * tiles over the canvas.
  */
 import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
-import { canvasBox } from '../../geometry/canvas-geometry'
+import { canvasBox, isInBox } from '../../geometry/canvas-geometry'
 import { makeCanvasProjector, makeCanvasUnprojector } from '../../geometry/canvas-projection'
 import type { Point } from '../../geometry/point'
 import type { Frame } from '../document/document'
@@ -14,7 +14,6 @@ import { suppressTracedTrees } from './tree-matching'
 import type { TreeRecord } from './tree-tile-codec'
 import { treeTileKey } from './tree-tile-grid'
 import {
-  boxHolds,
   filterTrees,
   type PlacedTileRow,
   type TreeTileRow,
@@ -82,7 +81,7 @@ function replaceTrees(canvas: TreeCanvas, sources: CourseTreeSources, given: Pla
   const kept = given.flatMap(tile => {
     const outside = filterTrees(
       tile,
-      ({ xq, yq }) => !boxHolds(box, treeCanvasPosition(tile.affine, xq, yq)),
+      ({ xq, yq }) => !isInBox(treeCanvasPosition(tile.affine, xq, yq), box),
     )
     return outside ? [outside] : []
   })
@@ -91,7 +90,7 @@ function replaceTrees(canvas: TreeCanvas, sources: CourseTreeSources, given: Pla
   const unproject = makeCanvasUnprojector(canvas, canvasSize)
   const candidates = tracedTreesOf(sources, ([x, y]) =>
     unproject(x - (shift?.x ?? 0), y + (shift?.y ?? 0)),
-  ).filter(({ lon, lat }) => boxHolds(box, project(lon, lat)))
+  ).filter(({ lon, lat }) => isInBox(project(lon, lat), box))
   const edited = kept.flatMap(tile =>
     treesOfRow(tile)
       .filter(tree => tree.flags & treeFlags.EDITED)

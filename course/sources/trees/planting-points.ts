@@ -4,7 +4,13 @@
  * every area gets at least one tree unless one already stands in it.
  */
 
-import { ringBounds, ringCentroid } from '../../geometry/canvas-geometry'
+import {
+  boxesMeet,
+  grownBox,
+  isInBox,
+  ringBounds,
+  ringCentroid,
+} from '../../geometry/canvas-geometry'
 import { insideTest } from '../../geometry/inside-test'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import { poleOfInaccessibility } from '../../geometry/pole-of-inaccessibility'
@@ -17,7 +23,6 @@ import {
   PlantingObstacleGrid,
   type PlantingObstacles,
 } from './planting-obstacles'
-import { boxHolds } from './tree-tile-row'
 
 /** The spacings in metres that a tree area can be given. */
 export const treeAreaSpacing = { min: 3, max: 30, step: 1 } as const
@@ -76,16 +81,16 @@ export function plantingPoints(
 
 function obstaclesNear(box: AxisBox, obstacles: IndexedPlantingObstacles) {
   const within = <Item>(items: readonly { item: Item; box: AxisBox }[], margin: number) => {
-    const reach = grown(box, margin)
-    return items.filter(({ box }) => boxesTouch(reach, box)).map(({ item }) => item)
+    const reach = grownBox(box, margin)
+    return items.filter(({ box }) => boxesMeet(reach, box)).map(({ item }) => item)
   }
-  const treeBox = grown(box, obstacles.treeClearM)
+  const treeBox = grownBox(box, obstacles.treeClearM)
   return {
     houses: within(obstacles.houses, houseClearM),
     areas: within(obstacles.areas, groundClearM),
     water: within(obstacles.water, groundClearM),
     lines: within(obstacles.lines, lineMarginM),
-    trees: obstacles.trees.filter(tree => boxHolds(treeBox, tree)),
+    trees: obstacles.trees.filter(tree => isInBox(tree, treeBox)),
     treeClearM: obstacles.treeClearM,
   }
 }
@@ -99,14 +104,6 @@ function fileObstacles(box: AxisBox, near: ReturnType<typeof obstaclesNear>) {
   }
   for (const tree of near.trees) grid.addTree(tree, near.treeClearM)
   return grid
-}
-
-function grown({ minX, minY, maxX, maxY }: AxisBox, margin: number): AxisBox {
-  return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
-}
-
-function boxesTouch(a: AxisBox, b: AxisBox): boolean {
-  return a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY
 }
 
 function segments(line: Line): [Point, Point][] {

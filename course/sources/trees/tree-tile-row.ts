@@ -1,5 +1,6 @@
 /** Tree tiles as they are stored and handed around, and their place on the canvas. */
 
+import { isInBox } from '../../geometry/canvas-geometry'
 import type { AxisBox, Point, Projector } from '../../geometry/point'
 import { type TileAffine, tileAffine } from '../terrain/terrain-grid'
 import { decodeTreeTile, encodeTreeTile, type TreeRecord } from './tree-tile-codec'
@@ -56,17 +57,12 @@ export function treeCanvasPosition(affine: Readonly<TileAffine>, xq: number, yq:
   return [x0 + east * ex + north * nx, y0 + east * ey + north * ny]
 }
 
-/** Edges included. */
-export function boxHolds({ minX, minY, maxX, maxY }: AxisBox, [x, y]: Readonly<Point>): boolean {
-  return x >= minX && x <= maxX && y >= minY && y <= maxY
-}
-
 /** Only the trees inside the box. A row that cannot be read is left out. */
 export function cropTreeTiles(rows: readonly PlacedTileRow[], box: AxisBox): PlacedTileRow[] {
   return rows.flatMap(row => {
     try {
       const inside = filterTrees(row, ({ xq, yq }) =>
-        boxHolds(box, treeCanvasPosition(row.affine, xq, yq)),
+        isInBox(treeCanvasPosition(row.affine, xq, yq), box),
       )
       return inside ? [inside] : []
     } catch {
