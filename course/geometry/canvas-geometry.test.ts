@@ -63,6 +63,15 @@ describe('clipping a ring', () => {
     expect(cut(above)).toEqual(cut(below))
   })
 
+  test('cuts at the very digits that the ids of stored shapes were made from', () => {
+    const ring: Ring = [
+      [10, 10],
+      [171, 90],
+      [137, 56],
+    ]
+    expect(clipRingToBox(ring, box)).toContainEqual([99.99999999999999, 54.72049689440993])
+  })
+
   test('never leaves the box, however far away the ring comes from', () => {
     const ring: Ring = [
       [-1.3e79, 10],

@@ -123,6 +123,8 @@ export function clipRingToBox(ring: readonly Point[], box: AxisBox): Ring {
   return Math.abs(ringSignedArea(clipped)) >= smallestClippedArea ? clipped : []
 }
 
+const largestRounding = 1e-6
+
 function clipToBound(
   ring: Ring,
   axis: 0 | 1,
@@ -146,10 +148,11 @@ function crossing(a: Point, b: Point, axis: 0 | 1, bound: number): Point {
   const inOrder = a[0] < b[0] || (a[0] === b[0] && a[1] <= b[1])
   const [start, end] = inOrder ? [a, b] : [b, a]
   const t = (bound - start[axis]) / (end[axis] - start[axis])
-  const across = 1 - axis
-  const place = start[across]! + (end[across]! - start[across]!) * t
-  // A segment from very far away would be cut beside the bound, by its rounding.
-  return axis === 0 ? [bound, place] : [place, bound]
+  const point: Point = [start[0] + (end[0] - start[0]) * t, start[1] + (end[1] - start[1]) * t]
+  // Rounding cuts a segment from very far away beside the bound. Otherwise it stays: the ids
+  // that stored edits name depend on the last digit.
+  if (Math.abs(point[axis] - bound) > largestRounding) point[axis] = bound
+  return point
 }
 
 /** The part of the segment inside the box; an end inside the box is kept to the digit. */
