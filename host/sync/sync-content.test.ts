@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkContentUpdate } from './check-content-update'
 import { readInstallState } from './install-folder'
 import { noise, syncBench, textTree } from './sync.fixture'
+import { syncContent } from './sync-content'
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -170,6 +171,17 @@ test('a cancelled install keeps its files and places only the rest later', async
   const second = await bench.sync()
   expect(second).toMatchObject({ ok: true, filesWritten: 600 - first.filesWritten })
   expect(await bench.files()).toEqual(textTree(content))
+})
+
+test('a cancel does not wait for a server that stays silent', async () => {
+  const silence = new Promise<never>(() => {})
+  const cancel = new AbortController()
+  const running = syncContent(
+    { fetchManifest: () => silence, blobUrls: () => silence },
+    { installDir: '/nowhere', onProgress: () => {}, signal: cancel.signal },
+  )
+  cancel.abort()
+  expect(await running).toMatchObject({ ok: false, cancelled: true })
 })
 
 describe('an update that stopped half-way', () => {

@@ -41,7 +41,11 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   const { installDir, signal } = run
 
   run.emitProgress('checking', { message: 'Fetching manifest' }, true)
-  const manifest = await source.fetchManifest()
+  const request = source.fetchManifest()
+  const manifest = await run.unlessCancelled(request).catch(error => {
+    if (!signal.aborted) throw error
+  })
+  if (manifest === undefined) return cancelled(run)
   requireConfinedManifest(manifest, installDir)
   await mkdir(installDir, { recursive: true })
   const plan = await planSync(run, manifest)

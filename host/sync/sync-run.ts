@@ -67,7 +67,19 @@ export class SyncRun {
 
   async blobUrls(hashes: Iterable<string>): Promise<BlobUrls> {
     const asked = [...new Set(hashes)]
-    return new Map(asked.length > 0 ? Object.entries(await this.source.blobUrls(asked)) : [])
+    if (asked.length === 0) return new Map()
+    return new Map(Object.entries(await this.unlessCancelled(this.source.blobUrls(asked))))
+  }
+
+  /** A silent server answers a request after minutes at best; a cancel leaves it behind. */
+  unlessCancelled<T>(request: Promise<T>): Promise<T> {
+    const { signal } = this
+    return new Promise((resolve, reject) => {
+      const cancel = () => reject(signal.reason)
+      if (signal.aborted) cancel()
+      signal.addEventListener('abort', cancel)
+      request.then(resolve, reject).finally(() => signal.removeEventListener('abort', cancel))
+    })
   }
 
   /** The first try may use an address asked for earlier; it may have expired by a later one. */
