@@ -1,7 +1,7 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { gamePlatformName } from '../sync/content-source'
 import { testGame } from './game.fixture'
 
@@ -77,6 +77,27 @@ test('the same export installed twice at once ends as one whole course', async (
   expect(await Promise.all([install(), install()])).toMatchObject([{ ok: true }, { ok: true }])
   const content = await readdir(join(game.savedDir, 'DownloadedCourses/Oak/Content'))
   expect(content.sort()).toEqual([...paks, 'course_definition.json'])
+})
+
+test('a course is replaced though the player has moved the courses to another disk', async ({
+  skip,
+}) => {
+  const game = await testGame()
+  const memory = await stat('/dev/shm').catch(() => undefined)
+  if (!memory || memory.dev === (await stat(game.root)).dev) skip('needs a second disk')
+  const disk = await mkdtemp('/dev/shm/courses-')
+  onTestFinished(() => rm(disk, { recursive: true }))
+  await mkdir(game.savedDir, { recursive: true })
+  await symlink(disk, join(game.savedDir, 'DownloadedCourses'))
+
+  const text = definition({ courseId: 'id-1', pluginName: 'Oak' })
+  await game.place(join(disk, 'Oak/Content/course_definition.json'), text)
+  const pak = `Oak-${here}.pak`
+  const zip = zipSync({ [pak]: strToU8('new'), 'course_definition.json': strToU8(text) })
+  const zipPath = await game.place(join(game.root, 'Oak.zip'), zip)
+  expect(await game.call('installExportToGame', zipPath)).toMatchObject({ ok: true })
+  expect(await readdir(disk)).toEqual(['Oak'])
+  expect(await readFile(join(disk, 'Oak/Content', pak), 'utf8')).toBe('new')
 })
 
 test('an export that cannot be installed is refused before the working course is touched', async () => {

@@ -1,5 +1,5 @@
 /** Cooked courses tried out in the game before they are published. */
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type {
   TestInstall,
@@ -18,12 +18,16 @@ import { pluginFolderName } from '../course-package/plugin-name'
 import { isFileNameComponent } from '../files/file-name-component'
 import { createRequestSlots } from '../map-data/request-slots'
 import { gamePlatformName } from '../sync/content-source'
+import { errorCode } from '../sync/retry'
 import { extractZipEntry, readZipDirectory, readZipEntry } from '../zip/read-zip'
 import type { ZipEntry } from '../zip/zip-records'
 import type { GameSavedDir } from './saved-folder'
 
 /** Marks a folder as a test install; the game's own downloads have none. */
 const markName = 'version.json'
+
+/** Holds courses one level too deep to be taken for installed; a killed install leaves it. */
+const stagingsName = '.installing'
 
 const coursesFolder = (savedDir: string) => join(savedDir, 'DownloadedCourses')
 const refuse = (error: string) => ({ ok: false as const, error })
@@ -48,11 +52,15 @@ async function installExport(
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)
-  // Copied beside the game's courses first: a damaged zip or a full disk costs no working one.
-  const staging = join(saved.savedDir, `${folderName}.${process.pid}.tmp`)
-  const content = join(staging, 'Content')
+  // Copied first: a damaged zip or a full disk costs no working course. In the courses' own
+  // folder, since players move that one to another disk.
+  const stagings = join(courses, stagingsName)
+  await rm(stagings, { recursive: true, force: true }).catch(() => {})
+  await mkdir(stagings, { recursive: true })
+  const staging = await mkdtemp(join(stagings, 'course-'))
   try {
-    await rm(staging, { recursive: true, force: true })
+    const prepared = join(staging, 'new')
+    const content = join(prepared, 'Content')
     await mkdir(content, { recursive: true })
     for (const entry of packageFiles) {
       await extractZipEntry(zipPath, entry, join(content, fileNameOf(entry)))
@@ -63,14 +71,22 @@ async function installExport(
       installedAt: new Date().toISOString(),
       sourceZip: basename(zipPath),
     }
-    await writeFile(join(staging, markName), JSON.stringify(mark, null, 2))
+    await writeFile(join(prepared, markName), JSON.stringify(mark, null, 2))
 
-    await mkdir(courses, { recursive: true })
-    await rm(installDir, { recursive: true, force: true })
-    if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
-    await rename(staging, installDir)
+    // Deleting would stop halfway at a file that the running game holds open.
+    const replaced = join(staging, 'old')
+    await rename(installDir, replaced).catch(error => {
+      if (errorCode(error) !== 'ENOENT') throw error
+    })
+    try {
+      if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
+      await rename(prepared, installDir)
+    } catch (error) {
+      await rename(replaced, installDir).catch(() => {})
+      throw error
+    }
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {})
+    await rm(stagings, { recursive: true, force: true }).catch(() => {})
   }
   return { ok: true, installDir, courseName, target: saved.target }
 }
