@@ -124,10 +124,15 @@ const divisionsOf = ({ competitions }: State, event: Row) =>
     .filter(({ seasonId, branch }) => seasonId === event.seasonId && branch === event.branch)
     .map(division => ({ ...division, eventDivisionId: `${event.id}.${division.id}` }) as Row)
 
+/** What a round leaves to its division is missing from it. */
+const withoutNulls = (round: object) =>
+  Object.fromEntries(Object.entries(round).filter(([, value]) => value !== null))
+
 function shownEvent(state: State, event: Row, account: Account | null) {
   return {
     ...event,
     ...courseNames(state, event.directoryCourseId),
+    rounds: ((event.rounds ?? []) as object[]).map(withoutNulls),
     divisions: divisionsOf(state, event).map(({ eventDivisionId, name, minIndex }) => {
       const entry = state.competitions.entries.find(
         ({ divisionId, userId }) => divisionId === eventDivisionId && userId === account?.id,

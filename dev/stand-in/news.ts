@@ -75,7 +75,7 @@ export const newsRoutes: RouteGroup = {
   admin: {
     'GET /api/announcements/admin': ({ state }) => ({ items: state.announcements }),
     ...editing('/api/announcements', 'announcement', state => state.announcements),
-    ...editing('/api/release-notes', 'note', state => state.releaseNotes),
+    ...editing('/api/release-notes', 'note', state => state.releaseNotes, { releasedAt: null }),
   },
 }
 

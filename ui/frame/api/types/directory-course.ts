@@ -178,7 +178,7 @@ export type EditorRecord = {
     canvasSize: number
     outerCanvasSize: number
     outputCrs: string | null
-    osmShiftMeters?: { x: number; y: number }
+    osmShiftMeters?: { x: number; y: number } | null
   }
   canvas?: { buildId: string; terrainTiles?: { tiles: { hash: string }[] } }
   layouts?: unknown
