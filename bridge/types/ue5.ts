@@ -42,7 +42,8 @@ export interface PublishProgress {
   filesTotal: number
   bytesDone: number
   bytesTotal: number
-  message: string
+  message?: string
+  currentFile?: string
 }
 
 export interface CoursePluginVersion {
@@ -62,7 +63,7 @@ export interface RemovedCourseFiles {
 
 export interface Ue5ExportResult {
   ok: boolean
-  zipName?: string
+  zipName?: string | null
   cancelled?: boolean
   error?: string
 }
@@ -77,8 +78,8 @@ export interface OldCourse {
 
 export interface MigrateCourseResult {
   ok: boolean
-  plugin?: string
-  holes?: number
+  plugin?: string | null
+  holes?: number | null
   cancelled?: boolean
   error?: string
 }
