@@ -1,6 +1,33 @@
-import { readdir, readFile, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { courseDefinitionName } from './course-definition'
+
+/**
+ * Lies in the courses' own folder, since players move that one to another disk, and holds
+ * courses one level too deep to be taken for installed.
+ */
+const asideName = '.installing'
+
+export async function makePlaceAside(parentFolder: string): Promise<string> {
+  const aside = join(parentFolder, asideName)
+  await mkdir(aside, { recursive: true })
+  return mkdtemp(join(aside, 'course-'))
+}
+
+/** Deletes all that lies aside, also what an ended process has left there. */
+export async function clearAside(parentFolder: string) {
+  await rm(join(parentFolder, asideName), { recursive: true, force: true }).catch(() => {})
+}
+
+/**
+ * Takes a course out whole or leaves it whole; answers where it lies until all is cleared.
+ * Deleting it in its place would stop halfway at a file that the running game holds open.
+ */
+export async function takeOutCourse(folder: string): Promise<string> {
+  const place = join(await makePlaceAside(dirname(folder)), 'old')
+  await rename(folder, place)
+  return place
+}
 
 export async function readInstalledCourseId(folder: string): Promise<string | null> {
   try {
@@ -22,7 +49,7 @@ export async function removeOtherInstallsOfCourse(
     const folder = join(parentFolder, name)
     const installed = await readInstalledCourseId(folder)
     if (installed?.toLowerCase() === courseId.toLowerCase()) {
-      await rm(folder, { recursive: true, force: true })
+      await takeOutCourse(folder)
     }
   }
 }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
@@ -98,6 +99,39 @@ test('a course is replaced though the player has moved the courses to another di
   expect(await game.call('installExportToGame', zipPath)).toMatchObject({ ok: true })
   expect(await readdir(disk)).toEqual(['Oak'])
   expect(await readFile(join(disk, 'Oak/Content', pak), 'utf8')).toBe('new')
+})
+
+test('courses are replaced and removed though a file of theirs cannot be deleted', async ({
+  skip,
+}) => {
+  const game = await testGame()
+  const courses = join(game.savedDir, 'DownloadedCourses')
+  const text = definition({ courseId: 'id-1', pluginName: 'Oak' })
+  const pak = `Oak-${here}.pak`
+  const zip = zipSync({ [pak]: strToU8('new'), 'course_definition.json': strToU8(text) })
+  const zipPath = await game.place(join(game.root, 'Oak.zip'), zip)
+  const hold = async (path: string) => {
+    try {
+      execFileSync('chattr', ['+i', await game.place(path, 'held')], { stdio: 'ignore' })
+    } catch {
+      skip('needs files that cannot be deleted')
+    }
+  }
+  for (const name of ['Oak', 'Downloaded']) {
+    await game.place(join(courses, name, 'Content/course_definition.json'), text)
+    await hold(join(courses, name, 'Content/old.pak'))
+  }
+  onTestFinished(() => {
+    execFileSync('chattr', ['-R', '-f', '-i', game.root])
+  })
+  const installed = async () => (await readdir(courses)).filter(name => !name.startsWith('.'))
+  expect(await game.call('installExportToGame', zipPath)).toMatchObject({ ok: true })
+  expect(await installed()).toEqual(['Oak'])
+  expect(await readdir(join(courses, 'Oak/Content'))).toEqual([pak, 'course_definition.json'])
+
+  await hold(join(courses, 'Oak/Content/more.pak'))
+  expect(await game.call('uninstallTestCourse', 'id-1')).toEqual({ ok: true, removed: 1 })
+  expect(await installed()).toEqual([])
 })
 
 test('an export that cannot be installed is refused before the working course is touched', async () => {

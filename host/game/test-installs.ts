@@ -1,5 +1,5 @@
 /** Cooked courses tried out in the game before they are published. */
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type {
   TestInstall,
@@ -10,8 +10,11 @@ import type {
 import { courseDefinitionName, findCourseDefinition } from '../course-package/course-definition'
 import { decodeTextFile } from '../course-package/decode-text-file'
 import {
+  clearAside,
+  makePlaceAside,
   readInstalledCourseId,
   removeOtherInstallsOfCourse,
+  takeOutCourse,
 } from '../course-package/installed-courses'
 import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
 import { pluginFolderName } from '../course-package/plugin-name'
@@ -26,13 +29,10 @@ import type { GameSavedDir } from './saved-folder'
 /** Marks a folder as a test install; the game's own downloads have none. */
 const markName = 'version.json'
 
-/** Holds courses one level too deep to be taken for installed; a killed install leaves it. */
-const stagingsName = '.installing'
-
 const coursesFolder = (savedDir: string) => join(savedDir, 'DownloadedCourses')
 const refuse = (error: string) => ({ ok: false as const, error })
 
-/** Two installs of one course would clear away each other's files. */
+/** Two changes at once would clear away each other's files. */
 const oneAtATime = createRequestSlots(1)
 
 export async function installExportToGame(
@@ -52,14 +52,10 @@ async function installExport(
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)
-  // Copied first: a damaged zip or a full disk costs no working course. In the courses' own
-  // folder, since players move that one to another disk.
-  const stagings = join(courses, stagingsName)
-  await rm(stagings, { recursive: true, force: true }).catch(() => {})
-  await mkdir(stagings, { recursive: true })
-  const staging = await mkdtemp(join(stagings, 'course-'))
+  await clearAside(courses)
   try {
-    const prepared = join(staging, 'new')
+    // Copied first: a damaged zip or a full disk costs no working course.
+    const prepared = join(await makePlaceAside(courses), 'new')
     const content = join(prepared, 'Content')
     await mkdir(content, { recursive: true })
     for (const entry of packageFiles) {
@@ -73,20 +69,18 @@ async function installExport(
     }
     await writeFile(join(prepared, markName), JSON.stringify(mark, null, 2))
 
-    // Deleting would stop halfway at a file that the running game holds open.
-    const replaced = join(staging, 'old')
-    await rename(installDir, replaced).catch(error => {
+    const replaced = await takeOutCourse(installDir).catch(error => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
     try {
       if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
       await rename(prepared, installDir)
     } catch (error) {
-      await rename(replaced, installDir).catch(() => {})
+      if (replaced) await rename(replaced, installDir).catch(() => {})
       throw error
     }
   } finally {
-    await rm(stagings, { recursive: true, force: true }).catch(() => {})
+    await clearAside(courses)
   }
   return { ok: true, installDir, courseName, target: saved.target }
 }
@@ -162,12 +156,20 @@ export async function uninstallTestCourse(
   saved: GameSavedDir,
   courseId: string,
 ): Promise<UninstallTestCourseResult> {
+  return saved.ok ? oneAtATime(() => uninstallCourse(saved, courseId)) : { ok: true, removed: 0 }
+}
+
+async function uninstallCourse(
+  saved: GameSavedDir & { ok: true },
+  courseId: string,
+): Promise<UninstallTestCourseResult> {
   const { installs } = await listTestInstalls(saved)
   let removed = 0
   for (const install of installs) {
     if (install.courseId.toLowerCase() !== String(courseId).toLowerCase()) continue
     try {
-      await rm(install.installDir, { recursive: true, force: true })
+      await takeOutCourse(install.installDir)
+      await clearAside(coursesFolder(saved.savedDir))
     } catch (error) {
       return { ok: false, removed, error: (error as Error).message }
     }
