@@ -112,6 +112,21 @@ test('an account chosen during a slow sign-out stays current', async () => {
   expect(names(page.auth().accounts)).toBe('b,c')
 })
 
+test('a player who signs in anew during a slow sign-out stays in the list', async () => {
+  let answer = () => {}
+  server(new Promise<void>(resolve => (answer = resolve)))
+  saveSession(session('a'))
+  const page = await open()
+
+  await page.run(async auth => {
+    const leaving = auth.logout()
+    await auth.login('a', 'x')
+    answer()
+    await leaving
+  })
+  expect(page.auth().accounts).toEqual([getSession()])
+})
+
 test('a single-account provider keeps no list', async () => {
   server()
   const page = await open({})

@@ -95,6 +95,8 @@ export function AuthProvider({
     async function removeAccount(userId: string) {
       const isCurrent = getSession()?.user.id === userId
       const isSignedOut = isCurrent && (await signOut())
+      // Signed in anew during a slow sign-out, the player stays.
+      if (isCurrent && getSession()?.user.id === userId) return
       const remaining = listAccounts().filter(account => account.user.id !== userId)
       storeAccounts(remaining)
       if (isSignedOut) setAuthState((multiAccount && remaining[0]) || null)
