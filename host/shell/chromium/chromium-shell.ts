@@ -16,7 +16,7 @@ import type {
 } from '../desktop-shell'
 import { Emitter } from '../emitter'
 import { type InstanceLock, takeInstanceLock } from '../instance-lock'
-import { systemDialogs } from '../system/dialogs'
+import { closeDialogs, systemDialogs } from '../system/dialogs'
 import { openExternal, openFolder, revealFile } from '../system/file-manager'
 import { registerLinkScheme } from '../system/link-scheme'
 import { bridgeSourceName, ChromiumWindow } from './chromium-window'
@@ -298,6 +298,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     if (!window) return
     this.#window = undefined
     window.gone()
+    closeDialogs()
     // The browser serves one window: the next one starts it anew.
     this.#pipe?.send('Browser.close').catch(() => {})
     if (!this.#quitting) this.emit('allWindowsClosed')

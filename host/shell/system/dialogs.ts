@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process'
 import { basename } from 'node:path'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
 import { type ProgramResult, runProgram } from './run-program'
@@ -14,6 +15,24 @@ export interface SystemDialogs {
 
 const lines = (text: string) => text.split(/\r?\n/).filter(line => line !== '')
 
+const openDialogs = new Set<ChildProcess>()
+
+/** As a player's cancel would: they belong to a window that is gone. */
+export function closeDialogs(): void {
+  for (const dialog of openDialogs) dialog.kill()
+}
+
+function showDialog(
+  program: string,
+  args: string[],
+  environment?: Record<string, string>,
+): Promise<ProgramResult> {
+  return runProgram(program, args, environment, dialog => {
+    openDialogs.add(dialog)
+    dialog.on('close', () => openDialogs.delete(dialog))
+  })
+}
+
 /** A cancelled dialog ends with a failure code and prints nothing. */
 const chosen = (result: ProgramResult) => (result.code === 0 ? lines(result.output) : [])
 const first = (paths: string[]) => paths[0] ?? null
@@ -24,9 +43,9 @@ const heading = ({ title, message }: DialogOptions) => (message ? `${title}\n${m
 const noDialogs = 'No file dialog can be shown: please install zenity or kdialog, then try again.'
 
 async function linuxDialog(zenity: string[], kdialog: string[]): Promise<string[]> {
-  const shown = await runProgram('zenity', zenity)
+  const shown = await showDialog('zenity', zenity)
   if (!shown.missing) return chosen(shown)
-  const other = await runProgram('kdialog', kdialog)
+  const other = await showDialog('kdialog', kdialog)
   if (other.missing) throw new Error(noDialogs)
   return chosen(other)
 }
@@ -82,7 +101,7 @@ async function powerShell(script: string, values: Record<string, string>): Promi
   const setUp =
     '[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; '
   return chosen(
-    await runProgram(
+    await showDialog(
       'powershell.exe',
       ['-NoProfile', '-STA', '-NonInteractive', '-Command', setUp + script],
       values,
@@ -129,7 +148,7 @@ const windows: SystemDialogs = {
 
 const appleScript = async (script: string[], args: string[]) =>
   chosen(
-    await runProgram('osascript', [
+    await showDialog('osascript', [
       ...['on run argv', ...script, 'end run'].flatMap(line => ['-e', line]),
       ...args,
     ]),

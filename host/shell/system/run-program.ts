@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 
 export interface ProgramResult {
   /** Nothing when the program isn't installed. */
@@ -13,6 +13,7 @@ export function runProgram(
   program: string,
   args: string[],
   environment: Record<string, string> = {},
+  onStart?: (child: ChildProcess) => void,
 ): Promise<ProgramResult> {
   return new Promise(resolve => {
     const child = spawn(program, args, {
@@ -20,6 +21,7 @@ export function runProgram(
       stdio: ['ignore', 'pipe', 'pipe'],
       windowsHide: true,
     })
+    onStart?.(child)
     let output = ''
     let errors = ''
     child.stdout.setEncoding('utf8').on('data', text => {
