@@ -30,6 +30,14 @@ test('the game feed: pointer by channel, then the manifest; blobs need no reques
   expect(await source.blobUrls(['ab'])).toEqual({ ab: `${url}game-blobs/ab` })
 })
 
+test('a player is told of the network when its sign-in page answers instead', async () => {
+  server = createServer((_request, response) => response.end('<!doctype html>Welcome'))
+  await new Promise<void>(resolve => server?.listen(0, '127.0.0.1', resolve))
+  const feedUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const feed = gameFeedSource({ feedUrl, platform: 'Linux', channel: 'prod' })
+  await expect(feed.fetchManifest()).rejects.toThrow('Does this network want you to sign in first?')
+})
+
 test('the editor project is asked for with the session, and a refusal is final', async () => {
   const manifest = { version: '1', files: [] }
   const { url } = await serve((line, body) => {

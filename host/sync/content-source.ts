@@ -56,7 +56,7 @@ function fetchFeedJson<T>(url: string, label: string): Promise<T> {
       const message = `${label} fetch failed (${answer.status}) at ${url}`
       throw new HttpStatusError(message, answer.status, isTransientFeedStatus(answer.status))
     }
-    return JSON.parse(await answer.text())
+    return parseAnswer(await answer.text(), label)
   })
 }
 
@@ -88,7 +88,7 @@ export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): Cont
 }
 
 async function readServerJson<T>(answer: HttpAnswer, label: string): Promise<T> {
-  if (answer.ok) return JSON.parse(await answer.text())
+  if (answer.ok) return parseAnswer(await answer.text(), label)
   let body = await answer.text().catch(() => '')
   try {
     body = JSON.stringify(JSON.parse(body))
@@ -97,6 +97,16 @@ async function readServerJson<T>(answer: HttpAnswer, label: string): Promise<T> 
   }
   const message = `${label} failed (${answer.status}): ${body}`
   throw new HttpStatusError(message, answer.status, isTransientServerStatus(answer.status))
+}
+
+/** Hotels and trains answer with a sign-in page in the place of any server. */
+function parseAnswer<T>(text: string, label: string): T {
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    const message = `${label}: the answer can't be read. Does this network want you to sign in first?`
+    throw new Error(message, { cause: error })
+  }
 }
 
 function withoutTrailingSlashes(url: string) {
