@@ -127,6 +127,19 @@ test('a player who signs in anew during a slow sign-out stays in the list', asyn
   expect(page.auth().accounts).toEqual([getSession()])
 })
 
+test('signing out leaves a player alone whom another tab has switched to', async () => {
+  server()
+  saveSession(session('a'))
+  const page = await open()
+  saveAccounts([session('a'), session('b')])
+  saveSession(session('b'))
+
+  await page.run(auth => auth.logout())
+  expect(page.auth().authState).toEqual(session('b'))
+  expect(getSession()).toEqual(session('b'))
+  expect(names(listAccounts())).toBe('b')
+})
+
 test('a single-account provider keeps no list', async () => {
   server()
   const page = await open({})

@@ -112,8 +112,13 @@ export function AuthProvider({
 
       async logout() {
         const current = getSession()
-        if (multiAccount && current) await removeAccount(current.user.id)
-        else if (await signOut()) setAuthState(null)
+        if (multiAccount && current) {
+          // Another tab may have switched accounts. This one signs out the player it shows,
+          // and then shows the login that is current.
+          const leaving = shownUserId.current ?? current.user.id
+          await removeAccount(leaving)
+          if (shownUserId.current === leaving) setAuthState(getSession())
+        } else if (await signOut()) setAuthState(null)
       },
 
       switchAccount(userId: string) {
