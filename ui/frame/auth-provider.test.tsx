@@ -127,6 +127,15 @@ test('a player who signs in anew during a slow sign-out stays in the list', asyn
   expect(page.auth().accounts).toEqual([getSession()])
 })
 
+test('an answer without a login keeps the one there is', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({}))
+  saveSession(session('a'))
+  const page = await open()
+  await page.run(auth => expect(auth.login('b', 'x')).rejects.toThrow('Could not sign in'))
+  expect(page.auth().authState).toEqual(session('a'))
+  expect(getSession()).toEqual(session('a'))
+})
+
 test('signing out leaves a player alone whom another tab has switched to', async () => {
   server()
   saveSession(session('a'))

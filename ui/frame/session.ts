@@ -64,7 +64,7 @@ function write(key: string, value: unknown): void {
   }
 }
 
-function isSession(value: unknown): value is AuthSession {
+export function isSession(value: unknown): value is AuthSession {
   const session = value as Partial<AuthSession> | null | undefined
   return typeof session?.user?.id === 'string' && typeof session.tokens?.accessToken === 'string'
 }

@@ -1,4 +1,4 @@
-import { type AuthSession, clearSession, getSession, saveSession } from '../session'
+import { type AuthSession, clearSession, getSession, isSession, saveSession } from '../session'
 import { authedRequest, publicRequest } from './request'
 import type { RegisterRecord, RegisterReply } from './types/auth'
 
@@ -39,8 +39,10 @@ export const authApi = {
 }
 
 async function signIn(path: string, body: object): Promise<AuthSession> {
-  const { user, tokens } = await publicRequest<AuthSession>(path, { method: 'POST', body })
-  const session = { user, tokens }
+  const reply = await publicRequest(path, { method: 'POST', body })
+  // Stored, an answer without a login would take the place of a good one.
+  if (!isSession(reply)) throw new Error('Could not sign in')
+  const session = { user: reply.user, tokens: reply.tokens }
   saveSession(session)
   return session
 }
