@@ -12,7 +12,7 @@ export interface LineStretch {
 }
 
 /** A cut this near a node is made at the node. */
-const toleranceM = 0.02
+export const cutToleranceM = 0.02
 
 export function lineStretch(
   line: Line,
@@ -34,11 +34,11 @@ export function lineStretch(
   }
 
   const reaches = (limit: number) => distances.findIndex(distance => distance >= limit)
-  const found = reaches(from - toleranceM)
+  const found = reaches(from - cutToleranceM)
   const first = found < 0 ? line.length - 1 : found
-  const last = distances.findLastIndex(distance => distance <= to + toleranceM)
-  const startsInside = first > 0 && Math.abs(distances[first]! - from) > toleranceM
-  const endsInside = last < line.length - 1 && Math.abs(distances[last]! - to) > toleranceM
+  const last = distances.findLastIndex(distance => distance <= to + cutToleranceM)
+  const startsInside = first > 0 && Math.abs(distances[first]! - from) > cutToleranceM
+  const endsInside = last < line.length - 1 && Math.abs(distances[last]! - to) > cutToleranceM
   const fractionOf = (segment: number, distance: number) => {
     const length = distances[segment + 1]! - distances[segment]!
     return length > 0 ? Math.min(1, Math.max(0, (distance - distances[segment]!) / length)) : 0

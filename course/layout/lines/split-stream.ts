@@ -2,10 +2,13 @@ import { pointInAnyRing, samePoint } from '../../geometry/canvas-geometry'
 import { nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point, Ring } from '../../geometry/point'
 import type { CurveRecord } from '../../sources/document/document'
-import { type LineStretch, lineStretch } from './line-stretch'
+import { cutToleranceM, type LineStretch, lineStretch } from './line-stretch'
 
 /** Shorter pieces are where a stream's end was drawn just past the shore. */
 const shortestPieceM = 0.5
+
+/** Where less of a lake lies across the stream, the pieces beside it would share a node. */
+const shortestGapM = 2 * cutToleranceM
 
 /**
  * The pieces of a stream outside the lakes that it runs through. An island in a lake is outside
@@ -41,7 +44,7 @@ export function splitStreamAtWater(
       }
       const last = dry.at(-1)
       const stretch = { from: start + length * from, to: start + length * to, isOnIsland }
-      if (last && stretch.from - last.to < 1e-9) {
+      if (last && stretch.from - last.to <= shortestGapM) {
         last.to = stretch.to
         last.isOnIsland &&= isOnIsland
       } else {

@@ -65,6 +65,16 @@ test('a stream that passes over an island is drawn on neither side of it, one th
   expect(piecesOf(along(0, 80))).toEqual([along(0, 10), along(50, 80)])
 })
 
+test('a stream that grazes the tip of a lake at a node can still be edited', () => {
+  const line = along(0, 50, 100)
+  const tip: Line = [
+    [30, -20],
+    [70, -20],
+    [50, 0.01],
+  ]
+  expect(mergeStreamPieces(line, null, splitStreamAtWater(line, [tip], [])!).points).toEqual(line)
+})
+
 test('a stretch within one segment of a curve is cut at both ends', () => {
   const line: Line = [
     [0, 0],
