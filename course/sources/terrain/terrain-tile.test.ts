@@ -86,6 +86,7 @@ test('a damaged tile is refused with the reason', async () => {
   // A length of 4 GB must not be believed, nor four-byte steps read past the end.
   expect(changed(31, 255)).toThrow("a terrain tile's payload is 132098 bytes, not")
   expect(changed(20, 4)).toThrow('too short')
+  expect(changed(bytes.length - 1, 0)).toThrow("a terrain tile's payload is damaged")
   await expect(encode(new Float32Array(66048))).rejects.toThrow(
     'a terrain tile holds 66049 heights, not 66048',
   )
