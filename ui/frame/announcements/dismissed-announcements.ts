@@ -10,8 +10,10 @@ export function readDismissed(): string[] {
 }
 
 export function storeDismissed(ids: string[]) {
+  // Another tab may have dismissed more since this one read the list.
+  const all = new Set([...readDismissed(), ...ids])
   try {
-    localStorage.setItem(key, JSON.stringify(ids))
+    localStorage.setItem(key, JSON.stringify([...all]))
   } catch {
     // The dismissal then lasts until the page reloads.
   }

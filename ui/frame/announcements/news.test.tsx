@@ -50,6 +50,14 @@ test('dismissed announcements make way for the next and stay away after a restar
   expect(localStorage.getItem('dismissedAnnouncements')).toBe('["a","b"]')
 })
 
+test('a dismissal keeps those made meanwhile in another tab', async () => {
+  const screen = await openWith({ items: [autumn, pause] }, <AnnouncementBanner app="desktop" />)
+  localStorage.setItem('dismissedAnnouncements', '["a","b"]')
+  await screen.click(screen.find('[aria-label="Dismiss announcement"]'))
+  expect(localStorage.getItem('dismissedAnnouncements')).toBe('["a","b"]')
+  await screen.close()
+})
+
 test('an unreadable record of dismissals and a script address do no harm', async () => {
   localStorage.setItem('dismissedAnnouncements', '{"a":')
   const screen = await openWith(
