@@ -35,6 +35,17 @@ const openShell = (address: string, page: ReactNode, answers = {}) =>
     { accounts, platform: 'linux', answers },
   )
 
+test('only the desktop app asks where the player is', async () => {
+  const getCurrentPosition = vi.fn()
+  const service = { getCurrentPosition } as unknown as Geolocation
+  const spy = vi.spyOn(navigator, 'geolocation', 'get').mockReturnValue(service)
+  await (await openAt('/', <ShellLayout />, { accounts })).close()
+  expect(getCurrentPosition).not.toHaveBeenCalled()
+  await (await openAt('/', <ShellLayout />, { accounts, platform: 'linux' })).close()
+  expect(getCurrentPosition).toHaveBeenCalledOnce()
+  spy.mockRestore()
+})
+
 test('leaving a busy page cancels its work first, or stays when that fails', async () => {
   let stop = () => {}
   let fail = () => {}

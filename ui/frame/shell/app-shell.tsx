@@ -2,6 +2,7 @@ import { Suspense, useEffect, useLayoutEffect, useRef } from 'react'
 import { Outlet, useLocation } from 'react-router'
 import { Spinner } from '../../kit/loading'
 import { AnnouncementBanner } from '../announcements/announcement-banner'
+import { getBridge } from '../bridge'
 import { PageErrorBoundary } from '../errors/page-error-boundary'
 import { FooterStatusBar } from '../game-status/footer-status-bar'
 import { locateUser, rememberLastKnownPosition } from '../user-position'
@@ -39,6 +40,8 @@ export function AppShell() {
 /** The game asks the host for a recent position when it starts. */
 function useRememberPosition() {
   useEffect(() => {
+    // In the web app the browser would ask for a permission that nothing uses.
+    if (!getBridge()) return
     let isShown = true
     void locateUser().then(position => {
       if (position && isShown) void rememberLastKnownPosition(position)
