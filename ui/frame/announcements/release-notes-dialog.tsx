@@ -1,4 +1,5 @@
 import { Dialog } from '../../kit/dialog'
+import { ErrorBoundary } from '../errors/error-boundary'
 import styles from './release-notes.module.css'
 import { ReleaseNotesList } from './release-notes-list'
 
@@ -10,7 +11,9 @@ export function ReleaseNotesDialog({ open, onClose }: ReleaseNotesDialogProps) {
       {/* First in line for the focus, so that the arrow keys scroll the notes at once. */}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
       <section tabIndex={0} aria-label="Versions" className={styles.list}>
-        <ReleaseNotesList product="game" />
+        <ErrorBoundary label="release notes" fallback={() => <p>No release notes yet.</p>}>
+          <ReleaseNotesList product="game" />
+        </ErrorBoundary>
       </section>
       <button
         type="button"

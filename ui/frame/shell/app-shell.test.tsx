@@ -46,6 +46,21 @@ test('only the desktop app asks where the player is', async () => {
   spy.mockRestore()
 })
 
+test('news that cannot be shown leave the page alone', async () => {
+  const fetchNews = vi.fn(async (address: string) =>
+    Response.json(/notes/.test(address) ? { releases: [{ version: '1.4.0' }] } : { items: [null] }),
+  )
+  const before = fetch
+  vi.stubGlobal('fetch', fetchNews)
+  const app = await openShell('/', 'all well')
+  await app.until(() => vi.mocked(console.error).mock.calls.length > 0, 'the failure')
+  await app.click(app.button('Release notes'))
+  await app.shows('No release notes yet.')
+  expect(app.text()).toContain('all well')
+  await app.close()
+  vi.stubGlobal('fetch', before)
+})
+
 test('leaving a busy page cancels its work first, or stays when that fails', async () => {
   let stop = () => {}
   let fail = () => {}

@@ -3,6 +3,7 @@ import { Outlet, useLocation } from 'react-router'
 import { Spinner } from '../../kit/loading'
 import { AnnouncementBanner } from '../announcements/announcement-banner'
 import { getBridge } from '../bridge'
+import { ErrorBoundary } from '../errors/error-boundary'
 import { PageErrorBoundary } from '../errors/page-error-boundary'
 import { FooterStatusBar } from '../game-status/footer-status-bar'
 import { locateUser, rememberLastKnownPosition } from '../user-position'
@@ -24,7 +25,9 @@ export function AppShell() {
   return (
     <div className={styles.shell}>
       <TopBar />
-      <AnnouncementBanner app="desktop" />
+      <ErrorBoundary label="announcements" fallback={() => null}>
+        <AnnouncementBanner app="desktop" />
+      </ErrorBoundary>
       <main ref={pageArea} className={styles.page}>
         <PageErrorBoundary>
           <Suspense fallback={<Spinner className={styles.loading} />}>
