@@ -77,8 +77,7 @@ function findTiers(outer: Ring, holes: readonly Ring[], ground: Ground, angle: n
   if (!grid || cores.length < 2) return { tiers: [], bankAngle: null }
 
   const owners = shareOutCells(grid, cores)
-  const direction = bankDirection(grid, owners)
-  const bankAngle = direction === null ? null : direction + angle
+  const bankAngle = bankDirection(grid, owners, angle)
   const halfWidths = bankHalfWidths(grid, owners)
   const banks = bankDistances(grid, owners)
   const tiers = cores.flatMap((core, index): ParkingTier[] => {

@@ -83,8 +83,12 @@ export function bankHalfWidths(
   return (a, b) => halfWidths.get(pairKey(a, b)) ?? 0
 }
 
-/** The direction that most of the banks follow within the grid, modulo a right angle. */
-export function bankDirection(grid: TierGrid, { owner }: TierOwners): number | null {
+/** The direction that most of the banks follow, modulo a right angle; the grid is turned. */
+export function bankDirection(
+  grid: TierGrid,
+  { owner }: TierOwners,
+  gridAngle: number,
+): number | null {
   const borders = new Map<string, number[]>()
   for (let cell = 0; cell < owner.length; cell++) {
     if (!grid.inside[cell] || owner[cell]! < 0) continue
@@ -100,7 +104,7 @@ export function bankDirection(grid: TierGrid, { owner }: TierOwners): number | n
   let cosine = 0
   for (const cells of borders.values()) {
     if (cells.length < fewestVotingCells) continue
-    const direction = principalAxis(cells, grid.w)
+    const direction = principalAxis(cells, grid.w) + gridAngle
     sine += cells.length * Math.sin(4 * direction)
     cosine += cells.length * Math.cos(4 * direction)
   }
