@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { DesktopShell } from '../shell/desktop-shell'
-import { deleteExport, openPath } from './desktop-operations'
+import { deleteExport, downloadFileToDisk, openPath } from './desktop-operations'
 import { fetchBytes } from './fetch-bytes'
 
 test('exports are deleted only as zips inside the exports folder', async () => {
@@ -60,3 +60,20 @@ test('bytes are fetched up to the limit, declared or not', async () => {
   expect(await fetchBytes(undeclared, 120)).toHaveLength(120)
   await expect(fetchBytes(undeclared, 119)).rejects.toThrow('fetchBytes: response too large')
 })
+
+test.runIf(process.platform === 'linux')(
+  'a download that fails tells where the disk is full, or how the connection broke',
+  async () => {
+    const download = async (url: string, filePath: string) => {
+      const shell = { chooseSavePath: async () => filePath } as unknown as DesktopShell
+      return (await downloadFileToDisk(url, 'file', shell)).error
+    }
+    const whole = await serve((_request, response) => response.end('content'))
+    expect(await download(whole, '/dev/full')).toContain("Couldn't write to /dev: the disk is full")
+    const cut = await serve((_request, response) => {
+      response.writeHead(200, { 'Content-Length': 100 })
+      response.write('half', () => response.destroy())
+    })
+    expect(await download(cut, '/dev/null')).toMatch(/terminated: .+/)
+  },
+)

@@ -1,6 +1,6 @@
 import { createWriteStream } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
-import { normalize } from 'node:path'
+import { dirname, normalize } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
@@ -10,6 +10,7 @@ import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { exportsDir } from '../state/folders'
+import { nameFolder } from '../sync/folder-failure'
 import { fetchBytes, isWebAddress } from './fetch-bytes'
 
 /** File dialogs, the file manager and downloads. */
@@ -68,7 +69,7 @@ export async function deleteExport(path: unknown, folder: string): Promise<OpenP
   }
 }
 
-async function downloadFileToDisk(
+export async function downloadFileToDisk(
   url: unknown,
   defaultName: unknown,
   shell: DesktopShell,
@@ -89,6 +90,6 @@ async function downloadFileToDisk(
     await pipeline(Readable.fromWeb(response.body as never), createWriteStream(filePath))
     return { ok: true, filePath }
   } catch (error) {
-    return { ok: false, error: errorMessage(error) }
+    return { ok: false, error: errorMessage(nameFolder(error, dirname(filePath))) }
   }
 }

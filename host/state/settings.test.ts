@@ -56,7 +56,7 @@ test('a value of a wrong type is refused, and one already stored gives way to th
   })
 })
 
-test('a failed write fails the save, keeps the settings and lets the next save through', async () => {
+test('a failed write fails the save, names the folder, keeps the settings and lets the next save through', async () => {
   const dir = await folder()
   const store = createSettingsStore({
     userDataFolder: join(dir, 'blocked', 'data'),
@@ -64,6 +64,8 @@ test('a failed write fails the save, keeps the settings and lets the next save t
     retiredFeedUrl: '',
   })
   await writeFile(join(dir, 'blocked'), '')
-  await expect(store.saveSettings({ installDir: '/new' })).rejects.toThrow()
+  await expect(store.saveSettings({ installDir: '/new' })).rejects.toThrow(
+    `Couldn't write to ${join(dir, 'blocked', 'data')}`,
+  )
   expect((await store.getSettings()).installDir).not.toBe('/new')
 })

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import { writeFileAtomically } from '../files/atomic-write'
+import { nameFolder } from '../sync/folder-failure'
 
 export interface SettingsStore {
   getSettings(): Promise<LauncherSettings>
@@ -78,7 +79,9 @@ export function createSettingsStore(options: {
       const save = lastSave.then(async () => {
         const merged = withDefaults({ ...(await getSettings()), ...patch })
         const temporary = `${path}.${process.pid}.tmp`
-        await writeFileAtomically(path, JSON.stringify(merged, null, 2), temporary)
+        await writeFileAtomically(path, JSON.stringify(merged, null, 2), temporary).catch(error => {
+          throw nameFolder(error, userDataFolder)
+        })
         current = Promise.resolve(merged)
         return merged
       })
