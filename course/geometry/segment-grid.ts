@@ -12,12 +12,16 @@ export interface AlongStretch {
 const cellM = 20
 const columnKey = 1_048_576
 const shortestSegmentM = 1e-6
+/** A misplaced node a thousand kilometres away would ask for more cells than memory holds. */
+const longestInCellsM = 2000
 /** The sine of 15 degrees. */
 const largestSine = 0.25881904510252074
 
 export class SegmentGrid {
   readonly segs: [Point, Point][] = []
   readonly grid = new Map<number, number[]>()
+  /** Segments too long for the cells; they count as near to everything. */
+  private readonly long: number[] = []
   /** No cell outside it holds a segment. */
   private readonly box: AxisBox
 
@@ -25,20 +29,27 @@ export class SegmentGrid {
     lines: readonly Line[],
     readonly alongM = 3,
   ) {
-    this.box = grownBox(ringBounds(lines.flat()), 2 * alongM + cellM)
+    const ends: Point[] = []
     for (const line of lines) {
       for (let index = 1; index < line.length; index++) {
         const a = line[index - 1]!
         const b = line[index]!
-        if (Math.hypot(b[0] - a[0], b[1] - a[1]) < shortestSegmentM) continue
+        const length = Math.hypot(b[0] - a[0], b[1] - a[1])
+        if (length < shortestSegmentM) continue
+        const seg = this.segs.push([a, b]) - 1
+        if (length > longestInCellsM) {
+          this.long.push(seg)
+          continue
+        }
+        ends.push(a, b)
         for (const key of this.cells(a, b)) {
           const held = this.grid.get(key)
-          if (held) held.push(this.segs.length)
-          else this.grid.set(key, [this.segs.length])
+          if (held) held.push(seg)
+          else this.grid.set(key, [seg])
         }
-        this.segs.push([a, b])
       }
     }
+    this.box = grownBox(ringBounds(ends), 2 * alongM + cellM)
   }
 
   get isEmpty(): boolean {
@@ -56,9 +67,9 @@ export class SegmentGrid {
 
   /** The places of the segments about a box, in order. */
   near(min: Point, max: Point): number[] {
-    if (this.isEmpty) return []
-    const found = new Set<number>()
-    // One misplaced node may lie a thousand kilometres away.
+    if (this.grid.size === 0) return [...this.long]
+    const found = new Set(this.long)
+    // A misplaced node of the boundary may lie as far away.
     for (const key of this.cells(clampToBox(min, this.box), clampToBox(max, this.box))) {
       for (const seg of this.grid.get(key) ?? []) found.add(seg)
     }

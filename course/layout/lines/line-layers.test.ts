@@ -175,6 +175,13 @@ test('a boundary with a node misplaced by half the world still follows its fence
   expect(snapped).toContainEqual([-1e7, 1e7])
 })
 
+test('a fence with a node misplaced by half the world still holds the boundary beside it', () => {
+  const fence = line([-1e7, 1e7], [-10, -2], [50, -2])
+  const snapped = snapRingAlong(boundary, new SegmentGrid([fence]))
+  expect(snapped).toEqual(snapRingAlong(boundary, new SegmentGrid([fence.slice(1)])))
+  expect(snapped).toContainEqual([40, -2])
+})
+
 test('a boundary turns the corner with its fence', () => {
   const fence = [line([-2, 42], [-2, -2], [42, -2], [42, 42], [-2, 42])]
   const none = new SegmentGrid([])
