@@ -1,9 +1,10 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { readCourseDefinition } from './course-definition'
+import { removeOtherInstallsOfCourse } from './installed-courses'
 import { splitPlatformPackages } from './platform-packages'
 import { pluginFolderName, pluginNameFromCourse } from './plugin-name'
 
@@ -77,4 +78,16 @@ test('an export splits into one package for each platform it was cooked for', as
     },
   ])
   await rm(folder, { recursive: true })
+})
+
+test('other installs of a course are deleted, not only moved out of sight', async () => {
+  const courses = await mkdtemp(join(tmpdir(), 'courses-'))
+  for (const [name, courseId] of Object.entries({ Old: 'C1', New: 'c1', Other: 'c2' })) {
+    await mkdir(join(courses, name, 'Content'), { recursive: true })
+    const definition = JSON.stringify({ courseDefinition: { courseId } })
+    await writeFile(join(courses, name, 'Content/course_definition.json'), definition)
+  }
+  await removeOtherInstallsOfCourse(courses, 'c1', 'New')
+  expect((await readdir(courses)).sort()).toEqual(['New', 'Other'])
+  await rm(courses, { recursive: true })
 })

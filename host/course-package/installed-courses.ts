@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rename, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { courseDefinitionName } from './course-definition'
 
@@ -20,13 +20,18 @@ export async function clearAside(parentFolder: string) {
 }
 
 /**
- * Takes a course out whole or leaves it whole; answers where it lies until all is cleared.
- * Deleting it in its place would stop halfway at a file that the running game holds open.
+ * Removes a course whole or leaves it whole. Deleting it in its place would stop halfway at a
+ * file that the running game holds open.
  */
-export async function takeOutCourse(folder: string): Promise<string> {
-  const place = join(await makePlaceAside(dirname(folder)), 'old')
-  await rename(folder, place)
-  return place
+export async function removeCourse(folder: string) {
+  const place = await makePlaceAside(dirname(folder))
+  try {
+    await rename(folder, join(place, 'old'))
+  } finally {
+    await rm(place, { recursive: true, force: true }).catch(() => {})
+    // Fails while other courses lie there.
+    await rmdir(dirname(place)).catch(() => {})
+  }
 }
 
 export async function readInstalledCourseId(folder: string): Promise<string | null> {
@@ -48,8 +53,6 @@ export async function removeOtherInstallsOfCourse(
     if (name === nameToKeep) continue
     const folder = join(parentFolder, name)
     const installed = await readInstalledCourseId(folder)
-    if (installed?.toLowerCase() === courseId.toLowerCase()) {
-      await takeOutCourse(folder)
-    }
+    if (installed?.toLowerCase() === courseId.toLowerCase()) await removeCourse(folder)
   }
 }

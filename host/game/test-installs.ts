@@ -13,8 +13,8 @@ import {
   clearAside,
   makePlaceAside,
   readInstalledCourseId,
+  removeCourse,
   removeOtherInstallsOfCourse,
-  takeOutCourse,
 } from '../course-package/installed-courses'
 import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
 import { pluginFolderName } from '../course-package/plugin-name'
@@ -55,7 +55,8 @@ async function installExport(
   await clearAside(courses)
   try {
     // Copied first: a damaged zip or a full disk costs no working course.
-    const prepared = join(await makePlaceAside(courses), 'new')
+    const place = await makePlaceAside(courses)
+    const prepared = join(place, 'new')
     const content = join(prepared, 'Content')
     await mkdir(content, { recursive: true })
     for (const entry of packageFiles) {
@@ -69,14 +70,15 @@ async function installExport(
     }
     await writeFile(join(prepared, markName), JSON.stringify(mark, null, 2))
 
-    const replaced = await takeOutCourse(installDir).catch(error => {
+    const replaced = join(place, 'old')
+    await rename(installDir, replaced).catch(error => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
     try {
       if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
       await rename(prepared, installDir)
     } catch (error) {
-      if (replaced) await rename(replaced, installDir).catch(() => {})
+      await rename(replaced, installDir).catch(() => {})
       throw error
     }
   } finally {
@@ -168,8 +170,7 @@ async function uninstallCourse(
   for (const install of installs) {
     if (install.courseId.toLowerCase() !== String(courseId).toLowerCase()) continue
     try {
-      await takeOutCourse(install.installDir)
-      await clearAside(coursesFolder(saved.savedDir))
+      await removeCourse(install.installDir)
     } catch (error) {
       return { ok: false, removed, error: (error as Error).message }
     }
