@@ -35,14 +35,14 @@ const openShell = (address: string, page: ReactNode, answers = {}) =>
     { accounts, platform: 'linux', answers },
   )
 
-test('only the desktop app asks where the player is', async () => {
+test('asks once where the player is, in the desktop app and the web app', async () => {
   const getCurrentPosition = vi.fn()
   const service = { getCurrentPosition } as unknown as Geolocation
   const spy = vi.spyOn(navigator, 'geolocation', 'get').mockReturnValue(service)
   await (await openAt('/', <ShellLayout />, { accounts })).close()
-  expect(getCurrentPosition).not.toHaveBeenCalled()
+  expect(getCurrentPosition).toHaveBeenCalledTimes(1)
   await (await openAt('/', <ShellLayout />, { accounts, platform: 'linux' })).close()
-  expect(getCurrentPosition).toHaveBeenCalledOnce()
+  expect(getCurrentPosition).toHaveBeenCalledTimes(2)
   spy.mockRestore()
 })
 

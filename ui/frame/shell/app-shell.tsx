@@ -2,7 +2,6 @@ import { Suspense, useEffect, useLayoutEffect, useRef } from 'react'
 import { Outlet, useLocation } from 'react-router'
 import { Spinner } from '../../kit/loading'
 import { AnnouncementBanner } from '../announcements/announcement-banner'
-import { getBridge } from '../bridge'
 import { ErrorBoundary } from '../errors/error-boundary'
 import { PageErrorBoundary } from '../errors/page-error-boundary'
 import { FooterStatusBar } from '../game-status/footer-status-bar'
@@ -43,8 +42,6 @@ export function AppShell() {
 /** The game asks the host for a recent position when it starts. */
 function useRememberPosition() {
   useEffect(() => {
-    // In the web app the browser would ask for a permission that nothing uses.
-    if (!getBridge()) return
     let isShown = true
     void locateUser().then(position => {
       if (position && isShown) void rememberLastKnownPosition(position)
