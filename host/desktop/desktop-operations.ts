@@ -5,12 +5,12 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
+import { nameFolder } from '../files/folder-failure'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { exportsDir } from '../state/folders'
-import { nameFolder } from '../sync/folder-failure'
 import { fetchBytes, isWebAddress } from './fetch-bytes'
 
 /** File dialogs, the file manager and downloads. */

@@ -18,10 +18,10 @@ import {
 } from '../course-package/installed-courses'
 import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
 import { pluginFolderName } from '../course-package/plugin-name'
+import { errorCode } from '../files/error-code'
 import { isFileNameComponent } from '../files/file-name-component'
-import { createRequestSlots } from '../map-data/request-slots'
 import { gamePlatformName } from '../sync/content-source'
-import { errorCode } from '../sync/retry'
+import { createTaskSlots } from '../task-slots'
 import { extractZipEntry, readZipDirectory, readZipEntry } from '../zip/read-zip'
 import type { ZipEntry } from '../zip/zip-records'
 import type { GameSavedDir } from './saved-folder'
@@ -33,7 +33,7 @@ const coursesFolder = (savedDir: string) => join(savedDir, 'DownloadedCourses')
 const refuse = (error: string) => ({ ok: false as const, error })
 
 /** Two changes at once would clear away each other's files. */
-const oneAtATime = createRequestSlots(1)
+const oneAtATime = createTaskSlots(1)
 
 export async function installExportToGame(
   saved: GameSavedDir,

@@ -1,5 +1,5 @@
 import type { GeoBox, OsmElement, OsmMapOptions, OsmMapResult } from '../../bridge/types/map-data'
-import { createRequestSlots } from './request-slots'
+import { createTaskSlots } from '../task-slots'
 
 const largestArea = 0.25
 const deepestSplit = 3
@@ -33,7 +33,7 @@ function quarters({ minLon, minLat, maxLon, maxLat }: GeoBox): GeoBox[] {
 
 /** Asks the OpenStreetMap API for boxes, gently: few requests at once, answers kept for a while. */
 export function createOsmMap(options: { apiBase: string; userAgent: string }) {
-  const inSlot = createRequestSlots(2)
+  const inSlot = createTaskSlots(2)
   const cache = new Map<string, { answer: OsmMapResult; at: number }>()
 
   const ask = (box: GeoBox): Promise<OsmMapResult> =>

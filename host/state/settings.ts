@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import { writeFileAtomically } from '../files/atomic-write'
-import { nameFolder } from '../sync/folder-failure'
+import { nameFolder } from '../files/folder-failure'
 
 export interface SettingsStore {
   getSettings(): Promise<LauncherSettings>

@@ -1,8 +1,8 @@
 import { constants } from 'node:fs'
 import { chmod, copyFile, rename, rm } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { errorCode } from '../files/error-code'
 import { hashFile } from './hash'
-import { errorCode } from './retry'
 
 /** Content is written under this name beside its target and then renamed onto it. */
 export const temporaryName = (target: string) => `${target}.qztmp-${process.pid}`

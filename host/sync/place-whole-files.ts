@@ -1,11 +1,11 @@
 import { dirname, join } from 'node:path'
+import { errorCode } from '../files/error-code'
 import type { ManifestFile } from './content-manifest'
 import { downloadVerified } from './download'
 import { scratchFolderName } from './install-folder'
 import { makeWay } from './make-way'
 import { copyIntoPlace, renameWithLockRetry, setMode } from './place-file'
 import type { SyncPlan } from './plan-sync'
-import { errorCode } from './retry'
 import { runParallel } from './run-parallel'
 import type { BlobUrls, SyncRun } from './sync-run'
 

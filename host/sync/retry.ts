@@ -1,3 +1,4 @@
+import { errorCode } from '../files/error-code'
 import { TransportFailure } from '../network/http-request'
 
 /** An HTTP answer outside 200–299. */
@@ -112,10 +113,6 @@ export function wrapNetworkError(error: unknown, url: string): unknown {
   return error instanceof TransportFailure
     ? new Error(describeNetworkError(error, url), { cause: error })
     : error
-}
-
-export function errorCode(error: unknown): string | undefined {
-  return (error as NodeJS.ErrnoException | undefined)?.code
 }
 
 function messageOf(error: unknown) {

@@ -1,6 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SyncResult } from '../../bridge/types/sync'
+import { nameFolder } from '../files/folder-failure'
 import { assembleChunkedFile } from './assemble-chunked-file'
 import {
   type ContentManifest,
@@ -10,7 +11,6 @@ import {
 import type { ContentSource } from './content-source'
 import { downloadVerified } from './download'
 import { extractBundles } from './extract-bundles'
-import { nameFolder } from './folder-failure'
 import { removeSyncProgressFile, writeInstalledManifest } from './install-folder'
 import { makeWay } from './make-way'
 import { copyVerified, setMode } from './place-file'

@@ -1,4 +1,4 @@
-import { errorCode } from './retry'
+import { errorCode } from './error-code'
 
 const causes = new Map([
   ['ENOSPC', 'the disk is full'],

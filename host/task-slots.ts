@@ -1,5 +1,5 @@
 /** Runs at most so many tasks at once; the others wait in the order they came. */
-export function createRequestSlots(count: number) {
+export function createTaskSlots(count: number) {
   let free = count
   const queue: (() => void)[] = []
   return async function inSlot<T>(task: () => Promise<T>): Promise<T> {
