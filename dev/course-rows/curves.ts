@@ -1,7 +1,7 @@
 /** Smooth lines, bands along them, and outlines that meet node by node, in metres. */
 import { catmullRomControls, sampleBezierPath } from '../../course/geometry/bezier'
 import { openRing, pointSegmentDistance } from '../../course/geometry/canvas-geometry'
-import { nodeDistances } from '../../course/geometry/line-distance'
+import { lineLength, nodeDistances } from '../../course/geometry/line-distance'
 import type { Line, Point, Ring } from '../../course/geometry/point'
 import type { Polygon } from '../../course/geometry/polygon-operations'
 
@@ -19,7 +19,7 @@ export function pacesOf(
   line: Line,
   metres: number,
 ): { at: Point; along: number; heading: Point }[] {
-  const length = nodeDistances(line).at(-1)!
+  const length = lineLength(line)
   const count = Math.max(1, Math.round(length / metres))
   return Array.from({ length: count + 1 }, (_, index) => {
     const along = (length * index) / count

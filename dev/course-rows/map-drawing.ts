@@ -3,6 +3,7 @@
  * writes them as the map has them: degrees, ids and tables.
  */
 import { closeRing } from '../../course/geometry/canvas-geometry'
+import { metresPerDegree, metresPerLonDegree } from '../../course/geometry/degree-length'
 import type { Line, Point, Ring } from '../../course/geometry/point'
 import type { Polygon } from '../../course/geometry/polygon-operations'
 import { seededRandom } from '../../course/geometry/seeded-random'
@@ -12,8 +13,6 @@ import type {
   OsmPosition,
   OsmTags,
 } from '../../course/sources/map/osm-element'
-
-const metresPerDegree = 111_320
 
 export type MapTable =
   'roads' | 'water' | 'landcover' | 'trees' | 'infrastructure' | 'landmarks' | 'buildings' | 'golf'
@@ -31,7 +30,7 @@ export function mapDrawing(center: Point) {
     buildings: [],
     golf: [],
   }
-  const perLon = metresPerDegree * Math.cos((center[1] * Math.PI) / 180)
+  const perLon = metresPerLonDegree(center[1])
   let lastId = 40_000_000
   const nextId = () => ++lastId
 

@@ -1,5 +1,5 @@
 /** Roads and paths that cross water on bridges, written in both ways that the map knows. */
-import { nearestOnLine, nodeDistances, partOfLine } from '../../course/geometry/line-distance'
+import { lineLength, nearestOnLine, partOfLine } from '../../course/geometry/line-distance'
 import type { Line } from '../../course/geometry/point'
 import type { OsmTags } from '../../course/sources/map/osm-element'
 import { creek, river, riverWidthAt } from './course-plan'
@@ -22,7 +22,7 @@ export function drawPath(map: MapDrawing, tags: OsmTags, line: Line, kind = 'pat
 
 /** The river's bridges are lines of their own. */
 export function drawRoad(map: MapDrawing, tags: OsmTags, line: Line) {
-  const length = nodeDistances(line).at(-1)!
+  const length = lineLength(line)
   let from = 0
   for (const along of crossingsOf(line, river)) {
     const halfWidth = riverWidthAt(placeOn(line, along).at[1]) / 2

@@ -4,6 +4,7 @@
  */
 
 import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
+import { lineLength } from '../../course/geometry/line-distance'
 import type { Point, Projector, Ring } from '../../course/geometry/point'
 import type { HoleLayout } from '../../course/layout/records'
 import type { Frame } from '../../course/sources/document/document'
@@ -78,7 +79,7 @@ export function drawCourse(center: Point, pars: number[], nextId: () => string):
   const way = (id: number, points: Ring, tags: Record<string, string>): OsmElement => ({
     type: 'way',
     id,
-    geometry: toLonLat(points).map(([lon, lat]) => ({ lon: lon, lat: lat })),
+    geometry: toLonLat(points).map(([lon, lat]) => ({ lon, lat })),
     tags,
   })
   const pond = oval([canvasSize / 2 + spacing / 2, 600], 18 * (spacing / 180), 45)
@@ -121,15 +122,11 @@ export function holeOf(
 ): DrawnHole {
   const { id, number, par, handicap } = hole
   const playLine = hole.line.map(([lon, lat]) => project(lon, lat))
-  const metres = playLine.slice(1).reduce((sum, [x, y], index) => {
-    const [fromX, fromY] = playLine[index]!
-    return sum + Math.hypot(x - fromX, y - fromY)
-  }, 0)
   const at = (key: string, [x, y]: Point) => ({ id: `${id}-${key}`, x, y })
   const pin = { ...at('pin', playLine.at(-1)!), label: 'thursday', pinDay: 'thursday' } as const
   return {
     ...hole,
-    yards: Math.round(metres * yardsPerMetre),
+    yards: Math.round(lineLength(playLine) * yardsPerMetre),
     layout: {
       holeNumber: number,
       par,

@@ -1,11 +1,11 @@
 /** The server's index of OpenStreetMap's golf courses; it knows those of the directory. */
+import { metresPerDegree } from '../../course/geometry/degree-length'
 import type { Course } from './courses'
 import { geometryOf, latLon } from './directory'
 import { notFound, type RouteGroup } from './routing'
 import type { State } from './state'
 
 const firstWay = 9000
-const metresPerDegree = 111_320
 
 function nearby(course: Course, index: number, query: URLSearchParams) {
   const center = latLon(course)
