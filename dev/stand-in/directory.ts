@@ -10,7 +10,7 @@ const bounds = { south: 56, west: -3, north: 57, east: -2 }
 
 const nameOf = (course: Course) =>
   String(cardField(course, 'courses', course.id, 'name', course.name))
-const parOf = ({ holes }: Course) => holes.reduce((sum, { par }) => sum + par, 0)
+export const parOf = ({ holes }: Course) => holes.reduce((sum, { par }) => sum + par, 0)
 export const latLon = ({
   frame: {
     center: [lon, lat],

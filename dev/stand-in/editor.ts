@@ -1,11 +1,14 @@
 /** What the studio asks of a course: its card, its map, the player's draft and its versions. */
 import { applyChanges, type PublishedChange } from './apply-changes'
 import { type Course, cardField, findCourse } from './courses'
-import { latLon } from './directory'
+import { latLon, parOf } from './directory'
 import { Refusal, type RouteGroup } from './routing'
 
 const notKnown = (course: Course, baseRevision: unknown) =>
   String(baseRevision) !== String(course.revision)
+
+const routingsOf = ({ holes }: Course) =>
+  holes.map(({ id, number, par, handicap, line }) => ({ id, number, par, handicap, line }))
 
 export const editorRoutes: RouteGroup = {
   signedIn: {
@@ -82,13 +85,7 @@ export const editorRoutes: RouteGroup = {
           ...course.frame,
           title: course.name,
           directoryId: id,
-          holeRoutings: holes.map(({ id: holeId, number, par, handicap, line }) => ({
-            id: holeId,
-            number,
-            par,
-            handicap,
-            line,
-          })),
+          holeRoutings: routingsOf(course),
           holes: holes.map(({ number, par, handicap, yards }) => ({
             number,
             par,
@@ -211,16 +208,11 @@ export const editorRoutes: RouteGroup = {
     'GET /api/directory/:id/osm-freshness': () => ({}),
     'GET /api/directory/:id/ground-blocks': () => ({ blocks: [] }),
     'GET /api/directory/:id/hole-routings': ({ state, params }) => ({
-      items: findCourse(state, params.id).holes.map(({ id, number, par, handicap, line }) => ({
-        id,
-        number,
-        par,
-        handicap,
-        line,
-      })),
+      items: routingsOf(findCourse(state, params.id)),
     }),
     'GET /api/directory/:id/provenance': ({ state, params }) => {
-      const { name, club, holes, golf } = findCourse(state, params.id)
+      const course = findCourse(state, params.id)
+      const { name, club, holes, golf } = course
       const yards = holes.reduce((sum, hole) => sum + hole.yards, 0)
       return {
         course: { name, source: 'stand-in' },
@@ -245,7 +237,7 @@ export const editorRoutes: RouteGroup = {
             courseRating: null,
             slopeRating: null,
             totalYards: yards,
-            parTotal: holes.reduce((sum, { par }) => sum + par, 0),
+            parTotal: parOf(course),
             source: 'stand-in',
           },
         ],

@@ -1,10 +1,10 @@
 /** Joining listings of one course, or of one club, into one. */
-import { type Course, findCourse } from './courses'
+import { findCourse } from './courses'
+import { parOf } from './directory'
 import { notFound, type RouteGroup } from './routing'
 import type { State } from './state'
 
 const idsOf = (query: URLSearchParams) => (query.get('ids') ?? '').split(',')
-const parOf = ({ holes }: Course) => holes.reduce((sum, { par }) => sum + par, 0)
 
 function findClub(state: State, id: string) {
   const courses = state.courses.filter(({ club }) => club.id === id)

@@ -1,8 +1,8 @@
 /** Courses that players built and published, with their versions. */
 import { type Course, findCourse } from './courses'
 import { playerCard } from './directory'
-import { notFound, type RouteGroup } from './routing'
-import { findRow } from './rows'
+import type { RouteGroup } from './routing'
+import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
 
 export type PublishedCourse = Row & {
@@ -35,11 +35,8 @@ export const seedPublishedCourses = (course: Course): PublishedCourse[] => [
   },
 ]
 
-const findPublished = (state: State, id: string | undefined) => {
-  const found = state.publishedCourses.find(course => course.id === id)
-  if (!found) throw notFound('Course')
-  return found
-}
+const findPublished = (state: State, id: string | undefined) =>
+  findRow(state.publishedCourses, id, 'Course')
 
 const withCard = (state: State, { id, title, directoryCourseId }: PublishedCourse) => ({
   id,
@@ -51,9 +48,8 @@ const withCard = (state: State, { id, title, directoryCourseId }: PublishedCours
 const list = (state: State, courses: PublishedCourse[], query: URLSearchParams) => {
   const text = (query.get('search') ?? '').toLowerCase()
   const found = courses.filter(({ title }) => title.toLowerCase().includes(text))
-  const start = Number(query.get('offset') ?? 0)
-  const items = found.slice(start, start + Number(query.get('limit') ?? 20))
-  return { items: items.map(course => withCard(state, course)), total: found.length }
+  const { items, total } = pageOf(found, query)
+  return { items: items.map(course => withCard(state, course)), total }
 }
 
 export const publishedCourseRoutes: RouteGroup = {

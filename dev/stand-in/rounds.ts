@@ -1,8 +1,8 @@
 /** The player's rounds and the statistics made of them. */
 import { type Course, findCourse } from './courses'
 import { playerCard } from './directory'
-import { notFound, type RouteGroup } from './routing'
-import { findRow } from './rows'
+import type { RouteGroup } from './routing'
+import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
 
 export type Round = Row & {
@@ -124,11 +124,8 @@ type Mine = { state: State; account: { id: string } }
 const mine = ({ state, account }: Mine) =>
   state.rounds.filter(({ ownerId }) => ownerId === account.id)
 
-function findRound(call: Mine & { params: Record<string, string> }): Round {
-  const round = mine(call).find(({ id }) => id === call.params.id)
-  if (!round) throw notFound('Round')
-  return round
-}
+const findRound = (call: Mine & { params: Record<string, string> }) =>
+  findRow(mine(call), call.params.id, 'Round')
 
 function summary(round: Round) {
   const { id, startedAt, completedAt, abandoned, courseName, gameFormat, scoringType } = round
@@ -149,14 +146,6 @@ function summary(round: Round) {
     differential: isDone ? 8.4 : null,
     handicapExclusion: isDone ? null : 'inProgress',
     countsTowardIndex: isDone,
-  }
-}
-
-function page<Item>(items: Item[], query: URLSearchParams) {
-  const start = Number(query.get('offset') ?? 0)
-  return {
-    items: items.slice(start, start + Number(query.get('limit') ?? 20)),
-    total: items.length,
   }
 }
 
@@ -196,7 +185,7 @@ export const roundRoutes: RouteGroup = {
       const found = played(call).filter(
         ({ completedAt }) => completed === null || String(completedAt !== null) === completed,
       )
-      return page(found.map(summary), call.query)
+      return pageOf(found.map(summary), call.query)
     },
     'GET /api/rounds/:id': call => {
       const { ownerId: _, ...round } = findRound(call)
@@ -224,11 +213,7 @@ export const roundRoutes: RouteGroup = {
     },
     'DELETE /api/rounds/:id/shots/:shot': call => {
       const { shots } = findRound(call)
-      const shot = findRow(shots, call.params.shot, 'Shot')
-      shots.splice(
-        shots.findIndex(({ id }) => id === shot.id),
-        1,
-      )
+      shots.splice(shots.indexOf(findRow(shots, call.params.shot, 'Shot')), 1)
     },
 
     'GET /api/stats/overview': call => {
@@ -257,7 +242,7 @@ export const roundRoutes: RouteGroup = {
       played(call).length === 0
         ? { handicapIndex: null, lowHandicapIndex: null, holesToEstablish: 54 }
         : { handicapIndex: 8.4, lowHandicapIndex: 7.9, holesToEstablish: 0 },
-    'GET /api/stats/rounds-summary': call => page(played(call).map(summary), call.query),
+    'GET /api/stats/rounds-summary': call => pageOf(played(call).map(summary), call.query),
     'GET /api/stats/club-distances': call => ({
       items: [...shotsByClub(call)].map(([club, shots]) => ({
         club,
@@ -268,7 +253,7 @@ export const roundRoutes: RouteGroup = {
     }),
     'GET /api/stats/wedge-matrix': () => ({ rows: [] }),
     'GET /api/stats/driving-range-sessions': call =>
-      page(
+      pageOf(
         mine(call)
           .filter(({ isPracticeFacility }) => isPracticeFacility)
           .map(({ id, startedAt, completedAt, courseName, shots }) => ({

@@ -10,6 +10,15 @@ export function findRow<R extends Row>(rows: R[], id: string | undefined, kind: 
   return row
 }
 
+/** The part of a list that the query asks for. */
+export function pageOf<Item>(items: Item[], query: URLSearchParams) {
+  const start = Number(query.get('offset') ?? 0)
+  return {
+    items: items.slice(start, start + Number(query.get('limit') ?? 20)),
+    total: items.length,
+  }
+}
+
 /** Creating, changing and deleting rows of a list. New rows begin with the given fields. */
 export function editing(path: string, kind: string, listOf: ListOf, fresh = {}): Routes {
   const change: Routes[string] = ({ state, params, body }) => {
