@@ -2,9 +2,6 @@
 
 // Ids of every kind: numbers, UUIDs, hashes and keys.
 const idSegment = /^(\d+|[0-9a-f]{16,}|[\w-]{24,})$/
-const uuid = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
-
-export const isUuid = (text: string) => uuid.test(text)
 
 export function normaliseRoute(path: string): string {
   const segments = (path.split(/[?#]/, 1)[0] || '/').split('/')

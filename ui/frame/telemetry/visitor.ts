@@ -1,5 +1,5 @@
 /** What the web app tells of a browser and of where its visitor came from. */
-import { isUuid } from './route'
+import { isUuidText } from '../../../course/sources/document/uuid-text'
 
 const installKey = 'teskgolf-telemetry-install'
 
@@ -7,7 +7,7 @@ export function getInstallId(): string {
   const fresh = crypto.randomUUID()
   try {
     const stored = localStorage.getItem(installKey)
-    if (stored && isUuid(stored)) return stored
+    if (isUuidText(stored)) return stored
     localStorage.setItem(installKey, fresh)
   } catch {
     // Without storage the id serves for this page load only.
