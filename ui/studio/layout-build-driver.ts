@@ -10,6 +10,7 @@ import type { NativeGround } from '../../course/layout/project-sources'
 import type { EditableLayout } from '../../course/layout/records'
 import type { SourceEdit } from '../../course/sources/document/document'
 import type { OsmGolf } from '../../course/sources/map/map-context'
+import { startWorker } from './start-worker'
 
 export interface LayoutRequest {
   course: BuildCourse
@@ -75,24 +76,20 @@ export class LayoutBuildDriver {
   }
 
   #startWorker(): Worker | null {
-    if (typeof Worker === 'undefined') return null
-    try {
-      const worker = new Worker(new URL('../../workers/editor-build.ts', import.meta.url), {
-        type: 'module',
-      })
-      worker.onmessage = ({ data }: MessageEvent<BuildReply>) => this.#receive(data)
-      worker.onerror = () => {
-        // Its program did not load. Failures of a build come as replies.
-        worker.terminate()
-        if (this.#worker !== worker) return
-        this.#worker = null
-        if (this.#latest) this.#buildHere(this.#latest)
-      }
-      return worker
-    } catch {
-      // Some settings of the browser forbid workers.
-      return null
+    const worker = startWorker(
+      () =>
+        new Worker(new URL('../../workers/editor-build.ts', import.meta.url), { type: 'module' }),
+    )
+    if (!worker) return null
+    worker.onmessage = ({ data }: MessageEvent<BuildReply>) => this.#receive(data)
+    worker.onerror = () => {
+      // Its program did not load. Failures of a build come as replies.
+      worker.terminate()
+      if (this.#worker !== worker) return
+      this.#worker = null
+      if (this.#latest) this.#buildHere(this.#latest)
     }
+    return worker
   }
 
   #receive({ courseKey, seq, patch, golfJson, error }: BuildReply): void {

@@ -3,6 +3,7 @@ import type {
   CourseSourcesReply,
   CourseSourcesRequest,
 } from '../../course/sources/trace/sources-from-rows'
+import { startWorker } from './start-worker'
 
 export type TracedCourse = { sources: CourseSources['sources']; live: CourseSources }
 
@@ -11,7 +12,10 @@ export async function traceCapturedShapes(
   doc: CourseSourcesRequest['doc'],
   shapes: CourseSourcesRequest['shapes'],
 ): Promise<TracedCourse> {
-  const worker = startWorker()
+  const worker = startWorker(
+    () =>
+      new Worker(new URL('../../workers/course-sources.ts', import.meta.url), { type: 'module' }),
+  )
   const live = await (worker ? traceInWorker(worker, { doc, shapes }) : traceInPage(doc, shapes))
   return { sources: live.sources, live }
 }
@@ -23,18 +27,6 @@ async function traceInPage(
   // Few pages ever need it, so they do not load it with the rest.
   const { sourcesFromRows } = await import('../../course/sources/trace/sources-from-rows')
   return sourcesFromRows(courseId, input, shapes)
-}
-
-function startWorker(): Worker | null {
-  if (typeof Worker === 'undefined') return null
-  try {
-    return new Worker(new URL('../../workers/course-sources.ts', import.meta.url), {
-      type: 'module',
-    })
-  } catch {
-    // Some settings of the browser forbid workers.
-    return null
-  }
 }
 
 async function traceInWorker(
