@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useNavigate } from 'react-router'
+import { guideAddress } from '../studio/guide-address'
 import { getBridge } from './bridge'
 
 /** Opens the courses that links from outside name. */
@@ -15,7 +16,7 @@ export function DeepLinkListener() {
     const takeLink = async () => {
       const link = await bridge.takeOpenLink().catch(() => null)
       if (link?.kind !== 'course') return
-      open.current(`/app/play/courses/${encodeURIComponent(link.directoryCourseId)}/guide`)
+      open.current(guideAddress(link.directoryCourseId))
     }
     const stop = bridge.onOpenLink(() => void takeLink())
     void takeLink()

@@ -3,6 +3,7 @@ import { Navigate, useParams } from 'react-router'
 import { coursesApi } from '../frame/api/courses'
 import { Page } from '../frame/page'
 import { ErrorState } from '../kit/error-state'
+import { guideAddress } from './guide-address'
 
 /** Leads a build's own studio address to the guide of its course. */
 export default function StudioRedirect() {
@@ -14,8 +15,7 @@ export default function StudioRedirect() {
   })
   const directoryId = data?.course.directoryCourseId
   if (directoryId) {
-    const guide = `/app/play/courses/${encodeURIComponent(directoryId)}/guide/unrealImport`
-    return <Navigate to={guide} replace />
+    return <Navigate to={`${guideAddress(directoryId)}/unrealImport`} replace />
   }
   // A build that belongs to no course of the directory has no guide to go to.
   const isLost = isError || data !== undefined

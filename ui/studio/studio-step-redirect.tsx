@@ -1,11 +1,12 @@
 import { Navigate, useParams } from 'react-router'
+import { guideAddress } from './guide-address'
 
 const guideSteps = { details: 'club', osm: 'club', terrain: 'terrain', layout: 'layout' }
 
 /** Leads an address of the earlier studio to its place in the guide. */
 export default function StudioStepRedirect({ step }: { step?: keyof typeof guideSteps }) {
   const { directoryId = '' } = useParams()
-  const guide = `/app/play/courses/${encodeURIComponent(directoryId)}/guide`
+  const guide = guideAddress(directoryId)
   if (directoryId === 'new') return <Navigate to={`${guide}/find`} replace />
   return <Navigate to={step ? `${guide}/${guideSteps[step]}` : guide} replace />
 }

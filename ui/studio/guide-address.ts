@@ -1,0 +1,2 @@
+export const guideAddress = (directoryId: string) =>
+  `/app/play/courses/${encodeURIComponent(directoryId)}/guide`
