@@ -4,6 +4,7 @@ import { Button } from '../kit/button'
 import { Progress } from '../kit/progress'
 import styles from './app-update-gate.module.css'
 import { getBridge } from './bridge'
+import { isLauncherUpdate } from './game-status/launcher-status'
 import { Logo } from './shell/logo'
 
 const longestCheckMs = 8000
@@ -23,7 +24,7 @@ function holdsGate({ status, isLate }: Gate): boolean {
   if (!status) return !isLate
   if (status.supported === false) return false
   if (status.state === 'checking') return !isLate
-  return ['available', 'downloading', 'downloaded'].includes(status.state)
+  return isLauncherUpdate(status)
 }
 
 /** Lets a newer launcher install itself before the rest of the page starts. */

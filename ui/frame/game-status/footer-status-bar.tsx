@@ -10,7 +10,7 @@ import { showToast } from '../toast'
 import { ChatLogo } from './chat-logo'
 import styles from './footer-status-bar.module.css'
 import { type GameStatus, useGameStatus } from './game-status-provider'
-import { useLauncherStatus } from './launcher-status'
+import { isLauncherUpdate, useLauncherStatus } from './launcher-status'
 import { syncPercent } from './sync-percent'
 
 export function FooterStatusBar() {
@@ -102,9 +102,6 @@ function StatusBar({ bridge }: { bridge: Bridge }) {
     </footer>
   )
 }
-
-const isLauncherUpdate = (status: AppUpdateStatus | null) =>
-  status !== null && ['available', 'downloading', 'downloaded'].includes(status.state)
 
 type LauncherUpdateProps = { status: AppUpdateStatus | null; onRestart: () => void }
 

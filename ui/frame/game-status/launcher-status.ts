@@ -2,6 +2,9 @@ import { useEffect, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import type { AppInfo, AppUpdateStatus } from '../../../bridge/types/app'
 
+export const isLauncherUpdate = (status: AppUpdateStatus | null) =>
+  status !== null && ['available', 'downloading', 'downloaded'].includes(status.state)
+
 /** The launcher's own version and update. */
 export function useLauncherStatus(bridge: Bridge) {
   const [info, setInfo] = useState<AppInfo | null>(null)
