@@ -207,8 +207,8 @@ function addCourse(
   build.addKept(build, 'houses', { lists: [options.houseRings, looks] }, () =>
     addHousesLayer(build, buildings),
   )
-  const power = powerLineSpans(infrastructureLines, landmarks)
   build.addKept(build, 'infrastructure', { lists: [landmarks, infrastructureLines] }, () => {
+    const power = powerLineSpans(infrastructureLines, landmarks)
     addLandmarksLayer(build, landmarks, power.yawByLandmark)
     addInfrastructureLayer(build, infrastructureLines, power)
   })
