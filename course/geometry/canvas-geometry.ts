@@ -63,6 +63,15 @@ export function pointSegmentDistance(
   a: Readonly<Point>,
   b: Readonly<Point>,
 ): number {
+  // Math.hypot is an order of magnitude slower, and curve fitting calls this all the time.
+  return Math.sqrt(squaredSegmentDistance(p, a, b))
+}
+
+export function squaredSegmentDistance(
+  p: Readonly<Point>,
+  a: Readonly<Point>,
+  b: Readonly<Point>,
+): number {
   const dx = b[0] - a[0]
   const dy = b[1] - a[1]
   const lengthSquared = dx * dx + dy * dy
@@ -70,8 +79,7 @@ export function pointSegmentDistance(
   const t = Math.min(1, Math.max(0, along))
   const x = p[0] - (a[0] + dx * t)
   const y = p[1] - (a[1] + dy * t)
-  // Math.hypot is an order of magnitude slower, and curve fitting calls this all the time.
-  return Math.sqrt(x * x + y * y)
+  return x * x + y * y
 }
 
 /** A copy that ends on its first point. */

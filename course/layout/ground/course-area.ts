@@ -1,6 +1,6 @@
 /** Finds which golf surfaces make up the course: those around its holes, and their neighbours. */
 
-import { ringBounds } from '../../geometry/canvas-geometry'
+import { ringBounds, squaredSegmentDistance } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 
@@ -77,13 +77,4 @@ function isNearRing(own: BoxedRing, other: BoxedRing, distance: number): boolean
     }
     return false
   })
-}
-
-function squaredSegmentDistance([x, y]: Point, [ax, ay]: Point, [bx, by]: Point): number {
-  const dx = bx - ax
-  const dy = by - ay
-  const lengthSquared = dx * dx + dy * dy
-  const along = lengthSquared && ((x - ax) * dx + (y - ay) * dy) / lengthSquared
-  const t = Math.min(1, Math.max(0, along))
-  return (ax + dx * t - x) ** 2 + (ay + dy * t - y) ** 2
 }
