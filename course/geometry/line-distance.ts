@@ -15,6 +15,24 @@ export function nodeDistances(line: Readonly<Line>): number[] {
   })
 }
 
+/** For every node the mean of the values at the nodes within reach along the line. */
+export function meansAlongLine(
+  distances: readonly number[],
+  values: readonly number[],
+  reachM: number,
+): number[] {
+  return distances.map((here, index) => {
+    let first = index
+    while (first > 0 && here - distances[first - 1]! <= reachM) first--
+    let sum = 0
+    let place = first
+    for (; place < distances.length && distances[place]! - here <= reachM; place++) {
+      sum += values[place]!
+    }
+    return sum / (place - first)
+  })
+}
+
 export function nearestOnLine(
   [x, y]: Point,
   line: Readonly<Line>,

@@ -3,7 +3,7 @@
  * bottom of the channel that the ground survey shows.
  */
 
-import { nodeDistances } from '../../geometry/line-distance'
+import { meansAlongLine, nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
 
@@ -96,14 +96,8 @@ function bankTop(height: (k: number) => number, bottom: number, side: 1 | -1): n
 function smoothChannelOffsets(line: Line, offsets: readonly number[]): number[] {
   const along = nodeDistances(line)
   const total = along.at(-1)!
-  return offsets.map((_, index) => {
+  return meansAlongLine(along, offsets, smoothingLength).map((mean, index) => {
     const here = along[index]!
-    let first = index
-    while (first > 0 && here - along[first - 1]! <= smoothingLength) first--
-    let last = index
-    while (last + 1 < along.length && along[last + 1]! - here <= smoothingLength) last++
-    const near = offsets.slice(first, last + 1)
-    const mean = near.reduce((sum, offset) => sum + offset, 0) / near.length
     const u = Math.min(1, Math.min(here, total - here) / smoothingLength)
     return mean * u * u * (3 - 2 * u)
   })

@@ -1,5 +1,5 @@
 /** How wide a stream is along its line, from its map tags and from widths measured or set. */
-import { nodeDistances } from '../../geometry/line-distance'
+import { meansAlongLine, nodeDistances } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import type { LayoutFeature, WidthSample } from '../records'
 
@@ -49,18 +49,7 @@ function smoothWidths(
     if (width !== undefined && width > 0) return atLeastSmallest(width * 0.5)
     return atLeastSmallest(typeof base === 'number' ? base : (base[index] ?? 0))
   })
-  const along = nodeDistances(line)
-  return line.map((_, index) => {
-    const here = along[index]!
-    let first = index
-    while (first > 0 && here - along[first - 1]! <= smoothingReachM) first--
-    let sum = 0
-    let place = first
-    for (; place < along.length && along[place]! - here <= smoothingReachM; place++) {
-      sum += raw[place]!
-    }
-    return atLeastSmallest(sum / (place - first))
-  })
+  return meansAlongLine(nodeDistances(line), raw, smoothingReachM).map(atLeastSmallest)
 }
 
 function nearestWidth([x, y]: Point, samples: readonly WidthSample[]): number | undefined {
