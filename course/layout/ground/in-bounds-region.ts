@@ -92,14 +92,15 @@ function roadsByHalfWidth(roads: readonly RoadStrip[]): Map<number, Line[]> {
 
 /** Puts out of bounds what a fence or road cuts off from the course. */
 function keepConnected(
-  { w, h, cell, ...rest }: RasterGrid,
+  grid: RasterGrid,
   field: Float32Array,
   fromCourse: Float32Array,
   fences: readonly Line[],
 ): void {
-  const fenced = new Uint8Array(w * h)
-  markLines({ w, h, cell, ...rest }, fences, fenced)
-  const reached = new Uint8Array(w * h)
+  const { w, h, cell } = grid
+  const fenced = emptyMask(grid)
+  markLines(grid, fences, fenced)
+  const reached = emptyMask(grid)
   const open = new Int32Array(w * h)
   let count = 0
   const visit = (index: number) => {

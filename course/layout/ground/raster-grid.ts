@@ -2,6 +2,7 @@
  * The sample grid that ground bands and grown outlines are computed on. Samples are
  * points, not squares: a ring or line marks the sample nearest to it.
  */
+import { ringBounds } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 
 export interface RasterGrid {
@@ -25,18 +26,7 @@ const longestSteps = 2043
  * reaches no farther positive along the border, so that its contours close.
  */
 export function ringRasterGrid(lines: readonly Line[], margin: number): RasterGrid {
-  let minX = Number.POSITIVE_INFINITY
-  let minY = Number.POSITIVE_INFINITY
-  let maxX = Number.NEGATIVE_INFINITY
-  let maxY = Number.NEGATIVE_INFINITY
-  for (const line of lines) {
-    for (const [x, y] of line) {
-      if (x < minX) minX = x
-      if (x > maxX) maxX = x
-      if (y < minY) minY = y
-      if (y > maxY) maxY = y
-    }
-  }
+  const { minX, minY, maxX, maxY } = ringBounds(lines.flat())
   const extent = Math.max(maxX - minX, maxY - minY) + 2 * margin
   const cell = Math.max(1, extent / longestSteps)
   const pad = margin + 2 * cell
