@@ -1,12 +1,9 @@
 /** Moves prepared sources onto another canvas, or to another alignment with the map. */
 import { canvasBox } from '../../geometry/canvas-geometry'
-import {
-  makeCanvasProjector,
-  makeCanvasUnprojector,
-  sameFrame,
-} from '../../geometry/canvas-projection'
+import { sameFrame } from '../../geometry/canvas-projection'
 import type { Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
+import { type CanvasDatum, datumConverter } from '../trace/canvas-datum'
 import {
   landmarkDatum,
   landmarksSlot,
@@ -68,15 +65,15 @@ function islandsWithin(
 }
 
 function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
-  const unproject = makeCanvasUnprojector(from, from.canvasSize)
-  const projectShifted = makeCanvasProjector(to, to.canvasSize, to.osmShiftMeters)
-  const projectPlain = makeCanvasProjector(to, to.canvasSize)
-  const shift = from.osmShiftMeters ?? { x: 0, y: 0 }
+  const transform = (datum: CanvasDatum): Transform => {
+    const { toLonLat } = datumConverter(from, datum)
+    const { toCanvas } = datumConverter(to, datum)
+    return point => toCanvas(toLonLat(point))
+  }
   const sameGround = sameFrame({ ...from, osmShiftMeters: null }, { ...to, osmShiftMeters: null })
   return {
-    // The shift was added to x and taken from y.
-    osm: ([x, y]) => projectShifted(...unproject(x - shift.x, y + shift.y)),
-    player: sameGround ? point => point : ([x, y]) => projectPlain(...unproject(x, y)),
+    osm: transform('source'),
+    player: sameGround ? point => point : transform('ground'),
   }
 }
 

@@ -28,7 +28,10 @@ export function canvasUnprojectorOf(projection: CourseProjection): (x: number, y
   return makeCanvasUnprojector(projection, projection.canvasSizeMeters)
 }
 
-export function datumConverter(frame: Frame, datum: CanvasDatum) {
+type CanvasFrame = Pick<Frame, 'center' | 'canvasSize' | 'outputCrs'> &
+  Partial<Pick<Frame, 'osmShiftMeters'>>
+
+export function datumConverter(frame: CanvasFrame, datum: CanvasDatum) {
   const projection = { ...frame, canvasSizeMeters: frame.canvasSize }
   const project = canvasProjectorOf(projection, datum === 'source')
   const unproject = canvasUnprojectorOf(projection)

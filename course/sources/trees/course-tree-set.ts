@@ -5,9 +5,10 @@
  */
 import type { GroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { canvasBox, isInBox } from '../../geometry/canvas-geometry'
-import { makeCanvasProjector, makeCanvasUnprojector } from '../../geometry/canvas-projection'
+import { makeCanvasProjector } from '../../geometry/canvas-projection'
 import type { Point } from '../../geometry/point'
 import type { Frame } from '../document/document'
+import { datumConverter } from '../trace/canvas-datum'
 import { type PlacedTree, packTree, treeFlags, unpackTree } from './placed-tree'
 import { type TreeSources, tracedTreesOf } from './traced-trees'
 import { suppressTracedTrees } from './tree-matching'
@@ -76,7 +77,7 @@ function ownsTrees({ groundSettings }: CourseTreeSources): boolean {
 }
 
 function replaceTrees(canvas: TreeCanvas, sources: CourseTreeSources, given: PlacedTileRow[]) {
-  const { canvasSize, outerCanvasSize = canvasSize, osmShiftMeters: shift } = canvas
+  const { canvasSize, outerCanvasSize = canvasSize } = canvas
   const box = canvasBox(canvasSize, outerCanvasSize)
   const kept = given.flatMap(tile => {
     const outside = filterTrees(
@@ -86,21 +87,16 @@ function replaceTrees(canvas: TreeCanvas, sources: CourseTreeSources, given: Pla
     return outside ? [outside] : []
   })
 
-  const project = projectorOf(canvas)
-  const unproject = makeCanvasUnprojector(canvas, canvasSize)
-  const candidates = tracedTreesOf(sources, ([x, y]) =>
-    unproject(x - (shift?.x ?? 0), y + (shift?.y ?? 0)),
-  ).filter(({ lon, lat }) => isInBox(project(lon, lat), box))
+  const { toCanvas, toLonLat } = datumConverter(canvas, 'source')
+  const candidates = tracedTreesOf(sources, toLonLat).filter(({ lon, lat }) =>
+    isInBox(toCanvas([lon, lat]), box),
+  )
   const edited = kept.flatMap(tile =>
     treesOfRow(tile)
       .filter(tree => tree.flags & treeFlags.EDITED)
       .map(tree => unpackTree({ y: tile.tileY, x: tile.tileX }, tree)),
   )
   return { kept, traced: suppressTracedTrees(candidates, edited).trees.slice(edited.length) }
-}
-
-function projectorOf(canvas: TreeCanvas) {
-  return makeCanvasProjector(canvas, canvas.canvasSize, canvas.osmShiftMeters)
 }
 
 /** The tiles with the trees added, by row and column; without trees in their given order. */
@@ -129,7 +125,8 @@ export function mergeTreesIntoTiles(
     ({ tile, records }): TreeTileRow =>
       withTrees({ ...emptyTile, tileY: tile.y, tileX: tile.x }, records),
   )
-  return [...merged, ...withTreeTileAffines(fresh, projectorOf(canvas))].sort(
+  const project = makeCanvasProjector(canvas, canvas.canvasSize, canvas.osmShiftMeters)
+  return [...merged, ...withTreeTileAffines(fresh, project)].sort(
     (a, b) => a.tileY - b.tileY || a.tileX - b.tileX,
   )
 }
