@@ -1,4 +1,5 @@
 import type { OsmTags } from '../../sources/map/osm-element'
+import { isCartPath } from '../buildings/osm-tags'
 
 /** Widths in metres of everything that is drawn as a line or strip. */
 
@@ -59,6 +60,6 @@ export const semiRoughWidthM = 1.5
 export const collarWidthM = 0.6096
 
 export function pathWidthOf(tags: OsmTags): number {
-  if (tags.golf === 'cartpath' || tags.golf === 'path') return 2
+  if (isCartPath(tags)) return 2
   return pathWidths.get(tags.highway ?? '') ?? 2
 }

@@ -1,4 +1,5 @@
 /** Roads, paths and steps, one layer for each surface. */
+import { isCartPath } from '../../catalogs/buildings/osm-tags'
 import type { GroundSettingsView } from '../../catalogs/surfaces/ground-settings'
 import {
   classifySurface,
@@ -63,7 +64,7 @@ export function addRoadLayers(
     [
       ...roadLines.map(line => ({
         ...line,
-        isCartPath: line.tags?.golf === 'cartpath' || line.tags?.golf === 'path',
+        isCartPath: isCartPath(line.tags),
       })),
       ...clippedLines(pathLines, build.clipBounds).map(points => ({
         surface: 'concrete',
