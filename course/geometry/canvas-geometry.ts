@@ -1,7 +1,7 @@
 /** Measures and tests of rings, lines and boxes on the course canvas. */
 
 import type { AxisBox, Line, Point, Ring } from './point'
-import { pointInRing } from './point-in-ring'
+import { type PlanePoint, pointInRing } from './point-in-ring'
 
 /** The outer canvas, grown by a margin on every side. */
 export function canvasBox(canvasSize: number, outerCanvasSize: number, margin = 0): AxisBox {
@@ -14,7 +14,7 @@ export function innerCanvasBox(canvasSize: number): AxisBox {
   return { minX: 0, minY: 0, maxX: canvasSize, maxY: canvasSize }
 }
 
-export function isInBox([x, y]: Readonly<Point>, { minX, minY, maxX, maxY }: AxisBox): boolean {
+export function isInBox([x, y]: PlanePoint, { minX, minY, maxX, maxY }: AxisBox): boolean {
   return x >= minX && x <= maxX && y >= minY && y <= maxY
 }
 
@@ -106,7 +106,7 @@ export function boxRing({ minX, minY, maxX, maxY }: AxisBox): Ring {
 }
 
 /** The smallest box around the points; of no points, one that holds nothing. */
-export function ringBounds(ring: readonly Readonly<Point>[]): AxisBox {
+export function ringBounds(ring: readonly PlanePoint[]): AxisBox {
   const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
   for (const [x, y] of ring) {
     if (x < bounds.minX) bounds.minX = x

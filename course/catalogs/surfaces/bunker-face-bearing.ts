@@ -1,6 +1,7 @@
 /** Which way a bunker's face looks: toward its green, else along the hole it lies on. */
 import { pointSegmentDistance } from '../../geometry/canvas-geometry'
 import type { Point } from '../../geometry/point'
+import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
 import { openRingCentroid } from './bunker-variation'
 
 const greenReachM = 35
@@ -11,16 +12,6 @@ const rounding = 1e-9
 
 const bearing = (from: Point, to: Point) =>
   (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI
-
-function distanceToOutline(point: Point, ring: readonly Point[]): number {
-  let nearest = Number.POSITIVE_INFINITY
-  let previous = ring.at(-1)!
-  for (const corner of ring) {
-    nearest = Math.min(nearest, pointSegmentDistance(point, previous, corner))
-    previous = corner
-  }
-  return nearest
-}
 
 /** Degrees clockwise from east on the canvas, or undefined when neither is near. */
 export function bunkerFaceBearing(
@@ -34,7 +25,7 @@ export function bunkerFaceBearing(
   let nearestGreen: { green: readonly Point[]; distance: number } | undefined
   for (const green of greens) {
     if (green.length < 3) continue
-    const distance = distanceToOutline(centre, green)
+    const distance = distanceToRing(centre, green)
     if (
       distance <= greenReachM &&
       distance < (nearestGreen?.distance ?? Number.POSITIVE_INFINITY)

@@ -1,5 +1,5 @@
-import { ringSignedArea } from '../../geometry/canvas-geometry'
 import type { Point } from '../../geometry/point'
+import { ringArea } from '../../geometry/ring-area'
 
 const orders: [number, string[]][] = [
   [0, ['deep_rough']],
@@ -54,7 +54,7 @@ export function sortRingsByPaintOrder<
     .map(ring => ({
       ring,
       order: paintOrderOf(ring.surface),
-      area: Math.abs(ringSignedArea(ring.points)),
+      area: ringArea(ring.points),
     }))
     .sort((a, b) => a.order - b.order || b.area - a.area)
     .map(({ ring }) => ring)

@@ -1,3 +1,4 @@
+import { isInBox, ringBounds } from '../../geometry/canvas-geometry'
 import { type PlanePoint, pointInRing } from '../../geometry/point-in-ring'
 import { turfSurfaces } from '../look/look-choices'
 import type { MixShare } from '../trees/regional-planting-mixes'
@@ -33,25 +34,6 @@ export function onTurfTest(
 }
 
 function insideAny(features: readonly TurfFeature[]): TurfTest {
-  const rings = features.map(({ points }) => {
-    const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
-    for (const [x, y] of points) {
-      box.minX = Math.min(box.minX, x)
-      box.minY = Math.min(box.minY, y)
-      box.maxX = Math.max(box.maxX, x)
-      box.maxY = Math.max(box.maxY, y)
-    }
-    return { points, box }
-  })
-  return point => {
-    const [x, y] = point
-    return rings.some(
-      ({ points, box }) =>
-        x >= box.minX &&
-        x <= box.maxX &&
-        y >= box.minY &&
-        y <= box.maxY &&
-        pointInRing(point, points),
-    )
-  }
+  const rings = features.map(({ points }) => ({ points, box: ringBounds(points) }))
+  return point => rings.some(({ points, box }) => isInBox(point, box) && pointInRing(point, points))
 }

@@ -1,6 +1,6 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
-import { ringSignedArea } from '../../geometry/canvas-geometry'
 import type { Projector } from '../../geometry/point'
+import { ringArea } from '../../geometry/ring-area'
 import { setRingTitle } from '../document/shape-provenance'
 import { outerRings } from './area-rings'
 import { readBuildingRecord } from './building-record'
@@ -19,9 +19,7 @@ export async function houseStage(
   const { elements } = await source('houses')
   const houses = elements.flatMap(element => housesOf(element, project))
   if (!(minAreaM2 > 0)) return houses
-  const kept = houses.filter(
-    ({ points }) => points.length >= 3 && Math.abs(ringSignedArea(points)) >= minAreaM2,
-  )
+  const kept = houses.filter(({ points }) => ringArea(points) >= minAreaM2)
   const dropped = houses.length - kept.length
   if (dropped > 0) {
     console.log(

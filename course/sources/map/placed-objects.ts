@@ -3,9 +3,10 @@
  * Both are landmarks whose tags say what they are.
  */
 import { furnitureTypeOf } from '../../catalogs/buildings/furniture'
-import { ringBounds, ringSignedArea } from '../../geometry/canvas-geometry'
+import { ringBounds } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
+import { ringArea } from '../../geometry/ring-area'
 import { seededRandom } from '../../geometry/seeded-random'
 import type { LayoutFeature } from '../../layout/records'
 import type { OsmTags } from './osm-element'
@@ -86,7 +87,7 @@ export function scatterPlacements(
 ): Placement[] {
   if (ring.length < 3) return []
   const spacing = usableSpacing(spacingM)
-  const room = Math.round(Math.abs(ringSignedArea(ring)) / spacing ** 2)
+  const room = Math.round(ringArea(ring) / spacing ** 2)
   const target = Math.min(Math.max(room, 1), mostPlacements)
   const { minX, maxX, minY, maxY } = ringBounds(ring)
 

@@ -14,6 +14,7 @@ import {
 import { insideTest } from '../../geometry/inside-test'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import { poleOfInaccessibility } from '../../geometry/pole-of-inaccessibility'
+import { roundPoint } from '../../geometry/round-metres'
 import { seededRandom } from '../../geometry/seeded-random'
 import {
   type IndexedPlantingObstacles,
@@ -53,13 +54,13 @@ export function plantingPoints(
 
   const planted: Point[] = []
   for (const point of jitteredGrid(box, step, seededRandom(seedOfRing(ring)))) {
-    if (isFree(point)) planted.push(rounded(point))
+    if (isFree(point)) planted.push(roundPoint(point))
   }
   if (planted.length > 0) return planted
 
   // Rounding may push a point over the edge of a narrow area.
   const snap = (point: Point) => {
-    const snapped = rounded(point)
+    const snapped = roundPoint(point)
     return isInside(snapped) || !isInside(point) ? snapped : point
   }
   const firstInside = (test: (point: Point) => boolean) => {
@@ -137,5 +138,3 @@ function* finerGrid({ minX, minY, maxX, maxY }: AxisBox, spacing: number): Gener
     }
   }
 }
-
-const rounded = ([x, y]: Point): Point => [Math.round(x * 100) / 100, Math.round(y * 100) / 100]
