@@ -1,3 +1,4 @@
+import { isPlainObject, parseJson } from '../../sources/document/json-value'
 import type { OsmTags } from '../../sources/map/osm-element'
 
 /** Which map tags a course keeps, and how they travel through its drawing. */
@@ -149,14 +150,8 @@ export function osmTagsAttribute(tags: MaybeTags): string {
 export function readOsmTagsAttribute(
   value: string | null | undefined,
 ): Record<string, string> | undefined {
-  if (!value) return undefined
-  let parsed: unknown
-  try {
-    parsed = JSON.parse(value)
-  } catch {
-    return undefined
-  }
-  if (typeof parsed !== 'object' || parsed === null || Array.isArray(parsed)) return undefined
+  const parsed = parseJson(value)
+  if (!isPlainObject(parsed)) return undefined
   return tagsOf(
     Object.entries(parsed).filter(
       (entry): entry is [string, string] => typeof entry[1] === 'string',

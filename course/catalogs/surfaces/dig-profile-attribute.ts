@@ -1,4 +1,5 @@
 /** Carries a shape's own dig profile through the course's drawing, where the game reads it. */
+import { isPlainObject, parseJson } from '../../sources/document/json-value'
 import { type DigProfile, digKindOf, digProfileDefaults, digProfileFields } from './dig-profile'
 
 /** The attribute with its leading blank, or empty text when the profile adds nothing. */
@@ -25,15 +26,8 @@ export function readDigProfileAttribute(
   surface: string,
 ): DigProfile | undefined {
   const kind = digKindOf(surface)
-  if (!value || !kind) return undefined
-  let parsed: unknown
-  try {
-    parsed = JSON.parse(value)
-  } catch {
-    return undefined
-  }
-  if (typeof parsed !== 'object' || parsed === null) return undefined
-  const members = parsed as Record<string, unknown>
+  const members = parseJson(value)
+  if (!kind || !isPlainObject(members)) return undefined
   const profile = { ...digProfileDefaults[kind] }
   let found = false
   for (const { key, ueName } of digProfileFields) {

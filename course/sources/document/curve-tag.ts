@@ -3,6 +3,7 @@
 import type { Point, Ring } from '../../geometry/point'
 import type { OsmTags } from '../map/osm-element'
 import type { CurveRecord } from './document'
+import { isPlace, isPlainObject, type JsonRecord, parseJson } from './json-value'
 
 export type CurveTagEntry = CurveRecord & {
   /** Longitude and latitude of the first point of the ring it belongs to. */
@@ -19,9 +20,9 @@ export function parseCurveTag(value: unknown): CurveTagEntry[] | undefined {
 }
 
 function readEntry(entry: unknown): CurveTagEntry | undefined {
-  if (!isRecord(entry)) return undefined
+  if (!isPlainObject(entry)) return undefined
   const { at, n, curveEnabled, curveMode, bezierControls, nodeTypes } = entry
-  if (!isPair(at) || typeof curveEnabled !== 'boolean') return undefined
+  if (!isPlace(at) || typeof curveEnabled !== 'boolean') return undefined
   if (typeof n !== 'number' || !Number.isInteger(n) || n < 2) return undefined
   if (bezierControls !== undefined && !isControlList(bezierControls)) return undefined
   return {
@@ -44,30 +45,14 @@ export function curveEntryFits(entry: CurveTagEntry, ring: Ring): boolean {
 }
 
 /** The settings of the tag "tesk:shaping", when there are any. */
-export function readShapingTag(tags: OsmTags | undefined): Record<string, unknown> | undefined {
+export function readShapingTag(tags: OsmTags | undefined): JsonRecord | undefined {
   const text = tags?.['tesk:shaping']
   const shaping = typeof text === 'string' ? parseJson(text) : undefined
-  return isRecord(shaping) && Object.keys(shaping).length > 0 ? shaping : undefined
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function isPair(value: unknown): value is Point {
-  return Array.isArray(value) && value.length === 2 && value.every(Number.isFinite)
+  return isPlainObject(shaping) && Object.keys(shaping).length > 0 ? shaping : undefined
 }
 
 function isControlList(value: unknown): value is Point[][] {
-  return Array.isArray(value) && value.every(pairs => Array.isArray(pairs) && pairs.every(isPair))
+  return Array.isArray(value) && value.every(pairs => Array.isArray(pairs) && pairs.every(isPlace))
 }
 
 function copyPair([x, y]: Point): Point {

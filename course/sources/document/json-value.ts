@@ -1,6 +1,17 @@
-import type { Ring } from '../../geometry/point'
+import type { Point, Ring } from '../../geometry/point'
 
 export type JsonRecord = Record<string, unknown>
+
+/** The value that the text holds; undefined when it is not JSON. */
+export function parseJson(text: string | null | undefined): unknown {
+  // Most map elements lack the tag that is asked for, and failing to parse takes long.
+  if (!text) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
 
 /** A record as JSON has them: no list, and no instance of any class. */
 export function isPlainObject(value: unknown): value is JsonRecord {
@@ -42,6 +53,11 @@ export function isPair(value: unknown): value is [number, number] {
     typeof value[0] === 'number' &&
     typeof value[1] === 'number'
   )
+}
+
+/** A pair that can be a place: neither number is NaN or infinite. */
+export function isPlace(value: unknown): value is Point {
+  return isPair(value) && value.every(Number.isFinite)
 }
 
 /** Unlike `every`, it also looks at the holes of a sparse list. */

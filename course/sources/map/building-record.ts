@@ -1,6 +1,6 @@
 /** The program's own data of a building, kept as JSON text in its tag "teskgolf:building". */
 import { type RoofTagKey, roofTagKeys } from '../../catalogs/buildings/roof-tags'
-import { isPlainObject } from '../document/json-value'
+import { isPlainObject, type JsonRecord, parseJson } from '../document/json-value'
 import { isUuidText } from '../document/uuid-text'
 
 export type BuildingRecord = {
@@ -18,9 +18,10 @@ const longestWord = 64
 const spacingRange = { min: 1, max: 100_000 }
 
 export function readBuildingRecord(text: string | undefined): BuildingRecord | undefined {
-  const stored = parseRecord(text)
-  const { id, title, spacingCm } = stored ?? {}
-  if (!stored || !isUuidText(id)) return undefined
+  const stored = parseJson(text)
+  if (!isPlainObject(stored)) return undefined
+  const { id, title, spacingCm } = stored
+  if (!isUuidText(id)) return undefined
   const hasSpacing =
     typeof spacingCm === 'number' && spacingCm >= spacingRange.min && spacingCm <= spacingRange.max
   const trimmedTitle = typeof title === 'string' ? title.trim() : ''
@@ -36,23 +37,13 @@ export function readBuildingRecord(text: string | undefined): BuildingRecord | u
   }
 }
 
-function parseRecord(text: string | undefined): Record<string, unknown> | undefined {
-  if (!text) return undefined
-  try {
-    const value: unknown = JSON.parse(text)
-    return isPlainObject(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function measuredKeys(stored: Record<string, unknown>, field: 'measured' | 'edited') {
+function measuredKeys(stored: JsonRecord, field: 'measured' | 'edited') {
   const list = stored[field]
   const known = Array.isArray(list) ? list.filter(key => roofTagKeys.includes(key)) : []
   return known.length > 0 ? { [field]: known } : {}
 }
 
-function word(stored: Record<string, unknown>, field: 'mesh' | 'scheme' | 'type') {
+function word(stored: JsonRecord, field: 'mesh' | 'scheme' | 'type') {
   const value = stored[field]
   const fits = typeof value === 'string' && value.trim() && value.length <= longestWord
   return fits ? { [field]: value } : {}

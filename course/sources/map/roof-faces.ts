@@ -1,6 +1,7 @@
 /** Roofs measured face by face: read from a building's tag, written into the layout drawing. */
 
 import type { Point, Projector } from '../../geometry/point'
+import { parseJson } from '../document/json-value'
 import type { RoofFace } from './map-context'
 
 const mostFaces = 64
@@ -8,13 +9,7 @@ const greatestHeightM = 400
 
 /** The faces in longitude and latitude; one bad vertex voids them all. */
 export function readRoofFaces(text: string | undefined): RoofFace[] | undefined {
-  if (!text) return undefined
-  let faces: unknown
-  try {
-    faces = JSON.parse(text)
-  } catch {
-    return undefined
-  }
+  const faces = parseJson(text)
   if (!Array.isArray(faces) || faces.length === 0 || faces.length > mostFaces) return undefined
   if (!faces.every(isFace)) return undefined
   return faces.map(face => ({

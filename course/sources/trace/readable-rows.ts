@@ -3,17 +3,15 @@
  * the years, and one odd row must not cost a course all others of its kind.
  */
 
-import type { Line, Point } from '../../geometry/point'
+import type { Line } from '../../geometry/point'
 import type { CurveRecord } from '../document/document'
-import { isPair, isPlainObject, type JsonRecord } from '../document/json-value'
+import { isPlace, isPlainObject, type JsonRecord } from '../document/json-value'
 import type { GolfHole, GolfShape, GolfShapeRing, HoleRouting } from '../golf/golf-shape'
 import type { StoredRock } from './source-provider'
 import type { ParkingTierRow } from './trace-input'
 
 const recordsOf = (rows: unknown): JsonRecord[] =>
   Array.isArray(rows) ? rows.filter(isPlainObject) : []
-
-const isPlace = (point: unknown): point is Point => isPair(point) && point.every(Number.isFinite)
 
 const isLine = (line: unknown): line is Line => Array.isArray(line) && line.every(isPlace)
 

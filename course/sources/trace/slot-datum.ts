@@ -2,7 +2,7 @@
 
 import type { Point } from '../../geometry/point'
 import type { CurveRecord, SourceSlot } from '../document/document'
-import { isPair, isPlainObject } from '../document/json-value'
+import { isPlace, isPlainObject } from '../document/json-value'
 import { slotSurfaceKind } from '../golf/golf-surface-kinds'
 import type { OsmTags } from '../map/osm-element'
 import { isPlacedObjectTags } from '../map/placed-objects'
@@ -40,7 +40,7 @@ const treePointSlots: ReadonlySet<string> = new Set<SourceSlot>([
 /** The point of an entry that stands at one place. */
 function slotPointOf(slot: string, value: unknown): Point | null {
   const point = slot === pinsSlot ? value : isPlainObject(value) ? value.point : null
-  return isPair(point) && point.every(Number.isFinite) ? point : null
+  return isPlace(point) ? point : null
 }
 
 export function withSlotPoint(slot: string, value: unknown, map: (point: Point) => Point): unknown {
