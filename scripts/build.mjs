@@ -1,9 +1,9 @@
 // Builds the program into dist/: the host, the script it puts before the page, and the pages.
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { build } from 'vite'
+import { build, createServer } from 'vite'
+import { root } from './set-up.mjs'
 
-const root = fileURLToPath(new URL('..', import.meta.url))
 const quiet = { logLevel: 'warn', root }
 
 /** One program for Node, with everything it imports inside. */
@@ -50,6 +50,15 @@ export function buildPages(mode = 'production', outDir) {
     mode,
     ...(outDir && { build: { outDir: resolve(root, outDir) } }),
   })
+}
+
+/** Serves the pages with live reload. */
+export async function servePages(mode) {
+  // Building the server or program before has set this to production.
+  process.env.NODE_ENV = 'development'
+  const pages = await createServer({ configFile: resolve(root, 'vite.config.ts'), mode })
+  await pages.listen()
+  return pages
 }
 
 export async function buildProgram() {

@@ -19,7 +19,7 @@ import {
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { parseArgs } from 'node:util'
-import { installPackages, root } from './set-up.mjs'
+import { installPackages, loadSettings, root } from './set-up.mjs'
 
 const { values: given } = parseArgs({
   options: { version: { type: 'string' }, out: { type: 'string' } },
@@ -29,7 +29,7 @@ const out = resolve(given.out ?? join(root, 'dist', 'package'))
 if (!/^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/.test(version)) fail(`${version} is not a version.`)
 
 installPackages()
-if (existsSync(join(root, '.env'))) process.loadEnvFile(join(root, '.env'))
+loadSettings()
 const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./build.mjs')
 
 const scratch = join(out, 'scratch')

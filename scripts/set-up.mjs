@@ -24,6 +24,12 @@ export function installPackages() {
   writeFileSync(stamp, lock)
 }
 
+/** Takes the build settings from `.env`, where there is one. */
+export function loadSettings() {
+  const path = join(root, '.env')
+  if (existsSync(path)) process.loadEnvFile(path)
+}
+
 /** Installs missing programs from Debian's packages, where that is possible. */
 function installFromDebian(packages) {
   if (process.platform !== 'linux' || process.getuid?.() !== 0 || !onPath('apt-get')) return false

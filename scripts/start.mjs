@@ -1,8 +1,7 @@
 // `npm start`: from a fresh checkout to the launcher's window.
 import { spawn } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { installBrowser, installPackages, root } from './set-up.mjs'
+import { installBrowser, installPackages, loadSettings, root } from './set-up.mjs'
 
 const liveReload = process.argv.includes('--dev')
 
@@ -14,9 +13,9 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
 }
 installPackages()
 installBrowser()
-if (existsSync(join(root, '.env'))) process.loadEnvFile(join(root, '.env'))
+loadSettings()
 
-const { buildProgram } = await import('./build.mjs')
+const { buildProgram, servePages } = await import('./build.mjs')
 await buildProgram()
 
 const environment = { ...process.env }
@@ -25,11 +24,7 @@ if (!environment.TESKGOLF_API_URL) {
   Object.assign(environment, await startStandIn())
 }
 if (liveReload) {
-  // Building the server or program before has set this to production.
-  process.env.NODE_ENV = 'development'
-  const { createServer } = await import('vite')
-  const pages = await createServer({ configFile: join(root, 'vite.config.ts') })
-  await pages.listen()
+  const pages = await servePages()
   environment.TESKGOLF_DEV_SERVER = pages.resolvedUrls.local[0]
 }
 
