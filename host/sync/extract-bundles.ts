@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BundleInfo, ContentManifest, ManifestFile } from './content-manifest'
-import { downloadVerified } from './download'
+import { fetchBlob } from './fetch-blob'
 import { scratchFolderName } from './install-folder'
 import type { SyncPlan } from './plan-sync'
 import { runParallel } from './run-parallel'
@@ -27,7 +27,14 @@ export async function extractBundles(run: SyncRun, plan: SyncPlan, manifest: Con
       if (signal.aborted || !info || !isWorthFetching(info, files)) return
       await mkdir(run.scratchDir, { recursive: true })
       const path = join(run.scratchDir, `bundle-${sha256}`)
-      await fetchBundle(run, sha256, files, path, signal)
+      run.emitProgress('downloading', { message: `Downloading ${files.length} small files` })
+      await fetchBlob(run, {
+        label: `the bundle of ${files.length} small files`,
+        sha256,
+        target: path,
+        signal,
+        reportedBytes: bytesOf(files),
+      })
       await cutOut(run, plan, files, path, signal)
       await rm(path, { force: true }).catch(() => {})
     },
@@ -51,33 +58,6 @@ const bytesOf = (files: ManifestFile[]) => files.reduce((sum, file) => sum + fil
 
 function isWorthFetching(info: BundleInfo, files: ManifestFile[]) {
   return files.length >= Math.min(32, info.files) || bytesOf(files) * 2 >= info.size
-}
-
-async function fetchBundle(
-  run: SyncRun,
-  sha256: string,
-  files: ManifestFile[],
-  target: string,
-  signal: AbortSignal,
-) {
-  run.emitProgress('downloading', { message: `Downloading ${files.length} small files` })
-  const received = run.countInFlight(bytesOf(files))
-  try {
-    await run.retry(
-      `the bundle of ${files.length} small files`,
-      signal,
-      async tryNumber => {
-        const url = await run.urlFor(sha256, tryNumber)
-        await downloadVerified(url, target, sha256, signal, bytes => {
-          received.add(bytes)
-          run.emitProgress('downloading')
-        })
-      },
-      received.takeBack,
-    )
-  } finally {
-    received.takeBack()
-  }
 }
 
 async function cutOut(

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path'
 import { errorCode } from '../files/error-code'
 import type { ManifestFile } from './content-manifest'
-import { downloadVerified } from './download'
+import { fetchBlob } from './fetch-blob'
 import { scratchFolderName } from './install-folder'
 import { makeWay } from './make-way'
 import { copyIntoPlace, renameWithLockRetry, setMode } from './place-file'
@@ -90,22 +90,13 @@ async function fetchFile(
   urls: BlobUrls,
   signal: AbortSignal,
 ) {
-  const received = run.countInFlight()
-  try {
-    await run.retry(
-      `download of ${file.path}`,
-      signal,
-      async tryNumber => {
-        const url = await run.urlFor(file.sha256, tryNumber, urls)
-        await downloadVerified(url, target, file.sha256, signal, bytes => {
-          received.add(bytes)
-          run.emitProgress('downloading', { currentFile: file.path })
-        })
-      },
-      received.takeBack,
-    )
-  } finally {
-    received.takeBack()
-  }
+  await fetchBlob(run, {
+    label: `download of ${file.path}`,
+    sha256: file.sha256,
+    target,
+    signal,
+    urls,
+    progress: { currentFile: file.path },
+  })
   run.bytesDownloaded += file.size
 }

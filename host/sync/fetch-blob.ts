@@ -1,0 +1,37 @@
+import { downloadVerified } from './download'
+import type { BlobUrls, SyncRun } from './sync-run'
+
+export type BlobFetch = {
+  /** What the log calls it. */
+  label: string
+  sha256: string
+  target: string
+  signal: AbortSignal
+  /** Addresses asked for earlier. */
+  urls?: BlobUrls
+  /** Received bytes beyond this are not reported. */
+  reportedBytes?: number
+  progress?: { currentFile?: string }
+}
+
+/** Downloads a blob, trying again where it fails, and reports its bytes while they arrive. */
+export async function fetchBlob(run: SyncRun, blob: BlobFetch) {
+  const { label, sha256, target, signal, urls, reportedBytes, progress } = blob
+  const received = run.countInFlight(reportedBytes)
+  try {
+    await run.retry(
+      label,
+      signal,
+      async tryNumber => {
+        const url = await run.urlFor(sha256, tryNumber, urls)
+        await downloadVerified(url, target, sha256, signal, bytes => {
+          received.add(bytes)
+          run.emitProgress('downloading', progress)
+        })
+      },
+      received.takeBack,
+    )
+  } finally {
+    received.takeBack()
+  }
+}
