@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { open, readdir, readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGzip } from 'node:zlib'
+import { listenOnLoopback } from './listen-on-loopback'
 
 /**
  * A game content feed for development and tests: makes versions from a folder or from given
@@ -222,9 +222,9 @@ export class FeedServer {
 /** Serves a feed alone on a free loopback port. */
 export async function listen(feed: FeedServer) {
   const server = createServer((request, response) => void feed.handle(request, response))
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const url = await listenOnLoopback(server)
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url,
     close: () => {
       server.closeAllConnections()
       return new Promise(resolve => server.close(resolve))

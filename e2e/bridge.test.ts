@@ -2,11 +2,11 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { expect, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
+import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { newHome, startLauncher } from './launcher'
 
 const size = 512 * 1024 * 1024
@@ -20,8 +20,7 @@ test('half a gigabyte crosses the bridge in both directions, and failures keep t
 
   const content = Buffer.alloc(size, 'tesk golf ')
   const server = createServer((_request, response) => response.end(content))
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const address = await listenOnLoopback(server)
   const launcher = await startLauncher({ home })
   try {
     const { staged, failure } = await launcher.page.evaluate(async address => {

@@ -1,10 +1,10 @@
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { fetchableAddress } from '../bridge/own-schemes'
+import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { newHome, startLauncher } from './launcher'
 
 test('a page starts the installed game, writes live files for it and seeks in its clips', async () => {
@@ -47,10 +47,10 @@ test('a page starts the installed game, writes live files for it and seeks in it
 
 test('answers that the browser keeps for one host are not taken for another', async () => {
   const packs = createServer((_request, response) => response.writeHead(206).end('tile'))
-  await new Promise<void>(resolve => packs.listen(0, '127.0.0.1', resolve))
+  const address = await listenOnLoopback(packs)
   onTestFinished(() => void packs.close())
   const zeros = '0'.repeat(64)
-  const pack = `http://127.0.0.1:${(packs.address() as AddressInfo).port}/terrain-packs/${zeros}`
+  const pack = `${address}/terrain-packs/${zeros}`
   const path = `tile/0/4?pack=${encodeURIComponent(pack)}&hash=${zeros}`
 
   const { page } = await startLauncher({ home: await newHome() })

@@ -1,9 +1,9 @@
 import { chmod, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { newHome, startLauncher } from './launcher'
 
 /** Another site; its page tells the page around it whether it reaches the host. */
@@ -13,9 +13,8 @@ async function startForeignSite() {
       .writeHead(200, { 'Content-Type': 'text/html' })
       .end('<script>parent.postMessage(typeof qz, "*")</script>'),
   )
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void server.close())
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return listenOnLoopback(server)
 }
 
 /** A system whose browser only writes down what it is given. */

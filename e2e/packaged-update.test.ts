@@ -3,13 +3,13 @@ import { generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
+import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
 import { connectToWindow, type Launcher, newHome, startLauncher } from './launcher'
 
@@ -47,8 +47,7 @@ const makePackage = (version: string, out: string, key: string) =>
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tesk-package-'))
-  await new Promise<void>(resolve => feed.listen(0, '127.0.0.1', resolve))
-  feedUrl = `http://127.0.0.1:${(feed.address() as AddressInfo).port}`
+  feedUrl = await listenOnLoopback(feed)
   const key = await makeKey('maker.pem')
   await makePackage('1.0.0', 'installed', key)
   await makePackage('1.1.0', 'feed', key)

@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { newHome, startLauncher } from './launcher'
 
 const course = '0a1b2c3d-0000-4000-8000-00000000000f'
@@ -31,8 +31,7 @@ async function startServer() {
     else response.writeHead(200, headers)
     response.end(range ? content.slice(0, 2) : content)
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const address = await listenOnLoopback(server)
   return { address, batches, packReads: () => packReads, close: () => server.close() }
 }
 

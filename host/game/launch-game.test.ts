@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { testGame } from './game.fixture'
 import { windowsArgument } from './launch-arguments'
 
@@ -19,10 +19,10 @@ test('a player starts a tournament round with the accounts the server vouches fo
     const known = request.method === 'POST' && request.url === '/api/auth/game-handoff'
     response.end(JSON.stringify(known ? codes[request.headers.authorization ?? ''] : {}))
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const apiBaseUrl = await listenOnLoopback(server)
   onTestFinished(() => void server.close())
   const game = await testGame({
-    buildConfig: { apiBaseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}` },
+    buildConfig: { apiBaseUrl },
     settings: { lastKnownLat: 56.34, lastKnownLon: -2.8, lastKnownAt: daysAgo(29) },
   })
   const left = await game.place(join(game.liveDir, 'other.json'), '{}')

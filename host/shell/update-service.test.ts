@@ -2,10 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { mkdir, mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { isNewerVersion, releaseRecordName, releaseTarget } from './release-record'
 import { FeedUpdateService } from './update-service'
 
@@ -53,13 +53,13 @@ async function install(first: Offer = {}) {
     else if (request.url === `/${releaseRecordName('prod')}`) response.end(record)
     else response.writeHead(404).end()
   })
-  await new Promise<void>(resolve => feed?.listen(0, '127.0.0.1', resolve))
+  const updateFeedUrl = await listenOnLoopback(feed)
 
   const service = new FeedUpdateService({
     installFolder,
     version: '1.0.0',
     buildConfig: {
-      updateFeedUrl: `http://127.0.0.1:${(feed.address() as AddressInfo).port}`,
+      updateFeedUrl,
       updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
       releaseChannel: 'prod',
     },

@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { gameFeedSource, projectToolingSource } from './content-source'
 
 let server: Server | undefined
@@ -18,8 +18,7 @@ async function serve(answer: (request: string, body: string) => unknown) {
     response.writeHead(found === undefined ? 401 : 200)
     response.end(JSON.stringify(found ?? { error: 'signed out' }, null, 2))
   })
-  await new Promise<void>(resolve => server?.listen(0, '127.0.0.1', resolve))
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`, requests }
+  return { url: `${await listenOnLoopback(server)}/`, requests }
 }
 
 test('the game feed: pointer by channel, then the manifest; blobs need no request', async () => {
@@ -32,8 +31,7 @@ test('the game feed: pointer by channel, then the manifest; blobs need no reques
 
 test('a player is told of the network when its sign-in page answers instead', async () => {
   server = createServer((_request, response) => response.end('<!doctype html>Welcome'))
-  await new Promise<void>(resolve => server?.listen(0, '127.0.0.1', resolve))
-  const feedUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const feedUrl = await listenOnLoopback(server)
   const feed = gameFeedSource({ feedUrl, platform: 'Linux', channel: 'prod' })
   await expect(feed.fetchManifest()).rejects.toThrow('Does this network want you to sign in first?')
 })

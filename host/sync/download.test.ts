@@ -1,12 +1,12 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as turn } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import { expect, onTestFinished, test } from 'vitest'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { downloadVerified, fetchChunk } from './download'
 
 test('a cancel ends a transfer whose compressed answer is still being unpacked', async () => {
@@ -18,14 +18,13 @@ test('a cancel ends a transfer whose compressed answer is still being unpacked',
     response.writeHead(200, { 'Content-Encoding': 'gzip' }).write(packed.subarray(0, 10))
     setTimeout(() => response.end(packed.subarray(10), () => onSent()), 5)
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const url = await listenOnLoopback(server)
   const folder = await mkdtemp(join(tmpdir(), 'download-'))
   onTestFinished(async () => {
     server.closeAllConnections()
     server.close()
     await rm(folder, { recursive: true, force: true })
   })
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
 
   const transfers = [
     (signal: AbortSignal) => fetchChunk(url, chunk, signal),

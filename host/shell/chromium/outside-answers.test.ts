@@ -1,20 +1,19 @@
 import { mkdtemp } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { expect, onTestFinished, test } from 'vitest'
+import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import { createOutsideAnswers } from './outside-answers'
 
 test('answers arrive and are kept whole, even while memory is being freed', async () => {
   const server = createServer((_request, response) => {
     response.writeHead(200, { 'Cache-Control': 'immutable' }).end('terrain')
   })
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void server.close())
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const address = await listenOnLoopback(server)
   const ask = createOutsideAnswers(await mkdtemp(join(tmpdir(), 'kept-')), [])
   const read = async (_: unknown, index: number) =>
     (await ask(`${address}/${index}`, new Headers(), new AbortController().signal)).text()
