@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -38,6 +38,5 @@ test('half a gigabyte crosses the bridge in both directions, and failures keep t
   } finally {
     server.close()
     await launcher.close()
-    await rm(home, { recursive: true, force: true })
   }
 })
