@@ -2,7 +2,7 @@ import { execFileSync, spawn } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
-import { newHome, startLauncher } from '../e2e/launcher'
+import { newHome, signIn, startLauncher } from '../e2e/launcher'
 
 const runs = 5
 
@@ -23,9 +23,7 @@ export async function run() {
     })
   try {
     const first = await start()
-    await first.page.getByLabel('Email').fill('player@tesk.test')
-    await first.page.getByLabel('Password').fill('teskgolf')
-    await first.page.keyboard.press('Enter')
+    await signIn(first.page)
     await first.page.getByRole('button', { name: 'Pia Player' }).waitFor()
     await first.close()
 

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
-import { newHome, startLauncher } from './launcher'
+import { newHome, signIn, startLauncher } from './launcher'
 
 /** Works a control as a player without a mouse does. */
 const pressEnterOn = (place: Locator, name: string) =>
@@ -21,9 +21,7 @@ test('a player installs the game, cancels, carries on, plays, and updates it lat
   const footer = page.getByRole('contentinfo')
   const game = page.getByRole('main')
   try {
-    await page.getByLabel('Email').fill('player@tesk.test')
-    await page.getByLabel('Password').fill('teskgolf')
-    await page.keyboard.press('Enter')
+    await signIn(page)
     await game.getByRole('heading', { name: 'Tesk Golf' }).waitFor()
 
     server.limitGameDownloads(1)

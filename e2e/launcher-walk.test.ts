@@ -4,13 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { startStandIn } from '../dev/stand-in/start'
-import { newHome, startLauncher } from './launcher'
-
-async function signIn(page: Page, email: string) {
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill('teskgolf')
-  await page.keyboard.press('Enter')
-}
+import { newHome, signIn, startLauncher } from './launcher'
 
 async function chooseInAccountMenu(page: Page, player: string, entry: string) {
   await page.getByRole('button', { name: player }).click()
@@ -35,7 +29,7 @@ test('two players share a launcher and its game while their server comes and goe
   try {
     await install.waitFor()
     server.setReachable(false)
-    await signIn(page, 'player@tesk.test')
+    await signIn(page)
     await page.getByText('Failed to fetch').first().waitFor()
     server.setReachable(true)
     await page.getByRole('button', { name: 'Sign in' }).click()

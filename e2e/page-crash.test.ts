@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
-import { newHome, startLauncher } from './launcher'
+import { newHome, signIn, startLauncher } from './launcher'
 
 test('what breaks in the page is reported, without the login of its player', async () => {
   let reports = ''
@@ -23,9 +23,7 @@ test('what breaks in the page is reported, without the login of its player', asy
     },
   })
   try {
-    await page.getByLabel('Email').fill('player@tesk.test')
-    await page.getByLabel('Password').fill('teskgolf')
-    await page.keyboard.press('Enter')
+    await signIn(page)
     await page.getByRole('button', { name: 'Pia Player' }).waitFor()
     await page.evaluate(() => {
       setTimeout(() => {
