@@ -1,10 +1,9 @@
-import { once } from 'node:events'
 import { mkdir, mkdtemp, readdir, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { deleteExport, downloadFileToDisk, openPath } from './desktop-operations'
 import { fetchBytes } from './fetch-bytes'
@@ -43,10 +42,9 @@ afterAll(() => {
   for (const close of servers) close()
 })
 async function serve(listener: RequestListener): Promise<string> {
-  const server = createServer(listener).listen(0, '127.0.0.1')
+  const server = createServer(listener)
   servers.add(() => server.close())
-  await once(server, 'listening')
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/file?token=secret`
+  return `${await listenOnLoopback(server)}/file?token=secret`
 }
 
 test('bytes are fetched up to the limit, declared or not', async () => {

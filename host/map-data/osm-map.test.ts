@@ -1,7 +1,6 @@
-import { once } from 'node:events'
 import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { createOsmMap } from './osm-map'
 
 type Answer = { status?: number; body?: unknown; headers?: Record<string, string> }
@@ -28,10 +27,9 @@ async function osmApi(answer: (box: number[], asked: number) => Answer) {
       running--
       response.writeHead(status, headers).end(JSON.stringify(body))
     }, 5)
-  }).listen(0, '127.0.0.1')
-  await once(server, 'listening')
+  })
   closing.push(() => server.close())
-  const apiBase = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const apiBase = await listenOnLoopback(server)
   return { osmMap: createOsmMap({ apiBase, userAgent: 'test' }), asked, most: () => most }
 }
 
