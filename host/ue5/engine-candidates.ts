@@ -1,7 +1,7 @@
 import { access, readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { runProgram } from '../shell/system/run-program'
+import { runProgram } from '../processes/run-program'
 
 export const engineFolderName = 'UE_5.8'
 

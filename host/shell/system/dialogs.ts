@@ -1,7 +1,6 @@
-import type { ChildProcess } from 'node:child_process'
 import { basename } from 'node:path'
+import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
-import { type ProgramResult, runProgram } from './run-program'
 
 /**
  * The system's own dialogs, shown by the program each system brings for it.
@@ -15,26 +14,24 @@ export interface SystemDialogs {
 
 const lines = (text: string) => text.split(/\r?\n/).filter(line => line !== '')
 
-const openDialogs = new Set<ChildProcess>()
+let openDialogs = new AbortController()
 
 /** As a player's cancel would: they belong to a window that is gone. */
 export function closeDialogs(): void {
-  for (const dialog of openDialogs) dialog.kill()
+  openDialogs.abort()
+  openDialogs = new AbortController()
 }
 
 function showDialog(
   program: string,
   args: string[],
-  environment?: Record<string, string>,
-): Promise<ProgramResult> {
-  return runProgram(program, args, environment, dialog => {
-    openDialogs.add(dialog)
-    dialog.on('close', () => openDialogs.delete(dialog))
-  })
+  environment: Record<string, string> = {},
+): Promise<ProgramEnd> {
+  return runProgram(program, args, { environment, signal: openDialogs.signal })
 }
 
 /** A cancelled dialog ends with a failure code and prints nothing. */
-const chosen = (result: ProgramResult) => (result.code === 0 ? lines(result.output) : [])
+const chosen = (result: ProgramEnd) => (result.code === 0 ? lines(result.output) : [])
 const first = (paths: string[]) => paths[0] ?? null
 
 /** Systems whose folder dialog shows a single text get both in it. */
@@ -44,9 +41,9 @@ const noDialogs = 'No file dialog can be shown: please install zenity or kdialog
 
 async function linuxDialog(zenity: string[], kdialog: string[]): Promise<string[]> {
   const shown = await showDialog('zenity', zenity)
-  if (!shown.missing) return chosen(shown)
+  if (shown.how !== 'not started') return chosen(shown)
   const other = await showDialog('kdialog', kdialog)
-  if (other.missing) throw new Error(noDialogs)
+  if (other.how === 'not started') throw new Error(noDialogs)
   return chosen(other)
 }
 

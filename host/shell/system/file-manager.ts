@@ -2,14 +2,14 @@ import { spawn } from 'node:child_process'
 import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { runProgram } from './run-program'
+import { runProgram } from '../../processes/run-program'
 
 /** Starts the system's own opener for a folder or a web address; answers its error text. */
 async function open(target: string): Promise<string> {
   if (process.platform === 'win32') {
     // explorer.exe answers 1 even when it has opened the window.
     const shown = await runProgram('explorer.exe', [target])
-    return shown.missing ? shown.errors : ''
+    return shown.how === 'not started' ? shown.errors : ''
   }
   const opener = process.platform === 'darwin' ? 'open' : 'xdg-open'
   const shown = await runProgram(opener, [target])

@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { runProgram } from './run-program'
+import { runProgram } from '../../processes/run-program'
 
 /** Makes a command the system's handler of links of a scheme, for this user. */
 export async function registerLinkScheme(

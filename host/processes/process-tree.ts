@@ -1,0 +1,46 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+
+/**
+ * Stopping a child program together with everything it has started. Elsewhere than on
+ * Windows the child must lead a process group of its own (`detached`).
+ */
+const patienceMs = 5000
+
+/** Trees that were asked to end and may not have done so yet. */
+const ending = new Set<number>()
+
+function signalGroup(pid: number, signal: NodeJS.Signals) {
+  try {
+    process.kill(-pid, signal)
+  } catch {
+    // Nothing of it runs any more.
+  }
+}
+
+// Whatever ignored the request must not outlive the host.
+process.on('exit', () => {
+  for (const pid of ending) signalGroup(pid, 'SIGKILL')
+})
+
+/** Asks the tree to end; what is left once its head has gone, or after a while, is killed. */
+export function endProcessTree(child: ChildProcess): void {
+  const { pid } = child
+  if (pid === undefined || child.exitCode !== null || child.signalCode !== null) return
+  if (process.platform === 'win32') {
+    // Windows has no request to end that a program without a window would hear.
+    spawn('taskkill.exe', ['/pid', String(pid), '/t', '/f'], {
+      stdio: 'ignore',
+      windowsHide: true,
+    }).on('error', () => child.kill())
+    return
+  }
+  if (ending.has(pid)) return
+  ending.add(pid)
+  signalGroup(pid, 'SIGTERM')
+  const impatient = setTimeout(() => signalGroup(pid, 'SIGKILL'), patienceMs)
+  child.once('exit', () => {
+    clearTimeout(impatient)
+    signalGroup(pid, 'SIGKILL')
+    ending.delete(pid)
+  })
+}
