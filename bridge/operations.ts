@@ -189,16 +189,21 @@ export const requests = {
   recookScan: request<(auth: ApiAuth) => RecookScan>(),
   recookDownloadSource:
     request<
-      (auth: ApiAuth, courseId: string, versionId: string, engineVersion: string) => RecookSource
+      (
+        auth: ApiAuth,
+        courseId: string,
+        versionId: string,
+        engineVersion: string | null,
+      ) => RecookSource
     >(),
-  recookOpenSource: request<(plugin: string, engineVersion: string) => EditorLaunchResult>(),
+  recookOpenSource: request<(plugin: string, engineVersion: string | null) => EditorLaunchResult>(),
   recookRun:
     request<
       (
         auth: ApiAuth,
         courseIds: string[],
-        methods: Record<string, RecookMethod>,
-        stage: 'prepare' | 'publish',
+        methods?: Record<string, RecookMethod>,
+        stage?: 'prepare' | 'publish',
       ) => { outcomes: RecookOutcome[] }
     >(),
   cancelRecook: request<() => void>(),

@@ -126,7 +126,8 @@ export interface Ue5ProgressEvent {
 export interface RecookSource {
   plugin: string
   installDir: string
-  engineVersion: string
+  /** Null when the project's engine doesn't tell. */
+  engineVersion: string | null
   /** The source lies in the legacy project. */
   legacy: boolean
   alreadyPresent: boolean
@@ -139,7 +140,8 @@ export interface RecookCandidate {
   courseTitle: string
   versionId: string
   versionNumber: number
-  engineVersion: string
+  /** Null when nobody noted which engine cooked the version. */
+  engineVersion: string | null
   upToDate: boolean
   canAutoUpgrade: boolean
   canPakRebuild: boolean
@@ -165,7 +167,8 @@ export interface RecookOutcome {
   rescued?: boolean
   rescuedMeshes?: number
   rescuedActors?: number
-  newVersion?: number
+  /** Published: the server has a new version of the course. */
+  newVersion?: boolean
   error?: string
 }
 

@@ -4,24 +4,41 @@ import { playerCard } from './directory'
 import type { RouteGroup } from './routing'
 import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
+import { uploadAddress } from './uploads'
 
 export type PublishedCourse = Row & {
   title: string
   ownerId: string
   directoryCourseId: string
   favouritedBy: string[]
-  versions: Row[]
+  versions: CourseVersion[]
+  /** The plugin of the editor project that holds the course. */
+  ue5Import?: object
 }
+
+export type CourseVersion = Row & {
+  versionLabel: string
+  isActive: boolean
+  engineVersion?: string
+  platforms: { platform: string; fileName: string; fileSizeBytes?: number }[]
+  hasSourceArchive: boolean
+  /** Uploaded packages by platform; the seeded versions have none. */
+  packageKeys?: Record<string, string>
+  sourceKey?: string
+}
+
+/** The editor project names plugins by the start of this id. */
+export const publishedCourseId = '3f2a9c1b-77aa-4000-8000-000000000001'
 
 export const seedPublishedCourses = (course: Course): PublishedCourse[] => [
   {
-    id: 'published-1',
+    id: publishedCourseId,
     title: 'Tesk Links by night',
     ownerId: 'player-1',
     directoryCourseId: course.id,
     favouritedBy: [],
     versions: [1, 2].map(number => ({
-      id: `published-1-v${number}`,
+      id: `${publishedCourseId}-v${number}`,
       versionLabel: `1.${number}`,
       isActive: number === 2,
       engineVersion: '5.4',
@@ -35,7 +52,7 @@ export const seedPublishedCourses = (course: Course): PublishedCourse[] => [
   },
 ]
 
-const findPublished = (state: State, id: string | undefined) =>
+export const findPublished = (state: State, id: string | undefined) =>
   findRow(state.publishedCourses, id, 'Course')
 
 const withCard = (state: State, { id, title, directoryCourseId }: PublishedCourse) => ({
@@ -69,6 +86,12 @@ export const publishedCourseRoutes: RouteGroup = {
     'GET /api/courses/:id': ({ state, params }) => ({
       course: withCard(state, findPublished(state, params.id)),
     }),
+    'PATCH /api/courses/:id': ({ state, params, body }) => {
+      const course = findPublished(state, params.id)
+      const { title = course.title, ue5Import = course.ue5Import } = body
+      Object.assign(course, { title, ue5Import })
+      return { course: withCard(state, course) }
+    },
     'DELETE /api/courses/:id': ({ state, params }) => {
       const course = findPublished(state, params.id)
       state.publishedCourses.splice(state.publishedCourses.indexOf(course), 1)
@@ -89,9 +112,11 @@ export const publishedCourseRoutes: RouteGroup = {
     'GET /api/courses/:id/versions': ({ state, params }) => ({
       items: findPublished(state, params.id).versions,
     }),
-    'GET /api/courses/:id/versions/:version/download': ({ state, params, address }) => {
+    'GET /api/courses/:id/versions/:version/download': ({ state, params, query, address }) => {
       const { directoryCourseId, versions } = findPublished(state, params.id)
-      findRow(versions, params.version, 'Version')
+      const { packageKeys } = findRow(versions, params.version, 'Version')
+      const key = packageKeys?.[query.get('platform') ?? ''] ?? Object.values(packageKeys ?? {})[0]
+      if (key) return { downloadUrl: uploadAddress(address, key) }
       return { downloadUrl: `${address}/api/files/runtime-package/${directoryCourseId}.zip` }
     },
     'PATCH /api/courses/:id/versions/:version': ({ state, params, body }) => {

@@ -1,10 +1,12 @@
 /** The server that stands in for the maker's API during development and in tests. */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { assetRoutes } from './assets'
 import { accountOfToken, authRoutes } from './auth'
 import { BuildEvents } from './build-events'
 import { competitionRoutes } from './competitions'
 import { conversionRoutes } from './conversion'
+import { courseUploadRoutes } from './course-uploads'
 import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
@@ -46,9 +48,11 @@ const telemetryRoutes: RouteGroup = {
 }
 
 const groups = [
+  assetRoutes,
   authRoutes,
   competitionRoutes,
   conversionRoutes,
+  courseUploadRoutes,
   directoryRoutes,
   editorRoutes,
   layoutPictureRoutes,

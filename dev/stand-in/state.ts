@@ -1,5 +1,6 @@
 /** Everything the stand-in server remembers. It lives in memory and starts afresh with it. */
 import { type Account, seedAccounts } from './accounts'
+import type { Asset } from './assets'
 import { type CompetitionState, seedCompetitions } from './competitions'
 import { type Course, seedCourses } from './courses'
 import { seedAnnouncements, seedReleaseNotes } from './news'
@@ -26,6 +27,11 @@ export type State = {
   conversions: Map<string, { id: string; kept: boolean }>
   /** Uploaded files by key. */
   uploads: Map<string, Uint8Array>
+  /** What was said of a file when its address was asked for, by key. */
+  announcedUploads: Map<string, { contentType: string; bytes: number }>
+  assets: Asset[]
+  /** What players brought over from converted courses: by course, then by instance. */
+  assetPlacements: Map<string, Map<string, object>>
   /** Gives the ids of new rows. */
   nextId(kind: string): string
 }
@@ -48,6 +54,9 @@ export function seedState(): State {
     deepRoughLabels: [],
     conversions: new Map(),
     uploads: new Map(),
+    announcedUploads: new Map(),
+    assets: [],
+    assetPlacements: new Map(),
     nextId: kind => `${kind}-${++count}`,
   }
 }
