@@ -74,6 +74,9 @@ export const terrainRoutes: RouteGroup = {
       announceBuild(course.id)
       return { build: build.record }
     },
+    'GET /api/terrain/courses/:id/imagery': () => {
+      throw notFound('Imagery')
+    },
     'POST /api/terrain/courses/:id/imagery': () => undefined,
     'GET /api/terrain/courses/:id/view': ({ state, params }) =>
       viewState(findCourse(state, params.id)),

@@ -2,6 +2,7 @@ import { filled, path, query } from './address'
 import { getHoleLayout, getRuntimePackage, waitForRuntimePackage } from './build-polls'
 import { authedRequest } from './request'
 import { putOrDelete, signedIn } from './signed-in'
+import type { CourseImageryRecord } from './types/course-imagery'
 import type {
   City,
   CityRecord,
@@ -281,6 +282,10 @@ export const directoryApi = {
 
   completeTerrainBuild: (directoryId: string, buildId: string, record: object) =>
     signedIn.post(path`/api/directory/${directoryId}/terrain-builds/${buildId}/complete`, record),
+
+  /** Refused with status 404 while the course has none. */
+  getCourseImagery: (directoryId: string) =>
+    signedIn.get<CourseImageryRecord>(`${footprint(directoryId)}/imagery`),
 
   fetchCourseImagery: (directoryId: string, back?: Back) =>
     signedIn.post(`${footprint(directoryId)}/imagery${withBack(back)}`),

@@ -1,0 +1,55 @@
+/** Uploads a converted model with a picture of it. */
+import type { AssetInboxItem } from '../../bridge/types/assets'
+import { assetsApi } from '../frame/api/assets'
+import { getBridge } from '../frame/bridge'
+import type { ConvertResult } from './convert/convert-types'
+import { uploadToPresignedUrl } from './upload-to-presigned-url'
+
+export type ConvertedUpload = {
+  name: string
+  converted: Pick<ConvertResult, 'glb' | 'previewGlb' | 'sourceId'>
+  sourceFormat: string
+  /** The course whose conversion the asset belongs to. */
+  conversionOf?: string
+  /** The file it came from, as it was when it was read; it leaves the inbox afterwards. */
+  inboxItem?: AssetInboxItem
+}
+
+export async function uploadConvertedAsset(upload: ConvertedUpload) {
+  const { name, converted, sourceFormat, conversionOf, inboxItem } = upload
+  const { glb, previewGlb, sourceId } = converted
+  // The drawing library is large, and few visits upload.
+  const { drawAssetThumbnail } = await import('./draw-asset-thumbnail')
+  const thumbnail = await drawAssetThumbnail(previewGlb)
+  const belongsTo = conversionOf ? { conversionOf } : {}
+
+  const { upload: slots } = await assetsApi.presign({
+    glbBytes: glb.byteLength,
+    thumbnailBytes: thumbnail.byteLength,
+    ...belongsTo,
+  })
+  await Promise.all([
+    uploadToPresignedUrl(slots.glb, glb, 'asset'),
+    uploadToPresignedUrl(slots.thumbnail, thumbnail, 'thumbnail'),
+  ])
+  const { asset, outcome = 'created' } = await assetsApi.complete({
+    name,
+    glbObjectKey: slots.glb.objectKey,
+    thumbnailObjectKey: slots.thumbnail.objectKey,
+    sourceFormat,
+    ...belongsTo,
+    ...(sourceId && { sourceId }),
+  })
+  if (inboxItem) await removeFromInbox(inboxItem).catch(() => {})
+  return { ...asset, outcome }
+}
+
+/** A player may have sent a newer model under the same name while this one was on its way. */
+async function removeFromInbox({ name, bytes, modifiedMs }: AssetInboxItem): Promise<void> {
+  const bridge = getBridge()
+  const inbox = await bridge?.listAssetInbox()
+  const found = inbox?.items.find(item => item.name === name)
+  if (found?.bytes === bytes && found.modifiedMs === modifiedMs) {
+    await bridge?.removeAssetInboxFile(name)
+  }
+}

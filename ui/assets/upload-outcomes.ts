@@ -1,0 +1,64 @@
+/** What became of uploads: in words, and as a list that My Assets shows while the page lives. */
+import { useSyncExternalStore } from 'react'
+import type { UploadOutcome } from '../frame/api/types/assets'
+import { AssetConvertError } from './convert/asset-convert-error'
+
+export type AssetInboxProgressItem = {
+  /** The file in the inbox. */
+  name: string
+  step: string
+  /** 0 to 1, of the whole job. */
+  fraction: number
+}
+
+export type AssetUploadOutcome = { file: string; asset: string; text: string }
+
+const recentLimit = 5
+
+function createStore<Value>(initial: Value) {
+  let value = initial
+  const listeners = new Set<() => void>()
+  const subscribe = (listener: () => void) => {
+    listeners.add(listener)
+    return () => {
+      listeners.delete(listener)
+    }
+  }
+  const get = () => value
+  return {
+    get,
+    set(next: Value) {
+      value = next
+      for (const listener of [...listeners]) listener()
+    },
+    useValue: () => useSyncExternalStore(subscribe, get),
+  }
+}
+
+const inboxProgress = createStore<AssetInboxProgressItem[]>([])
+const recentUploads = createStore<AssetUploadOutcome[]>([])
+
+export const setAssetInboxProgress = inboxProgress.set
+export const useAssetInboxProgress = inboxProgress.useValue
+export const useRecentAssetUploads = recentUploads.useValue
+
+export function recordAssetUpload(outcome: AssetUploadOutcome): void {
+  const others = recentUploads.get().filter(({ file }) => file !== outcome.file)
+  recentUploads.set([outcome, ...others].slice(0, recentLimit))
+}
+
+export function uploadOutcomeText(outcome: UploadOutcome, version = 1): string {
+  if (outcome === 'unchanged') return 'Already up to date'
+  if (outcome === 'existing') return 'Already in your library'
+  return `Uploaded as version ${version}`
+}
+
+export function uploadErrorReasons(error: unknown): string[] {
+  if (error instanceof AssetConvertError) return error.reasons
+  const { details, message } = (error ?? {}) as {
+    details?: { reasons?: unknown } | null
+    message?: string
+  }
+  if (Array.isArray(details?.reasons)) return details.reasons.map(String)
+  return [message || 'Something went wrong.']
+}
