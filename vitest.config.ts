@@ -9,7 +9,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
-          include: ['{bridge,course,dev,host,ui,workers}/**/*.test.{ts,tsx}'],
+          include: ['{bridge,course,dev,host,scripts,server,ui,workers}/**/*.test.{ts,tsx}'],
           testTimeout: 180_000,
           expect: { poll: { timeout: 15_000 } },
         },

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
+import { type OsmElement, osmPoints } from '../course/catalogs/osm-element'
 import { pointInAnyRing } from '../course/geometry/canvas-geometry'
 import { makeCanvasProjector } from '../course/geometry/canvas-projection'
 import type { Ring } from '../course/geometry/point'
 import { encodePreparedSources } from '../course/sources/document/encode-sources'
 import { layerSourcesOf } from '../course/sources/map/layer-sources'
-import { type OsmElement, osmPoints } from '../course/sources/map/osm-element'
 import { readMapContext } from '../course/sources/map/read-map-context'
 import { generateCourse } from './course-rows'
 

@@ -1,4 +1,4 @@
 import './kit/base.css'
-import { pageBootstrap } from './frame/page-bootstrap'
+import { pageBootstrap } from './app/page-bootstrap'
 
 pageBootstrap(document.getElementById('root') as HTMLElement)

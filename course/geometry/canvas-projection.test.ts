@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import type { Frame } from '../sources/document/document'
 import {
   canvasCrsOf,
   crsMetresPerUnit,
@@ -8,6 +7,7 @@ import {
   makeCanvasUnprojector,
   sameFrame,
 } from './canvas-projection'
+import type { Frame } from './frame'
 
 const utm30 = '+proj=utm +zone=30 +north +datum=WGS84 +units=m +no_defs'
 

@@ -3,7 +3,7 @@
  * course's centre; its north-west corner is (0, 0).
  */
 import proj4 from 'proj4'
-import type { Frame } from '../sources/document/document'
+import type { Frame } from './frame'
 import type { Point, Projector } from './point'
 
 export type ProjectionParams = {

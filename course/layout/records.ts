@@ -3,8 +3,10 @@
  * map editor edits and the page receives from the layout worker. Coordinates are
  * canvas metres, x east and y south; rings are open (no closing point).
  */
+
 import type { DigProfile } from '../catalogs/surfaces/dig-profile'
 import type { Line, Point } from '../geometry/point'
+import type { PinDay, PinPosition } from '../sources/golf/hole-element-move'
 import type { RoofFace } from '../sources/map/map-context'
 
 export type CurveMode = 'catmull-rom' | 'bezier' | 'arc'
@@ -126,9 +128,6 @@ export interface LayoutLayer {
   kind?: string
 }
 
-export type PinDay = 'thursday' | 'friday' | 'saturday' | 'sunday'
-export type PinPosition = 'front' | 'middle' | 'back'
-
 export interface TeeBox {
   id: string
   type: 'teeBox'
@@ -176,25 +175,6 @@ export interface HoleLayout {
   dropZones?: DropZone[]
   /** The line of play from tee to green, at least two points. */
   playLine?: Point[]
-}
-
-export type HoleElementKind = 'teeBox' | 'aimPoint' | 'pin' | 'dropZone'
-
-/** A player's move, removal or addition of one hole element. */
-export interface HoleElementMove {
-  /** The element's key; for an added element the id it gets. */
-  key: string
-  lon: number
-  lat: number
-  removed?: boolean
-  added?: {
-    holeNumber: number
-    kind: HoleElementKind
-    label?: string
-    pinDay?: PinDay
-    pinPosition?: PinPosition
-    target?: string
-  }
 }
 
 /** What a feature is generated from when it was not drawn from a ring of its own. */

@@ -2,17 +2,13 @@
  * Draws map rows in metres around the course's centre, x to the east and y to the south, and
  * writes them as the map has them: degrees, ids and tables.
  */
+
+import type { OsmElement, OsmMember, OsmPosition, OsmTags } from '../../course/catalogs/osm-element'
 import { closeRing } from '../../course/geometry/canvas-geometry'
 import { metresPerDegree, metresPerLonDegree } from '../../course/geometry/degree-length'
 import type { Line, Point, Ring } from '../../course/geometry/point'
 import type { Polygon } from '../../course/geometry/polygon-operations'
 import { seededRandom } from '../../course/geometry/seeded-random'
-import type {
-  OsmElement,
-  OsmMember,
-  OsmPosition,
-  OsmTags,
-} from '../../course/sources/map/osm-element'
 
 export type MapTable =
   'roads' | 'water' | 'landcover' | 'trees' | 'infrastructure' | 'landmarks' | 'buildings' | 'golf'

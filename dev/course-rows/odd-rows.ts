@@ -1,5 +1,5 @@
+import type { OsmElement } from '../../course/catalogs/osm-element'
 import type { Point } from '../../course/geometry/point'
-import type { OsmElement } from '../../course/sources/map/osm-element'
 import type { MapDrawing, MapTable } from './map-drawing'
 
 /** Whatever mappers and imports leave behind. A course must load in spite of all of it. */

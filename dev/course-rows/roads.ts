@@ -1,7 +1,8 @@
 /** Roads and paths that cross water on bridges, written in both ways that the map knows. */
+
+import type { OsmTags } from '../../course/catalogs/osm-element'
 import { lineLength, nearestOnLine, partOfLine } from '../../course/geometry/line-distance'
 import type { Line } from '../../course/geometry/point'
-import type { OsmTags } from '../../course/sources/map/osm-element'
 import { creek, river, riverWidthAt } from './course-plan'
 import { crossingsOf, placeOn } from './curves'
 import type { MapDrawing } from './map-drawing'

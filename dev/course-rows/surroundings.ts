@@ -1,5 +1,6 @@
 /** The town, the fields and the woods around the course, with the river beside it. */
 import { furnitureCatalog } from '../../course/catalogs/buildings/furniture'
+import type { OsmTags } from '../../course/catalogs/osm-element'
 import { ringBounds } from '../../course/geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../course/geometry/point'
 import { pointInRing } from '../../course/geometry/point-in-ring'
@@ -9,7 +10,6 @@ import {
   unionPolygons,
 } from '../../course/geometry/polygon-operations'
 import { ringArea } from '../../course/geometry/ring-area'
-import type { OsmTags } from '../../course/sources/map/osm-element'
 import { libraryObjectTags } from '../../course/sources/map/placed-objects'
 import { boundary, clubDrive, creek, river, riverBand, riverWidthAt } from './course-plan'
 import { curveThrough, isNearLine, withSharedNodes } from './curves'

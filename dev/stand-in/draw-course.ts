@@ -3,13 +3,13 @@
  * bunkers, a pond, and a road with the clubhouse. Works in canvas metres, north up.
  */
 
+import type { OsmElement } from '../../course/catalogs/osm-element'
 import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
+import type { Frame } from '../../course/geometry/frame'
 import { lineLength } from '../../course/geometry/line-distance'
 import type { Point, Projector, Ring } from '../../course/geometry/point'
 import type { HoleLayout } from '../../course/layout/records'
-import type { Frame } from '../../course/sources/document/document'
 import type { GolfShape } from '../../course/sources/golf/golf-shape'
-import type { OsmElement } from '../../course/sources/map/osm-element'
 import type { CourseRows, MapTables } from '../../course/sources/trace/trace-input'
 
 const canvasSize = 1200

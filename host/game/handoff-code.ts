@@ -1,4 +1,4 @@
-import { isTunnelAddress, tunnelHeaders } from '../../bridge/tunnel'
+import { apiHeaders } from '../../server/api-headers'
 import { apiAddress } from '../network/api-address'
 
 const patienceMs = 5000
@@ -12,10 +12,7 @@ export async function requestGameHandoffCode(
   try {
     const answer = await fetch(`${base}/api/auth/game-handoff`, {
       method: 'POST',
-      headers: {
-        Authorization: `Bearer ${accessToken}`,
-        ...(isTunnelAddress(base) && tunnelHeaders),
-      },
+      headers: apiHeaders({ apiBaseUrl: base, accessToken }),
       signal: AbortSignal.timeout(patienceMs),
     })
     if (!answer.ok) {

@@ -1,5 +1,6 @@
 import type { ReleaseChannel } from '../../bridge/build-config'
 import type { ApiAuth } from '../../bridge/types/sync'
+import { apiHeaders } from '../../server/api-headers'
 import { type HttpAnswer, httpRequest } from '../network/http-request'
 import { feedPointerFileName } from '../state/folders'
 import type { ContentManifest } from './content-manifest'
@@ -63,7 +64,7 @@ function fetchFeedJson<T>(url: string, label: string): Promise<T> {
 /** The editor project, served by the maker's server to signed-in people. */
 export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): ContentSource {
   const base = withoutTrailingSlashes(apiBaseUrl)
-  const headers = { Authorization: `Bearer ${accessToken}`, 'Content-Type': 'application/json' }
+  const headers = apiHeaders({ apiBaseUrl, accessToken })
   return {
     fetchManifest() {
       const url = `${base}/api/tooling/plotwright/manifest/latest`

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach } from 'vitest'
 import type { SyncProgress } from '../../bridge/types/sync'
-// biome-ignore lint/style/noRestrictedImports: only tests load this file
 import { FeedServer, listen } from '../../dev/feed-server'
 import { gameFeedSource } from './content-source'
 import { syncContent } from './sync-content'

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isTunnelAddress, tunnelHeaders } from '../../bridge/tunnel'
+import { apiHeaders } from '../../server/api-headers'
 import type { HandlerTable, HandlerWrap } from '../handlers'
 import { apiAddress } from '../network/api-address'
 import type { DeviceInfo } from './device-info'
@@ -118,11 +118,7 @@ export function startTelemetry(options: TelemetryOptions): Telemetry {
   async function post({ batch, carried }: QueueEntry): Promise<'done' | 'later'> {
     const response = await fetch(`${apiBase}/api/telemetry/batch`, {
       method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        ...(!carried && token && { Authorization: `Bearer ${token}` }),
-        ...(isTunnelAddress(apiBase) && tunnelHeaders),
-      },
+      headers: apiHeaders({ apiBaseUrl: apiBase, accessToken: carried ? null : token }),
       body: JSON.stringify(batch),
       signal: AbortSignal.timeout(sendTime),
     })

@@ -1,7 +1,7 @@
 /** The player's library in the page's cache, and what each change to it makes stale. */
 import { type QueryClient, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { assetsApi } from '../frame/api/assets'
-import type { AssetList, CustomAsset } from '../frame/api/types/assets'
+import type { AssetList, CustomAsset } from '../../server/types/assets'
+import { assetsApi } from '../frame/api/server'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
 import { type ConvertedUpload, uploadConvertedAsset } from './upload-converted-asset'

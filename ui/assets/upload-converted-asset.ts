@@ -1,6 +1,6 @@
 /** Uploads a converted model with a picture of it. */
 import type { AssetInboxItem } from '../../bridge/types/assets'
-import { assetsApi } from '../frame/api/assets'
+import { assetsApi } from '../frame/api/server'
 import { getBridge } from '../frame/bridge'
 import type { ConvertResult } from './convert/convert-types'
 import { uploadToPresignedUrl } from './upload-to-presigned-url'

@@ -1,6 +1,6 @@
 /** What became of uploads: in words, and as a list that My Assets shows while the page lives. */
 import { useSyncExternalStore } from 'react'
-import type { UploadOutcome } from '../frame/api/types/assets'
+import type { UploadOutcome } from '../../server/types/assets'
 import { AssetConvertError } from './convert/asset-convert-error'
 
 export type AssetInboxProgressItem = {

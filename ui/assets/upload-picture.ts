@@ -1,6 +1,6 @@
 /** Uploads a picture for the flags of the player's courses. */
 import { assetNameFromFile, pictureAssetLimits } from '../../course/sources/map/custom-assets'
-import { assetsApi } from '../frame/api/assets'
+import { assetsApi } from '../frame/api/server'
 import { uploadToPresignedUrl } from './upload-to-presigned-url'
 
 type Size = { width: number; height: number }

@@ -1,4 +1,4 @@
-import type { UploadSlot } from '../frame/api/types/assets'
+import type { UploadSlot } from '../../server/types/assets'
 
 /** The store refuses headers that were not signed, so the body is bytes, which bring none along. */
 export async function uploadToPresignedUrl(

@@ -1,10 +1,10 @@
 import { MutationObserver } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
 import { queryClient } from './query-client'
-import { showToast } from './toast'
 
-vi.mock('./toast', () => ({ showToast: vi.fn() }))
+vi.mock('../kit/toast', () => ({ showToast: vi.fn() }))
 beforeEach(() => {
   vi.mocked(showToast).mockReset()
   queryClient.clear()

@@ -1,5 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { showToast } from './toast'
+import { showToast } from '../kit/toast'
 
 /** The page's one cache of what the server said. A call with `quiet` in its meta shows no toast. */
 export const queryClient = new QueryClient({

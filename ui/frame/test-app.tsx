@@ -5,9 +5,9 @@ import { vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../bridge/fake-bridge'
 import type { PlatformName } from '../../bridge/platform'
 import { openScreen } from '../kit/test-screen'
+import { ToastHost } from '../kit/toast'
 import { AuthProvider } from './auth-provider'
 import { type AuthSession, saveAccounts, saveSession } from './session'
-import { ToastHost } from './toast'
 
 // A test that asks the server for more says so itself.
 vi.stubGlobal('fetch', async () => Response.json({ items: [] }))

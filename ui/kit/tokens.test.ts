@@ -1,4 +1,3 @@
-// biome-ignore lint/style/noRestrictedImports: the test runner hands out stylesheets empty
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 

@@ -1,12 +1,12 @@
 /** The aerial pictures of a course: which tiles there are, and the address of each. */
 import { useQuery } from '@tanstack/react-query'
 import { fetchableAddress } from '../../bridge/own-schemes'
-import { directoryApi } from '../frame/api/directory'
 import type {
   ImageryManifest,
   ImagerySource,
   ImageryTileRow,
-} from '../frame/api/types/course-imagery'
+} from '../../server/types/course-imagery'
+import { directoryApi } from '../frame/api/server'
 import { buildConfig } from '../frame/build-config'
 
 const imagerySources = ['google', 'bing', 'esri'] as const satisfies ImagerySource[]

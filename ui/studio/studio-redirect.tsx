@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Navigate, useParams } from 'react-router'
-import { coursesApi } from '../frame/api/courses'
+import { coursesApi } from '../frame/api/server'
 import { Page } from '../frame/page'
 import { ErrorState } from '../kit/error-state'
 import { guideAddress } from './guide-address'

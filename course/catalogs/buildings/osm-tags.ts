@@ -1,5 +1,5 @@
-import { isPlainObject, parseJson } from '../../sources/document/json-value'
-import type { OsmTags } from '../../sources/map/osm-element'
+import { isPlainObject, parseJson } from '../json-value'
+import type { OsmTags } from '../osm-element'
 
 /** Which map tags a course keeps, and how they travel through its drawing. */
 

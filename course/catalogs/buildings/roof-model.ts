@@ -6,7 +6,7 @@
 
 import { convexHull } from '../../geometry/convex-hull'
 import type { Point } from '../../geometry/point'
-import type { OsmTags } from '../../sources/map/osm-element'
+import type { OsmTags } from '../osm-element'
 import { fullCircle, type RoofFacts, type RoofShape, readRoofTags } from './roof-tags'
 
 export interface RoofFrame {

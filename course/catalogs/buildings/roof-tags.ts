@@ -1,5 +1,5 @@
 import { parseLocaleNumber } from '../../locale-number'
-import type { OsmTags } from '../../sources/map/osm-element'
+import type { OsmTags } from '../osm-element'
 import { parseOsmHeight } from './osm-height'
 
 export const roofShapes = ['flat', 'gabled', 'hipped', 'skillion', 'pyramidal'] as const

@@ -1,5 +1,5 @@
 /** Carries a shape's own dig profile through the course's drawing, where the game reads it. */
-import { isPlainObject, parseJson } from '../../sources/document/json-value'
+import { isPlainObject, parseJson } from '../json-value'
 import { type DigProfile, digKindOf, digProfileDefaults, digProfileFields } from './dig-profile'
 
 /** The attribute with its leading blank, or empty text when the profile adds nothing. */

@@ -4,9 +4,9 @@
  */
 
 import type { Point } from '../../geometry/point'
-import type { SourceSlot } from '../../sources/document/document'
 import type { edgeBandDefaults } from './ground-settings'
 import { landcoverKinds } from './landcover-kinds'
+import type { SourceSlot } from './source-slots'
 import {
   fenceSurfaces,
   isFenceSurface,

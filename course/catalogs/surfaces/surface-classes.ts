@@ -1,4 +1,4 @@
-import type { OsmTags } from '../../sources/map/osm-element'
+import type { OsmTags } from '../osm-element'
 
 /**
  * A surface is an identifier such as `fairway` or `steps_metal`. Roads, paths,

@@ -1,5 +1,5 @@
-import type { OsmTags } from '../../sources/map/osm-element'
 import { isCartPath } from '../buildings/osm-tags'
+import type { OsmTags } from '../osm-element'
 
 /** Widths in metres of everything that is drawn as a line or strip. */
 

@@ -1,5 +1,5 @@
 /** The family word that a tree's map tags name. */
-import type { OsmTags } from '../../sources/map/osm-element'
+import type { OsmTags } from '../osm-element'
 import type { TreeGroup } from './tree-numbers'
 
 const genusCommonNames: ReadonlyMap<string, TreeGroup> = new Map<string, TreeGroup>([

@@ -9,8 +9,9 @@ import { pointInRing } from '../../geometry/point-in-ring'
 import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
 import { longestChordMidpoint, rayToEdge } from '../../geometry/ring-crossings'
 import { seededRandom } from '../../geometry/seeded-random'
+import type { PinDay, PinPosition } from '../../sources/golf/hole-element-move'
 import type { CanvasHeightmap } from '../../sources/terrain/canvas-heightmap'
-import type { Pin, PinDay, PinPosition } from '../records'
+import type { Pin } from '../records'
 import type { HoleGeometry } from './vector-course'
 
 const pinDays: PinDay[] = ['thursday', 'friday', 'saturday', 'sunday']

@@ -1,5 +1,6 @@
 /** Roads, paths and steps, one layer for each surface. */
 import { isCartPath } from '../../catalogs/buildings/osm-tags'
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { GroundSettingsView } from '../../catalogs/surfaces/ground-settings'
 import {
   classifySurface,
@@ -15,7 +16,6 @@ import {
   markTracedRing,
   ringPointListId,
 } from '../../sources/document/shape-provenance'
-import type { OsmTags } from '../../sources/map/osm-element'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { fitLineCurve } from '../curve-fitting'
 import { roadWidthOf } from './road-width'

@@ -1,6 +1,6 @@
+import type { OsmTags } from '../../catalogs/osm-element'
 import { pathSurfaces, stepsSurfaces } from '../../catalogs/surfaces/surface-classes'
 import { lineSurfaceWidths, pathWidthOf } from '../../catalogs/surfaces/surface-widths'
-import type { OsmTags } from '../../sources/map/osm-element'
 
 interface Lanes {
   laneM: number

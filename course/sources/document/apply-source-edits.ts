@@ -1,14 +1,8 @@
 /** Replays a draft's edits over the prepared sources of its course. */
 
+import { slotIndexOf } from '../../catalogs/surfaces/source-slots'
 import type { Point } from '../../geometry/point'
-import {
-  type NewPointList,
-  type PointList,
-  type PreparedSources,
-  type SourceEdit,
-  type SourceUnit,
-  slotIndexOf,
-} from './document'
+import type { NewPointList, PointList, PreparedSources, SourceEdit, SourceUnit } from './document'
 import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
 class SourceEditError extends Error {

@@ -1,9 +1,9 @@
 /** Curves and shaping that players saved on map rows, as JSON text in tags. */
 
+import { isPlace, isPlainObject, type JsonRecord, parseJson } from '../../catalogs/json-value'
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { Point, Ring } from '../../geometry/point'
-import type { OsmTags } from '../map/osm-element'
 import type { CurveRecord } from './document'
-import { isPlace, isPlainObject, type JsonRecord, parseJson } from './json-value'
 
 export type CurveTagEntry = CurveRecord & {
   /** Longitude and latitude of the first point of the ring it belongs to. */

@@ -3,16 +3,11 @@
  * references share, with its provenance put back.
  */
 
+import { isPlainObject, isPointArray, type JsonRecord, mapRecord } from '../../catalogs/json-value'
+import { type SourceSlot, slotIndexOf } from '../../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../../geometry/point'
 import { isWaterKind } from '../map/water-tags'
-import {
-  type PointList,
-  type PreparedSources,
-  type SourceSlot,
-  type SourceUnit,
-  slotIndexOf,
-} from './document'
-import { isPlainObject, isPointArray, type JsonRecord, mapRecord } from './json-value'
+import type { PointList, PreparedSources, SourceUnit } from './document'
 import { PreparedSourcesError } from './prepared-sources-error'
 import {
   markPredicted,

@@ -2,65 +2,8 @@
  * The prepared sources of a course: everything its trace found, with every ring and line
  * written once, and the edits that are stored against the ids in it.
  */
+import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import type { Line, Point, Ring } from '../../geometry/point'
-
-/** The slots of the document, in the order its units stand. */
-export const sourceSlots = [
-  'osmCtx.houseRings',
-  'osmCtx.roadLines',
-  'osmCtx.osmTreePoints',
-  'osmCtx.osmForestRings',
-  'osmCtx.waterRings',
-  'osmCtx.oceanRings',
-  'osmCtx.waterIslandRings',
-  'osmCtx.waterwayLines',
-  'osmCtx.landcoverRings',
-  'osmCtx.infrastructureLines',
-  'osmCtx.bridgeAreas',
-  'osmCtx.landmarks',
-  'osmCtx.bridges',
-  'osmGolf.tees',
-  'osmGolf.teePads',
-  'osmGolf.greens',
-  'osmGolf.fairways',
-  'osmGolf.bunkers',
-  'osmGolf.roughs',
-  'osmGolf.fringes',
-  'osmGolf.paths',
-  'osmGolf.pathLines',
-  'osmGolf.hazards',
-  'osmGolf.holes',
-  'osmGolf.pins',
-  'osmGolf.courseBoundary',
-  'osmGolf.otherBoundaries',
-  'osmGolf.islands.fairways',
-  'osmGolf.islands.tees',
-  'osmGolf.islands.bunkers',
-  'osmGolf.islands.fringes',
-  'osmGolf.islands.greens',
-  'osmGolf.collars',
-  'osmGolf.semiRoughs',
-  'canopyForestRings',
-  'canopyTreePoints',
-  'osmForestRingsWithDensity',
-  'groundMap.pieces',
-  'waterEdges',
-  'groundSettings',
-  'groundBands',
-  'treeGroundBands',
-  'parkingTiers',
-  'woodTrees',
-  'referenceImages',
-] as const
-
-export type SourceSlot = (typeof sourceSlots)[number]
-
-const slotIndexes = new Map<string, number>(sourceSlots.map((slot, index) => [slot, index]))
-
-/** The slot's place in `sourceSlots`, or -1 for any other path. */
-export function slotIndexOf(slot: string): number {
-  return slotIndexes.get(slot) ?? -1
-}
 
 export type PreparedSources = {
   version: 1
@@ -149,16 +92,6 @@ export type WaterRecord = {
 export type WaterStretch = {
   at: Point
   banks: ({ edge: WaterEdgeType; bank?: WaterBankType } | null)[]
-}
-
-/** What the canvas coordinates of a course refer to. */
-export type Frame = {
-  center: Point
-  canvasSize: number
-  outerCanvasSize: number
-  outputCrs?: string | null
-  /** Offset between OpenStreetMap and the ground, added to whatever comes from map data. */
-  osmShiftMeters: { x: number; y: number } | null
 }
 
 /** A point list brought by an edit; it never carries provenance. */

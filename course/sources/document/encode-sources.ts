@@ -4,9 +4,16 @@
  * catches a reader that put one list into two records.
  */
 
+import {
+  isPlainObject,
+  isPointArray,
+  type JsonRecord,
+  jsonSafeCopy,
+  mapRecord,
+} from '../../catalogs/json-value'
+import { sourceSlots } from '../../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../../geometry/point'
-import { type PointList, type PreparedSources, type SourceUnit, sourceSlots } from './document'
-import { isPlainObject, isPointArray, type JsonRecord, jsonSafeCopy, mapRecord } from './json-value'
+import type { PointList, PreparedSources, SourceUnit } from './document'
 import { PreparedSourcesError } from './prepared-sources-error'
 import {
   isPredicted,

@@ -1,11 +1,11 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
+import { jsonSafeCopy } from '../../catalogs/json-value'
 import type { Ring } from '../../geometry/point'
 import { applySourceEdits } from './apply-source-edits'
 import { decodePreparedSources, newDecodeMemory } from './decode-sources'
 import type { PreparedSources } from './document'
 import { encodePreparedSources } from './encode-sources'
-import { jsonSafeCopy } from './json-value'
 import {
   markPredicted,
   ringBoundaryOf,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import type { Frame } from '../../geometry/frame'
 import type { Ring } from '../../geometry/point'
 import { libraryObjectTags } from '../map/placed-objects'
-import type { Frame, PreparedSources } from './document'
+import type { PreparedSources } from './document'
 import { groundIdsOf, reframePreparedSources } from './reframe-sources'
 
 const frame: Frame = {

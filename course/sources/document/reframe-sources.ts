@@ -1,6 +1,9 @@
 /** Moves prepared sources onto another canvas, or to another alignment with the map. */
+
+import { isPlainObject, type JsonRecord, mapRecord } from '../../catalogs/json-value'
 import { canvasBox } from '../../geometry/canvas-geometry'
 import { sameFrame } from '../../geometry/canvas-projection'
+import type { Frame } from '../../geometry/frame'
 import type { Point } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { type CanvasDatum, datumConverter } from '../trace/canvas-datum'
@@ -12,8 +15,7 @@ import {
   projectCurve,
   withSlotPoint,
 } from '../trace/slot-datum'
-import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
-import { isPlainObject, type JsonRecord, mapRecord } from './json-value'
+import type { PointList, PreparedSources, SourceUnit } from './document'
 import { collectPointListRefs, pointsIdOf } from './source-refs'
 
 const waterwaySlot = 'osmCtx.waterwayLines'

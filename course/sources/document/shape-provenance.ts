@@ -4,9 +4,10 @@
  * ring built anew from another has none of it until `copyRingProvenance` or `markRingPiece`
  * carries it over. A ring changed in place keeps it.
  */
+
+import type { OsmElement, OsmMember } from '../../catalogs/osm-element'
 import { samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
-import type { OsmElement, OsmMember } from '../map/osm-element'
 import { isOsmRingSource, osmRingSourceFor } from '../map/osm-ref'
 import { type CurveTagEntry, curveEntryFits, parseCurveTag } from './curve-tag'
 import type {

@@ -1,9 +1,10 @@
 import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
+import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import type { Ring } from '../../geometry/point'
 import { applySourceEdits } from './apply-source-edits'
 import { compactSourceEdits } from './compact-source-edits'
-import type { NewPointList, PreparedSources, SourceEdit, SourceSlot } from './document'
+import type { NewPointList, PreparedSources, SourceEdit } from './document'
 import { addsMissingPointLists, pruneSourceEdits } from './fit-source-edits'
 
 const ring = (x: number): Ring => [

@@ -1,6 +1,7 @@
 /** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
+
+import { mapRecord } from '../../catalogs/json-value'
 import type { SourceUnit } from './document'
-import { mapRecord } from './json-value'
 
 export type RefKey = '$pts' | '$unit' | '$slot'
 

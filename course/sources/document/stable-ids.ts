@@ -4,7 +4,8 @@
  */
 
 import { frameOf } from '../../geometry/canvas-projection'
-import type { Frame, PointList, PreparedSources, SourceUnit } from './document'
+import type { Frame } from '../../geometry/frame'
+import type { PointList, PreparedSources, SourceUnit } from './document'
 import { encodePreparedSources } from './encode-sources'
 import { pointsIdOf, refersToUnit, remapSourceRefs, unitAliasOf } from './source-refs'
 

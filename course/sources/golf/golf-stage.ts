@@ -1,5 +1,6 @@
 /** Turns a course's golf shapes into its surfaces, lines and pins on the canvas. */
 
+import { isClosedRing } from '../../catalogs/osm-element'
 import { assignHolesToOuters, subtractRingsOrKeep } from '../../geometry/hole-cutting'
 import type { Projector, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
@@ -18,7 +19,6 @@ import {
   setRingTitle,
 } from '../document/shape-provenance'
 import type { GolfIslands, OsmGolf } from '../map/map-context'
-import { isClosedRing } from '../map/osm-element'
 import { isOsmRingSource } from '../map/osm-ref'
 import type { GolfShape, GolfShapeRing } from './golf-shape'
 import { type GolfCanvas, type RingPlacer, ringPlacer } from './place-golf-ring'

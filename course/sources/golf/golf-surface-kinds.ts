@@ -1,6 +1,6 @@
 /** Which kind of golf shape belongs to a slot or a ground surface. */
 
-import { isPlainObject } from '../document/json-value'
+import { isPlainObject } from '../../catalogs/json-value'
 import type { GroundBandSource } from '../map/map-context'
 import type { GolfShape, GolfShapeKind } from './golf-shape'
 

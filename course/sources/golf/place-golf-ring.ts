@@ -1,8 +1,9 @@
 /** Puts the rings of golf shapes on the canvas. */
 
+import { isClosedRing } from '../../catalogs/osm-element'
+import type { Frame } from '../../geometry/frame'
 import type { Line, Point, Projector, Ring } from '../../geometry/point'
-import type { CurveRecord, Frame } from '../document/document'
-import { isClosedRing } from '../map/osm-element'
+import type { CurveRecord } from '../document/document'
 import type { GolfShape, GolfShapeRing } from './golf-shape'
 
 /** Names a canvas, so that points stored for it are not used on another. */

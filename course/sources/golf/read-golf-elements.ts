@@ -1,6 +1,6 @@
 /** Reads golf shapes from the elements of the map's golf layer. */
 
-import { type OsmElement, type OsmTags, osmPoints } from '../map/osm-element'
+import { type OsmElement, type OsmTags, osmPoints } from '../../catalogs/osm-element'
 import { elementOsmRef, osmRingSourceFor } from '../map/osm-ref'
 import type { GolfHole, GolfShape, GolfShapeKind, GolfShapeRing } from './golf-shape'
 import { holeNumberOfRef, isShortVariantRef, parseHoleRef } from './hole-ref'

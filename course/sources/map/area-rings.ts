@@ -1,8 +1,9 @@
 /** The areas that a map element describes: a way is one, a relation one per outer member. */
+
+import { isClosedRing, type OsmElement, osmPoints } from '../../catalogs/osm-element'
 import { assignHolesToOuters } from '../../geometry/hole-cutting'
 import type { Projector, Ring } from '../../geometry/point'
 import { attachRingOrigin } from '../document/shape-provenance'
-import { isClosedRing, type OsmElement, osmPoints } from './osm-element'
 import { projectLine } from './project-ring'
 
 export type AreaRing = { ring: Ring; holes: Ring[] }

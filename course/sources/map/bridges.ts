@@ -1,10 +1,10 @@
 /** Finds the bridges of road and path lines: whole lines, or spans marked along them. */
 
+import type { OsmTags } from '../../catalogs/osm-element'
 import { lineLength, nearestOnLine, partOfLine } from '../../geometry/line-distance'
 import type { Line, Projector } from '../../geometry/point'
 import { deckTagsForPart } from './deck-heights'
 import type { BridgeKind, TracedBridge } from './map-context'
-import type { OsmTags } from './osm-element'
 
 export type BridgeRoad = {
   points: Line

@@ -1,6 +1,6 @@
 /** The program's own data of a building, kept as JSON text in its tag "teskgolf:building". */
 import { type RoofTagKey, roofTagKeys } from '../../catalogs/buildings/roof-tags'
-import { isPlainObject, type JsonRecord, parseJson } from '../document/json-value'
+import { isPlainObject, type JsonRecord, parseJson } from '../../catalogs/json-value'
 import { isUuidText } from '../document/uuid-text'
 
 export type BuildingRecord = {

@@ -1,5 +1,5 @@
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { BuildingType } from './map-context'
-import type { OsmTags } from './osm-element'
 
 const valuesOfType = {
   house: [

@@ -2,7 +2,7 @@
  * Heights of a bridge's deck, kept in a tag of its line: one every 5 metres from the line's
  * first point on, the last ones at its end.
  */
-import type { OsmTags } from './osm-element'
+import type { OsmTags } from '../../catalogs/osm-element'
 
 export const deckTagKey = 'teskgolf:deck'
 

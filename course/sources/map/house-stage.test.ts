@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { Ring } from '../../geometry/point'
 import { buildingTypeOf } from './building-type'
 import { houseStage } from './house-stage'
 import { dropHousesInWater } from './houses-in-water'
 import { plain, square, way } from './map-rows.fixture'
-import type { OsmTags } from './osm-element'
 import { readRoofFaces, roofFacesAttribute } from './roof-faces'
 
 const id = 'b2af1d5c-0000-4000-8000-000000000001'

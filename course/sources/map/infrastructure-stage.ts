@@ -1,8 +1,8 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
+import { type LayerSource, type OsmTags, osmPoints } from '../../catalogs/osm-element'
 import type { Projector } from '../../geometry/point'
 import { attachRingOrigin } from '../document/shape-provenance'
 import type { InfrastructureResult } from './map-context'
-import { type LayerSource, type OsmTags, osmPoints } from './osm-element'
 import { projectRing } from './project-ring'
 
 const wallBarriers = new Set(['wall', 'retaining_wall', 'city_wall', 'jersey_barrier'])

@@ -1,6 +1,6 @@
 /** What ground a map area is. */
 import { isGolfFeature } from '../../catalogs/buildings/osm-tags'
-import type { OsmTags } from './osm-element'
+import type { OsmTags } from '../../catalogs/osm-element'
 
 export type LandcoverClass = { surface: string; source: string }
 

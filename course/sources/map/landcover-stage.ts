@@ -1,4 +1,5 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
+import { isClosedRing, type LayerSource, type OsmTags, osmPoints } from '../../catalogs/osm-element'
 import { subtractRingsOrKeep } from '../../geometry/hole-cutting'
 import type { AxisBox, Line, Projector } from '../../geometry/point'
 import { readShapingTag } from '../document/curve-tag'
@@ -7,7 +8,6 @@ import { setRingLook, setRingOsmRef, setRingTitle } from '../document/shape-prov
 import { type AreaRing, areaRings, projectHoles } from './area-rings'
 import { type LandcoverClass, landcoverOf } from './landcover-class'
 import type { LandcoverRing } from './map-context'
-import { isClosedRing, type LayerSource, type OsmTags, osmPoints } from './osm-element'
 import { elementOsmRef } from './osm-ref'
 import { projectLine, projectRing } from './project-ring'
 import { shoreBand } from './shore-band'

@@ -1,9 +1,14 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
+import {
+  type LayerSource,
+  type OsmElement,
+  type OsmTags,
+  osmPoints,
+} from '../../catalogs/osm-element'
 import { ringCentroid } from '../../geometry/canvas-geometry'
 import type { Point, Projector } from '../../geometry/point'
 import { isUuidText } from '../document/uuid-text'
 import type { Landmark } from './map-context'
-import { type LayerSource, type OsmElement, type OsmTags, osmPoints } from './osm-element'
 import { elementOsmRef } from './osm-ref'
 import { isCustomAssetTags, isPlacedObjectTags, libraryObjectOf } from './placed-objects'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import type { OsmElement } from '../../catalogs/osm-element'
 import { layerSourcesOf } from './layer-sources'
 import { geometry, square, way } from './map-rows.fixture'
-import type { OsmElement } from './osm-element'
 
 const rowsOf = (tables: Record<string, OsmElement[]>) => ({
   syncedAt: 7,

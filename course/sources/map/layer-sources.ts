@@ -1,8 +1,13 @@
 /** Where the readers get a layer's elements from: the stored map rows and what adds to them. */
 import { isGoneFeature } from '../../catalogs/buildings/osm-tags'
+import {
+  isClosedRing,
+  type LayerSource,
+  type OsmElement,
+  osmPoints,
+} from '../../catalogs/osm-element'
 import type { MapTables, TraceInput } from '../trace/trace-input'
 import { mergeOsmElements } from './merge-osm-elements'
-import { isClosedRing, type LayerSource, type OsmElement, osmPoints } from './osm-element'
 import { type OvertureFeature, overtureBuildings } from './overture-buildings'
 import { readableElements } from './readable-elements'
 

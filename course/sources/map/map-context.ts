@@ -5,9 +5,9 @@
  * of one must take it over.
  */
 
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { AxisBox, Line, Point, Ring } from '../../geometry/point'
 import type { PenaltyAreaType } from '../document/document'
-import type { OsmTags } from './osm-element'
 
 export type OsmCtx = {
   houseRings: HouseRecord[]

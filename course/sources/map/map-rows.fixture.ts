@@ -1,8 +1,8 @@
 /** Map rows for tests. Their longitudes and latitudes are canvas metres, so nothing is projected. */
 
+import type { OsmElement, OsmPosition, OsmTags } from '../../catalogs/osm-element'
 import type { Line, Projector } from '../../geometry/point'
 import { layerSourcesOf } from './layer-sources'
-import type { OsmElement, OsmPosition, OsmTags } from './osm-element'
 import { type MapContextOptions, readMapContext } from './read-map-context'
 
 export const plain: Projector = (lon, lat) => [lon, lat]

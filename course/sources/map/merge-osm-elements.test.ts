@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { OsmElement, OsmTags } from '../../catalogs/osm-element'
 import { mergeOsmElements } from './merge-osm-elements'
-import type { OsmElement, OsmTags } from './osm-element'
 
 // Metres north and east of a place on the equator, where both scales agree.
 const at = (x: number, y: number) => ({ lon: x / 111320, lat: y / 111320 })

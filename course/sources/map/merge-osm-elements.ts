@@ -4,11 +4,11 @@
  * they repeat.
  */
 
+import { isClosedRing, type OsmElement, osmPoints } from '../../catalogs/osm-element'
 import { pointSegmentDistance, ringCentroid } from '../../geometry/canvas-geometry'
 import { metresPerDegree, metresPerLonDegree } from '../../geometry/degree-length'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
-import { isClosedRing, type OsmElement, osmPoints } from './osm-element'
 import { elementOsmRef } from './osm-ref'
 
 const cellDegrees = 0.0005

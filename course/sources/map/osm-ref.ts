@@ -1,6 +1,7 @@
 /** References to OpenStreetMap elements, such as "way/42". */
+
+import type { OsmElement, OsmMember } from '../../catalogs/osm-element'
 import type { OsmRingSource } from '../document/document'
-import type { OsmElement, OsmMember } from './osm-element'
 
 const greatestId = '9223372036854775807'
 

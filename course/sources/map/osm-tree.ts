@@ -1,5 +1,6 @@
 /** Reads a tree from its map tags. */
 import { parseOsmHeight } from '../../catalogs/buildings/osm-height'
+import type { OsmTags } from '../../catalogs/osm-element'
 import { familyOfTags } from '../../catalogs/trees/tree-families'
 import { type TreeGroup, treeGroups } from '../../catalogs/trees/tree-numbers'
 import {
@@ -10,7 +11,6 @@ import {
   type OsmTreeElement,
   type PlacedTree,
 } from '../trees/placed-tree'
-import type { OsmTags } from './osm-element'
 
 type Tags = OsmTags | null | undefined
 

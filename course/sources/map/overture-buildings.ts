@@ -1,6 +1,6 @@
 /** Buildings of the Overture map in the form of map elements. They never have an `id`. */
-import { isPlainObject } from '../document/json-value'
-import type { OsmElement, OsmPosition } from './osm-element'
+import { isPlainObject } from '../../catalogs/json-value'
+import type { OsmElement, OsmPosition } from '../../catalogs/osm-element'
 
 export type OvertureFeature = {
   id: string

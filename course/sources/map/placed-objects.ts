@@ -3,13 +3,11 @@
  * Both are landmarks whose tags say what they are.
  */
 import { furnitureTypeOf } from '../../catalogs/buildings/furniture'
+import type { OsmTags } from '../../catalogs/osm-element'
 import { ringBounds } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { ringArea } from '../../geometry/ring-area'
-import { seededRandom } from '../../geometry/seeded-random'
-import type { LayoutFeature } from '../../layout/records'
-import type { OsmTags } from './osm-element'
 
 /** Metres between objects that are laid over an area or along a line. */
 export const libraryObjectSpacing = { min: 1, max: 50, default: 4 } as const
@@ -69,7 +67,7 @@ export function isPlacedObjectTags(tags: MaybeTags): boolean {
   return isCustomAssetTags(tags) || libraryObjectOf(tags) !== null
 }
 
-function snapPlacement({ point: [x, y], yawDeg }: Placement): Placement {
+export function snapPlacement({ point: [x, y], yawDeg }: Placement): Placement {
   return { point: [toMultiple(x, 0.5), toMultiple(y, 0.5)], yawDeg: toMultiple(yawDeg, 15) }
 }
 
@@ -125,42 +123,4 @@ export function rowPlacements(line: Line, spacingM: number, snap: boolean): Plac
     distance -= length
   }
   return snap ? placements.map(snapPlacement) : placements
-}
-
-export type LibraryObjectOptions = { objectType: string; spacingM: number; snap: boolean }
-
-/** One feature per object, or null when the feature does not stand for library objects. */
-export function expandLibraryObject(
-  feature: LayoutFeature,
-  { objectType, spacingM, snap }: LibraryObjectOptions,
-  makeKey: () => string,
-  seed: number,
-): LayoutFeature[] | null {
-  const placements = placementsOf(feature, spacingM, snap, seed)
-  if (!placements) return null
-  return placements.map(({ point, yawDeg }, index) => ({
-    ...feature,
-    id: index === 0 ? feature.id : `${feature.id}:${index}`,
-    surface: 'houses',
-    renderType: 'point',
-    points: [point],
-    osmTags: libraryObjectTags({ objectType, key: makeKey(), yawDeg, scale: 1 }),
-  }))
-}
-
-function placementsOf(
-  { surface, renderType, points }: LayoutFeature,
-  spacingM: number,
-  snap: boolean,
-  seed: number,
-): Placement[] | null {
-  const [first] = points
-  if (surface === 'library_object' && renderType === 'point' && first) {
-    const placement: Placement = { point: [...first], yawDeg: 0 }
-    return [snap ? snapPlacement(placement) : placement]
-  }
-  if (surface === 'library_object_scatter') {
-    return scatterPlacements(points, spacingM, seededRandom(seed), snap)
-  }
-  return surface === 'library_object_row' ? rowPlacements(points, spacingM, snap) : null
 }

@@ -1,10 +1,10 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
+import type { OsmElement } from '../../catalogs/osm-element'
 import { makeCanvasProjector } from '../../geometry/canvas-projection'
 import { encodePreparedSources } from '../document/encode-sources'
 import { osmRingSourceOf, ringLookOf, ringTitleOf, ringWaterOf } from '../document/shape-provenance'
 import { contextOf, node, plain, relation, square, way } from './map-rows.fixture'
-import type { OsmElement } from './osm-element'
 import { readMapContext } from './read-map-context'
 
 const surfacesOf = (entries: { surface: string }[]) => entries.map(({ surface }) => surface)

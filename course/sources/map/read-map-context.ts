@@ -2,6 +2,8 @@
  * Everything around a golf course that its map rows describe. One stage reads one layer; a
  * stage that fails leaves its layer empty and the others go on.
  */
+
+import type { LayerSource } from '../../catalogs/osm-element'
 import { pathSurfaces, stepsSurfaces } from '../../catalogs/surfaces/surface-classes'
 import { canvasBox, clipRingToBox, isInBox } from '../../geometry/canvas-geometry'
 import type { AxisBox, Projector, Ring } from '../../geometry/point'
@@ -14,7 +16,6 @@ import { infrastructureStage } from './infrastructure-stage'
 import { projectLandcover, readLandcover } from './landcover-stage'
 import { projectLandmarks, readLandmarks } from './landmarks-stage'
 import type { OsmCtx } from './map-context'
-import type { LayerSource } from './osm-element'
 import { projectRoads, readRoads } from './roads-stage'
 import { projectTrees, readTrees } from './trees-stage'
 import { waterStage } from './water-stage'

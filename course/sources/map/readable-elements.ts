@@ -1,5 +1,5 @@
-import { isPlainObject } from '../document/json-value'
-import type { OsmElement, OsmMember, OsmTags } from './osm-element'
+import { isPlainObject } from '../../catalogs/json-value'
+import type { OsmElement, OsmMember, OsmTags } from '../../catalogs/osm-element'
 
 /**
  * Copies of the elements in the form that every reader relies on. Map rows are written by

@@ -1,9 +1,9 @@
 import { isCartPath, meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
+import { type LayerSource, type OsmTags, osmPoints } from '../../catalogs/osm-element'
 import { osmSurfaceClass, stepsKindOf } from '../../catalogs/surfaces/surface-classes'
 import type { Projector } from '../../geometry/point'
 import { attachRingOrigin } from '../document/shape-provenance'
 import type { RoadLine } from './map-context'
-import { type LayerSource, type OsmTags, osmPoints } from './osm-element'
 import { elementOsmRef } from './osm-ref'
 import { projectRing } from './project-ring'
 

@@ -1,7 +1,7 @@
 /** Roofs measured face by face: read from a building's tag, written into the layout drawing. */
 
+import { parseJson } from '../../catalogs/json-value'
 import type { Point, Projector } from '../../geometry/point'
-import { parseJson } from '../document/json-value'
 import type { RoofFace } from './map-context'
 
 const mostFaces = 64

@@ -3,8 +3,8 @@
 import { openRing } from '../../geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../geometry/canvas-projection'
 import { metresPerDegree, metresPerLonDegree } from '../../geometry/degree-length'
+import type { Frame } from '../../geometry/frame'
 import type { Line, Point, Projector } from '../../geometry/point'
-import type { Frame } from '../document/document'
 
 export type StoredScenery = {
   pieces: { kind: string; lon: number; lat: number; bearingDeg: number; ref: string }[]

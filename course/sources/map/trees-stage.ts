@@ -1,10 +1,15 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
+import {
+  type LayerSource,
+  type OsmElement,
+  type OsmTags,
+  osmPoints,
+} from '../../catalogs/osm-element'
 import { subtractRingsOrKeep } from '../../geometry/hole-cutting'
 import type { AxisBox, Line, Point, Projector } from '../../geometry/point'
 import { copyRingProvenance } from '../document/shape-provenance'
 import { type AreaRing, areaRings, projectHoles } from './area-rings'
 import type { ForestRing, TreePoint } from './map-context'
-import { type LayerSource, type OsmElement, type OsmTags, osmPoints } from './osm-element'
 import { elementOsmRef } from './osm-ref'
 import { projectLine } from './project-ring'
 

@@ -1,4 +1,11 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
+import {
+  isClosedRing,
+  type LayerSource,
+  type OsmElement,
+  type OsmTags,
+  osmPoints,
+} from '../../catalogs/osm-element'
 import type { Line, Projector, Ring } from '../../geometry/point'
 import { readShapingTag } from '../document/curve-tag'
 import type { RingLook, WaterKind, WaterRecord } from '../document/document'
@@ -10,13 +17,6 @@ import {
   setRingWaterKind,
 } from '../document/shape-provenance'
 import type { WaterResult, WaterwayLine } from './map-context'
-import {
-  isClosedRing,
-  type LayerSource,
-  type OsmElement,
-  type OsmTags,
-  osmPoints,
-} from './osm-element'
 import { elementOsmRef } from './osm-ref'
 import { projectRing } from './project-ring'
 import {

@@ -1,5 +1,6 @@
 /** What a water's own tags say about its penalty area, its shore and its kind. */
 
+import type { OsmTags } from '../../catalogs/osm-element'
 import type { Point } from '../../geometry/point'
 import type {
   PenaltyAreaType,
@@ -9,7 +10,6 @@ import type {
   WaterRecord,
   WaterStretch,
 } from '../document/document'
-import type { OsmTags } from './osm-element'
 
 export const waterTagKeys = {
   id: 'teskgolf:water',

@@ -8,8 +8,8 @@ import {
   makeCanvasUnprojector,
   type ProjectionParams,
 } from '../../geometry/canvas-projection'
+import type { Frame } from '../../geometry/frame'
 import type { Point, Projector } from '../../geometry/point'
-import type { Frame } from '../document/document'
 
 /** Source points come from map rows. */
 export type CanvasDatum = 'source' | 'ground'

@@ -1,6 +1,6 @@
 import { heldMetresPerLonDegree, metresPerDegree } from '../../geometry/degree-length'
+import type { Frame } from '../../geometry/frame'
 import type { Point } from '../../geometry/point'
-import type { Frame } from '../document/document'
 import type { LonLatBox } from './source-provider'
 
 /** The square of that side around the centre. */

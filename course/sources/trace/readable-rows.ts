@@ -3,9 +3,9 @@
  * the years, and one odd row must not cost a course all others of its kind.
  */
 
+import { isPlace, isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { Line } from '../../geometry/point'
 import type { CurveRecord } from '../document/document'
-import { isPlace, isPlainObject, type JsonRecord } from '../document/json-value'
 import type { GolfHole, GolfShape, GolfShapeRing, HoleRouting } from '../golf/golf-shape'
 import type { StoredRock } from './source-provider'
 import type { ParkingTierRow } from './trace-input'

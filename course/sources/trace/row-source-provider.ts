@@ -1,4 +1,4 @@
-import { isPlainObject } from '../document/json-value'
+import { isPlainObject } from '../../catalogs/json-value'
 import type { TreeTileRow } from '../trees/tree-tile-row'
 import { readableGolfShapes, readableParkingTiers, readableRocks } from './readable-rows'
 import type { SourceProvider } from './source-provider'

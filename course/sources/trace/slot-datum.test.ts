@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Frame } from '../../geometry/frame'
 import type { Point } from '../../geometry/point'
-import type { Frame } from '../document/document'
 import { datumConverter } from './canvas-datum'
 import { pointSlotDatum, slotListDatum, withSlotPoint } from './slot-datum'
 

@@ -1,10 +1,11 @@
 /** Where the entries of the prepared sources' slots have their points, and which datum those have. */
 
+import { isPlace, isPlainObject } from '../../catalogs/json-value'
+import type { OsmTags } from '../../catalogs/osm-element'
+import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
 import type { Point } from '../../geometry/point'
-import type { CurveRecord, SourceSlot } from '../document/document'
-import { isPlace, isPlainObject } from '../document/json-value'
+import type { CurveRecord } from '../document/document'
 import { slotSurfaceKind } from '../golf/golf-surface-kinds'
-import type { OsmTags } from '../map/osm-element'
 import { isPlacedObjectTags } from '../map/placed-objects'
 import type { CanvasDatum } from './canvas-datum'
 

@@ -1,4 +1,5 @@
-import type { Frame, PreparedSources } from '../document/document'
+import type { Frame } from '../../geometry/frame'
+import type { PreparedSources } from '../document/document'
 import { prepareCourseSources } from '../document/stable-ids'
 import { rowSourceProvider } from './row-source-provider'
 import { traceCourse } from './trace-course'

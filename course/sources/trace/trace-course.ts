@@ -2,6 +2,8 @@
  * Turns what is stored for a course into everything it is drawn from, on its canvas. A stage
  * that cannot read its rows says so on the console and stays empty; the course still loads.
  */
+
+import type { LayerSource } from '../../catalogs/osm-element'
 import { canvasBox, openRing } from '../../geometry/canvas-geometry'
 import { makeCanvasProjector } from '../../geometry/canvas-projection'
 import type { Projector, Ring } from '../../geometry/point'
@@ -15,7 +17,6 @@ import { readGolfElements } from '../golf/read-golf-elements'
 import { groundBandsFromShapes } from '../map/ground-bands'
 import { isSwitchedOff, layerSourcesOf, type MapRows } from '../map/layer-sources'
 import type { GroundBandSource, OsmCtx, OsmGolf } from '../map/map-context'
-import type { LayerSource } from '../map/osm-element'
 import { projectLine } from '../map/project-ring'
 import { type MapStage, readMapContext } from '../map/read-map-context'
 import type { CanvasHeightmap } from '../terrain/canvas-heightmap'

@@ -1,10 +1,10 @@
 /** What a course is traced from: how its canvas lies, and the rows that are stored for it. */
 
+import type { OsmElement } from '../../catalogs/osm-element'
+import type { Frame } from '../../geometry/frame'
 import type { Ring } from '../../geometry/point'
-import type { HoleElementMove } from '../../layout/records'
-import type { Frame } from '../document/document'
 import type { GolfShape, HoleRouting } from '../golf/golf-shape'
-import type { OsmElement } from '../map/osm-element'
+import type { HoleElementMove } from '../golf/hole-element-move'
 
 export type TraceInput = Frame & {
   /** Side of a wider square out to the horizon. */

@@ -1,11 +1,11 @@
 /** The trees that a course's prepared sources show: single ones, crowns and woods. */
 
+import type { OsmTags } from '../../catalogs/osm-element'
 import { roadWidths } from '../../catalogs/surfaces/surface-widths'
 import { speciesNumberOf } from '../../catalogs/trees/tree-numbers'
 import { chooseSpecies, lonLatSeed } from '../../catalogs/trees/tree-species-choice'
 import type { Point } from '../../geometry/point'
 import type { ForestRing, OsmCtx, OsmGolf, TreePoint } from '../map/map-context'
-import type { OsmTags } from '../map/osm-element'
 import {
   leafCycleOfTags,
   leafTypeOfTags,

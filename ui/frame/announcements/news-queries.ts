@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { announcementsApi } from '../api/announcements'
-import { releaseNotesApi } from '../api/release-notes'
-import type { ReleaseNoteProduct } from '../api/types/release-notes'
+import type { ReleaseNoteProduct } from '../../../server/types/release-notes'
+import { announcementsApi, releaseNotesApi } from '../api/server'
 
 export const useAnnouncements = (app: 'desktop' | 'web') =>
   useQuery({

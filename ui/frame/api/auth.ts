@@ -1,6 +1,6 @@
+import type { RegisterRecord, RegisterReply } from '../../../server/types/auth'
 import { type AuthSession, clearSession, getSession, isSession, saveSession } from '../session'
 import { authedRequest, publicRequest } from './request'
-import type { RegisterRecord, RegisterReply } from './types/auth'
 
 const longestLogoutMs = 5000
 

@@ -2,8 +2,9 @@
  * The server tells when it has built something for a course. Everyone who
  * listens for the same courses shares one event stream.
  */
+
+import { query } from '../../../server/address'
 import { buildConfig } from '../build-config'
-import { query } from './address'
 
 type EventStream = {
   addEventListener(name: string, listener: () => void): void

@@ -1,11 +1,11 @@
 /** Long waits for what the server builds of a course: its hole layout and its game package. */
-import { path, query } from './address'
+import { path, query } from '../../../server/address'
+import type { RuntimePackage } from '../../../server/types/directory'
+import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { backoffDelay } from './backoff'
 import { buildEventsUrl } from './build-events'
 import { createBuildWaiter } from './build-waiter'
 import { authedFetch } from './request'
-import type { RuntimePackage } from './types/directory'
-import type { DirectoryHoleLayout } from './types/directory-course'
 
 type Delay = (attempt: number, retryAfterSeconds: number | null) => number
 

@@ -2,12 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getSession, saveSession } from '../session'
 import { authApi } from './auth'
-import { coursesApi } from './courses'
-import { directoryApi } from './directory'
-import { editsApi } from './edits'
-import { osmApi } from './osm'
-import { roundsApi } from './rounds'
-import { tournamentsApi } from './tournaments'
+import { coursesApi, directoryApi, editsApi, osmApi, roundsApi, tournamentsApi } from './server'
 
 const session = {
   user: { id: 'ann', email: 'ann@example.org', displayName: 'Ann', role: 'player' },

@@ -1,16 +1,9 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
-import { isTunnelAddress, tunnelHeaders } from '../../../bridge/tunnel'
+import { apiHeaders } from '../../../server/api-headers'
+import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
 import { clearSession, getSession } from '../session'
 import { parseRetryAfter } from './backoff'
-
-export type RequestOptions = {
-  method?: string
-  body?: object
-  token?: string
-  publishId?: string
-  signal?: AbortSignal
-}
 
 export type ApiReply<Body> = {
   status: number
@@ -34,28 +27,21 @@ export class ApiError extends Error {
   }
 }
 
-const isTunnelBase = isTunnelAddress(buildConfig.apiBaseUrl)
-
-function apiHeaders(token?: string, publishId?: string): Record<string, string> {
-  return {
-    'Content-Type': 'application/json',
-    ...(isTunnelBase && tunnelHeaders),
-    ...(token && { Authorization: `Bearer ${token}` }),
-    ...(publishId && { 'X-Course-Publish': publishId }),
-  }
-}
-
 export async function apiFetch<Body = unknown>(
   path: string,
-  { method = 'GET', body, token, publishId, signal }: RequestOptions = {},
+  { method = 'GET', body, token, publishId, signal, keepalive }: RequestOptions = {},
 ): Promise<ApiReply<Body>> {
   let response: Response
   try {
     response = await fetch(buildConfig.apiBaseUrl + path, {
       method,
-      headers: apiHeaders(token, publishId),
+      headers: {
+        ...apiHeaders({ apiBaseUrl: buildConfig.apiBaseUrl, accessToken: token }),
+        ...(publishId && { 'X-Course-Publish': publishId }),
+      },
       ...(body && { body: JSON.stringify(body) }),
       ...(signal && { signal }),
+      ...(keepalive && { keepalive }),
     })
   } catch (error) {
     if (!signal?.aborted) logApiFailure(method, path, error)

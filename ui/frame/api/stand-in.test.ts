@@ -7,14 +7,16 @@ import { getSession, saveSession } from '../session'
 const server: StandIn = await startStandIn({ port: 0 })
 vi.stubGlobal('__TESK_BUILD__', { apiBaseUrl: server.address })
 const { authApi } = await import('./auth')
-const { profileApi } = await import('./profile')
-const { announcementsApi } = await import('./announcements')
-const { releaseNotesApi } = await import('./release-notes')
-const { directoryApi } = await import('./directory')
-const { courseHistoryApi } = await import('./course-history')
-const { roundsApi } = await import('./rounds')
-const { statsApi } = await import('./stats')
-const { tournamentsApi } = await import('./tournaments')
+const {
+  profileApi,
+  announcementsApi,
+  releaseNotesApi,
+  directoryApi,
+  courseHistoryApi,
+  roundsApi,
+  statsApi,
+  tournamentsApi,
+} = await import('./server')
 const { publicRequest } = await import('./request')
 
 vi.spyOn(console, 'error').mockImplementation(() => {})

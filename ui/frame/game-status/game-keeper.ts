@@ -6,8 +6,8 @@ import type {
   SyncProgress,
   UpdateCheck,
 } from '../../../bridge/types/sync'
+import { showToast } from '../../kit/toast'
 import { failureText } from '../failure-text'
-import { showToast } from '../toast'
 
 export type GameFacts = {
   install: InstallFolderState | null

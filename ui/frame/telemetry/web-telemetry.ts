@@ -1,4 +1,5 @@
 /** The web app has no host, so it sends its usage events and console lines itself. */
+import { apiHeaders } from '../../../server/api-headers'
 import { buildConfig } from '../build-config'
 import { getSession } from '../session'
 import { type ClientLogLine, captureConsole } from './console-capture'
@@ -119,10 +120,7 @@ async function post(path: string, body: object, keepalive: boolean): Promise<boo
     // Not through the API client: a rejected token must not end the session here.
     const response = await fetch(buildConfig.apiBaseUrl + path, {
       method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        ...(token && { Authorization: `Bearer ${token}` }),
-      },
+      headers: apiHeaders({ apiBaseUrl: buildConfig.apiBaseUrl, accessToken: token }),
       body: JSON.stringify(body),
       keepalive,
     })

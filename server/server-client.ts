@@ -1,0 +1,45 @@
+/** What an endpoint needs to send its request. Whoever calls brings the login. */
+export type RequestOptions = {
+  method?: string
+  body?: object
+  token?: string
+  publishId?: string
+  signal?: AbortSignal
+  /** Lets the request outlive the page; bodies up to 64 KB. */
+  keepalive?: boolean
+}
+
+type Send = <Reply = unknown>(path: string, options?: RequestOptions) => Promise<Reply>
+
+export type Requests = {
+  /** Signed in; fails without a login. */
+  authedRequest: Send
+  publicRequest: Send
+  /** A read open to everyone that says more to a signed-in player. */
+  optionalAuthRequest: Send
+}
+
+export type ServerClient = ReturnType<typeof serverClient>
+
+/** Adds the signed-in requests by verb, in which nearly every endpoint is written. */
+export function serverClient(requests: Requests) {
+  const send =
+    (method: string) =>
+    <Reply = unknown>(path: string, body?: object): Promise<Reply> =>
+      requests.authedRequest<Reply>(path, { method, body })
+
+  const signedIn = {
+    get: <Reply = unknown>(path: string, signal?: AbortSignal) =>
+      requests.authedRequest<Reply>(path, { signal }),
+    post: send('POST'),
+    put: send('PUT'),
+    patch: send('PATCH'),
+    delete: send('DELETE'),
+  }
+
+  /** Favourites are set by PUT and cleared by DELETE on one path. */
+  const putOrDelete = (path: string, on: boolean) =>
+    on ? signedIn.put<void>(path) : signedIn.delete<void>(path)
+
+  return { ...requests, signedIn, putOrDelete }
+}

@@ -1,0 +1,17 @@
+import { Fragment } from 'react'
+import { Navigate, Outlet, useLocation } from 'react-router'
+import { useAuth } from '../frame/auth-provider'
+
+/** The pages of a signed-in player; others sign in first and then come back. */
+export function AccountLayout() {
+  const { authState, isReady } = useAuth()
+  const { pathname, search } = useLocation()
+  if (!isReady) return null
+  if (!authState) return <Navigate to="/login" replace state={{ from: pathname + search }} />
+  // Another player starts with fresh pages: what is on screen is the former one's.
+  return (
+    <Fragment key={authState.user.id}>
+      <Outlet />
+    </Fragment>
+  )
+}

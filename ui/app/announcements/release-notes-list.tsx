@@ -1,0 +1,35 @@
+import type { ReleaseNoteProduct, ReleaseNoteTag } from '../../../server/types/release-notes'
+import { useReleaseNotes } from '../../frame/announcements/news-queries'
+import { releaseDate } from '../../frame/announcements/release-date'
+import styles from './release-notes.module.css'
+
+const tagLabels: Record<ReleaseNoteTag, string> = { new: 'New', fix: 'Fix', improved: 'Improved' }
+
+export function ReleaseNotesList({ product }: { product?: ReleaseNoteProduct }) {
+  const { data, isPending } = useReleaseNotes(product)
+  if (isPending) return <p>Loading…</p>
+  if (!data?.releases?.length) return <p>No release notes yet.</p>
+
+  return data.releases.map(release => (
+    <section key={release.version} className={styles.release}>
+      <header className={styles.heading}>
+        <h3>{release.version}</h3>
+        {release.date && <span>{releaseDate(release.date)}</span>}
+      </header>
+      <ul className={styles.notes}>
+        {release.notes.map((note, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: notes carry no id and never move
+          <li key={index} className={styles.note}>
+            <span className={styles.tag} data-tag={note.tag}>
+              {tagLabels[note.tag]}
+            </span>
+            <div className={styles.words}>
+              <p className={styles.title}>{note.title}</p>
+              {note.body && <p>{note.body}</p>}
+            </div>
+          </li>
+        ))}
+      </ul>
+    </section>
+  ))
+}

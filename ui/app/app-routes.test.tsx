@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import type { CourseLink } from '../../bridge/types/app'
+import { openAt, testAccount } from '../frame/test-app'
+import { AppRoutes, PageRoutes } from './app-routes'
+
+const admin = testAccount('a', 'admin')
+const player = testAccount('p')
+
+test.each([
+  { platform: undefined, from: '/', to: '/app/play' },
+  { platform: undefined, from: '/app/courses', to: '/app/play' },
+  { platform: undefined, from: '/app/admin', to: '/app/admin/support' },
+  { platform: 'linux', from: '/app/admin/upgrades', to: '/app/play' },
+  { platform: 'linux', from: '/app/courses/c1/studio/terrain', to: '/app/play' },
+  { platform: 'win32', from: '/app/courses', to: '/app/courses' },
+  { platform: 'win32', from: '/app/admin', to: '/app/admin/upgrades' },
+  { platform: 'linux', from: '/app/play/courses/c1/edit', to: '/app/play/courses/c1/guide/club' },
+  { platform: 'linux', from: '/app/play/courses/c1/edit/map', to: '/app/play/courses/c1/guide' },
+  { platform: 'linux', from: '/app/play/courses/new/edit', to: '/app/play/courses/new/guide/find' },
+  {
+    platform: 'linux',
+    from: '/app/play/courses/new/guide',
+    to: '/app/play/courses/new/guide/find',
+  },
+] as const)('$from leads to $to ($platform)', async ({ platform, from, to }) => {
+  const app = await openAt(from, <PageRoutes />, { accounts: [admin], platform })
+  await app.goesTo(to)
+  await app.close()
+})
+
+test('only administrators enter the admin pages', async () => {
+  const app = await openAt('/app/admin/logs', <PageRoutes />, { accounts: [player] })
+  await app.goesTo('/app/play')
+  await app.close()
+})
+
+test('a visitor signs in first and comes back; a signed-in player skips the sign-in page', async () => {
+  const visitor = await openAt('/app/stats?year=2026', <PageRoutes />)
+  await visitor.shows('Sign in to your Tesk Golf account.')
+  expect(visitor.address()).toBe('/login')
+  // The bar's own link must not make the sign-in page the place to return to.
+  await visitor.click(visitor.link('Register'))
+  await visitor.shows('Create your account')
+  expect(visitor.state()).toEqual({ from: '/app/stats?year=2026' })
+  await visitor.close()
+
+  const state = { from: '/app/stats?year=2026' }
+  const app = await openAt({ pathname: '/login', state }, <PageRoutes />, { accounts: [player] })
+  await app.goesTo('/app/stats?year=2026')
+  await app.close()
+})
+
+test('course links open once the update check is over, each once', async () => {
+  const links: CourseLink[] = [{ kind: 'course', directoryCourseId: 'c/7' }]
+  const app = await openAt('/', <AppRoutes />, {
+    accounts: [player],
+    platform: 'linux',
+    answers: {
+      getAppUpdateStatus: () => ({ state: 'idle', version: '1', supported: false }),
+      takeOpenLink: () => links.pop() ?? null,
+    },
+  })
+  await app.goesTo('/app/play/courses/c%2F7/guide')
+
+  links.push({ kind: 'course', directoryCourseId: 'c8' })
+  // What the event carries does not count.
+  app.fake.emit('openLink', { kind: 'course', directoryCourseId: 'other' })
+  await app.goesTo('/app/play/courses/c8/guide')
+  await app.close()
+})

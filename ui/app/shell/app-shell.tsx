@@ -1,0 +1,53 @@
+import { Suspense, useEffect, useLayoutEffect, useRef } from 'react'
+import { Outlet, useLocation } from 'react-router'
+import { ErrorBoundary } from '../../frame/errors/error-boundary'
+import { PageErrorBoundary } from '../../frame/errors/page-error-boundary'
+import { locateUser, rememberLastKnownPosition } from '../../frame/user-position'
+import { Spinner } from '../../kit/loading'
+import { AnnouncementBanner } from '../announcements/announcement-banner'
+import styles from './app-shell.module.css'
+import { FooterStatusBar } from './footer-status-bar'
+import { useGameAccounts } from './game-accounts'
+import { TopBar } from './top-bar'
+
+/** The frame around every page. Only the page between its bars scrolls. */
+export function AppShell() {
+  useGameAccounts()
+  useRememberPosition()
+  const { pathname } = useLocation()
+  const pageArea = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
+  useLayoutEffect(() => {
+    pageArea.current?.scrollTo(0, 0)
+  }, [pathname])
+
+  return (
+    <div className={styles.shell}>
+      <TopBar />
+      <ErrorBoundary label="announcements" fallback={() => null}>
+        <AnnouncementBanner app="desktop" />
+      </ErrorBoundary>
+      <main ref={pageArea} className={styles.page}>
+        <PageErrorBoundary>
+          <Suspense fallback={<Spinner className={styles.loading} />}>
+            <Outlet />
+          </Suspense>
+        </PageErrorBoundary>
+      </main>
+      <FooterStatusBar />
+    </div>
+  )
+}
+
+/** The game asks the host for a recent position when it starts. */
+function useRememberPosition() {
+  useEffect(() => {
+    let isShown = true
+    void locateUser().then(position => {
+      if (position && isShown) void rememberLastKnownPosition(position)
+    })
+    return () => {
+      isShown = false
+    }
+  }, [])
+}

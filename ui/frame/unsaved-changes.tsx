@@ -1,0 +1,184 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { Button } from '../kit/button'
+import { Dialog } from '../kit/dialog'
+
+/** What a page says about leaving it. */
+export type UnsavedGuard = {
+  isDirty: () => boolean
+  /** Without it the changes can only be kept by staying, or dropped. */
+  save?: () => unknown
+  /** Whether an operation runs that leaving would end. */
+  isBusy?: () => boolean
+  cancelBusy?: () => unknown
+  busyMessage?: string
+}
+
+type LeaveGuard = {
+  /** Makes the guard the current one; the answer takes it away again. */
+  register: (guard: UnsavedGuard) => () => void
+  /** Resolves true when the page may be left. */
+  confirmLeave: () => Promise<boolean>
+}
+
+type Question = {
+  kind: 'busy' | 'unsaved'
+  guard: UnsavedGuard
+  answer: (mayLeave: boolean) => void
+}
+
+const LeaveGuardContext = createContext<LeaveGuard | null>(null)
+
+export function useUnsavedGuard(): LeaveGuard {
+  const context = useContext(LeaveGuardContext)
+  if (!context) throw new Error('useUnsavedGuard must be used within UnsavedChangesProvider')
+  return context
+}
+
+/** Registers a page's guard while it is shown. The callbacks may be new at every render. */
+export function useLeaveGuard(guard: UnsavedGuard) {
+  const { register } = useUnsavedGuard()
+  const latest = useRef(guard)
+  useLayoutEffect(() => {
+    latest.current = guard
+  })
+  useLayoutEffect(
+    () =>
+      register({
+        isDirty: () => latest.current.isDirty(),
+        get save() {
+          return latest.current.save
+        },
+        isBusy: () => latest.current.isBusy?.() ?? false,
+        cancelBusy: () => latest.current.cancelBusy?.(),
+        get busyMessage() {
+          return latest.current.busyMessage
+        },
+      }),
+    [register],
+  )
+}
+
+export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
+  const current = useRef<UnsavedGuard | null>(null)
+  const [question, ask] = useState<Question | null>(null)
+
+  const context = useMemo<LeaveGuard>(
+    () => ({
+      register(guard) {
+        current.current = guard
+        return () => {
+          // A page that came later keeps its own guard.
+          if (current.current === guard) current.current = null
+        }
+      },
+      async confirmLeave() {
+        const guard = current.current
+        const kind = guard?.isBusy?.() ? 'busy' : guard?.isDirty() ? 'unsaved' : null
+        if (!guard || !kind) return true
+        return new Promise(resolve => {
+          ask(open => {
+            open?.answer(false)
+            return { kind, guard, answer: resolve }
+          })
+        })
+      },
+    }),
+    [],
+  )
+
+  return (
+    <LeaveGuardContext value={context}>
+      {children}
+      {question && (
+        <LeaveDialog
+          question={question}
+          onAnswer={mayLeave => {
+            ask(null)
+            question.answer(mayLeave)
+          }}
+        />
+      )}
+    </LeaveGuardContext>
+  )
+}
+
+function LeaveDialog({
+  question: { kind, guard },
+  onAnswer,
+}: {
+  question: Question
+  onAnswer: (mayLeave: boolean) => void
+}) {
+  const [isWorking, setWorking] = useState(false)
+
+  async function finish(work: () => unknown) {
+    setWorking(true)
+    try {
+      await work()
+      onAnswer(true)
+    } catch {
+      onAnswer(false)
+    }
+  }
+
+  if (kind === 'busy') {
+    return (
+      <Dialog
+        open
+        role="alertdialog"
+        layer="confirm"
+        title="Operation in Progress"
+        footer={
+          <>
+            <Button disabled={isWorking} onClick={() => onAnswer(false)}>
+              Stay
+            </Button>
+            <Button
+              variant="danger"
+              disabled={isWorking}
+              onClick={() => finish(() => guard.cancelBusy?.())}
+            >
+              {isWorking ? 'Cancelling...' : 'Cancel Operation and Leave'}
+            </Button>
+          </>
+        }
+      >
+        <p>{guard.busyMessage ?? 'An operation is still running on this step.'}</p>
+      </Dialog>
+    )
+  }
+  const { save } = guard
+  return (
+    <Dialog
+      open
+      role="alertdialog"
+      layer="confirm"
+      title="Unsaved Changes"
+      footer={
+        <>
+          <Button disabled={isWorking} onClick={() => onAnswer(false)}>
+            Cancel
+          </Button>
+          <Button disabled={isWorking} onClick={() => onAnswer(true)}>
+            Continue without Saving
+          </Button>
+          {save && (
+            <Button variant="primary" disabled={isWorking} onClick={() => finish(save)}>
+              {isWorking ? 'Saving...' : 'Save and Continue'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <p>You have unsaved changes on this step.</p>
+    </Dialog>
+  )
+}

@@ -1,0 +1,31 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { ToastContainer, toast } from 'react-toastify'
+import { stackingOrder } from './stacking-order'
+import styles from './toast.module.css'
+
+export type ToastType = 'error' | 'success' | 'info'
+
+export function showToast(message: string, type: ToastType = 'error') {
+  toast(<div className={styles.message}>{message}</div>, { type })
+}
+
+/** Mounted once, around everything that shows messages. */
+export function ToastHost({ children }: { children?: ReactNode }) {
+  return (
+    <>
+      {children}
+      <ToastContainer
+        position="top-right"
+        autoClose={6000}
+        newestOnTop
+        closeOnClick
+        draggable
+        // Otherwise messages pile up while the game or another window is in front.
+        pauseOnFocusLoss={false}
+        theme="dark"
+        className={styles.toasts}
+        style={{ '--toastify-z-index': stackingOrder.toast } as CSSProperties}
+      />
+    </>
+  )
+}

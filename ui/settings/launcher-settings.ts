@@ -1,0 +1,144 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { Bridge } from '../../bridge/operations'
+import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
+import type { EngineDetection } from '../../bridge/types/ue5'
+import { isWindowsDesktop } from '../frame/bridge'
+import { failureText } from '../frame/failure-text'
+import { showToast } from '../kit/toast'
+import { ensurePlotwrightProject } from '../ue5/ensure-plotwright-project'
+import { engineVersionText, requiredEngineVersion } from '../ue5/required-engine'
+
+const defaultFailure = 'Something went wrong. Please try again.'
+
+/** What the host has stored for this machine, and everything the settings page does with it. */
+export function useLauncherSettings(bridge: Bridge) {
+  const [settings, setSettings] = useState<LauncherSettings | null>(null)
+  const [engine, setEngine] = useState<EngineDetection | null>(null)
+  const [isProjectInstalled, setProjectInstalled] = useState(false)
+  const [isBusy, setBusy] = useState(false)
+  const [projectStatus, setProjectStatus] = useState('')
+  const timesStored = useRef(0)
+
+  const load = useCallback(async (): Promise<void> => {
+    const storedBefore = timesStored.current
+    try {
+      const [nextSettings, nextEngine, project] = await Promise.all([
+        bridge.getSettings(),
+        bridge.detectEngine(),
+        isWindowsDesktop() ? bridge.getInstallState() : null,
+      ])
+      // These answers are from before a change made meanwhile, and would undo it on the page.
+      if (storedBefore !== timesStored.current) return load()
+      setSettings(nextSettings)
+      setEngine(nextEngine)
+      setProjectInstalled(project?.installed ?? false)
+    } catch (error) {
+      showToast(failureText(error, defaultFailure))
+    }
+  }, [bridge])
+
+  useEffect(() => void load(), [load])
+
+  /** One at a time: the page's buttons rest meanwhile. Resolves to false after a failure. */
+  const busily = (work: () => Promise<void>) => async () => {
+    setBusy(true)
+    try {
+      await work()
+      return true
+    } catch (error) {
+      showToast(failureText(error, defaultFailure))
+      return false
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  async function store(patch: SettingsPatch) {
+    await bridge.setSettings(patch)
+    timesStored.current++
+    await load()
+  }
+
+  async function openFolder(path: string | null | undefined, fallback: string) {
+    if (!path) return
+    try {
+      const { ok, error } = await bridge.openPath(path)
+      if (!ok) showToast(error || fallback)
+    } catch (error) {
+      showToast(failureText(error, fallback))
+    }
+  }
+
+  return {
+    settings,
+    engine,
+    isProjectInstalled,
+    isBusy,
+    projectStatus,
+
+    locateEngine: busily(async () => {
+      const { canceled, saved, engine: picked } = await bridge.pickEngineDir()
+      if (canceled) return
+      const version = engineVersionText(picked.version, picked.patchVersion)
+      if (saved && picked.found) {
+        timesStored.current++
+        setEngine(picked)
+        setSettings(await bridge.getSettings())
+        showToast(`Using Unreal Engine ${version} at ${picked.enginePath}`, 'success')
+      } else if (picked.version !== null) {
+        showToast(`That folder is Unreal Engine ${version}, not ${requiredEngineVersion} or newer.`)
+      } else {
+        showToast(`That folder doesn't contain Unreal Engine ${requiredEngineVersion}.`)
+      }
+    }),
+
+    useAutoDetection: busily(async () => {
+      await store({ enginePathOverride: undefined })
+      showToast('Cleared manual engine path — back to auto-detection.', 'success')
+    }),
+
+    changeInstallLocation: busily(async () => {
+      const path = await bridge.pickInstallDir()
+      if (!path) return
+      const stored = await bridge.setInstallLocation(path)
+      timesStored.current++
+      setSettings(stored)
+      showToast(
+        'Install location updated. Re-run setup and re-download the game to populate it.',
+        'success',
+      )
+    }),
+
+    openEditor: busily(async () => {
+      try {
+        await ensurePlotwrightProject(setProjectStatus)
+      } catch (error) {
+        showToast(failureText(error, 'Could not get the Plotwright project.'))
+        return
+      } finally {
+        setProjectStatus('')
+      }
+      const { launched, error } = await bridge.launchPlotwright()
+      if (!launched) showToast(error || 'Could not launch the UE5 editor.')
+    }),
+
+    openEngineFolder: () => openFolder(engine?.enginePath, "Couldn't open the engine folder."),
+
+    openInstallLocation: () =>
+      openFolder(
+        settings?.installRoot || settings?.installDir,
+        "Couldn't open the install folder (it may not exist yet).",
+      ),
+
+    saveLegacyProject: (folder: string, engineRoot: string) =>
+      busily(async () => {
+        await store({
+          legacyInstallDir: folder.trim() || undefined,
+          legacyEnginePathOverride: engineRoot.trim() || undefined,
+        })
+        showToast('Legacy project settings saved.', 'success')
+      })(),
+  }
+}
+
+export type LauncherSettingsControl = ReturnType<typeof useLauncherSettings>

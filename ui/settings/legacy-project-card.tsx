@@ -1,0 +1,52 @@
+import { type FormEvent, useState } from 'react'
+import { Button } from '../kit/button'
+import { Card } from '../kit/card'
+import { Field } from '../kit/field'
+import { FormInput } from '../kit/form-input'
+import type { LauncherSettingsControl } from './launcher-settings'
+import styles from './settings-page.module.css'
+
+export function LegacyProjectCard({ control }: { control: LauncherSettingsControl }) {
+  const { settings, isBusy } = control
+  // Null shows what is stored, so another action's reload never drops what was typed.
+  const [typedFolder, setTypedFolder] = useState<string | null>(null)
+  const [typedEngine, setTypedEngine] = useState<string | null>(null)
+  const folder = typedFolder ?? settings?.legacyInstallDir ?? ''
+  const engineRoot = typedEngine ?? settings?.legacyEnginePathOverride ?? ''
+
+  async function save(event: FormEvent) {
+    event.preventDefault()
+    if (!(await control.saveLegacyProject(folder, engineRoot))) return
+    setTypedFolder(null)
+    setTypedEngine(null)
+  }
+
+  return (
+    <Card
+      title="Legacy project (pak rescue)"
+      description="Used by Course Engine Upgrades for courses with no archived plugin source: the old cooked pak is mounted in a Plotwright project built for the PREVIOUS engine generation to extract the author's custom content. Point these at that project and its matching engine root."
+    >
+      <form className={styles.form} onSubmit={save}>
+        <Field label="Legacy Plotwright project folder">
+          <FormInput
+            placeholder="C:\path\to\legacy\Plotwright"
+            value={folder}
+            onChange={event => setTypedFolder(event.target.value)}
+          />
+        </Field>
+        <Field label="Legacy engine root">
+          <FormInput
+            placeholder="C:\Program Files\Epic Games\UE_5.7"
+            value={engineRoot}
+            onChange={event => setTypedEngine(event.target.value)}
+          />
+        </Field>
+        <div className={styles.actions}>
+          <Button type="submit" title="Store both folders on this machine" disabled={isBusy}>
+            Save legacy settings
+          </Button>
+        </div>
+      </form>
+    </Card>
+  )
+}

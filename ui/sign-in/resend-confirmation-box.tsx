@@ -1,0 +1,35 @@
+import { useMutation } from '@tanstack/react-query'
+import { authApi } from '../frame/api/auth'
+import { Button } from '../kit/button'
+import { Notice } from '../kit/notice'
+import styles from './sign-in.module.css'
+
+export function ResendConfirmationBox({ email, message }: { email: string; message: string }) {
+  const resend = useMutation({
+    mutationFn: () => authApi.requestEmailVerification(email.trim()),
+  })
+  return (
+    <Notice tone="warning">
+      <p>{message}</p>
+      <Button
+        size="sm"
+        disabled={resend.isPending}
+        title={`Email a new confirmation link to ${email}`}
+        onClick={() => resend.mutate()}
+      >
+        {resend.isPending ? 'Sending…' : 'Resend confirmation email'}
+      </Button>
+      {resend.isSuccess && (
+        <p role="status">
+          A new confirmation email is on its way. Some providers hold mail for a while, so check
+          spam too; the link works for 24 hours.
+        </p>
+      )}
+      {resend.isError && (
+        <p role="status" className={styles.failure}>
+          {resend.error.message || 'Could not resend the confirmation email.'}
+        </p>
+      )}
+    </Notice>
+  )
+}

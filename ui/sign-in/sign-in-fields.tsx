@@ -1,0 +1,47 @@
+import { Field } from '../kit/field'
+import { FormInput } from '../kit/form-input'
+
+interface SignInFieldProps {
+  value: string
+  onChange: (value: string) => void
+}
+
+/** Named "username", so that password managers know the account. */
+export function EmailField({
+  autoFocus,
+  value,
+  onChange,
+}: SignInFieldProps & { autoFocus?: boolean }) {
+  return (
+    <Field label="Email">
+      <FormInput
+        type="email"
+        name="email"
+        autoComplete="username"
+        autoFocus={autoFocus}
+        required
+        value={value}
+        onChange={event => onChange(event.target.value)}
+      />
+    </Field>
+  )
+}
+
+export function PasswordField({
+  autoComplete,
+  value,
+  onChange,
+}: SignInFieldProps & { autoComplete: 'current-password' | 'new-password' }) {
+  return (
+    <Field label="Password">
+      <FormInput
+        type="password"
+        name="password"
+        autoComplete={autoComplete}
+        required
+        value={value}
+        onChange={event => onChange(event.target.value)}
+      />
+    </Field>
+  )
+}

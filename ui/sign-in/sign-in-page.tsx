@@ -1,0 +1,80 @@
+import { type FormEvent, useState } from 'react'
+import { Link, useLocation, useNavigate } from 'react-router'
+import { useAuth } from '../frame/auth-provider'
+import { Button } from '../kit/button'
+import { showToast } from '../kit/toast'
+import { ResendConfirmationBox } from './resend-confirmation-box'
+import styles from './sign-in.module.css'
+import { EmailField, PasswordField } from './sign-in-fields'
+import { SignInFrame } from './sign-in-frame'
+import { useReturnPlace, useSignInState } from './sign-in-state'
+
+const isUnconfirmed = (error: unknown) =>
+  (error as { code?: string } | null)?.code === 'email_not_verified'
+
+export default function SignInPage({ addAccount = false }: { addAccount?: boolean }) {
+  const { login } = useAuth()
+  const navigate = useNavigate()
+  const { pathname } = useLocation()
+  const signInState = useSignInState()
+  const returnPlace = useReturnPlace()
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [unconfirmed, setUnconfirmed] = useState<{ email: string; message: string } | null>(null)
+
+  async function signIn(event: FormEvent) {
+    event.preventDefault()
+    setBusy(true)
+    setUnconfirmed(null)
+    try {
+      await login(email, password)
+      navigate(returnPlace, { replace: true })
+    } catch (error) {
+      const message = error instanceof Error ? error.message : ''
+      if (isUnconfirmed(error)) {
+        setUnconfirmed({
+          email,
+          message: message || 'Please confirm your email before signing in',
+        })
+      } else {
+        showToast(error instanceof Error ? message : 'Could not sign in')
+      }
+    }
+    setBusy(false)
+  }
+
+  return (
+    <SignInFrame
+      title={addAccount ? 'Add an account' : 'Sign in'}
+      text={
+        addAccount
+          ? 'Sign in another Tesk Golf account. Every account here is a player in the game, and you can switch between them any time.'
+          : 'Sign in to your Tesk Golf account.'
+      }
+    >
+      <form className={styles.form} onSubmit={signIn}>
+        <EmailField autoFocus value={email} onChange={setEmail} />
+        <PasswordField autoComplete="current-password" value={password} onChange={setPassword} />
+        <Link
+          to="/forgot-password"
+          state={{ from: signInState.from, email, back: pathname }}
+          title="Email a link to reset your password"
+          className={styles.aside}
+        >
+          Forgot password?
+        </Link>
+        {unconfirmed?.email === email && <ResendConfirmationBox {...unconfirmed} />}
+        <Button type="submit" variant="primary" size="lg" disabled={isBusy}>
+          {isBusy ? 'Signing in…' : 'Sign in'}
+        </Button>
+      </form>
+      <p className={styles.other}>
+        No account?{' '}
+        <Link to="/register" state={signInState}>
+          Create one
+        </Link>
+      </p>
+    </SignInFrame>
+  )
+}
