@@ -51,7 +51,8 @@ export const challengesEndpoints = ({
 
   adminCreate: (record: ChallengeRecord) => signedIn.post(admin, record),
 
-  adminUpdate: (challengeId: string, record: ChallengeRecord) =>
+  /** A published challenge takes only some of its fields. */
+  adminUpdate: (challengeId: string, record: Partial<ChallengeRecord>) =>
     signedIn.put(admin + path`/${challengeId}`, record),
 
   adminDelete: (challengeId: string) => signedIn.delete(admin + path`/${challengeId}`),

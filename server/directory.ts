@@ -1,3 +1,4 @@
+import type { HoleRouting } from '../course/sources/golf/golf-shape'
 import { filled, path, query } from './address'
 import type { ServerClient } from './server-client'
 import type { CourseImageryRecord } from './types/course-imagery'
@@ -11,6 +12,7 @@ import type {
   DirectorySearchReply,
   ElevationDatasetRecord,
   ElevationSourceGroup,
+  Footprint,
   FoundCity,
   FoundPlace,
   GroundTile,
@@ -42,6 +44,7 @@ import type {
   Provenance,
   ReferenceImageRecord,
   ReferenceImageUpload,
+  StoredGroundBlock,
 } from './types/directory-course'
 import type {
   ClubMergePreview,
@@ -77,9 +80,11 @@ const planValues = (plan?: CanvasPlan | null) =>
   }
 
 export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: ServerClient) => ({
-  getGroundBlocks: (directoryId: string) => signedIn.get(`${course(directoryId)}/ground-blocks`),
+  getGroundBlocks: (directoryId: string) =>
+    signedIn.get<{ blocks: StoredGroundBlock[] }>(`${course(directoryId)}/ground-blocks`),
 
-  getHoleRoutings: (directoryId: string) => signedIn.get(`${course(directoryId)}/hole-routings`),
+  getHoleRoutings: (directoryId: string) =>
+    signedIn.get<{ items: HoleRouting[] }>(`${course(directoryId)}/hole-routings`),
 
   importElevation: (directoryId: string, record: ElevationDatasetRecord) =>
     signedIn.post<ElevationSourceGroup>(`${course(directoryId)}/elevation/datasets`, record),
@@ -121,7 +126,8 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
 
   here: () => signedIn.get<{ position?: LatLon | null }>(`${directory}/regions/here`),
 
-  getCourseCanvas: (directoryId: string) => signedIn.get(`${course(directoryId)}/canvas`),
+  getCourseCanvas: (directoryId: string) =>
+    signedIn.get<Footprint>(`${course(directoryId)}/canvas`),
 
   searchPlaces: (q: string, near?: LatLon | null) =>
     signedIn.get<{ places: FoundPlace[] }>(

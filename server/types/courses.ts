@@ -1,3 +1,5 @@
+import type { LayoutFeature, LayoutLayer } from '../../course/layout/records'
+
 /** A colour of 0 to 1 in each part. */
 export type TeeColor = { r: number; g: number; b: number; a?: number }
 
@@ -37,8 +39,8 @@ export type CourseListOptions = {
 }
 
 export type BuildMap = {
-  features?: unknown[]
-  layers?: unknown[]
+  features?: LayoutFeature[]
+  layers?: LayoutLayer[]
   canvasSizeMeters?: number
 }
 

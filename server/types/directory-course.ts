@@ -1,8 +1,19 @@
 /** What the directory holds about one course: its card, its holes, its editor records. */
-import type { CourseCard } from './courses'
+import type { Frame } from '../../course/geometry/frame'
+import type { HoleLayout } from '../../course/layout/records'
+import type { SourceUnit } from '../../course/sources/document/document'
+import type {
+  HoleElementKind,
+  PinDay,
+  PinPosition,
+} from '../../course/sources/golf/hole-element-move'
+import type { StoredScenery } from '../../course/sources/map/scenery'
+import type { CourseHole, CourseRows, TraceInput } from '../../course/sources/trace/trace-input'
+import type { CardHole, CourseCard } from './courses'
 import type { Buildable, Footprint, OsmFreshness } from './directory'
 import type { OsmCourseType } from './osm'
 import type { LatLon, LonLat, Ring } from './place'
+import type { MetreOffset, TerrainCanvas } from './terrain-canvas'
 
 export type DirectoryCourse = CourseCard & {
   id: string
@@ -22,15 +33,18 @@ export type DirectoryCourse = CourseCard & {
 
 export type HoleElement = {
   key: string
-  /** `teeBox`, `pin`, `aimPoint`, `dropZone` and others. */
-  kind: string
-  label?: string
+  kind: HoleElementKind
+  /** The name of a tee, or of a hitting spot on a practice facility. */
+  label?: string | null
   lon: number
   lat: number
-  pinDay?: string
-  pinPosition?: string
-  target?: unknown
+  pinDay?: PinDay
+  pinPosition?: PinPosition
+  /** The key of the pin that a hitting spot plays to. */
+  target?: string
+  /** Added, moved or renamed by hand. */
   corrected?: boolean
+  /** Its removal waits to be published. */
   pendingRemoval?: boolean
 }
 
@@ -65,14 +79,8 @@ export type DirectoryHoleLayout = {
   tees?: string[]
   teeColors?: Record<string, string>
   /** The course's built canvas, when there is one. */
-  canvas?: {
-    buildId?: string
-    fit?: unknown
-    canvasSizeMeters: number
-    outerSizeMeters?: number
-    [field: string]: unknown
-  } | null
-  surveyOffset?: { x: number; y: number } | null
+  canvas?: TerrainCanvas | null
+  surveyOffset?: MetreOffset | null
   shapes: MappedShape[]
   penaltyAreas: PenaltyArea[]
 }
@@ -134,6 +142,7 @@ export type EditableCard = {
       builds: number
     }
     userBuilt?: UserBuiltCourse | null
+    /** `imagery` is set once the aerial pictures are stored. */
     terrain?: { build: 'built' | 'building' | 'not_built'; imagery?: unknown } | null
   }
   club: {
@@ -166,25 +175,30 @@ export type EditableCard = {
   }[]
 }
 
-/** The record the course editor opens; only a `ready` one holds the course. */
-export type EditorRecord = {
-  state: 'ready' | 'capturing' | 'waiting' | 'failed'
-  reason?: string
-  courseId: string
-  revision?: string
-  input?: unknown
-  frame?: {
-    center: LonLat
-    canvasSize: number
-    outerCanvasSize: number
-    outputCrs: string | null
-    osmShiftMeters?: { x: number; y: number } | null
-  }
-  canvas?: { buildId: string; terrainTiles?: { tiles: { hash: string }[] } }
-  layouts?: unknown
-  look?: { approved: Record<string, unknown>; shown: Record<string, unknown> }
-  referenceImages?: unknown[]
+/** What a course is drawn from, and what its card says. */
+export type EditorInput = TraceInput & {
+  title: string
+  holes: (CourseHole & Pick<CardHole, 'yardages'>)[]
 }
+
+export type ReadyEditorRecord = {
+  state: 'ready'
+  courseId: string
+  revision: string
+  input: EditorInput
+  frame: Frame
+  canvas?: TerrainCanvas | null
+  layouts: HoleLayout[]
+  /** By look field: of the approved course, and as the course shows now. */
+  look: { approved: Record<string, string>; shown: Record<string, string> }
+  /** Units of the slot `referenceImages`. */
+  referenceImages?: SourceUnit[]
+}
+
+/** The record the course editor opens; only a `ready` one holds the course. */
+export type EditorRecord =
+  | ReadyEditorRecord
+  | { state: 'capturing' | 'waiting' | 'failed'; courseId: string; reason?: string }
 
 export type CaptureProgress = {
   step: 'layouts' | 'world'
@@ -194,20 +208,31 @@ export type CaptureProgress = {
   stepStartedAt?: string
 }
 
-export type CapturedShapes = {
-  /** `ready`, `preparing`, `failed` or another word. */
-  state: string
-  reason?: string
-  progress?: CaptureProgress
-  revision?: string
-  scenery?: unknown
-  sharedShapes?: Record<string, unknown>
-  map?: unknown
-  golf?: unknown
-  parkingTiers?: unknown
-  rocks?: unknown
-  treeTiles?: unknown
-  treeStores?: unknown
+/** A shape that other courses draw too. */
+export type SharedShape = { courses: { id: string; name: string }[] }
+
+export type ReadyShapes = CourseRows & {
+  state: 'ready'
+  revision: string
+  scenery: StoredScenery | null
+  /** By the id of the shape. */
+  sharedShapes: Record<string, SharedShape>
+}
+
+export type CapturedShapes =
+  | ReadyShapes
+  /** `preparing` or another word for not yet. */
+  | { state: 'preparing' | 'queued'; progress?: CaptureProgress }
+  | { state: 'failed'; reason: string }
+
+/** Heights that players changed, on a world-wide grid of blocks of some 4 m. */
+export type StoredGroundBlock = {
+  row: number
+  col: number
+  /** The survey that the heights differ from. */
+  terrainId: string
+  /** 256 values, row by row from the south-west, or none for the ground as surveyed. */
+  deltasCm: number[]
 }
 
 export type ReferenceImageRecord = {

@@ -1,4 +1,5 @@
 /** The course directory: every known course, its clubs, its places and its listings. */
+import type { GeoBox } from '../../bridge/types/map-data'
 import type { OsmCourseType } from './osm'
 import type { Bounds, CanvasPlan, LatLon } from './place'
 
@@ -86,7 +87,7 @@ export type FoundPlace = LatLon & {
   label: string
   city: string | null
   postcode: string | null
-  bounds?: Bounds
+  bounds?: GeoBox
 }
 
 export type ClubListing = {
@@ -173,10 +174,18 @@ export type ElevationSourceGroup = {
 
 export type DirectoryElevation = { plan: CanvasPlan | null; groups: ElevationSourceGroup[] }
 
+/** A plan as requests spell it. */
+export type FlatCanvasPlan = {
+  centerLat: number
+  centerLon: number
+  innerMeters: number
+  outerMeters: number
+}
+
 export type ElevationDatasetRecord = {
   label: string
   items: ElevationSourceItem[]
-  plan?: CanvasPlan
+  plan?: FlatCanvasPlan
 }
 
 export type TerrainBuild = {
@@ -186,6 +195,8 @@ export type TerrainBuild = {
   outputCrs: string | null
   datasetKey: string
   datumOperation?: unknown
+  /** Aerial pictures were stored with it. */
+  hasOverlays?: boolean
 }
 
 export type GroundTile = { level: number; y: number; x: number }

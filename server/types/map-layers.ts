@@ -1,22 +1,20 @@
 import type { GeoBox } from '../../bridge/types/map-data'
+import type { TreeMixEntry } from '../../course/catalogs/trees/tree-mix'
+import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import type { LonLat, Ring } from './place'
 
-export type StoredTreeTile = {
-  tileY: number
-  tileX: number
-  /** A tree tile in base64. */
-  trees: string
-  osmIds: unknown
-  taxa: unknown
-}
-export type TreeBlock = { tiles: StoredTreeTile[]; stores?: unknown }
+/** What is known of the trees within a box, as the server measured them. */
+export type TreeStoreRecord = GeoBox & { [field: string]: unknown }
+
+export type TreeBlock = { tiles: TreeTileText[]; stores?: TreeStoreRecord[] }
 
 export type TreeArea = {
   id: string
+  /** Each an outer ring and its holes; rings repeat their first point. */
   polygons: Ring[][]
   spacingM: number | null
   measuredSpacingM: number | null
-  mix: string | null
+  mix: TreeMixEntry[] | null
   source: string
   title: string | null
 }
@@ -32,7 +30,7 @@ export type MapRock = {
   kind?: string
   lengthM?: number
   source: string
-  sourceRef?: string
+  sourceRef?: string | null
 }
 
 /** `window` comes back unchanged with the crowns, which shows that the course has not moved. */

@@ -81,6 +81,12 @@ test('an unknown path fails loudly, and a server that is gone breaks the connect
   await publicRequest('/api/announcements')
 })
 
+/** Replies by state are read as the one that holds the course. */
+function ready<Reply extends { state: string }>(reply: Reply) {
+  if (reply.state !== 'ready') throw new Error(`The course is ${reply.state}`)
+  return reply as Extract<Reply, { state: 'ready' }>
+}
+
 const findCourse = async (name: string) => (await directoryApi.search(name)).items[0]!
 
 test('a player finds a course and gets its game package once it is built', async () => {
@@ -127,11 +133,8 @@ test.each(['Tesk Links', 'Great Heath'])(
   async name => {
     await signIn()
     const { id } = await findCourse(name)
-    const captured = () => directoryApi.getShapes(id, '')
-    const findGreen = async () =>
-      ((await captured()).golf as { id: string; kind: string }[]).find(
-        ({ kind }) => kind === 'green',
-      )!
+    const captured = async () => ready(await directoryApi.getShapes(id, ''))
+    const findGreen = async () => (await captured()).golf!.find(({ kind }) => kind === 'green')!
     const green = await findGreen()
     const points = [
       [-2.75, 56.34],
@@ -139,7 +142,7 @@ test.each(['Tesk Links', 'Great Heath'])(
       [-2.751, 56.341],
     ]
     const changeset = {
-      baseRevision: (await directoryApi.getEditor(id)).revision!,
+      baseRevision: ready(await directoryApi.getEditor(id)).revision,
       changes: [
         {
           op: 'points',
