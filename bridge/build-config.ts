@@ -25,6 +25,11 @@ export interface HostBuildConfig extends PageBuildConfig {
   updateFeedUrl: string
   /** Ed25519 public key (SPKI, base64) that launcher updates are signed for. */
   updatePublicKey: string
+  /**
+   * A folder with other builds of the package manager that installs the terrain tools; after
+   * a "#" the SHA-256 of its file. Empty takes the published ones.
+   */
+  packageManagerUrl: string
 }
 
 /** Build settings come from these environment variables when the program is built or run from source. */
@@ -42,6 +47,7 @@ const variables: Record<keyof HostBuildConfig, string> = {
   retiredGameFeedUrl: 'TESKGOLF_RETIRED_FEED_URL',
   updateFeedUrl: 'TESKGOLF_UPDATE_URL',
   updatePublicKey: 'TESKGOLF_UPDATE_KEY',
+  packageManagerUrl: 'TESKGOLF_PACKAGE_MANAGER_URL',
 }
 
 type Environment = Record<string, string | undefined>
@@ -62,6 +68,7 @@ export function readBuildConfig(environment: Environment): HostBuildConfig {
     retiredGameFeedUrl: read('retiredGameFeedUrl').replace(/\/+$/, ''),
     updateFeedUrl: read('updateFeedUrl').replace(/\/+$/, ''),
     updatePublicKey: read('updatePublicKey'),
+    packageManagerUrl: read('packageManagerUrl'),
   }
 }
 

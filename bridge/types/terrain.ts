@@ -1,13 +1,60 @@
 import type { GeoBox } from './map-data'
 
+/** The square a build is made for, flat as the server takes it. */
+export interface TerrainPlan {
+  centerLat: number
+  centerLon: number
+  innerMeters: number
+  outerMeters: number
+}
+
+type Ring = [lon: number, lat: number][]
+
+/** A coordinate reference system as surveys and the search for one name it. */
+export interface CrsRecord {
+  id?: { authority: string; code: string | number }
+  name?: string
+  /** Of its heights. */
+  unit?: string
+  [field: string]: unknown
+}
+
+/** A dataset of a survey, as the server lists it or as an imported file gives it. */
+export interface TerrainSourceItem {
+  title?: string
+  name?: string
+  downloadURL?: string
+  downloadUrl?: string
+  /** Where an imported file lies. */
+  _file?: string
+  crs?: CrsRecord | string | null
+  [field: string]: unknown
+}
+
 /** What a terrain run is asked to build; the host passes it to the terrain runner. */
 export interface TerrainJobPayload {
-  contribute?: {
-    directoryId: string
-    datasetKey: string
-    plan: { centerLat: number; centerLon: number; innerMeters: number; outerMeters: number }
+  contribute?: { directoryId: string; datasetKey: string; plan?: TerrainPlan }
+  ownerId?: string
+  courseId?: string
+  courseTitle?: string
+  outputFolder?: string
+  tasksEnabled?: {
+    /** Exactly false asks for imagery and shading alone. */
+    terrain?: boolean
+    heightmaps?: boolean
+    overlays?: { google?: boolean; bing?: boolean; hillshade?: boolean; outer?: boolean }
   }
-  [field: string]: unknown
+  coordinates?: { inner: Ring; outer: Ring; center: [lon: number, lat: number] }
+  /** Sides of the inner and outer square in kilometres. */
+  distance?: number
+  outerDistance?: number
+  dataSource?: { items: TerrainSourceItem[] }
+  /** Metres per cell. */
+  resolution?: { inner: number; outer: number }
+  /** A stored heightmap to shade, with the projection it was made in. */
+  hillshadeSource?: { rawHeightmapUrl: string; minMeters: number; maxMeters: number }
+  sourceCrsProj4?: string
+  sourceDatumOperation?: string | null
 }
 
 export interface TerrainJobResult {
@@ -42,8 +89,8 @@ export interface ImportedTerrainFile {
   fileId: string
   fileName: string
   filePath: string
-  crs: string
-  wgs84Bounds: { minX: number; minY: number; maxX: number; maxY: number }
+  crs: CrsRecord | null
+  wgs84Bounds: { minX: number; minY: number; maxX: number; maxY: number } | null
   /** A GeoJSON feature whose first ring outlines the data. */
   boundary: unknown
   /** Why the file cannot be used. */
@@ -89,9 +136,17 @@ export interface WaterEdgesResult {
   edgesGeoJson: string
 }
 
+export interface ViewshedSettings {
+  radiusM: number
+  readableM: number
+  objectM: number
+  marginM: number
+}
+
 export interface ViewshedRequest {
+  /** Points of the course's play, as the server gives them. */
   observers: unknown[]
-  settings?: Record<string, unknown>
+  settings?: Partial<ViewshedSettings>
 }
 
 interface ViewArea {
@@ -102,7 +157,7 @@ interface ViewArea {
 
 export interface ViewshedResult {
   observers: number
-  settings: { radiusM: number; readableM: number; objectM: number; marginM: number }
+  settings: ViewshedSettings
   detail: ViewArea
   horizon: ViewArea
 }

@@ -15,10 +15,11 @@ test('the sweep removes what ended runs left and nothing that may be in use', as
   }
   await make('qz-terrain-own', [process.pid])
   await make('qz-terrain-dead', [2 ** 30])
+  await make('qz-tiles-dead', [2 ** 30])
   await make('qz-terrain-alive', [2 ** 30, process.ppid])
   await make('qz-terrain-starting', undefined, 10)
   await make('qz-terrain-scan-abandoned', undefined, 120)
   await make('other', undefined, 120)
-  expect(await sweepStaleTerrainTempDirs(folder)).toBe(3)
+  expect(await sweepStaleTerrainTempDirs(folder)).toBe(4)
   expect(await readdir(folder)).toEqual(['other', 'qz-terrain-alive', 'qz-terrain-starting'])
 })

@@ -47,7 +47,7 @@ export async function sweepStaleTerrainTempDirs(folder = tmpdir()): Promise<numb
   const names = await readdir(folder).catch(() => [])
   let swept = 0
   for (const name of names) {
-    if (!name.startsWith('qz-terrain-')) continue
+    if (!/^qz-(terrain|tiles)-/.test(name)) continue
     const path = join(folder, name)
     if (await isOwned(path).catch(() => true)) continue
     await removeTempDir(path)

@@ -3,15 +3,61 @@ import { join, resolve } from 'node:path'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
+import { createTerrainEnvironment } from './environment/terrain-environment'
+import { createExtractors } from './extractors/extractors'
+import { importTerrainSources } from './runner/import-files'
+import { runTerrainScan } from './runner/scan-files'
+import { runTerrainJob } from './terrain-job'
 
-export function registerTerrain(
-  handlers: HandlerTable,
-  { jobs, userDataFolder }: HostContext,
-): void {
+export function registerTerrain(handlers: HandlerTable, host: HostContext): void {
+  const { jobs, userDataFolder, resourcesFolder, shell } = host
+  const environment = createTerrainEnvironment(host)
+  const extractors = createExtractors({ environment, resourcesFolder })
+
+  handlers.handle('getTerrainEnvStatus', () => environment.getStatus())
+  handlers.handle('provisionTerrainEnv', caller =>
+    environment.provision(progress => caller.send('terrainEnvProgress', progress)),
+  )
+
+  handlers.handle('runTerrain', (caller, auth, payload) =>
+    jobs.runInSlot('terrainJob', signal =>
+      runTerrainJob(
+        auth,
+        payload,
+        { environment, userDataFolder, resourcesFolder },
+        { signal, send: progress => caller.send('terrainProgress', progress) },
+      ),
+    ),
+  )
   handlers.handle('cancelTerrain', () => jobs.cancel('terrainJob'))
+
+  handlers.handle('importTerrainSources', (caller, courseId) =>
+    importTerrainSources(courseId, {
+      shell,
+      userDataFolder,
+      scan: async files =>
+        runTerrainScan(files, {
+          scanRunnerScript: join(resourcesFolder, 'terrain', 'terrain-scan-local'),
+          environment: (await environment.findTools()).environment,
+          onProgress: progress => caller.send('terrainScanProgress', progress),
+        }),
+    }),
+  )
   handlers.handle('deleteTerrainSource', async (_caller, path) => {
     if (typeof path !== 'string' || path === '') return
     const file = resolveInside(join(userDataFolder, 'terrain-cache'), resolve(path))
     if (file) await rm(file, { force: true }).catch(() => {})
   })
+
+  handlers.handle('runCrownExtract', (_caller, box) => extractors.runCrownExtract(box))
+  handlers.handle('runGroundCoverExtract', (caller, course) =>
+    extractors.runGroundCoverExtract(course, progress => caller.send('extractProgress', progress)),
+  )
+  handlers.handle('runWaterEdgesExtract', (caller, course) =>
+    extractors.runWaterEdgesExtract(course, progress => caller.send('extractProgress', progress)),
+  )
+  handlers.handle('runViewshed', (caller, request) =>
+    extractors.runViewshed(request, progress => caller.send('extractProgress', progress)),
+  )
+  handlers.handle('cancelViewshed', () => extractors.cancelViewshed())
 }

@@ -1,0 +1,48 @@
+/** Brings a player's own elevation files into the launcher, and reads what they are. */
+import { randomUUID } from 'node:crypto'
+import { constants } from 'node:fs'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { ImportedTerrainFile } from '../../../bridge/types/terrain'
+import { isFileNameComponent } from '../../files/file-name-component'
+import type { DesktopShell } from '../../shell/desktop-shell'
+import type { FileToScan } from './scan-files'
+
+export async function importTerrainSources(
+  courseId: unknown,
+  options: {
+    shell: Pick<DesktopShell, 'chooseFiles'>
+    userDataFolder: string
+    scan: (files: FileToScan[]) => Promise<ImportedTerrainFile[]>
+  },
+): Promise<{ canceled: boolean; files: ImportedTerrainFile[] }> {
+  if (typeof courseId !== 'string' || !isFileNameComponent(courseId)) {
+    throw new Error('courseId is required to import terrain files')
+  }
+  const chosen = await options.shell.chooseFiles({
+    title: 'Import terrain source files',
+    several: true,
+    filter: { name: 'LiDAR / Raster', extensions: ['laz', 'las', 'tif', 'tiff', 'geotiff'] },
+  })
+  if (chosen.length === 0) return { canceled: true, files: [] }
+
+  const folder = join(options.userDataFolder, 'terrain-cache', courseId)
+  const copies = chosen.map(source => {
+    const [fileId, fileName] = [randomUUID(), basename(source)]
+    return { source, fileId, fileName, filePath: join(folder, `${fileId}-${fileName}`) }
+  })
+  try {
+    await mkdir(folder, { recursive: true })
+    // All end before a failure is told: none may still be written while they are deleted.
+    const written = await Promise.allSettled(
+      copies.map(copy => copyFile(copy.source, copy.filePath, constants.COPYFILE_FICLONE)),
+    )
+    const failed = written.find(copy => copy.status === 'rejected')
+    if (failed) throw failed.reason
+    const files = await options.scan(copies.map(({ source: _, ...file }) => file))
+    return { canceled: false, files }
+  } catch (error) {
+    await Promise.all(copies.map(({ filePath }) => rm(filePath, { force: true }).catch(() => {})))
+    throw error
+  }
+}
