@@ -1,0 +1,55 @@
+/** Fetches survey files into the launcher's cache, where a next build finds them. */
+import { createHash } from 'node:crypto'
+import { createWriteStream, existsSync, mkdirSync, renameSync, rmSync, utimesSync } from 'node:fs'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { setTimeout as wait } from 'node:timers/promises'
+import { Refusal } from './messages.js'
+
+const tries = 4
+
+export async function download(address, folder, onBytes) {
+  const name = new URL(address).pathname
+    .split('/')
+    .at(-1)
+    .replace(/[^\w.-]/g, '_')
+  const digest = createHash('sha256').update(address).digest('hex').slice(0, 16)
+  const path = join(folder, `${digest}-${name.slice(-80)}`)
+  if (existsSync(path)) {
+    // The sweep of the cache goes by the time of the last use.
+    utimesSync(path, new Date(), new Date())
+    return path
+  }
+  mkdirSync(folder, { recursive: true })
+  const part = `${path}.${process.pid}.part`
+  for (let attempt = 1; ; attempt++) {
+    try {
+      await fetchTo(address, part, onBytes)
+      renameSync(part, path)
+      return path
+    } catch (error) {
+      rmSync(part, { force: true })
+      const isFinal = error instanceof Refusal || error.code === 'ENOSPC' || attempt === tries
+      if (isFinal) throw new Refusal(`${name} could not be downloaded: ${error.message}`)
+      await wait(1000 * 2 ** attempt)
+    }
+  }
+}
+
+async function fetchTo(address, path, onBytes) {
+  const answer = await fetch(address)
+  if (!answer.ok) {
+    await answer.body?.cancel()
+    const message = `the server answered ${answer.status}`
+    throw answer.status < 500 && answer.status !== 429 ? new Refusal(message) : new Error(message)
+  }
+  const size = Number(answer.headers.get('content-length')) || undefined
+  let received = 0
+  const body = Readable.fromWeb(answer.body)
+  body.on('data', piece => {
+    received += piece.length
+    onBytes(received, size)
+  })
+  await pipeline(body, createWriteStream(path))
+}

@@ -1,0 +1,147 @@
+/** What an elevation file is: its reference system, the unit of its heights, where it lies. */
+import { Refusal } from './messages.js'
+import { runTool, ToolFailure } from './tools.js'
+
+const isPointCloud = path => /\.(las|laz)$/i.test(path)
+
+/** As the launcher names the units of heights. */
+const unitOf = factor => {
+  if (!factor || Math.abs(factor - 1) < 1e-9) return 'metres'
+  if (Math.abs(factor - 0.3048) < 1e-8) return 'feet'
+  if (Math.abs(factor - 1200 / 3937) < 1e-8) return 'us-survey-feet'
+  throw new Refusal(`Heights in units of ${factor} m can't be read`)
+}
+
+export const metresPer = { metres: 1, feet: 0.3048, 'us-survey-feet': 1200 / 3937 }
+
+/** The name of a unit as files and searches write it. */
+export function unitNamed(name) {
+  if (typeof name !== 'string' || !/foot|feet|ft/i.test(name)) return 'metres'
+  return /survey|us/i.test(name) ? 'us-survey-feet' : 'feet'
+}
+
+const factorOf = crs => {
+  const unit = crs?.coordinate_system?.axis?.at(-1)?.unit
+  return typeof unit === 'object' ? unit.conversion_factor : unit === 'metre' ? 1 : undefined
+}
+
+/** The parts of a reference system: where on the ground, and which heights. */
+export async function readCrs(definition, step) {
+  const text = await runTool('gdalsrsinfo', ['-o', 'PROJJSON', definition], { step }).catch(
+    error => {
+      if (error instanceof ToolFailure) return ''
+      throw error
+    },
+  )
+  if (!text.trim()) return undefined
+  let crs = JSON.parse(text)
+  if (crs.type === 'BoundCRS') crs = crs.source_crs
+  const [horizontal, vertical] = crs.type === 'CompoundCRS' ? crs.components : [crs]
+  const isGeographic = /^Geographic/.test(horizontal.type)
+  return {
+    id: horizontal.id && { authority: horizontal.id.authority, code: horizontal.id.code },
+    name: horizontal.name,
+    isGeographic,
+    /** Metres per unit of its coordinates; none for degrees. */
+    horizontalFactor: isGeographic ? undefined : (factorOf(horizontal) ?? 1),
+    verticalName: vertical?.name,
+    verticalFactor: vertical && factorOf(vertical),
+  }
+}
+
+/** A reference system that somebody chose for the file, as a tool takes it. */
+export function chosenCrs(crs) {
+  if (typeof crs === 'string') return crs || undefined
+  const { authority, code } = crs?.id ?? {}
+  return authority && code ? `${authority}:${code}` : undefined
+}
+
+/**
+ * Answers the file's own facts. `chosen` is the record of a survey's listing or of the
+ * player; it counts where the file says nothing, or where the player has set it.
+ */
+export async function readElevationFile(path, chosen, step) {
+  const file = isPointCloud(path) ? await readPointCloud(path, step) : await readRaster(path, step)
+  const isSet = chosen?.source === 'user'
+  const given = chosenCrs(chosen)
+  const definition = given && (isSet || !file.definition) ? given : file.definition
+  const crs = definition && (await readCrs(definition, step))
+  const unit =
+    isSet && chosen.unit
+      ? unitNamed(chosen.unit)
+      : file.unitName
+        ? unitNamed(file.unitName)
+        : // Point clouds measure all three directions alike; rasters without a word hold metres.
+          unitOf(crs?.verticalFactor ?? (file.isPointCloud ? crs?.horizontalFactor : 1))
+  return { ...file, path, definition, overridden: definition !== file.definition, crs, unit }
+}
+
+async function readRaster(path, step) {
+  const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = JSON.parse(
+    await runTool('gdalinfo', ['-json', '-nomd', path], { step }),
+  )
+  const [band] = bands ?? []
+  if (!band || !geoTransform) throw new Refusal('It holds no heights that lie anywhere on a map')
+  if (band.type === 'Byte') throw new Refusal('It is a picture, not elevation data')
+  const corners = Object.values(cornerCoordinates).slice(0, 4)
+  return {
+    isPointCloud: false,
+    definition: coordinateSystem?.wkt || undefined,
+    unitName: band.unit,
+    bounds: boundsOf(corners),
+    cellSize: Math.abs(geoTransform[1]),
+    size,
+    layout: `${band.type} ${band.noDataValue}`,
+  }
+}
+
+async function readPointCloud(path, step) {
+  const { summary } = JSON.parse(await runTool('pdal', ['info', '--summary', path], { step }))
+  const { minx, miny, maxx, maxy } = summary.bounds
+  const { compoundwkt, wkt } = summary.srs ?? {}
+  return {
+    isPointCloud: true,
+    definition: compoundwkt || wkt || undefined,
+    unitName: undefined,
+    bounds: [minx, miny, maxx, maxy],
+  }
+}
+
+export const boundsOf = points => [
+  Math.min(...points.map(([x]) => x)),
+  Math.min(...points.map(([, y]) => y)),
+  Math.max(...points.map(([x]) => x)),
+  Math.max(...points.map(([, y]) => y)),
+]
+
+/** Corners and the middles of the sides: sides bend from one system to another. */
+export function outline([minX, minY, maxX, maxY]) {
+  const [midX, midY] = [(minX + maxX) / 2, (minY + maxY) / 2]
+  return [
+    [minX, minY],
+    [midX, minY],
+    [maxX, minY],
+    [maxX, midY],
+    [maxX, maxY],
+    [midX, maxY],
+    [minX, maxY],
+    [minX, midY],
+    [minX, minY],
+  ]
+}
+
+/** Points of one reference system in another one; longitude comes first. */
+export async function transformPoints(points, from, to, step) {
+  const printed = await runTool('gdaltransform', ['-s_srs', from, '-t_srs', to, '-output_xy'], {
+    input: points.map(([x, y]) => `${x} ${y}\n`).join(''),
+    step,
+  })
+  const moved = printed
+    .trim()
+    .split(/\r?\n/)
+    .map(line => line.trim().split(/\s+/).map(Number))
+  if (moved.length !== points.length || moved.some(([x, y]) => !Number.isFinite(x + y))) {
+    throw new Refusal(`Its place can't be read in the reference system ${from.slice(0, 80)}`)
+  }
+  return moved
+}

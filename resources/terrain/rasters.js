@@ -1,0 +1,234 @@
+/** From survey files of any kind to one raster of heights per square of ground. */
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { download } from './downloads.js'
+import {
+  boundsOf,
+  metresPer,
+  outline,
+  readElevationFile,
+  transformPoints,
+} from './elevation-files.js'
+import { Refusal, trackSteps } from './messages.js'
+import { rasterisePoints } from './point-clouds.js'
+import { cores, mapParallel, runPythonTool, runTool, ToolFailure } from './tools.js'
+
+const empty = -9999
+// Tiles that only touch the square are cut too: the finest are 93 m wide, the next twice that.
+const margins = { inner: 100, outer: 200 }
+const fillMetres = 50
+
+export const utmOf = ([lon, lat]) => {
+  const zone = Math.min(60, Math.floor((lon + 180) / 6) + 1)
+  return `EPSG:${(lat >= 0 ? 32600 : 32700) + zone}`
+}
+
+/** In longitude and latitude, with the margin around. */
+export function squareBounds([lon, lat], sideMetres) {
+  const north = sideMetres / 2 / 111_320
+  const east = north / Math.max(Math.cos((lat * Math.PI) / 180), 0.05)
+  return [lon - east, lat - north, lon + east, lat + north]
+}
+
+const addressOf = item => item.downloadURL || item.downloadUrl
+const nameOf = item => item.title || item.name || item._file || addressOf(item)
+
+export async function makeRasters(payload, out) {
+  const { coordinates, distance, outerDistance, dataSource, resolution } = payload
+  const hasOuter = outerDistance > distance
+  const steps = trackSteps([
+    ['validate', 'Validating terrain job payload', 1],
+    ['metadata', 'Scanning source metadata and CRS', 3],
+    ['crs', 'Resolving CRS details and bounds', 1],
+    ['download', 'Downloading source files', 40],
+    ['stream-raster', 'Rasterizing ground points straight from the point clouds', 40],
+    ['fill-nodata', 'Interpolating inner GeoTIFF gaps', 8],
+    ...(hasOuter ? [['fill-nodata', 'Interpolating outer GeoTIFF gaps', 7]] : []),
+  ])
+  steps.next()
+  const items = (dataSource?.items ?? []).filter(item => item._file || addressOf(item))
+  if (items.length === 0) throw new Refusal('The terrain job names no elevation files')
+
+  steps.next()
+  const utm = utmOf(coordinates.center)
+  const areas = []
+  for (const [name, side, cell] of [
+    ['inner', distance, resolution?.inner ?? 0.5],
+    ...(hasOuter ? [['outer', outerDistance, resolution?.outer ?? 1]] : []),
+  ]) {
+    const wgs84 = squareBounds(coordinates.center, 1000 * side + 2 * margins[name])
+    const moved = boundsOf(await transformPoints(outline(wgs84), 'EPSG:4326', utm, steps.current))
+    const snapped = moved.map((value, index) =>
+      index < 2 ? Math.floor(value / cell) * cell : Math.ceil(value / cell) * cell,
+    )
+    areas.push({ name, cell, wgs84, definition: utm, bounds: snapped })
+  }
+  const ground = areas.at(-1).wgs84
+  const near = items.filter(item => !liesElsewhere(item, ground))
+  if (near.length === 0) throw new Refusal('None of the elevation files covers this canvas')
+
+  steps.next()
+  steps.next()
+  const paths = await fetchFiles(near, steps)
+  const files = await mapParallel(near, Math.min(4, cores), async (item, index) => {
+    const file = await readElevationFile(paths[index], item.crs, steps.current).catch(error => {
+      throw error instanceof Refusal || error instanceof ToolFailure
+        ? new Refusal(`${nameOf(item)}: ${error.message}`)
+        : error
+    })
+    if (file.crs) return file
+    throw new Refusal(
+      `${nameOf(item)} doesn't say which coordinate reference system it is in: choose it with Set CRS, then build again`,
+    )
+  })
+  const unit = files.every(file => file.unit === files[0].unit) ? files[0].unit : 'metres'
+
+  steps.next()
+  const made = []
+  for (const [index, area] of areas.entries()) {
+    const share = 100 / areas.length
+    const at = part => steps.at(Math.round(share * (index + part)), `${area.name} square`)
+    const clouds = files.filter(file => file.isPointCloud)
+    const half = clouds.length > 0 ? 0.5 : 0
+    const rasters = [
+      ...files.filter(file => !file.isPointCloud),
+      ...(await rasterisePoints(clouds, area, area.cell, out, steps.current, part =>
+        at(part * half),
+      )),
+    ]
+    const path = join(out, `${area.name}.tif`)
+    const sources = await joinRasters(rasters, unit, join(out, area.name), steps.current)
+    await warp(sources, area, path, part => at(half + part * (1 - half)), steps.current)
+    for (const raster of rasters) if (raster.path.startsWith(out)) rmSync(raster.path)
+    made.push({ ...area, path })
+  }
+  steps.at(100)
+
+  const minMax = {}
+  for (const area of made) {
+    steps.next()
+    minMax[area.name] = await fillGaps(area, unit, steps)
+    steps.at(100)
+  }
+  const vertical = files.find(file => file.crs.verticalName)?.crs.verticalName
+  return {
+    outputDirectory: out,
+    outputFiles: {},
+    minMax,
+    outputCrs: utm,
+    cachedTiles: paths.filter((_, index) => !near[index]._file),
+    demFiles: { ...Object.fromEntries(made.map(({ name, path }) => [name, path])), unit },
+    ...(vertical && { datum: { name: vertical } }),
+  }
+}
+
+function liesElsewhere({ boundingBox }, [minX, minY, maxX, maxY]) {
+  if (!boundingBox || ![boundingBox.minX, boundingBox.maxX].every(Number.isFinite)) return false
+  const box = boundingBox
+  return box.maxX < minX || box.minX > maxX || box.maxY < minY || box.minY > maxY
+}
+
+async function fetchFiles(items, steps) {
+  const parts = items.map(() => 0)
+  const remote = items.filter(item => !item._file).length
+  let done = 0
+  const tell = () => {
+    const sum = parts.reduce((total, part) => total + part, 0)
+    steps.at(Math.floor((sum / items.length) * 100), remote ? `${done} of ${remote} files` : '')
+  }
+  let toldAt = 0
+  const folder = process.env.TERRAIN_TILE_CACHE_DIR ?? process.env.TERRAIN_TMP_ROOT
+  const paths = await mapParallel(items, 4, async (item, index) => {
+    if (!item._file) {
+      const path = await download(addressOf(item), folder, (received, size) => {
+        parts[index] = size ? received / size : 0
+        if (Date.now() - toldAt < 250) return
+        toldAt = Date.now()
+        tell()
+      })
+      parts[index] = 1
+      done++
+      tell()
+      return path
+    }
+    parts[index] = 1
+    return item._file
+  })
+  steps.at(100)
+  return paths
+}
+
+/** Files that are alike become one source each; coarser ones lie beneath finer ones. */
+async function joinRasters(rasters, unit, prefix, step) {
+  const groups = new Map()
+  for (const raster of rasters) {
+    const key = [raster.definition, raster.overridden, raster.unit, raster.layout].join('\n')
+    groups.set(key, [...(groups.get(key) ?? []), raster])
+  }
+  const metresOf = ({ cellSize, crs }) => cellSize * (crs.horizontalFactor ?? 111_320)
+  const sources = []
+  for (const [index, group] of [...groups.values()].entries()) {
+    group.sort((a, b) => metresOf(b) - metresOf(a))
+    const [{ definition, overridden, unit: own }] = group
+    const list = `${prefix}-${index}.txt`
+    let source = `${prefix}-${index}.vrt`
+    writeFileSync(list, group.map(({ path }) => `${path}\n`).join(''))
+    const system = overridden ? ['-a_srs', definition] : []
+    await runTool('gdalbuildvrt', ['-q', ...system, '-input_file_list', list, source], { step })
+    if (own !== unit) {
+      const scaled = `${prefix}-${index}-scaled.vrt`
+      const factor = String(metresPer[own] / metresPer[unit])
+      const scale = ['-of', 'VRT', '-ot', 'Float32', '-scale', '0', '1', '0', factor]
+      await runTool('gdal_translate', ['-q', ...scale, source, scaled], { step })
+      source = scaled
+    }
+    sources.push({ path: source, cell: Math.min(...group.map(metresOf)) })
+  }
+  return sources.sort((a, b) => b.cell - a.cell)
+}
+
+async function warp(sources, { definition, bounds, cell }, path, onPart, step) {
+  const finest = Math.min(...sources.map(source => source.cell))
+  await runTool(
+    'gdalwarp',
+    [
+      ...['-t_srs', definition, '-te', ...bounds.map(String), '-tr', String(cell), String(cell)],
+      // Between the cells of a coarser survey the ground is rounded, not folded.
+      ...['-r', finest > cell * 1.01 ? 'cubic' : 'bilinear'],
+      // In cells: a slope turns every shift sideways into a wrong height.
+      ...['-et', '0.01', '-ot', 'Float32', '-dstnodata', String(empty)],
+      ...['-multi', '-wo', `NUM_THREADS=${cores}`, '-wm', '200'],
+      ...['-co', 'TILED=YES', '-co', 'BIGTIFF=IF_SAFER', '-overwrite'],
+      ...sources.map(source => source.path),
+      path,
+    ],
+    { onPercent: percent => onPart(percent / 100), step },
+  )
+}
+
+/** Fills what a survey leaves open under roofs and trees; answers the range of heights. */
+async function fillGaps({ path, cell }, unit, steps) {
+  const found = await statisticsOf(path, steps.current)
+  if (!found) throw new Refusal('The elevation files hold no heights for this canvas')
+  if (found.validPercent < 100) {
+    const distance = String(Math.round(fillMetres / cell))
+    await runPythonTool('gdal_fillnodata', ['-md', distance, path], {
+      onPercent: percent => steps.at(percent),
+      step: steps.current,
+    })
+  }
+  const metres = metresPer[unit]
+  return { minMeters: found.minimum * metres, maxMeters: found.maximum * metres }
+}
+
+async function statisticsOf(path, step) {
+  const { bands } = JSON.parse(await runTool('gdalinfo', ['-json', '-stats', path], { step }))
+  const { metadata } = bands[0]
+  const told = metadata?.['']
+  if (told?.STATISTICS_MINIMUM === undefined) return undefined
+  return {
+    minimum: Number(told.STATISTICS_MINIMUM),
+    maximum: Number(told.STATISTICS_MAXIMUM),
+    validPercent: Number(told.STATISTICS_VALID_PERCENT ?? 100),
+  }
+}

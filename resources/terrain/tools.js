@@ -1,0 +1,82 @@
+/** Runs the programs of the terrain tools environment. */
+import { spawn } from 'node:child_process'
+import { availableParallelism } from 'node:os'
+import { delimiter } from 'node:path'
+import { askForRepair, Refusal } from './messages.js'
+
+/** One core is left to the player. */
+export const cores = Math.max(1, availableParallelism() - 1)
+
+const environment = { ...process.env, GDAL_CACHEMAX: '128', CPL_LOG_ERRORS: 'ON' }
+
+let repair
+/** Several tools may find themselves missing at once: they are installed again once. */
+const repaired = (tool, step) => (repair ??= askForRepair(tool, step))
+
+const toolPath = tool => (tool === 'pdal' && process.env.PDAL_BIN) || tool
+
+/**
+ * Answers what the tool printed. `onPercent` follows the progress that GDAL's programs print
+ * as "0...10...20".
+ */
+export async function runTool(tool, args, { onPercent, step, input } = {}) {
+  try {
+    return await start(toolPath(tool), args, { onPercent, input })
+  } catch (error) {
+    if (error.code !== 'ENOENT') throw error
+    const binFolder = await repaired(tool, step)
+    if (!binFolder) throw new Refusal(`${tool} is missing from the terrain tools`)
+    environment.PATH = `${binFolder}${delimiter}${environment.PATH}`
+    return start(tool, args, { onPercent, input })
+  }
+}
+
+function start(program, args, { onPercent, input }) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { env: environment, windowsHide: true })
+    let output = ''
+    let errors = ''
+    child.stdout.setEncoding('utf8').on('data', text => {
+      output += text
+      const percents = onPercent && output.slice(-200).match(/\d+(?=\.)/g)
+      if (percents) onPercent(Math.min(100, Number(percents.at(-1))))
+    })
+    child.stderr.setEncoding('utf8').on('data', text => {
+      errors = `${errors}${text}`.slice(-4000)
+    })
+    child.on('error', reject)
+    child.stdin.on('error', () => {})
+    child.stdin.end(input)
+    child.on('close', (code, signal) => {
+      if (code === 0) resolve(output)
+      else reject(new ToolFailure(program, code ?? signal, errors))
+    })
+  })
+}
+
+export class ToolFailure extends Error {
+  constructor(program, code, errors) {
+    const lines = errors.trim().split(/\r?\n/).slice(-3).join(' | ')
+    super(`${program.split(/[\\/]/).at(-1)} failed (${code})${lines && `: ${lines}`}`)
+  }
+}
+
+/** GDAL's helpers in Python, such as gdal_fillnodata, run as modules of its package. */
+export function runPythonTool(module, args, options) {
+  const python = process.platform === 'win32' ? 'python' : 'python3'
+  return runTool(python, ['-m', `osgeo_utils.${module}`, ...args], options)
+}
+
+/** Works on the entries side by side, so many at a time; answers in their order. */
+export async function mapParallel(entries, limit, work) {
+  const results = new Array(entries.length)
+  let next = 0
+  const worker = async () => {
+    while (next < entries.length) {
+      const index = next++
+      results[index] = await work(entries[index], index)
+    }
+  }
+  await Promise.all(Array.from({ length: Math.min(limit, entries.length) }, worker))
+  return results
+}
