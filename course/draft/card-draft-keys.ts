@@ -1,4 +1,5 @@
 /** The names under which a scorecard's unsaved values are kept. */
+import type { AddClub } from './draft-change'
 
 export type CardField = { table: string; rowId: string; field: string }
 export type CardDraftValue = CardField & { value: unknown }
@@ -23,6 +24,13 @@ export const isNewCourseId = (id: string) => id === 'new'
 export const isNewRef = (rowId: string) => rowId.startsWith('new:')
 export const isNewHoleRef = (rowId: string) => rowId.startsWith(newHolePrefix)
 const isNewYardageRef = (rowId: string) => rowId.startsWith(newYardagePrefix)
+
+/** The ids of rows that exist only in the draft. */
+export const newTeeRef = (count: number) => `new:${count}`
+export const newHoleRef = (number: number | string) => `${newHolePrefix}${number}`
+export const newYardageRef = (teeId: string, holeId: string) =>
+  `${newYardagePrefix}${teeId}/${holeId}`
+
 export const isCardOp = (change: { op: string }) => cardOps.includes(change.op)
 
 export function newHoleNumber(rowId: string): number {
@@ -57,10 +65,12 @@ export function normalizeDraftValue<Draft extends { value: unknown }>(draft: Dra
   return { ...draft, value: draft.value.trim() || null }
 }
 
-export function addClubChange(drafts: CardDraftValues) {
-  const drafted = (field: string) =>
-    drafts.get(cardDraftKey({ table: 'clubs', rowId: newClubRowId, field }))?.value ?? null
-  const name = String(drafted('name') ?? '').trim()
+export function addClubChange(drafts: CardDraftValues): AddClub | null {
+  const drafted = (field: string) => {
+    const value = drafts.get(cardDraftKey({ table: 'clubs', rowId: newClubRowId, field }))?.value
+    return typeof value === 'string' ? value : null
+  }
+  const name = (drafted('name') ?? '').trim()
   if (name.length < 2) return null
-  return { op: 'addClub', name, address: drafted('address'), cityId: drafted('cityId') } as const
+  return { op: 'addClub', name, address: drafted('address'), cityId: drafted('cityId') }
 }

@@ -1,0 +1,100 @@
+/** Reads the changes of a saved draft back into edited cells of the card. */
+import {
+  backNineAddedField,
+  cardDraftKey,
+  newClubRowId,
+  newHoleRef,
+  newTeeRef,
+  newYardageRef,
+} from './card-draft-keys'
+import type { CardDraft, DraftedCard } from './card-rows'
+import type { AddTee, CardChange, CardValue } from './draft-change'
+
+export type RestoredCardDrafts = {
+  drafts: Map<string, CardDraft>
+  addedRows: string[]
+  removedTees: string[]
+}
+
+export function cardDraftsFromChanges(
+  changes: readonly CardChange[],
+  card: DraftedCard | null | undefined,
+  courseId: string,
+): RestoredCardDrafts {
+  const drafts = new Map<string, CardDraft>()
+  const removedTees: string[] = []
+  const keep = (draft: CardDraft) => drafts.set(cardDraftKey(draft), draft)
+  const set = (table: string, rowId: string, field: string, value: CardValue | undefined) => {
+    if (value !== undefined && value !== null && value !== '') keep({ table, rowId, field, value })
+  }
+
+  const holeIds = new Map(card?.holes.map(({ id, number }) => [number, id]))
+  const holeRow = (number: number | string) => holeIds.get(Number(number)) ?? newHoleRef(number)
+  const highestHole = Math.max(0, ...holeIds.keys())
+
+  const addTees = changes.filter((change): change is AddTee => change.op === 'addTee')
+  const addedRows = addTees.map((_, index) => newTeeRef(index + 1))
+  const teeIds = new Map<string, string>()
+  for (const { id, name } of card?.tees ?? []) if (name) teeIds.set(nameKey(name), id)
+  for (const [index, { name }] of addTees.entries()) teeIds.set(nameKey(name), addedRows[index]!)
+
+  for (const change of changes) {
+    switch (change.op) {
+      case 'field': {
+        const { table, rowId, field, value, from, words } = change
+        const kept = value === '' ? null : (value ?? null)
+        keep({ table, rowId, field, value: kept, from, ...(words && { words }) })
+        break
+      }
+      case 'addClub': {
+        set('clubs', newClubRowId, 'name', change.name)
+        set('clubs', newClubRowId, 'address', change.address)
+        set('clubs', newClubRowId, 'cityId', change.cityId)
+        const from = card?.course.clubId ?? null
+        keep({ table: 'courses', rowId: courseId, field: 'clubId', value: newClubRowId, from })
+        break
+      }
+      case 'addHoles':
+        if (highestHole === 9 && change.holes.some(({ number }) => number > 9)) {
+          keep({ ...backNineAddedField, value: true })
+        }
+        for (const { number, ...cells } of change.holes) {
+          for (const field of ['par', 'handicap', 'parWomen', 'handicapWomen'] as const) {
+            set('holes', holeRow(number), field, cells[field])
+          }
+        }
+        break
+      case 'addTee': {
+        const rowId = addedRows[addTees.indexOf(change)]!
+        const { name, isCombo, colorHex, ratings = {}, yardages = {}, pars = {} } = change
+        set('tees', rowId, 'name', name)
+        if (isCombo) set('tees', rowId, 'isCombo', true)
+        set('tees', rowId, 'colorHex', colorHex)
+        for (const [field, value] of Object.entries(ratings)) set('tees', rowId, field, value)
+        const cell = (hole: string, field: string, value: CardValue | undefined) =>
+          set('hole_tees', `${rowId}/${holeRow(hole)}`, field, value)
+        for (const [hole, yards] of Object.entries(yardages)) cell(hole, 'yardage', yards)
+        for (const [hole, par] of Object.entries(pars)) cell(hole, 'par', par)
+        for (const [hole, tee] of Object.entries(change.playsFrom ?? {})) {
+          cell(hole, 'playsFromTeeId', teeIds.get(nameKey(tee)))
+        }
+        break
+      }
+      case 'addYardages': {
+        const row = (hole: string) => newYardageRef(change.teeId, holeRow(hole))
+        for (const [hole, yards] of Object.entries(change.yardages)) {
+          set('hole_tees', row(hole), 'yardage', yards)
+        }
+        for (const [hole, par] of Object.entries(change.pars ?? {})) {
+          set('hole_tees', row(hole), 'par', par)
+        }
+        break
+      }
+      case 'removeTee':
+        removedTees.push(change.name)
+    }
+  }
+  return { drafts, addedRows, removedTees }
+}
+
+export const nameKey = (name: string) => name.trim().toLowerCase()
