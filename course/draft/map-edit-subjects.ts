@@ -144,7 +144,8 @@ function entryOf<Value>(map: Map<string, Value>, key: string, make: () => Value)
   return value
 }
 
-function ownIdOf(edit: SourceEdit): string {
+/** What an edit is an edit of. */
+export function ownIdOf(edit: SourceEdit): string {
   if (edit.op === 'points') return edit.pointsId
   return edit.op === 'slots' ? edit.editId : edit.unitId
 }

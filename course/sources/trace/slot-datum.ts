@@ -12,7 +12,7 @@ import type { CanvasDatum } from './canvas-datum'
 type LiveRowTable = { table: string; geometry: 'ring' | 'line' | 'hole' | 'point' }
 
 /** The server tables that the map's own entries go back to when they are edited. */
-const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSlot, LiveRowTable>([
+export const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSlot, LiveRowTable>([
   ['osmCtx.houseRings', { table: 'buildings', geometry: 'ring' }],
   ['osmCtx.roadLines', { table: 'roads', geometry: 'line' }],
   ['osmCtx.waterRings', { table: 'water', geometry: 'ring' }],
@@ -25,21 +25,21 @@ const liveRowTables: ReadonlyMap<string, LiveRowTable> = new Map<SourceSlot, Liv
   ['osmCtx.bridges', { table: 'roads', geometry: 'line' }],
 ])
 
-const landcoverSlot = 'osmCtx.landcoverRings'
+export const landcoverSlot = 'osmCtx.landcoverRings'
 export const parkingSlot = 'parkingTiers'
 export const landmarksSlot = 'osmCtx.landmarks'
 const pinsSlot = 'osmGolf.pins'
-const forestSlots: ReadonlySet<string> = new Set<SourceSlot>([
+export const forestSlots: ReadonlySet<string> = new Set<SourceSlot>([
   'osmCtx.osmForestRings',
   'osmForestRingsWithDensity',
 ])
-const treePointSlots: ReadonlySet<string> = new Set<SourceSlot>([
+export const treePointSlots: ReadonlySet<string> = new Set<SourceSlot>([
   'osmCtx.osmTreePoints',
   'canopyTreePoints',
 ])
 
 /** The point of an entry that stands at one place. */
-function slotPointOf(slot: string, value: unknown): Point | null {
+export function slotPointOf(slot: string, value: unknown): Point | null {
   const point = slot === pinsSlot ? value : isPlainObject(value) ? value.point : null
   return isPlace(point) ? point : null
 }

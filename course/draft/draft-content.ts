@@ -1,0 +1,242 @@
+/**
+ * Everything a player has changed on one course and not submitted yet, as one record, and the
+ * edits of it. An edit that changes nothing gives the same record back.
+ */
+import { sameJson } from './canonical-value'
+import { type CardField, cardDraftKey } from './card-draft-keys'
+import { cardDraftsFromChanges } from './card-drafts-from-changes'
+import type { CardDraft, CardDrafts, DraftedCard } from './card-rows'
+import { changeKey } from './change-keys'
+import type {
+  CanopyOffset,
+  DraftChange,
+  HoleOrder,
+  MergeListings,
+  OverlayOffset,
+  SlotName,
+  SurveyOffset,
+} from './draft-change'
+import type { AlignEdits, LookEdit, LookEdits, SplitDraft } from './draft-lists'
+import {
+  compactMapHistory,
+  emptyMapHistory,
+  holeOrderInForce,
+  type MapHistory,
+} from './map-history'
+
+export type DraftSlot = {
+  changes: readonly DraftChange[]
+  /** Says why the draft cannot be submitted as it is. */
+  blocker: string | null
+}
+
+type Changes = readonly DraftChange[]
+
+export type DraftContent = {
+  drafts: CardDrafts
+  /** Row ids of the tees that the draft adds. */
+  addedRows: readonly string[]
+  /** Names of the tees that it takes off. */
+  removedTees: readonly string[]
+  look: LookEdits
+  align: AlignEdits
+  map: MapHistory
+  merge: MergeListings | null
+  slots: Readonly<Record<SlotName, DraftSlot>>
+  terrainHistory: { past: readonly Changes[]; future: readonly Changes[] }
+  /** What the server holds where the player put their own change over it, by `resolutionKey`. */
+  overruled: ReadonlyMap<string, { from: unknown }>
+}
+
+const emptySlot: DraftSlot = { changes: [], blocker: null }
+
+export const emptyDraft: DraftContent = {
+  drafts: new Map(),
+  addedRows: [],
+  removedTees: [],
+  look: new Map(),
+  align: { overlays: new Map() },
+  map: emptyMapHistory,
+  merge: null,
+  slots: { terrain: emptySlot, layout: emptySlot },
+  terrainHistory: { past: [], future: [] },
+  overruled: new Map(),
+}
+
+export function draftFromLists(
+  { card: cardChanges, slots, ...parts }: SplitDraft,
+  card: DraftedCard | null,
+  courseId: string,
+): DraftContent {
+  return withHoleOrder({
+    ...emptyDraft,
+    ...parts,
+    ...cardDraftsFromChanges(cardChanges, card, courseId),
+    map: compactMapHistory(parts.map),
+    slots: {
+      terrain: { changes: slots.terrain, blocker: null },
+      layout: { changes: slots.layout, blocker: null },
+    },
+  })
+}
+
+export type CardCell = CardField & Omit<CardDraft, 'from' | keyof CardField>
+
+export function withCardCell(
+  drafts: CardDrafts,
+  cell: CardCell,
+  from?: CardDraft['from'],
+): CardDrafts {
+  const key = cardDraftKey(cell)
+  const value = cell.value === '' ? null : cell.value
+  if (value === from || (value === null && (from ?? '') === '')) return withoutKey(drafts, key)
+  const draft: CardDraft = { ...cell, value, ...(from !== undefined && { from }) }
+  return sameJson(drafts.get(key), draft) ? drafts : new Map(drafts).set(key, draft)
+}
+
+export function withoutKey<Value>(
+  map: ReadonlyMap<string, Value>,
+  key: string,
+): ReadonlyMap<string, Value> {
+  if (!map.has(key)) return map
+  const others = new Map(map)
+  others.delete(key)
+  return others
+}
+
+/** Only the named member changes, and only when its value does. */
+export function withPart<Name extends keyof DraftContent>(
+  content: DraftContent,
+  name: Name,
+  value: DraftContent[Name],
+): DraftContent {
+  return content[name] === value ? content : { ...content, [name]: value }
+}
+
+export function withTeeRemoved(content: DraftContent, name: string, removed: boolean) {
+  const { removedTees } = content
+  if (removedTees.includes(name) === removed) return content
+  const others = removedTees.filter(other => other !== name)
+  return withPart(content, 'removedTees', removed ? [...others, name] : others)
+}
+
+/** What a field held before its first change stays what it is compared with. */
+export function withLook(
+  content: DraftContent,
+  changes: Iterable<readonly [field: string, edit: LookEdit]>,
+): DraftContent {
+  const look = new Map(content.look)
+  for (const [field, { value, from: given }] of changes) {
+    const stored = look.get(field)
+    const from = stored ? stored.from : given
+    if (value === from) look.delete(field)
+    else look.set(field, { value, from })
+  }
+  return sameJson([...look], [...content.look]) ? content : withPart(content, 'look', look)
+}
+
+export function withSurveyOffset(content: DraftContent, change: SurveyOffset | null) {
+  const { survey, ...others } = content.align
+  return sameJson(survey, change)
+    ? content
+    : withPart(content, 'align', { ...others, ...(change && { survey: change }) })
+}
+
+export function withCanopyOffset(content: DraftContent, change: CanopyOffset | null) {
+  const { canopy, ...others } = content.align
+  return sameJson(canopy, change)
+    ? content
+    : withPart(content, 'align', { ...others, ...(change && { canopy: change }) })
+}
+
+export function withOverlayOffset(
+  content: DraftContent,
+  overlay: string,
+  change: OverlayOffset | null,
+) {
+  const { align } = content
+  if (sameJson(align.overlays.get(overlay), change)) return content
+  const overlays = change
+    ? new Map(align.overlays).set(overlay, change)
+    : withoutKey(align.overlays, overlay)
+  return withPart(content, 'align', { ...align, overlays })
+}
+
+export function withMap(content: DraftContent, map: MapHistory): DraftContent {
+  return map === content.map ? content : withHoleOrder({ ...content, map: compactMapHistory(map) })
+}
+
+const undoableTerrainSteps = 100
+
+export function withSlot(
+  content: DraftContent,
+  name: SlotName,
+  changes: Changes,
+  blocker: string | null,
+): DraftContent {
+  const before = content.slots[name]
+  const next = withHoleOrder(putSlot(content, name, { changes, blocker }))
+  if (sameJson(next.slots[name], before)) return content
+  if (name !== 'terrain' || sameJson(before.changes, changes)) return next
+  const past = [...content.terrainHistory.past, before.changes].slice(-undoableTerrainSteps)
+  return { ...next, terrainHistory: { past, future: [] } }
+}
+
+const putSlot = (content: DraftContent, name: SlotName, slot: DraftSlot): DraftContent => ({
+  ...content,
+  slots: { ...content.slots, [name]: slot },
+})
+
+/** Takes a change out of its slot; the terrain's undo knows nothing of it. */
+export function withoutSlotChange(content: DraftContent, name: SlotName, key: string) {
+  const { changes, blocker } = content.slots[name]
+  const others = changes.filter(change => changeKey(change) !== key)
+  return others.length === changes.length
+    ? content
+    : withHoleOrder(putSlot(content, name, { changes: others, blocker }))
+}
+
+export function undoTerrain(content: DraftContent): DraftContent {
+  const { past, future } = content.terrainHistory
+  const changes = past.at(-1)
+  if (!changes) return content
+  const terrainHistory = {
+    past: past.slice(0, -1),
+    future: [content.slots.terrain.changes, ...future],
+  }
+  return { ...withTerrainChanges(content, changes), terrainHistory }
+}
+
+export function redoTerrain(content: DraftContent): DraftContent {
+  const { past, future } = content.terrainHistory
+  const [changes] = future
+  if (!changes) return content
+  const terrainHistory = {
+    past: [...past, content.slots.terrain.changes],
+    future: future.slice(1),
+  }
+  return { ...withTerrainChanges(content, changes), terrainHistory }
+}
+
+/** The blocker speaks of a footprint, and goes with it. */
+function withTerrainChanges(content: DraftContent, changes: Changes): DraftContent {
+  const hasFootprint = changes.some(change => change.op === 'canvas')
+  const blocker = hasFootprint ? content.slots.terrain.blocker : null
+  return putSlot(content, 'terrain', { changes, blocker })
+}
+
+const isHoleOrder = (change: DraftChange): change is HoleOrder => change.op === 'holeOrder'
+
+/** The hole order given on the map is also listed with the layout, as its last change. */
+function withHoleOrder(content: DraftContent): DraftContent {
+  const order = holeOrderInForce(content.map)
+  const { changes, blocker } = content.slots.layout
+  if (sameJson(changes.find(isHoleOrder)?.order, order)) return content
+  const others = changes.filter(change => !isHoleOrder(change))
+  const listed: Changes = order ? [...others, { op: 'holeOrder', order: [...order] }] : others
+  return putSlot(content, 'layout', { changes: listed, blocker })
+}
+
+/** Keeps its identity while the order stays. */
+export const draftedHoleOrder = ({ slots }: DraftContent): readonly number[] | null =>
+  slots.layout.changes.find(isHoleOrder)?.order ?? null

@@ -1,0 +1,173 @@
+/** Lists the changes of a draft, each with its place in it, and counts them for the player. */
+import type { PreparedSources } from '../sources/document/document'
+import { cardChanges } from './card-changes'
+import type { CardRowLabels } from './card-rows'
+import { changeKey, isLayerOp, isSourceEdit, overlayKey } from './change-keys'
+import type { DraftChange, DraftLine, SlotName, SourceEdit } from './draft-change'
+import type { DraftContent } from './draft-content'
+import { ownIdOf } from './map-edit-subjects'
+import { batchesInForce, type MapHistory } from './map-history'
+
+/**
+ * Gives the lines of a draft, and makes anew only those whose part has changed: the map alone has
+ * thousands.
+ */
+export function createLineReader() {
+  const card = remembered(
+    (
+      drafts: DraftContent['drafts'],
+      addedRows: DraftContent['addedRows'],
+      removedTees: DraftContent['removedTees'],
+      labels: CardRowLabels,
+    ) => {
+      const { changes, unnamed } = cardChanges({ drafts, addedRows, removedTees, labels })
+      const lines = changes.map(
+        ({ change, key }): DraftLine => ({ change, origin: { part: 'card', ...(key && { key }) } }),
+      )
+      return { lines, unnamed: unnamed.length }
+    },
+  )
+  const align = remembered(({ survey, canopy, overlays }: DraftContent['align']): DraftLine[] => [
+    ...[survey, canopy].flatMap(change =>
+      change ? [{ change, origin: { part: 'align' as const, key: change.op } }] : [],
+    ),
+    ...[...overlays].map(([overlay, change]) => ({
+      change,
+      origin: { part: 'align' as const, key: overlayKey(overlay) },
+    })),
+  ])
+  const slotReader = (slot: SlotName) =>
+    remembered((changes: readonly DraftChange[]): DraftLine[] =>
+      changes.map(change => ({ change, origin: { part: 'slot', slot, key: changeKey(change) } })),
+    )
+  const slots = { terrain: slotReader('terrain'), layout: slotReader('layout') }
+  const look = remembered((edits: DraftContent['look']): DraftLine[] =>
+    [...edits].map(([field, { value, from }]) => ({
+      change: { op: 'look', field, value, from },
+      origin: { part: 'look', field },
+    })),
+  )
+  const map = remembered((history: MapHistory): DraftLine[] =>
+    batchesInForce(history).flatMap(batch =>
+      batch
+        .filter(change => change.op !== 'holeOrder')
+        .map(change => ({ change, origin: { part: isLayerOp(change) ? 'layers' : 'map' } })),
+    ),
+  )
+  const all = remembered(
+    (
+      merge: DraftContent['merge'],
+      overruled: DraftContent['overruled'],
+      ...parts: DraftLine[][]
+    ) => {
+      const lines = parts.flat()
+      if (merge) lines.push({ change: merge, origin: { part: 'merge' } })
+      return overruled.size > 0 ? lines.map(line => overruledLine(line, overruled)) : lines
+    },
+  )
+
+  return (content: DraftContent, labels: CardRowLabels) => {
+    const cardLines = card(content.drafts, content.addedRows, content.removedTees, labels)
+    const lines = all(
+      content.merge,
+      content.overruled,
+      cardLines.lines,
+      align(content.align),
+      slots.terrain(content.slots.terrain.changes),
+      slots.layout(content.slots.layout.changes),
+      look(content.look),
+      map(content.map),
+    )
+    return { lines: lines as readonly DraftLine[], unnamed: cardLines.unnamed }
+  }
+}
+
+/** Answers again while the arguments are the very same. */
+export function remembered<Args extends unknown[], Result>(
+  make: (...args: Args) => Result,
+): (...args: Args) => Result {
+  let last: { args: Args; result: Result } | undefined
+  return (...args) => {
+    const isSame = last?.args.every((arg, index) => arg === args[index])
+    if (!last || !isSame) last = { args, result: make(...args) }
+    return last.result
+  }
+}
+
+/** Finds the line again that a clash was about, whatever it was then compared with. */
+export function resolutionKey(change: DraftChange): string {
+  if (isSourceEdit(change)) return `map:${ownIdOf(change)}`
+  return changeKey({ ...change, from: undefined } as DraftChange)
+}
+
+function overruledLine(line: DraftLine, overruled: DraftContent['overruled']): DraftLine {
+  // Map edits are compacted first, so that many lines become one.
+  if (line.origin.part === 'map') return line
+  return { ...line, change: overruledChange(line.change, overruled) }
+}
+
+export function overruledChange<Change extends DraftChange>(
+  change: Change,
+  overruled: DraftContent['overruled'],
+): Change {
+  const over = overruled.get(resolutionKey(change))
+  return over ? { ...change, from: over.from } : change
+}
+
+/** Trees that were deleted and planted anew count once, as the new trees. */
+const isBulkRemoval = ({ change }: DraftLine) =>
+  (change.op === 'tree' || change.op === 'rock') &&
+  (change.edit.op === 'removeLaid' || change.edit.op === 'removeTraced')
+
+const isPlanting = (line: DraftLine | undefined) =>
+  (line?.change.op === 'tree' || line?.change.op === 'rock') && line.change.edit.op === 'add'
+
+function treeElementKey({ change }: DraftLine): string | null {
+  if (change.op !== 'tree' && change.op !== 'rock') return null
+  const { edit } = change
+  const name = ('id' in edit && edit.id) || ('ref' in edit && edit.ref)
+  return name ? `${change.op}:${name}` : null
+}
+
+/** How many changes the lines are to a player, without those to the map's shapes. */
+export function countLines(lines: readonly DraftLine[]): number {
+  const counted = lines.filter(({ origin }) => origin.part !== 'map')
+  const has = (op: DraftChange['op']) => Number(counted.some(({ change }) => change.op === op))
+  const others = counted.filter(
+    ({ change }) => change.op !== 'groundBlock' && change.op !== 'shapeSetting',
+  )
+  let count = has('groundBlock') + has('shapeSetting')
+  const elements = new Map<string, { added: boolean; removed: boolean }>()
+  for (const [index, line] of others.entries()) {
+    const key = isBulkRemoval(line) ? null : treeElementKey(line)
+    if (key === null) {
+      if (!isBulkRemoval(line) || !isPlanting(others[index + 1])) count++
+      continue
+    }
+    const { op } = (line.change as Extract<DraftChange, { op: 'tree' | 'rock' }>).edit
+    const element = elements.get(key) ?? { added: false, removed: false }
+    if (op === 'add') element.added = true
+    if (op === 'remove') element.removed = true
+    elements.set(key, element)
+  }
+  return count + [...elements.values()].filter(({ added, removed }) => !(added && removed)).length
+}
+
+export const emptySources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
+
+export const mapEditsOf = (map: MapHistory): SourceEdit[][] =>
+  batchesInForce(map)
+    .map(batch => batch.filter(isSourceEdit))
+    .filter(batch => batch.length > 0)
+
+export const unnamedTeeText = 'A tee you started has no name: name it or take it off.'
+
+export function draftBlockers({ slots }: DraftContent, unnamed: number): string[] {
+  const several = `${unnamed} tees you started have no name: name them or take them off.`
+  const texts = [
+    slots.terrain.blocker,
+    slots.layout.blocker,
+    unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
+  ]
+  return texts.filter(text => text !== null)
+}

@@ -1,0 +1,104 @@
+import { expect, test } from 'vitest'
+import type { Frame } from '../geometry/frame'
+import type { Point, Ring } from '../geometry/point'
+import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import { datumConverter } from '../sources/trace/canvas-datum'
+import { liveSourcesForOps, toLiveOps } from './live-rows'
+
+const frame: Frame = {
+  center: [9, 49],
+  canvasSize: 1000,
+  outerCanvasSize: 2000,
+  osmShiftMeters: { x: 3, y: -2 },
+}
+const uuid = '0000000A-0000-4000-8000-000000000001'
+const ring: Ring = [
+  [1, 1],
+  [9, 1],
+  [5, 9],
+]
+
+const sources: PreparedSources = {
+  version: 1,
+  context: { title: 'Dunes' },
+  units: [
+    { id: 'u-house', slot: 'osmCtx.houseRings', value: { points: { $pts: 'p-house' } } },
+    { id: 'u-barn', slot: 'osmCtx.houseRings', value: { points: { $pts: 'p-barn' } } },
+    { id: 'u-green', slot: 'osmGolf.greens', value: { $pts: 'p-green' } },
+    { id: 'u-meadow', slot: 'osmCtx.landcoverRings', value: { points: { $pts: 'p-meadow' } } },
+    { id: 'u-tower', slot: 'osmCtx.landmarks', value: { point: [5, 5], id: uuid, tags: {} } },
+  ],
+  pointLists: [
+    { id: 'p-house', points: ring, osmRef: 'way/7' },
+    { id: 'p-barn', points: ring, water: { id: uuid } },
+    { id: 'p-green', points: ring, shape: { shapeId: 'green-1', ring: 0 } },
+    { id: 'p-meadow', points: ring },
+  ],
+}
+
+const toLonLat = (datum: 'source' | 'ground', points: Ring) =>
+  points.map(datumConverter(frame, datum).toLonLat)
+const move = (pointsId: string): SourceEdit => ({ op: 'points', pointsId, points: ring })
+
+test('an outline is sent in degrees with the row it is stored in', () => {
+  const edits = ['p-house', 'p-barn', 'p-green', 'p-meadow', 'p-new'].map(move)
+  const mapRing = toLonLat('source', ring)
+  expect(toLiveOps(edits, sources, frame)).toEqual([
+    { ...edits[0], points: mapRing, lonLat: true, row: { table: 'buildings', ref: 'way/7' } },
+    {
+      ...edits[1],
+      points: mapRing,
+      lonLat: true,
+      row: { table: 'buildings', id: uuid.toLowerCase() },
+    },
+    // Traced on the ground, where the map's offset does not apply.
+    {
+      ...edits[2],
+      points: toLonLat('ground', ring),
+      lonLat: true,
+      row: { table: 'golf_shapes', id: 'green-1' },
+    },
+    // Neither has a row: the meadow lacks a reference, and the last was drawn in the studio.
+    edits[3],
+    edits[4],
+  ])
+})
+
+test('curves, single places and new shapes are restated too, once', () => {
+  const handle: Point = [2, 3]
+  const curve = { curveEnabled: true, bezierControls: [[handle, handle], []] }
+  const edits: SourceEdit[] = [
+    { op: 'points', pointsId: 'p-green', points: ring, curve },
+    { op: 'unit', unitId: 'u-tower', value: { point: handle, tags: {} } },
+    {
+      op: 'add',
+      unitId: 'new',
+      slot: 'osmGolf.bunkers',
+      value: { $pts: 'p' },
+      pointLists: [{ id: 'p', points: ring }],
+    },
+    { op: 'remove', unitId: 'u-house' },
+  ]
+  const [ground] = toLonLat('ground', [handle])
+  const [source] = toLonLat('source', [handle])
+  const live = toLiveOps(edits, sources, frame)
+  expect(live).toMatchObject([
+    { curve: { bezierControls: [[ground, ground], []] } },
+    { value: { point: source }, row: { table: 'landmarks', id: uuid.toLowerCase() } },
+    { lonLat: true, pointLists: [{ id: 'p', points: toLonLat('ground', ring) }] },
+    { op: 'remove' },
+  ])
+  expect(live[2]).not.toHaveProperty('row')
+  expect(toLiveOps(live, sources, frame)).toEqual(live)
+})
+
+test('with an edit go the whole slots it touches, and the outlines in them', () => {
+  const { frame: sentFrame, sources: cut } = liveSourcesForOps({ frame, sources }, [
+    move('P-HOUSE'),
+    { op: 'remove', unitId: 'u-green' },
+  ])
+  expect(sentFrame).toBe(frame)
+  expect(cut.context).toBe(sources.context)
+  expect(cut.units.map(({ id }) => id)).toEqual(['u-house', 'u-barn', 'u-green'])
+  expect(cut.pointLists.map(({ id }) => id)).toEqual(['p-house', 'p-barn', 'p-green'])
+})
