@@ -36,7 +36,7 @@ export type LayoutRemove = { op: 'layoutRemove'; key: string }
 export type LayoutRetag = Retag & { op: 'layoutRetag'; key: string }
 export type LayoutOp = LayoutAdd | LayoutMove | LayoutRemove | LayoutRetag
 
-const isLayoutOp = (change: { op: string }): change is LayoutOp =>
+export const isLayoutOp = (change: { op: string }): change is LayoutOp =>
   ['layoutAdd', 'layoutMove', 'layoutRemove', 'layoutRetag'].includes(change.op)
 
 /** Changes of the same element share a key; an element without one is never merged. */

@@ -1,0 +1,80 @@
+/** Puts together what a submitted draft sends. */
+
+import { compactSourceEdits } from '../sources/document/compact-source-edits'
+import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import { addsMissingPointLists, pruneSourceEdits } from '../sources/document/fit-source-edits'
+import { isSourceEdit, mapOpsOnly } from './change-keys'
+import { compactLayoutOps } from './compact-layout-ops'
+import type { DraftChange, DraftLine } from './draft-change'
+import { withoutTeePadMoves } from './draft-changes'
+import type { DraftContent } from './draft-content'
+import { emptySources, overruledChange } from './draft-lines'
+import { type LiveSources, liveSourcesForOps, toLiveOps } from './live-rows'
+import { dropUnchangedMapEdits } from './unchanged-map-edits'
+
+export type PostedChange = {
+  change: DraftChange
+  /** The lines of the draft that it was made from. */
+  lines: readonly DraftLine[]
+}
+
+/** Map changes come last, each once, and only where they change something. */
+export function changesToPost(
+  lines: readonly DraftLine[],
+  overruled: DraftContent['overruled'],
+  sources: PreparedSources | null,
+): PostedChange[] {
+  const edits = netMapEdits(lines, sources)
+  const posted: DraftLine[] = [
+    ...lines.filter(({ origin }) => origin.part !== 'map'),
+    ...edits.map(
+      (edit): DraftLine => ({
+        change: overruledChange(edit, overruled),
+        origin: { part: 'map' },
+      }),
+    ),
+  ]
+  return compactLayoutOps(posted.map(({ change }) => change)).map(({ change, indexes }) => ({
+    change,
+    lines: indexes.map(index => posted[index]!),
+  }))
+}
+
+function netMapEdits(
+  lines: readonly DraftLine[],
+  sources: PreparedSources | null,
+): readonly SourceEdit[] {
+  const made = lines.filter(({ origin }) => origin.part === 'map').map(({ change }) => change)
+  const edits = compactSourceEdits(mapOpsOnly(made))
+  return withoutTeePadMoves(
+    sources ? dropUnchangedMapEdits(sources, pruneSourceEdits(sources, edits)) : edits,
+  )
+}
+
+/** Says which additions would arrive without their outlines. */
+export function missingPointListWarnings(
+  posted: readonly PostedChange[],
+  sources: PreparedSources | null,
+): string[] {
+  const edits = mapOpsOnly(posted.map(({ change }) => change))
+  return addsMissingPointLists(sources ?? emptySources, edits).map(
+    ({ unitId, slot, missing }) =>
+      `add ${unitId} into ${slot} names point lists it doesn't send: ${missing.join(', ')}`,
+  )
+}
+
+/** Where the server's own trace is known, map changes name its rows and bring their part of it. */
+export function withLiveRows(
+  changes: readonly DraftChange[],
+  live: LiveSources | null,
+): { changes: readonly DraftChange[]; live?: LiveSources } {
+  const edits = mapOpsOnly(changes)
+  if (!live || edits.length === 0) return { changes }
+  const cut = liveSourcesForOps(live, edits)
+  const restated = toLiveOps(edits, cut.sources, cut.frame)
+  let next = 0
+  return {
+    changes: changes.map(change => (isSourceEdit(change) ? restated[next++]! : change)),
+    live: cut,
+  }
+}

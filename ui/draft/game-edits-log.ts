@@ -1,0 +1,57 @@
+/** Keeps, for each course, the log of game edits that were taken into its draft. */
+import { parseJson } from '../../course/catalogs/json-value'
+import type { GameEditsTakenRecord } from '../../course/draft/game-edits-taken'
+
+const mostRecords = 500
+const mostCharacters = 2_000_000
+
+type Log = Map<number, GameEditsTakenRecord>
+
+const keyOf = (courseId: string) => `teskgolf.gameEditsTaken.${courseId.toLowerCase()}`
+
+export function readGameEditsTaken(courseId: string): Log {
+  let stored: unknown
+  try {
+    stored = parseJson(localStorage.getItem(keyOf(courseId)))
+  } catch {
+    // No storage, no log.
+  }
+  const records: (GameEditsTakenRecord | null)[] = Array.isArray(stored) ? stored : []
+  return new Map(
+    records.filter(record => typeof record?.seq === 'number').map(record => [record!.seq, record!]),
+  )
+}
+
+export function writeGameEditsTaken(
+  courseId: string,
+  log: ReadonlyMap<number, GameEditsTakenRecord>,
+) {
+  let records = [...log.values()].sort((a, b) => a.seq - b.seq).slice(-mostRecords)
+  let text = JSON.stringify(records)
+  while (text.length > mostCharacters && records.length > 1) {
+    records = records.slice(Math.ceil(records.length / 4))
+    text = JSON.stringify(records)
+  }
+  try {
+    if (records.length > 0) localStorage.setItem(keyOf(courseId), text)
+    else localStorage.removeItem(keyOf(courseId))
+  } catch {
+    // An edit that the log does not hold is answered as unknown.
+  }
+}
+
+export function addGameEditsTaken(courseId: string, records: readonly GameEditsTakenRecord[]) {
+  if (records.length === 0) return
+  const log = readGameEditsTaken(courseId)
+  for (const record of records) log.set(record.seq, record)
+  writeGameEditsTaken(courseId, log)
+}
+
+/** After the draft that held them was submitted or thrown away. */
+export function markGameEditsTaken(courseId: string, state: 'filed' | 'discarded') {
+  const log = readGameEditsTaken(courseId)
+  const drafted = [...log.values()].filter(record => record.state === 'draft')
+  if (drafted.length === 0) return
+  for (const record of drafted) log.set(record.seq, { ...record, state })
+  writeGameEditsTaken(courseId, log)
+}
