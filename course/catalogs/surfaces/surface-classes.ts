@@ -25,7 +25,7 @@ export const roadSurfaces: readonly string[] = [
 export const pathSurfaces: readonly string[] = ['concrete', 'asphalt', 'gravel', 'dirt']
 
 /** A path only when drawn as a line; as areas these are surfaces of their own. */
-const linePathSurfaces: readonly string[] = ['concrete', 'gravel', 'dirt']
+export const linePathSurfaces: readonly string[] = ['concrete', 'gravel', 'dirt']
 
 export const pathTypeSurfaces: ReadonlyMap<string, string> = new Map(
   Object.entries({
@@ -94,7 +94,7 @@ export const lineSurfaces: readonly string[] = [
 ]
 
 /** What is drawn for a class whose type is not given. */
-const surfaceClassDefaults = {
+export const surfaceClassDefaults = {
   road: 'road',
   path: 'concrete',
   landcover: 'grass',

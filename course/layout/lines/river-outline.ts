@@ -32,7 +32,7 @@ function curvePoints(feature: DrawnLine): Line {
   return [...sampleBezierPath(points, bezierControls, curveSegments), points.at(-1)!]
 }
 
-function lineOutline(line: Line, feature: WidthSources, marginM = 0): Ring | undefined {
+export function lineOutline(line: Line, feature: WidthSources, marginM = 0): Ring | undefined {
   if (line.length < 2) return undefined
   const points = resampleLine(line)
   if (points.length < 3) return undefined

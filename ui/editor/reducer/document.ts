@@ -1,0 +1,81 @@
+/** Documents that come in whole: the host's, and shapes out of a drawing. */
+import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import { toBezierFeature } from '../bezier/to-bezier-feature'
+import type { SplineEditorState } from '../editor-state'
+import {
+  type ActionOf,
+  idsByLayer,
+  noSelection,
+  pruneSelection,
+  type ReducerTable,
+} from './reducer-parts'
+
+export const documentReducers = {
+  REPLACE_DOCUMENT(state, action) {
+    const features = action.features.map(toBezierFeature)
+    const shown = new Map(state.layers.map(layer => [layer.id, layer]))
+    // How a person looks at the layers outlives the document.
+    const layers = action.layers.map(layer => {
+      const known = shown.get(layer.id)
+      if (!known) return layer
+      const { visible, opacity, locked } = known
+      return { ...layer, visible, opacity, locked }
+    })
+    const named = [action.activeLayerId, state.activeLayerId, layers[0]?.id]
+    return {
+      ...state,
+      features,
+      layers,
+      activeLayerId: named.find(id => layers.some(layer => layer.id === id)) ?? state.activeLayerId,
+      holeLayouts: action.holeLayouts ? [...action.holeLayouts] : state.holeLayouts,
+      lockedFeatureIds: new Set(action.lockedFeatureIds),
+      sharedFeatures: new Map(Object.entries(action.sharedFeatures ?? {})),
+      history: [],
+      historyIndex: -1,
+      selection: pruneSelection(state.selection, features),
+      documentVersion: state.documentVersion + 1,
+    }
+  },
+  IMPORT_FEATURES(state, action) {
+    const layers = action.replaceExisting
+      ? layersInstead(state, action.layers)
+      : [
+          ...state.layers,
+          ...action.layers.filter(({ id }) => !state.layers.some(layer => layer.id === id)),
+        ]
+    const first = layers[0]
+    if (!first) return state
+    const layerIds = new Set(layers.map(({ id }) => id))
+    const imported = action.features
+      .map(toBezierFeature)
+      .map(feature => (layerIds.has(feature.layerId) ? feature : { ...feature, layerId: first.id }))
+    return {
+      ...state,
+      layers: listed(layers, imported),
+      features: action.replaceExisting ? imported : [...state.features, ...imported],
+      selection: noSelection,
+      activeLayerId: layerIds.has(state.activeLayerId) ? state.activeLayerId : first.id,
+    }
+  },
+  SET_COURSE_STYLE: (state, { style }) => ({
+    ...state,
+    courseStyle: { ...state.courseStyle, ...style },
+  }),
+} satisfies ReducerTable<'REPLACE_DOCUMENT' | 'IMPORT_FEATURES' | 'SET_COURSE_STYLE'>
+
+function layersInstead(
+  state: SplineEditorState,
+  given: ActionOf<'IMPORT_FEATURES'>['layers'],
+): LayoutLayer[] {
+  const layers = given.length > 0 ? given : state.layers.slice(0, 1)
+  return layers.map(layer => ({ ...layer, featureIds: [] }))
+}
+
+/** The layers with the imported shapes in their lists, each once. */
+function listed(layers: readonly LayoutLayer[], imported: readonly LayoutFeature[]) {
+  const newIds = idsByLayer(imported)
+  return layers.map(layer => {
+    const ids = newIds.get(layer.id)
+    return ids ? { ...layer, featureIds: [...new Set([...layer.featureIds, ...ids])] } : layer
+  })
+}

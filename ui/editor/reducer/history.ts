@@ -1,0 +1,95 @@
+/**
+ * Undo and redo. `historyIndex` is the snapshot that the next undo restores. After an edit the
+ * present state is not in the list; the first undo puts it there, for redo to come back to.
+ */
+import type { EditorAction, HistorySnapshot, SplineEditorState } from '../editor-state'
+import { pruneSelection, type ReducerTable } from './reducer-parts'
+
+const mostSnapshots = 50
+
+const withoutStep = new Set<EditorAction['type']>([
+  'REPLACE_DOCUMENT',
+  'SET_COURSE_STYLE',
+  'SET_TOOL',
+  'SELECT_FEATURES',
+  'SELECT_FEATURE',
+  'TOGGLE_FEATURE_SELECTION',
+  'SELECT_POINT',
+  'CLEAR_SELECTION',
+  'SELECT_ALL_FEATURES',
+  'SET_SURFACE',
+  // The start of a drag records one step for all its moves.
+  'MOVE_FEATURE',
+  'MOVE_FEATURES',
+  'MOVE_POINT',
+  'MOVE_BEZIER_CONTROL',
+  'MOVE_OVERLAY',
+  'UPDATE_DRAG',
+  'END_DRAG',
+  'SET_ACTIVE_LAYER',
+  'TOGGLE_LAYER_VISIBILITY',
+  'SET_ALL_VISIBILITY',
+  'SET_LAYER_OPACITY',
+  'TOGGLE_LAYER_LOCK',
+  'SET_OVERLAY_VISIBILITY',
+  'SET_OVERLAY_LOCKED',
+  'SET_OVERLAY_OPACITY',
+  'SET_CUSTOM_OVERLAYS',
+  'UNDO',
+  'REDO',
+])
+
+/** Whether an action that changed something can be undone as a step of its own. */
+export function isUndoStep(action: EditorAction): boolean {
+  if (action.type === 'NUDGE_SELECTION') return !action.coalesce
+  if (action.type === 'START_DRAG') return action.dragType !== 'pan'
+  return !withoutStep.has(action.type)
+}
+
+const snapshotOf = (state: SplineEditorState): HistorySnapshot => ({
+  features: state.features,
+  layers: state.layers,
+  activePoints: state.activePoints,
+  overlays: state.overlays,
+  holeLayouts: state.holeLayouts,
+})
+
+/** The history with the state before an edit as its last entry. */
+export function pushHistory(
+  state: SplineEditorState,
+): Pick<SplineEditorState, 'history' | 'historyIndex'> {
+  const history = [...state.history.slice(0, state.historyIndex + 1), snapshotOf(state)].slice(
+    -mostSnapshots,
+  )
+  return { history, historyIndex: history.length - 1 }
+}
+
+function restore(
+  state: SplineEditorState,
+  { holeLayouts = state.holeLayouts, ...snapshot }: HistorySnapshot,
+): SplineEditorState {
+  return {
+    ...state,
+    ...snapshot,
+    holeLayouts,
+    selection: pruneSelection(state.selection, snapshot.features),
+  }
+}
+
+export const historyReducers = {
+  UNDO(state) {
+    const { history, historyIndex } = state
+    const snapshot = history[historyIndex]
+    if (!snapshot) return state
+    const isFirstUndo = historyIndex === history.length - 1
+    return {
+      ...restore(state, snapshot),
+      history: isFirstUndo ? [...history, snapshotOf(state)] : history,
+      historyIndex: historyIndex - 1,
+    }
+  },
+  REDO(state) {
+    const snapshot = state.history[state.historyIndex + 2]
+    return snapshot ? { ...restore(state, snapshot), historyIndex: state.historyIndex + 1 } : state
+  },
+} satisfies ReducerTable<'UNDO' | 'REDO'>
