@@ -7,7 +7,12 @@ import { registerSettings } from './state/settings-operations'
 import { registerSync } from './sync/sync-operations'
 import { registerTerrain } from './terrain/terrain-operations'
 import { registerCourses } from './ue5/course-operations'
+import { registerCustomAssets } from './ue5/custom-asset-operations'
 import { registerEngine } from './ue5/engine-operations'
+import { registerExports } from './ue5/export/export-operations'
+import { registerMigration } from './ue5/migration-operations'
+import { registerRecook } from './ue5/recook/recook-operations'
+import { registerVersions } from './ue5/version-operations'
 
 /** Every family of bridge operations; a new one is a row here. */
 const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
@@ -15,6 +20,11 @@ const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
   registerDesktop,
   registerEngine,
   registerCourses,
+  registerVersions,
+  registerExports,
+  registerMigration,
+  registerCustomAssets,
+  registerRecook,
   registerTerrain,
   registerMapData,
   registerSync,

@@ -11,6 +11,8 @@ export interface CourseDefinitionSummary {
   teeBoxes?: unknown[]
   holes?: unknown[]
   engineVersion?: string
+  /** The plugin it was cooked from. */
+  pluginName?: string
 }
 
 export const courseDefinitionName = 'course_definition.json'
@@ -36,6 +38,9 @@ export async function readCourseDefinition(
     if (Array.isArray(course.teeBoxes)) summary.teeBoxes = course.teeBoxes
     if (Array.isArray(course.holes)) summary.holes = course.holes
     if (typeof file.engineVersion === 'string') summary.engineVersion = file.engineVersion
+    // Older exports name it beside the course.
+    const pluginName = course.pluginName ?? file.pluginName
+    if (typeof pluginName === 'string') summary.pluginName = pluginName
     return summary
   } catch {
     return null

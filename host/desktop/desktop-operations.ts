@@ -1,6 +1,6 @@
 import { createWriteStream } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
-import { dirname, normalize } from 'node:path'
+import { dirname, normalize, resolve } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
@@ -60,7 +60,9 @@ export async function deleteExport(path: unknown, folder: string): Promise<OpenP
     return { ok: false, error: 'Refusing to delete a non-zip file.' }
   }
   const file = resolveInside(folder, path)
-  if (!file) return { ok: false, error: `Refusing to delete a file outside ${folder}.` }
+  if (!file || dirname(file) !== resolve(folder)) {
+    return { ok: false, error: `Refusing to delete a file that is not directly in ${folder}.` }
+  }
   try {
     await rm(file, { force: true })
     return { ok: true }

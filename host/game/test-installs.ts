@@ -100,8 +100,11 @@ async function readExport(zipPath: string) {
     return refuse((error as Error).message || 'Could not read export zip')
   }
   let course: Record<string, unknown> | undefined
+  let pluginBeside: unknown
   try {
-    course = JSON.parse(definitionText)?.courseDefinition
+    const file = JSON.parse(definitionText)
+    course = file?.courseDefinition
+    pluginBeside = file?.pluginName
   } catch {
     return refuse('course_definition.json is invalid JSON.')
   }
@@ -109,7 +112,11 @@ async function readExport(zipPath: string) {
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   const courseName = text(course.courseName) || 'Course'
   const courseId = text(course.courseId)
-  const folderName = pluginFolderName(text(course.pluginName), courseName, courseId)
+  const folderName = pluginFolderName(
+    text(course.pluginName) || text(pluginBeside),
+    courseName,
+    courseId,
+  )
   if (!isFileNameComponent(folderName)) {
     return refuse(`The export's plugin name "${folderName}" is not a folder name.`)
   }

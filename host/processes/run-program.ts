@@ -15,6 +15,11 @@ export interface ProgramOptions {
   signal?: AbortSignal
   onLine?: (line: string) => void
   onErrorLine?: (line: string) => void
+  /**
+   * What it prints goes nowhere. For programs that may leave others behind: those would keep
+   * the streams open, and the end would not be heard of.
+   */
+  silent?: boolean
   /** How many characters at the end of each stream the answer keeps; by default all. */
   keep?: number
   /** The program is stopped when a stream grows beyond so many bytes. */
@@ -54,7 +59,7 @@ export function runProgram(
     const child = spawn(program, args, {
       cwd: options.folder,
       env: { ...process.env, ...options.environment },
-      stdio: [options.onStart ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+      stdio: options.silent ? 'ignore' : [options.onStart ? 'pipe' : 'ignore', 'pipe', 'pipe'],
       windowsHide: true,
       // Its own process group, so that a stop finds what it has started.
       detached: process.platform !== 'win32' && (signal !== undefined || outputLimit < Infinity),
@@ -67,7 +72,7 @@ export function runProgram(
     const abort = () => stop('stopped')
     signal?.addEventListener('abort', abort)
 
-    const [stdout, stderr] = [child.stdout!, child.stderr!]
+    const { stdout, stderr } = child
     const flooded = () => stop('wrote too much')
     const output = follow(stdout, { onLine: options.onLine, keep, outputLimit, flooded })
     const errors = follow(stderr, { onLine: options.onErrorLine, keep, outputLimit, flooded })
@@ -91,8 +96,8 @@ export function runProgram(
     child.once('exit', () => {
       if (!stoppedBy) return
       // Somebody who left the group may hold the streams open for ever.
-      stdout.destroy()
-      stderr.destroy()
+      stdout?.destroy()
+      stderr?.destroy()
     })
     child.once('close', (code, endedBy) => {
       signal?.removeEventListener('abort', abort)
@@ -109,7 +114,7 @@ export function runProgram(
 
 /** Reads a stream to its end; the answer gives what was kept of it. */
 function follow(
-  stream: Readable,
+  stream: Readable | null,
   options: {
     onLine: ((line: string) => void) | undefined
     keep: number
@@ -121,6 +126,7 @@ function follow(
   let kept = ''
   let unfinished = ''
   let received = 0
+  if (!stream) return () => ''
   stream.setEncoding('utf8').on('data', (text: string) => {
     received += Buffer.byteLength(text)
     if (received > outputLimit) flooded()

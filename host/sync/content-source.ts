@@ -2,6 +2,7 @@ import type { ReleaseChannel } from '../../bridge/build-config'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { apiHeaders } from '../../server/api-headers'
 import { type HttpAnswer, httpRequest } from '../network/http-request'
+import { parseAnswer, refusalText } from '../network/server-answer'
 import { feedPointerFileName } from '../state/folders'
 import type { ContentManifest } from './content-manifest'
 import {
@@ -90,24 +91,8 @@ export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): Cont
 
 async function readServerJson<T>(answer: HttpAnswer, label: string): Promise<T> {
   if (answer.ok) return parseAnswer(await answer.text(), label)
-  let body = await answer.text().catch(() => '')
-  try {
-    body = JSON.stringify(JSON.parse(body))
-  } catch {
-    // Not JSON: the text says it as well as it can.
-  }
-  const message = `${label} failed (${answer.status}): ${body}`
+  const message = await refusalText(answer, label)
   throw new HttpStatusError(message, answer.status, isTransientServerStatus(answer.status))
-}
-
-/** Hotels and trains answer with a sign-in page in the place of any server. */
-function parseAnswer<T>(text: string, label: string): T {
-  try {
-    return JSON.parse(text)
-  } catch (error) {
-    const message = `${label}: the answer can't be read. Does this network want you to sign in first?`
-    throw new Error(message, { cause: error })
-  }
 }
 
 function withoutTrailingSlashes(url: string) {

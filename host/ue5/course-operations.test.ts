@@ -10,7 +10,9 @@ import { createJobSlots } from '../state/job-slots'
 import { registerTerrain } from '../terrain/terrain-operations'
 import { registerCourses } from './course-operations'
 import { exportPluginOf, isCoursePlugin } from './course-plugin-name'
+import { nextVersionName } from './course-plugins'
 import { editorExecutablePath } from './editor'
+import { registerRecook } from './recook/recook-operations'
 
 const id = '3F2A9C1B-0000-4000-8000-000000000000'
 
@@ -40,6 +42,7 @@ async function editorProject(files: string[] = []) {
     },
   } as unknown as HostContext
   registerCourses(handlers.table, host)
+  registerRecook(handlers.table, host)
   registerTerrain(handlers.table, host)
   const call = <K extends RequestName>(name: K, ...args: RequestArgs<K>) =>
     handlers.call({ send() {} }, name, args)
@@ -56,6 +59,13 @@ test('a plugin and an export belong to the course whose tag they carry', () => {
   expect(exportPluginOf('Pine_Hill_3f2a9c1b_v2_7.zip', id)).toBe('Pine_Hill_3f2a9c1b_v2')
   expect(exportPluginOf('Pine_Hill_3f2a9c1b.ZIP', id)).toBe('Pine_Hill_3f2a9c1b')
   expect(exportPluginOf('Pine_Hill_00000000.zip', id)).toBe(undefined)
+})
+
+test('a new version takes no name that a folder has', async () => {
+  const { installDir } = await editorProject([plugin('Pine_3f2a9c1b_v4'), plugin('PineHill_v2')])
+  expect(await nextVersionName(installDir, id, 'Pine_3f2a9c1b')).toBe('Pine_3f2a9c1b_v5')
+  // Plugins from elsewhere may lack the course's tag.
+  expect(await nextVersionName(installDir, 'ffffffff', 'PineHill')).toBe('PineHill_v3')
 })
 
 test("a course's versions are listed, shown and deleted, and no other course's", async () => {

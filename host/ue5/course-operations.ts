@@ -4,7 +4,7 @@ import { exists } from '../files/exists'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { exportsDir } from '../state/folders'
-import { courseMapPath, isCoursePlugin } from './course-plugin-name'
+import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import { findPlugin, listPluginVersions, pluginsFolder, removeCourseFiles } from './course-plugins'
 import { engineRequirementMessage, openInEditor, projectFileName } from './editor'
 import { detectConfiguredEngine } from './engine-detection'
@@ -75,7 +75,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
   })
   handlers.handle('revealCoursePlugin', async (_caller, plugin) => {
     const project = await projectFolder()
-    if (project && isText(plugin) && /^\w+$/.test(plugin)) {
+    if (project && isPluginName(plugin)) {
       await shell.revealFile(join(pluginsFolder(project), plugin))
     }
   })
@@ -91,8 +91,5 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     ),
   )
 
-  // No export can be started yet, so no course has a record of one.
-  handlers.handle('getUe5JobStatus', () => null)
   handlers.handle('cancelUe5', () => jobs.cancel('ue5Job'))
-  handlers.handle('cancelRecook', () => jobs.cancel('recookJob'))
 }

@@ -21,10 +21,22 @@ export function isCoursePlugin(name: string, courseId: string): boolean {
 
 export const versionNumberOf = (plugin: string) => Number(versionSuffix.exec(plugin)?.[1] ?? 1)
 
-/** The course's map, as the editor names it. */
-export function courseMapPath(plugin: string): string {
-  return `/${plugin}/L_${plugin.replace(/_[0-9a-f]{8}(_v\d+)?$/i, '')}`
-}
+/** The name of the same plugin's version `n`; the first has no suffix. */
+export const withVersion = (plugin: string, n: number) =>
+  plugin.replace(versionSuffix, '') + (n >= 2 ? `_v${n}` : '')
+
+/**
+ * The editor allows nothing else in a plugin's name, and what passes this leads neither to
+ * another folder nor to further arguments of a script.
+ */
+export const isPluginName = (value: unknown): value is string =>
+  typeof value === 'string' && /^\w+$/.test(value)
+
+export const pluginBaseName = (plugin: string) => plugin.replace(/_[0-9a-f]{8}(_v\d+)?$/i, '')
+
+/** The course's map and its data asset, as the editor names them. */
+export const courseMapPath = (plugin: string) => `/${plugin}/L_${pluginBaseName(plugin)}`
+export const courseDataPath = (plugin: string) => `/${plugin}/DA_${pluginBaseName(plugin)}`
 
 /** The plugin that an export zip was cooked from; none when it is not the course's. */
 export function exportPluginOf(fileName: string, courseId: string): string | undefined {

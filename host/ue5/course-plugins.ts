@@ -3,7 +3,13 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CoursePluginVersion, RemovedCourseFiles } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
-import { isCoursePlugin, versionNumberOf } from './course-plugin-name'
+import {
+  courseTag,
+  isCoursePlugin,
+  isPluginName,
+  versionNumberOf,
+  withVersion,
+} from './course-plugin-name'
 import { listExportZips } from './export-zips'
 
 export const pluginsFolder = (projectFolder: string) => join(projectFolder, 'Plugins')
@@ -13,17 +19,44 @@ export async function findPlugin(
   projectFolder: string,
   plugin: unknown,
 ): Promise<string | undefined> {
-  if (!projectFolder || typeof plugin !== 'string' || !/^\w+$/.test(plugin)) return undefined
+  if (!projectFolder || !isPluginName(plugin)) return undefined
   const folder = join(pluginsFolder(projectFolder), plugin)
   return (await exists(folder)) ? folder : undefined
 }
 
-async function coursePluginsIn(projectFolder: string, courseId: string): Promise<string[]> {
+export async function pluginHasFiles(projectFolder: string, plugin: string): Promise<boolean> {
+  const entries = await readdir(join(pluginsFolder(projectFolder), plugin)).catch(() => [])
+  return entries.length > 0
+}
+
+export async function coursePluginsIn(projectFolder: string, courseId: string): Promise<string[]> {
   const folder = pluginsFolder(projectFolder)
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
   return entries
     .filter(entry => entry.isDirectory() && isCoursePlugin(entry.name, courseId))
     .map(({ name }) => name)
+}
+
+/** The course's plugin that is no later version, if it is there. */
+export async function basePluginIn(
+  projectFolder: string,
+  courseId: string,
+): Promise<string | undefined> {
+  const plugins = await coursePluginsIn(projectFolder, courseId)
+  return plugins.find(plugin => plugin.toLowerCase().endsWith(courseTag(courseId)))
+}
+
+/** A name that no folder has, after the course's latest version. */
+export async function nextVersionName(
+  projectFolder: string,
+  courseId: string,
+  plugin: string,
+): Promise<string> {
+  const versions = (await coursePluginsIn(projectFolder, courseId)).map(versionNumberOf)
+  let number = Math.max(1, ...versions) + 1
+  // A plugin from elsewhere may lack the course's tag: its versions are not among those.
+  while (await exists(join(pluginsFolder(projectFolder), withVersion(plugin, number)))) number++
+  return withVersion(plugin, number)
 }
 
 export async function listPluginVersions(

@@ -77,13 +77,17 @@ export async function detectUnrealEngine(
   }
 }
 
+/** The pages come from a development server. */
+export const isDevelopmentRun = ({ packaged }: HostContext['identity']) =>
+  !packaged && process.env.TESKGOLF_DEV_SERVER !== undefined
+
 /** The engine that the settings lead to. */
 export async function detectConfiguredEngine({
   settings,
   identity,
 }: Pick<HostContext, 'settings' | 'identity'>): Promise<EngineDetection> {
-  const developmentRun = !identity.packaged && process.env.TESKGOLF_DEV_SERVER !== undefined
-  return detectUnrealEngine((await settings.getSettings()).enginePathOverride, developmentRun)
+  const { enginePathOverride } = await settings.getSettings()
+  return detectUnrealEngine(enginePathOverride, isDevelopmentRun(identity))
 }
 
 /** The engine root a player meant: the folder, its parent, or a folder in it. */

@@ -1,8 +1,9 @@
-import { mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { packFolder } from './pack-folder'
 import { extractZipEntry, readZipDirectory, readZipEntry } from './read-zip'
 import { type StoredZipInput, storedZipSize, writeStoredZip } from './write-stored-zip'
 
@@ -51,6 +52,33 @@ test('entries copied out of a packed zip arrive unpacked in a new one of the pro
   const target = join(folder, 'new', 'folder', 'size.txt')
   await extractZipEntry(source, entries[0]!, target)
   expect(await readFile(target, 'utf8')).toBe(long)
+})
+
+test('a folder is packed without what is to be left out', async () => {
+  const long = 'bunker '.repeat(200_000)
+  const source = join(folder, 'plugin')
+  for (const [name, content] of Object.entries({
+    'a.txt': 'x',
+    'empty.txt': '',
+    'Content/Saved/old.txt': 'old',
+    'Content/größe.txt': long,
+  })) {
+    await mkdir(dirname(join(source, name)), { recursive: true })
+    await writeFile(join(source, name), content)
+  }
+  const zip = join(folder, 'plugin.zip')
+  const progress: number[] = []
+  const count = await packFolder(source, zip, {
+    skip: name => name.endsWith('Saved'),
+    onProgress: (done, total) => progress.push(done / total),
+  })
+  expect([count, progress.at(-1)]).toEqual([3, 1])
+  const unpacked = unzipSync(await readFile(zip))
+  expect(Object.keys(unpacked).sort()).toEqual(['Content/größe.txt', 'a.txt', 'empty.txt'])
+  expect(strFromU8(unpacked['Content/größe.txt']!)).toBe(long)
+  expect((await stat(zip)).size).toBeLessThan(long.length / 10)
+  expect((await readZipDirectory(zip)).map(entry => entry.uncompressedSize).sort()).toContain(1)
+  expect(await packFolder(source, join(folder, 'none.zip'), { skip: () => true })).toBe(0)
 })
 
 test('sizes are known by arithmetic alone', async () => {

@@ -1,0 +1,86 @@
+/** Has the editor cook and package a course's plugin into an export zip. */
+import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { basename, join, resolve } from 'node:path'
+import { errorMessage } from '../../error-message'
+import { errorCode } from '../../files/error-code'
+import { exists } from '../../files/exists'
+import { isFileNameComponent } from '../../files/file-name-component'
+import type { HostContext } from '../../host-context'
+import { exportsDir } from '../../state/folders'
+import { courseDataPath } from '../course-plugin-name'
+import { type JobOptions, runEditorJob } from '../editor-jobs'
+import type { EditorContext } from '../headless-editor'
+
+export interface ExportedCourse {
+  zipName: string
+  zipPath: string
+}
+
+export async function exportCourse(
+  host: HostContext,
+  editor: EditorContext,
+  plugin: string,
+  options: JobOptions,
+): Promise<ExportedCourse> {
+  const { zipName } = await runEditorJob(
+    host,
+    'export',
+    editor,
+    [courseDataPath(plugin)],
+    options,
+  ).catch(error => {
+    throw readableFailure(error)
+  })
+  const settings = await host.settings.getSettings()
+  const written = join(settings.installDir, 'Saved', 'CourseExports')
+  const zipPath = join(written, zipName)
+  if (!isFileNameComponent(zipName) || !(await exists(zipPath))) {
+    throw new Error(`export reported ${zipName} but the zip is missing on disk`)
+  }
+  const chosen = exportsDir(settings)
+  return resolve(chosen) === resolve(written)
+    ? { zipName, zipPath }
+    : moveExport(zipPath, chosen).catch(error => {
+        throw new Error(
+          `The course was exported to ${zipPath}, but couldn't be moved to your exports folder: ${errorMessage(error)}`,
+        )
+      })
+}
+
+/** The script may end its words with a record made for programs: its detail is for people. */
+export function readableFailure(error: unknown): unknown {
+  const text = errorMessage(error)
+  const start = text.indexOf('{')
+  if (start < 0) return error
+  try {
+    const { code, detail } = JSON.parse(text.slice(start))
+    if (typeof code !== 'string' || code === '') return error
+    const words = typeof detail === 'string' && detail ? detail : `Export failed (${code}).`
+    return new Error(words, { cause: error })
+  } catch {
+    return error
+  }
+}
+
+/** The editor always writes into its project; earlier exports in the player's folder stay. */
+async function moveExport(zipPath: string, folder: string): Promise<ExportedCourse> {
+  await mkdir(folder, { recursive: true })
+  const name = basename(zipPath).replace(/\.zip$/i, '')
+  let zipName = `${name}.zip`
+  for (let count = 2; await exists(join(folder, zipName)); count++) zipName = `${name}_${count}.zip`
+  const target = join(folder, zipName)
+  try {
+    await rename(zipPath, target)
+  } catch (error) {
+    if (errorCode(error) !== 'EXDEV') throw error
+    const partial = `${target}.part`
+    try {
+      await copyFile(zipPath, partial)
+      await rename(partial, target)
+    } finally {
+      await rm(partial, { force: true })
+    }
+    await rm(zipPath, { force: true })
+  }
+  return { zipName, zipPath: target }
+}

@@ -1,0 +1,46 @@
+import { join } from 'node:path'
+import type { ApiAuth } from '../../../bridge/types/sync'
+import type { PublishResult } from '../../../bridge/types/ue5'
+import { readCourseDefinition } from '../../course-package/course-definition'
+import { errorMessage } from '../../error-message'
+import type { HostContext } from '../../host-context'
+import { exportPluginOf } from '../course-plugin-name'
+import { findPlugin } from '../course-plugins'
+import { detectConfiguredEngine } from '../engine-detection'
+import { type PublishOptions, publishCourseExport } from './publish-course'
+
+/** Two publishes may run at once: one of the player's, one of a re-cook. */
+export const publishWorkFolder = ({ userDataFolder }: Pick<HostContext, 'userDataFolder'>) =>
+  join(userDataFolder, 'publish')
+
+/** Publishes a zip that the player chose, with the plugin's source when it is on this machine. */
+export async function publishExport(
+  host: HostContext,
+  auth: ApiAuth,
+  zipPath: unknown,
+  options: Pick<PublishOptions, 'signal' | 'onProgress'>,
+): Promise<PublishResult> {
+  if (typeof zipPath !== 'string' || zipPath === '') throw new Error('No export was chosen.')
+  const found = await findSource(host, zipPath).catch(error => {
+    console.warn(`[publish] could not resolve plugin source dir: ${errorMessage(error)}`)
+    return {}
+  })
+  return publishCourseExport(auth, {
+    zipPath,
+    workFolder: publishWorkFolder(host),
+    ...found,
+    ...options,
+  })
+}
+
+async function findSource(
+  host: HostContext,
+  zipPath: string,
+): Promise<Pick<PublishOptions, 'engineVersion' | 'sourcePluginDir'>> {
+  const engineVersion = (await detectConfiguredEngine(host)).version ?? undefined
+  const { courseId } = (await readCourseDefinition(zipPath)) ?? {}
+  const fileName = zipPath.replace(/^.*[/\\]/s, '')
+  const plugin = courseId && exportPluginOf(fileName, courseId)
+  const { installDir } = await host.settings.getSettings()
+  return { engineVersion, sourcePluginDir: await findPlugin(installDir, plugin) }
+}

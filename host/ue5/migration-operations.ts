@@ -1,0 +1,116 @@
+import type { ApiAuth } from '../../bridge/types/sync'
+import type { OldCourse, Ue5ProgressEvent } from '../../bridge/types/ue5'
+import { errorMessage } from '../error-message'
+import { isFileNameComponent } from '../files/file-name-component'
+import type { HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
+import { callServer, serverPath } from '../network/call-server'
+import { courseDataPath, courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
+import { findPlugin } from './course-plugins'
+import { editorContext, runEditorJob } from './editor-jobs'
+import { copyOlderCourse, enablePluginDescriptor, scanOlderProject } from './older-project'
+
+/** Bringing courses over from an older copy of the editor project. */
+export function registerMigration(handlers: HandlerTable, host: HostContext): void {
+  handlers.handle('listOldCourses', (_caller, project) =>
+    typeof project === 'string' && project ? scanOlderProject(project) : [],
+  )
+
+  handlers.handle('migrateExistingCourse', (caller, auth, courseId, olderProject, course) =>
+    host.jobs.runInSlot('ue5Job', async signal => {
+      const notDone = { ok: false, plugin: null, holes: null, cancelled: false }
+      const { installDir } = await host.settings.getSettings()
+      const refusal = await whyNot(installDir, courseId, olderProject, course)
+      if (refusal) return { ...notDone, error: refusal }
+      const { plugin } = course
+      const tell = (event: Ue5ProgressEvent) => caller.send('ue5Progress', event)
+      try {
+        tell({ phase: 'transferring', message: 'Copying course files into the project…' })
+        await copyOlderCourse(installDir, olderProject, course)
+        await enablePluginDescriptor(installDir, plugin)
+        const verb = course.migrated ? 'Verifying' : 'Migrating'
+        tell({ phase: 'migrating', message: `${verb} course in UE5 (headless)…` })
+        const { holes } = await runEditorJob(
+          host,
+          'migrate',
+          await editorContext(host),
+          [course.mapPackagePath, courseMapPath(plugin)],
+          {
+            signal,
+            onLine(line) {
+              const message = migrateProgressText(line)
+              if (message) tell({ phase: 'migrating', message })
+            },
+          },
+        )
+        tell({ phase: 'recording', message: 'Recording plugin on course…' })
+        await recordCoursePlugin(auth, courseId, {
+          plugin,
+          defpath: courseDataPath(plugin),
+          holes,
+        })
+        tell({ phase: 'done', message: 'Migrated into UE5' })
+        return { ok: true, plugin, holes, cancelled: false }
+      } catch (error) {
+        if (signal.aborted) {
+          tell({ phase: 'cancelled' })
+          return { ...notDone, cancelled: true }
+        }
+        const text = errorMessage(error)
+        console.error(`[ue5] migration failed for ${plugin}: ${text.slice(0, 2000)}`)
+        tell({ phase: 'error', error: text })
+        return { ...notDone, error: text }
+      }
+    }),
+  )
+}
+
+async function whyNot(
+  installDir: string,
+  courseId: unknown,
+  olderProject: unknown,
+  course: OldCourse | undefined,
+): Promise<string | undefined> {
+  if (typeof olderProject !== 'string' || !olderProject) return 'No older project was chosen.'
+  const { plugin, name, mapPackagePath } = course ?? {}
+  if (typeof courseId !== 'string' || !isPluginName(plugin) || !isCoursePlugin(plugin, courseId)) {
+    return `"${plugin}" belongs to a different course — you can only transfer this same course's plugin.`
+  }
+  if (typeof name !== 'string' || !isFileNameComponent(name)) {
+    return `"${name}" is not the name of a course.`
+  }
+  // White space would give the editor's script further arguments.
+  if (typeof mapPackagePath !== 'string' || !/^\/[^\s"]+$/.test(mapPackagePath)) {
+    return `The course's map can't be opened by this name: ${mapPackagePath}`
+  }
+  if (await findPlugin(installDir, plugin)) {
+    return `A plugin named "${plugin}" already exists in this project. Delete that version first if you want to re-transfer it.`
+  }
+  return undefined
+}
+
+/** What a line of the editor's log means to somebody who waits. */
+export function migrateProgressText(line: string): string | undefined {
+  const told = /PY_MIGRATE_PROGRESS (.*)/.exec(line)?.[1]?.trim()
+  if (told !== undefined) return told
+  if (line.includes('proc-mesh -> dynamic-mesh')) {
+    const count = /Actors=(\d+)/.exec(line)?.[1]
+    return count ? `Converting ${count} surfaces to editable meshes…` : 'Converting surfaces…'
+  }
+  if (!line.includes('Baked ')) return undefined
+  const [, done, total] = /Baked (\d+) \/ (\d+)/.exec(line) ?? []
+  return done ? `Baking meshes (${done}/${total})…` : 'Baking meshes…'
+}
+
+function recordCoursePlugin(
+  auth: ApiAuth,
+  courseId: string,
+  ue5Import: { plugin: string; defpath: string; holes: number },
+): Promise<void> {
+  return callServer(auth, {
+    what: 'record course plugin',
+    method: 'PATCH',
+    path: serverPath`/api/courses/${courseId}`,
+    body: { ue5Import },
+  })
+}

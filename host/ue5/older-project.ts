@@ -1,0 +1,69 @@
+/** Courses that lie in an older copy of the editor project on the same machine. */
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { OldCourse } from '../../bridge/types/ue5'
+import { exists } from '../files/exists'
+import { courseMapPath, pluginBaseName } from './course-plugin-name'
+import { pluginsFolder } from './course-plugins'
+
+const contentOf = (project: string, plugin: string) =>
+  join(pluginsFolder(project), plugin, 'Content')
+
+export async function scanOlderProject(project: string): Promise<OldCourse[]> {
+  const entries = await readdir(pluginsFolder(project), { withFileTypes: true }).catch(() => [])
+  const found = await Promise.all(
+    entries
+      .filter(entry => entry.isDirectory())
+      .map(({ name: plugin }) => findCourse(project, plugin)),
+  )
+  return found.filter(course => course !== undefined)
+}
+
+async function findCourse(project: string, plugin: string): Promise<OldCourse | undefined> {
+  const own: string[] = await readdir(contentOf(project, plugin)).catch(() => [])
+  if (!own.some(file => /^DA_.*\.uasset$/i.test(file))) return undefined
+  const name = pluginBaseName(plugin)
+  const plain = await readdir(join(project, 'Content', 'Courses', name)).catch(() => [])
+  const map = plain.find(file => /\.umap$/i.test(file))
+  if (map) {
+    const mapPackagePath = `/Game/Courses/${name}/${map.slice(0, -'.umap'.length)}`
+    return { plugin, name, mapPackagePath, migrated: false }
+  }
+  if (!own.includes(`L_${name}.umap`)) return undefined
+  return { plugin, name, mapPackagePath: courseMapPath(plugin), migrated: true }
+}
+
+/** Copies the plugin, the map's folder and what the editor keeps beside the map. */
+export async function copyOlderCourse(
+  targetProject: string,
+  olderProject: string,
+  { plugin, name }: OldCourse,
+): Promise<void> {
+  const folders = [
+    join('Plugins', plugin),
+    join('Content', 'Courses', name),
+    join('Content', '__ExternalActors__', 'Courses', name),
+    join('Content', '__ExternalObjects__', 'Courses', name),
+  ]
+  for (const folder of folders) {
+    const source = join(olderProject, folder)
+    if (!(await exists(source))) continue
+    const target = join(targetProject, folder)
+    await rm(target, { recursive: true, force: true })
+    await mkdir(dirname(target), { recursive: true })
+    await cp(source, target, { recursive: true })
+  }
+}
+
+/** The project loads the plugin as one of its own from now on. */
+export async function enablePluginDescriptor(project: string, plugin: string): Promise<void> {
+  const path = join(pluginsFolder(project), plugin, `${plugin}.uplugin`)
+  const descriptor = await readFile(path, 'utf8')
+    .then(text => JSON.parse(text.replace(/^\ufeff/, '')) as unknown)
+    .catch(() => undefined)
+  if (typeof descriptor !== 'object' || descriptor === null) {
+    throw new Error(`course plugin descriptor not found: ${path}`)
+  }
+  const enabled = { ...descriptor, EnabledByDefault: true, Installed: false }
+  await writeFile(path, `${JSON.stringify(enabled, null, '\t')}\n`)
+}

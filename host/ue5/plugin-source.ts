@@ -1,0 +1,85 @@
+/** The archived source of a published version, put back into an editor project. */
+import { mkdir, mkdtemp, rm, rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { ApiAuth } from '../../bridge/types/sync'
+import { movePatiently } from '../files/move-patiently'
+import { resolveInside } from '../files/resolve-inside'
+import { callServer, serverPath } from '../network/call-server'
+import { downloadStoredFile } from '../network/stored-files'
+import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
+import { isPluginName } from './course-plugin-name'
+import { pluginHasFiles, pluginsFolder } from './course-plugins'
+
+interface ArchivedSource {
+  zipPath: string
+  plugin: string
+}
+
+const sourcesOf = (projectFolder: string) => join(projectFolder, 'Saved', 'PluginSources')
+
+/** What a launcher that was killed has left there; only before anything is downloaded. */
+export const clearPluginSources = (projectFolder: string) =>
+  rm(sourcesOf(projectFolder), { recursive: true, force: true })
+
+/**
+ * Downloads the archive into a folder of the project, since it can be larger than the memory,
+ * and removes what is left there when the work ends.
+ */
+export async function withArchivedSource<T>(
+  auth: ApiAuth,
+  source: { projectFolder: string; courseId: string; versionId: string; signal?: AbortSignal },
+  work: (archive: ArchivedSource) => Promise<T>,
+): Promise<T> {
+  const { projectFolder, courseId, versionId, signal } = source
+  const parent = sourcesOf(projectFolder)
+  await mkdir(parent, { recursive: true })
+  const folder = await mkdtemp(join(parent, 'source-'))
+  try {
+    const { downloadUrl } = await callServer<{ downloadUrl?: string }>(auth, {
+      what: 'source download url',
+      path: serverPath`/api/courses/${courseId}/versions/${versionId}/source-download`,
+      signal,
+    })
+    if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
+    const zipPath = join(folder, 'source.zip')
+    const what = signal ? 'source download' : 'plugin-source download'
+    await downloadStoredFile(downloadUrl, zipPath, { what, signal })
+    return await work({ zipPath, plugin: await archivePluginName(zipPath) })
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+/** The plugin is named by its descriptor at the archive's root. */
+async function archivePluginName(zipPath: string): Promise<string> {
+  const entries = await readZipDirectory(zipPath)
+  const descriptor = entries.find(({ name }) => /^[^/]+\.uplugin$/i.test(name))
+  const plugin = descriptor?.name.slice(0, -'.uplugin'.length)
+  if (isPluginName(plugin)) return plugin
+  throw new Error('plugin-source archive has no root .uplugin — cannot resolve plugin name')
+}
+
+/**
+ * Unpacks an archive into Plugins/<plugin>. The folder appears there complete or not at all:
+ * half a plugin would later be taken for the player's own.
+ */
+export async function extractPluginArchive(
+  { zipPath, plugin }: ArchivedSource,
+  projectFolder: string,
+  refusal: string,
+): Promise<void> {
+  if (await pluginHasFiles(projectFolder, plugin)) throw new Error(refusal)
+  const unpacked = `${zipPath}-unpacked`
+  const files = (await readZipDirectory(zipPath)).filter(({ name }) => !name.endsWith('/'))
+  const targets = files.map(entry => {
+    const target = resolveInside(unpacked, entry.name)
+    if (target) return { entry, target }
+    throw new Error(`refusing to extract entry outside plugin dir: ${entry.name}`)
+  })
+  for (const { entry, target } of targets) await extractZipEntry(zipPath, entry, target)
+  const folder = join(pluginsFolder(projectFolder), plugin)
+  await mkdir(pluginsFolder(projectFolder), { recursive: true })
+  // Only an empty folder may give way.
+  await rmdir(folder).catch(() => {})
+  await movePatiently(unpacked, folder)
+}

@@ -1,0 +1,200 @@
+/**
+ * Prepares a course for a newer engine when only its cooked package is left: an editor of the
+ * generation that cooked it captures the course, and the current one builds a plugin of that.
+ */
+import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { RecookOutcome } from '../../../bridge/types/ue5'
+import { exists } from '../../files/exists'
+import { isFileNameComponent } from '../../files/file-name-component'
+import { downloadStoredFile } from '../../network/stored-files'
+import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
+import { runEditorJob } from '../editor-jobs'
+import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
+import { restoreMirrorFiles } from './mirror-files'
+import { withPluginParked, withPluginUnfinished } from './parked-plugins'
+import { savePendingRebuild } from './pending-rebuilds'
+import { failedOutcome, type Rebuild } from './rebuild'
+import { courseDetailOf, versionDownloadUrl } from './recook-server'
+import { extractVersionPak } from './version-pak'
+
+const rescueStagingPlugin = 'CourseRescueStaging'
+
+const stagingContent = (project: EditorProject, plugin: string) =>
+  join(pluginsFolder(project.installDir), rescueStagingPlugin, 'Content', plugin)
+
+export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
+  const { host, candidate } = rebuild
+  const { courseId, courseTitle } = candidate
+  const { installDir } = await host.settings.getSettings()
+  const rescueFolder = join(installDir, 'Saved', 'CourseRescue', courseId)
+  /** What this run has made, and may therefore delete. */
+  const made: string[] = []
+  const leftovers: string[] = []
+  const remove = async (folders: string[]) => {
+    for (const folder of folders) {
+      await rm(folder, { recursive: true, force: true }).catch(() => {})
+    }
+  }
+  try {
+    if (!isFileNameComponent(courseId)) throw new Error(`"${courseId}" is no course id`)
+    const found = await rebuildFromPak(rebuild, { rescueFolder, made, leftovers })
+    await remove(leftovers)
+    return { courseId, courseTitle, ok: true, prepared: true, rescued: true, ...found }
+  } catch (error) {
+    await remove([...made, ...leftovers])
+    const outcome = failedOutcome(rebuild, error)
+    const words = `${outcome.error} — full editor logs: ${rescueFolder}`
+    return { ...outcome, rescued: true, error: words }
+  }
+}
+
+async function rebuildFromPak(
+  rebuild: Rebuild,
+  { rescueFolder, made, leftovers }: { rescueFolder: string; made: string[]; leftovers: string[] },
+): Promise<Partial<RecookOutcome>> {
+  const { host, auth, target, candidate, signal, tell } = rebuild
+  const { courseId, courseTitle, versionId, engineVersion } = candidate
+  const home = await targetProject(host)
+  const extraction = await projectForEngine(host, target.version, engineVersion)
+  const isElsewhere = extraction.legacy
+
+  tell('downloading cooked pak')
+  const zipPath = join(rescueFolder, 'version.zip')
+  const url = await versionDownloadUrl(auth, courseId, versionId, signal)
+  await downloadStoredFile(url, zipPath, { what: 'download', signal })
+  const { pakPath, pluginName: plugin } = await extractVersionPak(zipPath, rescueFolder)
+  await rm(zipPath, { force: true })
+  tell(`pak plugin: ${plugin}`)
+  leftovers.push(stagingContent(home, plugin))
+  if (isElsewhere) leftovers.push(stagingContent(extraction, plugin))
+
+  const asNewVersion = (await findPlugin(home.installDir, plugin)) !== undefined
+  const name = asNewVersion ? await nextVersionName(home.installDir, courseId, plugin) : plugin
+  if (asNewVersion) tell(`local plugin present — rebuilding as new version ${name}`)
+  if (isElsewhere && (await findPlugin(extraction.installDir, plugin))) {
+    throw new Error(
+      `legacy project has a local plugin folder "${plugin}" — remove or move it there first`,
+    )
+  }
+
+  const manifestPath = join(rescueFolder, 'manifest.json')
+  const extractLog = join(rescueFolder, 'extract.log')
+  const engine = extraction.engineVersion ?? '?'
+  tell(
+    `pak cooked on UE ${engineVersion ?? 'unknown'}; extracting in ${isElsewhere ? 'legacy' : 'target'} project (UE ${engine}) at ${extraction.installDir}`,
+  )
+  tell(`capturing course from pak (engine ${engine})`)
+  tell(`extraction editor log: ${extractLog}`)
+  if (isElsewhere) await checkToolsBuildDate(extraction.installDir, home.installDir, tell)
+  const capture = async () => {
+    try {
+      const editor = editorOf(extraction, extractLog)
+      const given = [pakPath, plugin, manifestPath]
+      return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: tell })
+    } finally {
+      await restoreMirrorFiles(extraction.installDir, plugin, tell)
+    }
+  }
+  // The pak's content and a plugin of the same name would hide each other.
+  const { meshes, actors } =
+    asNewVersion && !isElsewhere
+      ? await withPluginParked(home.installDir, plugin, capture)
+      : await capture()
+  tell(`captured ${meshes} mesh(es), ${actors} actor(s)`)
+
+  if (isElsewhere) await copyStaging(extraction, home, plugin, tell)
+  const image = await downloadCourseImage(rebuild, join(rescueFolder, 'course-image.png'))
+  const applyLog = join(rescueFolder, 'apply.log')
+  tell(`rebuilding course plugin (target engine ${target.version})`)
+  tell(`apply editor log: ${applyLog}`)
+  await withPluginUnfinished(home.installDir, name, async () => {
+    made.push(join(pluginsFolder(home.installDir), name))
+    const { spawnedActors, placedMeshes } = await runEditorJob(
+      host,
+      'applyRescue',
+      editorOf(home, applyLog),
+      [plugin, manifestPath, name === plugin ? '-' : name, ...(image ? [image] : [])],
+      { signal, onLine: tell },
+    )
+    if (!(await findPlugin(home.installDir, name))) {
+      throw new Error(`the editor reported success, but there is no plugin ${name}`)
+    }
+    tell(`rebuilt: ${spawnedActors} actor(s), ${placedMeshes} mesh(es)/surface(s)`)
+    await savePendingRebuild(host, {
+      courseId,
+      courseTitle,
+      plugin: name,
+      method: 'pak',
+      fromVersionId: versionId,
+      fromEngineVersion: engineVersion,
+      targetEngine: target.version,
+      preparedAt: new Date().toISOString(),
+    })
+  })
+  tell(`prepared ${name} — review it in the editor, then publish`)
+  return { plugin: name, asNewVersion, rescuedMeshes: meshes, rescuedActors: actors }
+}
+
+/** Fixes of the rescue tool are worth nothing in a project that still has the old tool. */
+export async function checkToolsBuildDate(
+  extractionProject: string,
+  homeProject: string,
+  tell: (line: string) => void,
+): Promise<void> {
+  const library = [
+    'Plugins',
+    'PlotwrightTools',
+    'Binaries',
+    'Win64',
+    'UnrealEditor-PlotwrightTools.dll',
+  ]
+  const builtAt = (project: string) =>
+    stat(join(project, ...library)).then(
+      ({ mtime }) => mtime,
+      () => undefined,
+    )
+  const [there, here] = await Promise.all([builtAt(extractionProject), builtAt(homeProject)])
+  if (!there || !here) return
+  const day = (date: Date) => date.toISOString().slice(0, 10)
+  tell(`extraction project PlotwrightTools: built ${day(there)} (${extractionProject})`)
+  if (there >= here) return
+  tell(
+    `WARNING: the extraction project's PlotwrightTools (${day(there)}) is OLDER than the target project's (${day(here)}). The extraction runs in the legacy project, so any recent fix to the rescue tool is NOT in the binary about to run — build + deploy PlotwrightTools into ${extractionProject} first.`,
+  )
+}
+
+async function copyStaging(
+  from: EditorProject,
+  to: EditorProject,
+  plugin: string,
+  tell: (line: string) => void,
+) {
+  const source = stagingContent(from, plugin)
+  if (!(await exists(source))) return
+  tell('copying captured assets into target project')
+  const target = stagingContent(to, plugin)
+  await rm(target, { recursive: true, force: true })
+  await mkdir(target, { recursive: true })
+  await cp(source, target, { recursive: true })
+  const descriptorOf = ({ installDir }: EditorProject) =>
+    join(pluginsFolder(installDir), rescueStagingPlugin, `${rescueStagingPlugin}.uplugin`)
+  await copyFile(descriptorOf(from), descriptorOf(to)).catch(() => {})
+}
+
+/** Answers the picture's path; a course can do without. */
+async function downloadCourseImage(
+  { auth, candidate, signal, tell }: Rebuild,
+  path: string,
+): Promise<string | undefined> {
+  try {
+    await rm(path, { force: true })
+    const { courseImageUrl } = await courseDetailOf(auth, candidate.courseId, signal)
+    if (!courseImageUrl) return undefined
+    await downloadStoredFile(courseImageUrl, path, { what: 'course image download', signal })
+    return path
+  } catch {
+    tell('course image download failed — continuing without')
+    return undefined
+  }
+}

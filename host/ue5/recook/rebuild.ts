@@ -1,0 +1,27 @@
+import type { ApiAuth } from '../../../bridge/types/sync'
+import type { RecookCandidate, RecookOutcome } from '../../../bridge/types/ue5'
+import { errorMessage } from '../../error-message'
+import type { HostContext } from '../../host-context'
+import type { TargetEngine } from './editor-projects'
+
+/** One course's turn in a re-cook run. */
+export interface Rebuild {
+  host: HostContext
+  auth: ApiAuth
+  target: TargetEngine
+  candidate: RecookCandidate
+  signal: AbortSignal
+  /** A line for the page's log. */
+  tell(line: string): void
+}
+
+/** The outcome of a course that a step failed for; a stop has no reason of its own. */
+export const failedOutcome = (
+  { candidate: { courseId, courseTitle }, signal }: Pick<Rebuild, 'candidate' | 'signal'>,
+  error: unknown,
+): RecookOutcome => ({
+  courseId,
+  courseTitle,
+  ok: false,
+  error: signal.aborted ? 'cancelled' : errorMessage(error),
+})

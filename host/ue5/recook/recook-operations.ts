@@ -1,0 +1,174 @@
+import { join } from 'node:path'
+import type { RecookMethod, RecookOutcome, RecookProgressEvent } from '../../../bridge/types/ue5'
+import { errorMessage } from '../../error-message'
+import type { HandlerTable } from '../../handlers'
+import type { HostContext } from '../../host-context'
+import { createTaskSlots } from '../../task-slots'
+import { courseMapPath } from '../course-plugin-name'
+import { basePluginIn, findPlugin, pluginHasFiles } from '../course-plugins'
+import { openInEditor, projectFileName } from '../editor'
+import { clearPluginSources, extractPluginArchive, withArchivedSource } from '../plugin-source'
+import { alreadyThere } from '../version-operations'
+import { findTargetEngine, projectForEngine } from './editor-projects'
+import { restoreLeftMirrorFiles } from './mirror-files'
+import { preparePakRebuild } from './pak-rebuild'
+import { restoreParkedPlugins } from './parked-plugins'
+import { allPendingRebuilds, discardPendingRebuild, pendingRebuildFor } from './pending-rebuilds'
+import { publishPreparedRebuild } from './publish-rebuild'
+import type { Rebuild } from './rebuild'
+import { deleteServerVersion } from './recook-server'
+import { prepareSourceRebuild } from './source-rebuild'
+import { listUpgradeCandidates, sourceIn } from './upgrade-candidates'
+
+/** Moving published courses to the engine of this machine. */
+export function registerRecook(handlers: HandlerTable, host: HostContext): void {
+  /** A run may start while the scan before it still clears up. */
+  const oneAtATime = createTaskSlots(1)
+  const clearUpAfterLastRun = async () => {
+    const { installDir, legacyInstallDir } = await host.settings.getSettings()
+    await restoreParkedPlugins(installDir)
+    for (const project of [installDir, legacyInstallDir]) {
+      if (project) await restoreLeftMirrorFiles(project)
+    }
+  }
+  // Nobody should have to look for upgrades to find their own plugin again.
+  oneAtATime(async () => {
+    await clearPluginSources((await host.settings.getSettings()).installDir)
+    await clearUpAfterLastRun()
+  }).catch(error => console.error(`[recook] ${errorMessage(error)}`))
+
+  handlers.handle('recookScan', async (_caller, auth) => {
+    const target = await findTargetEngine(host)
+    await oneAtATime(async () => {
+      if (!host.jobs.isRunning('recookJob')) await clearUpAfterLastRun()
+    }).catch(error => console.error(`[recook] ${errorMessage(error)}`))
+    const items = await listUpgradeCandidates(host, auth, target.version)
+    const { installDir } = await host.settings.getSettings()
+    for (const pending of await allPendingRebuilds(host)) {
+      const { plugin, method, preparedAt, courseId } = pending
+      if (!(await findPlugin(installDir, plugin))) {
+        console.warn(
+          `[recook] pending rebuild ${plugin} has no plugin folder — clearing the stale review entry`,
+        )
+        await discardPendingRebuild(host, pending)
+        continue
+      }
+      const item = items.find(one => one.courseId.toLowerCase() === courseId.toLowerCase())
+      if (item) Object.assign(item, { pendingPlugin: plugin, pendingMethod: method, preparedAt })
+    }
+    return { targetEngine: target.version, items }
+  })
+
+  handlers.handle('recookRun', (caller, auth, courseIds, methods = {}, stage = 'prepare') =>
+    host.jobs.runInSlot('recookJob', async signal => {
+      const target = await findTargetEngine(host)
+      // What can't be put back now must not be parked over.
+      await oneAtATime(clearUpAfterLastRun)
+      const wanted = new Set((Array.isArray(courseIds) ? courseIds : []).map(lowerCase))
+      const candidates = (await listUpgradeCandidates(host, auth, target.version)).filter(
+        ({ courseId }) => wanted.has(lowerCase(courseId)),
+      )
+      const total = candidates.length
+      const send = (event: RecookProgressEvent) => caller.send('recookProgress', event)
+      send({ phase: 'start', total })
+      const outcomes: RecookOutcome[] = []
+      for (const [position, candidate] of candidates.entries()) {
+        if (signal.aborted) break
+        const { courseId, courseTitle } = candidate
+        const course = { index: position + 1, total, courseId, courseTitle }
+        const tell = (line: string) =>
+          send({ phase: 'line', ...course, line: `[${courseTitle}] ${line}` })
+        const rebuild = { host, auth, target, candidate, signal, tell }
+        const method = (methods as Record<string, RecookMethod> | null)?.[lowerCase(courseId)]
+        const outcome = await (stage === 'publish' ? publish(rebuild) : prepare(rebuild, method))
+        if (!outcome.ok) console.error(`[recook] ${courseTitle}: ${outcome.error}`)
+        outcomes.push(outcome)
+        send({ phase: 'courseDone', ...course, outcome })
+      }
+      send({ phase: 'done', total })
+      return { outcomes }
+    }),
+  )
+  handlers.handle('cancelRecook', () => host.jobs.cancel('recookJob'))
+
+  handlers.handle('recookDownloadSource', async (_caller, auth, courseId, versionId, cooked) => {
+    const target = await findTargetEngine(host)
+    const project = await projectForEngine(host, target.version, cooked || null)
+    const present = await basePluginIn(project.installDir, String(courseId))
+    if (present) return sourceIn(project, present, true)
+    const source = { projectFolder: project.installDir, courseId, versionId }
+    return withArchivedSource(auth, source, async archive => {
+      const { plugin } = archive
+      const alreadyPresent = await pluginHasFiles(project.installDir, plugin)
+      if (!alreadyPresent) {
+        await extractPluginArchive(archive, project.installDir, alreadyThere(plugin))
+      }
+      return sourceIn(project, plugin, alreadyPresent)
+    })
+  })
+
+  handlers.handle('recookOpenSource', async (_caller, plugin, cooked) => {
+    try {
+      const target = await findTargetEngine(host)
+      const { installDir, enginePath } = await projectForEngine(
+        host,
+        target.version,
+        cooked || null,
+      )
+      if (!(await findPlugin(installDir, plugin))) {
+        const error = `${plugin} is not in ${installDir} — download the source first`
+        return { launched: false, error }
+      }
+      return await openInEditor(
+        enginePath,
+        join(installDir, projectFileName),
+        courseMapPath(plugin),
+      )
+    } catch (error) {
+      return { launched: false, error: errorMessage(error) }
+    }
+  })
+
+  handlers.handle('recookDiscardPending', async (_caller, courseId) => {
+    const pending = await pendingRebuildFor(host, lowerCase(courseId))
+    if (pending) await discardPendingRebuild(host, pending)
+  })
+
+  handlers.handle('recookDeleteVersion', async (_caller, auth, courseId, versionId) => {
+    await deleteServerVersion(auth, courseId, versionId)
+    const pending = await pendingRebuildFor(host, lowerCase(courseId))
+    if (pending?.fromVersionId === versionId) await discardPendingRebuild(host, pending)
+  })
+}
+
+const lowerCase = (id: unknown) => String(id).toLowerCase()
+
+async function publish(rebuild: Rebuild): Promise<RecookOutcome> {
+  const { host, candidate, tell } = rebuild
+  const { courseId, courseTitle } = candidate
+  const pending = await pendingRebuildFor(host, courseId)
+  if (!pending) {
+    const error = 'not prepared — run the rebuild stage and review it first'
+    return { courseId, courseTitle, ok: false, error }
+  }
+  tell(`publishing reviewed plugin ${pending.plugin}`)
+  return publishPreparedRebuild(rebuild, pending)
+}
+
+async function prepare(rebuild: Rebuild, chosen?: RecookMethod): Promise<RecookOutcome> {
+  const { host, candidate, tell } = rebuild
+  const { courseId, courseTitle, canAutoUpgrade } = candidate
+  const method = chosen ?? (canAutoUpgrade ? 'source' : 'pak')
+  if (method === 'source' && !canAutoUpgrade) {
+    const error = 'no archived plugin source for this version — use the pak rebuild'
+    return { courseId, courseTitle, ok: false, error }
+  }
+  const earlier = await pendingRebuildFor(host, courseId)
+  if (earlier) {
+    tell(`discarding previous unpublished rebuild ${earlier.plugin}`)
+    await discardPendingRebuild(host, earlier)
+  }
+  const isSource = method === 'source'
+  tell(isSource ? 'starting (archived source)' : 'starting (pak rebuild)')
+  return isSource ? prepareSourceRebuild(rebuild) : preparePakRebuild(rebuild)
+}

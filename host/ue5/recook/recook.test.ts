@@ -1,0 +1,212 @@
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import type { RequestAnswer } from '../../../bridge/operations'
+import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
+import { courseId, editorWorld, plugin } from '../editor-world.fixture'
+
+type World = Awaited<ReturnType<typeof editorWorld>>
+
+/** A published course, made by publishing it; its plugin may be gone from this machine since. */
+async function publishedCourse(
+  world: World,
+  { engineVersion = '5.8', withSource = true, keep = false } = {},
+) {
+  const { call, auth, project } = world
+  const course = { courseId, courseName: 'Pine Hill', engineVersion }
+  await project.addCourse(plugin, course, { 'Content/tree.uasset': 'published' })
+  await call('exportCourseViaUe5', plugin)
+  const [zip] = await call('listExports')
+  const folder = join(project.folder, 'Plugins', plugin)
+  if (!withSource) await rm(folder, { recursive: true })
+  await call('publishExport', auth, zip!.path)
+  await call('deleteExport', zip!.path)
+  if (!keep) await rm(folder, { recursive: true, force: true })
+}
+
+const own = { courseId, courseName: 'Mine' }
+const mine = { 'Content/tree.uasset': 'my own work' }
+const tree = (name = plugin) => ['Plugins', name, 'Content', 'tree.uasset']
+
+const outcomeOf = async (run: Promise<RequestAnswer<'recookRun'>>) => (await run).outcomes[0]
+
+test('a course is rebuilt from its source, reviewed and published for the newer engine', async () => {
+  const world = await editorWorld()
+  const { call, auth, server, plugins, read, eventsOf } = world
+  await publishedCourse(world, { engineVersion: '5.7' })
+
+  const { targetEngine, items } = await call('recookScan', auth)
+  expect([targetEngine, items]).toMatchObject([
+    '5.8',
+    [{ courseId, engineVersion: '5.7', upToDate: false, canAutoUpgrade: true }],
+  ])
+  expect(await outcomeOf(call('recookRun', auth, [courseId], {}, 'publish'))).toMatchObject({
+    ok: false,
+    error: 'not prepared — run the rebuild stage and review it first',
+  })
+  expect(await outcomeOf(call('recookRun', auth, [courseId.toUpperCase()]))).toEqual({
+    courseId,
+    courseTitle: 'Pine Hill',
+    ok: true,
+    plugin,
+    prepared: true,
+    asNewVersion: false,
+  })
+  expect(await read(...tree())).toBe('published')
+  expect((await world.start().call('recookScan', auth)).items).toMatchObject([
+    { pendingPlugin: plugin, pendingMethod: 'source', hasLocalPlugin: true },
+  ])
+
+  const published = await outcomeOf(call('recookRun', auth, [courseId], {}, 'publish'))
+  expect(published).toMatchObject({ ok: true, newVersion: true, rescued: false })
+  expect(server.requests.findLast(({ path }) => path.endsWith('/complete'))?.body).toMatchObject({
+    autoMigrated: true,
+    migratedFromEngineVersion: '5.7',
+    migratedFromVersionId: items[0]!.versionId,
+    sourceObjectKey: expect.stringContaining(plugin),
+  })
+  expect((await call('recookScan', auth)).items[0]).not.toHaveProperty('pendingPlugin')
+  expect(await plugins()).toEqual([plugin])
+  expect(eventsOf('recookProgress').at(-1)).toEqual({ phase: 'done', total: 1 })
+})
+
+test("the player's own plugin keeps its place, and a second rebuild replaces the first", async () => {
+  const world = await editorWorld()
+  const { call, auth, project, plugins, read } = world
+  await publishedCourse(world)
+  await project.addCourse(plugin, own, mine)
+  const next = `${plugin}_v2`
+  for (const _ of [1, 2]) {
+    expect(await outcomeOf(call('recookRun', auth, [courseId]))).toMatchObject({
+      ok: true,
+      plugin: next,
+      asNewVersion: true,
+    })
+    expect(await plugins()).toEqual([plugin, next])
+  }
+  expect([await read(...tree()), await read(...tree(next))]).toEqual(['my own work', 'published'])
+  expect(await readdir(join(project.folder, 'Saved', 'PluginSources'))).toEqual([])
+
+  await call('recookDiscardPending', courseId)
+  expect(await plugins()).toEqual([plugin])
+})
+
+test.each([
+  { script: 'ue_duplicate_course', at: 'start', method: 'source' },
+  { script: 'ue_duplicate_course', at: 'copy', method: 'source' },
+  { script: 'ue_rescue_pak', at: 'start', method: 'pak' },
+  { script: 'ue_rescue_pak', at: 'capture', method: 'pak' },
+  { script: 'ue_apply_rescue', at: 'build', method: 'pak' },
+] as const)(
+  "$script fails or its launcher is gone at '$at': the player's plugin is as it was",
+  async ({ script, at, method }) => {
+    const world = await editorWorld()
+    const { call, auth, engine, project, plugins, read } = world
+    await publishedCourse(world, { withSource: method === 'source' })
+    await project.addCourse(plugin, own, mine)
+    const material = join(project.folder, 'Content', 'Materials', 'M_Rock.uasset')
+    await mkdir(join(material, '..'), { recursive: true })
+    await writeFile(material, 'granite')
+    const isUntouched = async () => {
+      expect(await read(...tree())).toBe('my own work')
+      expect(await readFile(material, 'utf8')).toBe('granite')
+      const left = (await plugins()).filter(name => name !== 'CourseRescueStaging')
+      expect(left).toEqual([plugin])
+    }
+
+    await engine.misbehave({ [script]: { at, how: 'fail', text: 'out of memory' } })
+    const failed = await outcomeOf(call('recookRun', auth, [courseId]))
+    expect(failed).toMatchObject({ ok: false, error: expect.stringContaining('out of memory') })
+    await isUntouched()
+
+    await engine.misbehave({ [script]: { at, how: 'hang' } })
+    const interrupted = call('recookRun', auth, [courseId])
+    await expect.poll(engine.hangingProcesses).toHaveLength(2)
+    // The next launcher finds what the one before has left.
+    const later = world.start()
+    await later.call('recookScan', auth)
+    await isUntouched()
+    // The old one still ends in its own way, and must not clear anything away.
+    await call('cancelRecook')
+    expect(await outcomeOf(interrupted)).toMatchObject({ ok: false })
+    await isUntouched()
+
+    await engine.misbehave()
+    expect(await outcomeOf(later.call('recookRun', auth, [courseId]))).toMatchObject({ ok: true })
+    expect(await read(...tree())).toBe('my own work')
+  },
+)
+
+test('a course without its source is captured by the engine that cooked it', async () => {
+  const world = await editorWorld()
+  const { root, call, auth, settings, project, plugins, read, eventsOf } = world
+  await publishedCourse(world, { engineVersion: '5.6', withSource: false })
+  const rebuild = () => outcomeOf(call('recookRun', auth, [courseId]))
+  expect((await rebuild())?.error).toMatch(/^this needs the legacy Plotwright project/)
+
+  const legacy = await createEditorProject(join(root, 'OldPlotwright'))
+  const oldEngine = await createEngine(join(root, 'UE_5.7'), '5.7.4')
+  Object.assign(settings, {
+    legacyInstallDir: legacy.folder,
+    legacyEnginePathOverride: oldEngine.folder,
+  })
+  expect((await rebuild())?.error).toMatch(
+    /^this version was cooked on UE 5.6, but the configured legacy project is UE 5.7/,
+  )
+  await createEngine(oldEngine.folder, '5.6.1')
+  await legacy.addCourse(plugin, own)
+  expect((await rebuild())?.error).toMatch(
+    `legacy project has a local plugin folder "${plugin}" — remove or move it there first — full editor logs: ${join(project.folder, 'Saved', 'CourseRescue', courseId)}`,
+  )
+  await rm(join(legacy.folder, 'Plugins', plugin), { recursive: true })
+
+  expect(await rebuild()).toMatchObject({
+    ok: true,
+    plugin,
+    asNewVersion: false,
+    rescued: true,
+    rescuedActors: 40,
+  })
+  expect(await read(...tree())).toBe('published')
+  expect(await plugins()).toEqual(['CourseRescueStaging', plugin])
+  expect(await plugins(legacy.folder)).toEqual(['CourseRescueStaging'])
+  const lines = eventsOf('recookProgress').flatMap(({ line }) => line ?? [])
+  expect(lines).toContain('[Pine Hill] copying captured assets into target project')
+  expect(lines).toContain(
+    `[Pine Hill] pak cooked on UE 5.6; extracting in legacy project (UE 5.6) at ${legacy.folder}`,
+  )
+
+  // The version is gone from the server, and the rebuild that was made from it here.
+  const { versionId } = (await call('recookScan', auth)).items[0]!
+  await call('recookDeleteVersion', auth, courseId, versionId)
+  expect(await plugins()).toEqual(['CourseRescueStaging'])
+})
+
+test('the source of a published version is fetched once and opened in its engine', async () => {
+  const world = await editorWorld()
+  const { call, auth, project, engine, plugins } = world
+  await publishedCourse(world)
+  const { versionId } = (await call('recookScan', auth)).items[0]!
+  expect((await call('recookOpenSource', plugin, '5.8')).error).toMatch('download the source first')
+  for (const alreadyPresent of [false, true]) {
+    expect(await call('recookDownloadSource', auth, courseId, versionId, '5.8')).toEqual({
+      plugin,
+      installDir: project.folder,
+      engineVersion: '5.8',
+      legacy: false,
+      alreadyPresent,
+    })
+  }
+  expect(await plugins()).toEqual([plugin])
+  expect(await call('recookOpenSource', plugin, '5.8')).toEqual({ launched: true })
+  const opened = join(engine.folder, 'opened.json')
+  await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toContain('L_Pine_Hill')
+
+  await expect(call('restoreCourseSource', auth, courseId, versionId)).rejects.toThrow(
+    `Plugin "${plugin}" is already present locally — nothing to restore.`,
+  )
+  await rm(join(project.folder, 'Plugins', plugin), { recursive: true })
+  expect((await call('restoreCourseSource', auth, courseId, versionId)).versions).toMatchObject([
+    { plugin, versionNumber: 1 },
+  ])
+})

@@ -1,0 +1,73 @@
+/** Prepares a course for a newer engine from the source that was archived with its version. */
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { RecookOutcome } from '../../../bridge/types/ue5'
+import { nextVersionName, pluginHasFiles, pluginsFolder } from '../course-plugins'
+import { editorContext, runEditorJob } from '../editor-jobs'
+import { extractPluginArchive, withArchivedSource } from '../plugin-source'
+import { withPluginParked, withPluginUnfinished } from './parked-plugins'
+import { savePendingRebuild } from './pending-rebuilds'
+import { failedOutcome, type Rebuild } from './rebuild'
+
+export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
+  const { host, auth, candidate, target, signal, tell } = rebuild
+  const { courseId, courseTitle, versionId } = candidate
+  if (!candidate.canAutoUpgrade) {
+    const error = 'no plugin-source archive for the active version — use the pak rebuild'
+    return { courseId, courseTitle, ok: false, error }
+  }
+  const { installDir: project } = await host.settings.getSettings()
+  /** What this run has made, and may therefore delete. */
+  let made: string | undefined
+  try {
+    tell('downloading plugin source')
+    const source = { projectFolder: project, courseId, versionId, signal }
+    return await withArchivedSource(auth, source, async archive => {
+      const { plugin } = archive
+      const extract = () => {
+        tell('extracting into Plotwright project')
+        const refusal = `plugin folder ${plugin} unexpectedly present — aborting extract`
+        return extractPluginArchive(archive, project, refusal)
+      }
+      const asNewVersion = await pluginHasFiles(project, plugin)
+      const name = asNewVersion ? await nextVersionName(project, courseId, plugin) : plugin
+      await withPluginUnfinished(project, name, async () => {
+        if (asNewVersion) {
+          tell(`local plugin present — re-cooking as new version ${name}`)
+          const editor = await editorContext(host, 'PlotwrightRecook')
+          await withPluginParked(project, plugin, async () => {
+            await extract()
+            signal.throwIfAborted()
+            tell(`duplicating into ${name}`)
+            made = name
+            await runEditorJob(host, 'duplicate', editor, [plugin, name], { signal, onLine: tell })
+          })
+        } else {
+          await extract()
+          made = name
+        }
+        if (!(await pluginHasFiles(project, name))) {
+          throw new Error(`the editor reported success, but there is no plugin ${name}`)
+        }
+        await savePendingRebuild(host, {
+          courseId,
+          courseTitle,
+          plugin: name,
+          method: 'source',
+          fromVersionId: versionId,
+          fromEngineVersion: candidate.engineVersion,
+          targetEngine: target.version,
+          preparedAt: new Date().toISOString(),
+        })
+      })
+      tell(`prepared ${name} — review it in the editor, then publish`)
+      return { courseId, courseTitle, ok: true, plugin: name, prepared: true, asNewVersion }
+    })
+  } catch (error) {
+    if (made) {
+      const folder = join(pluginsFolder(project), made)
+      await rm(folder, { recursive: true, force: true }).catch(() => {})
+    }
+    return failedOutcome(rebuild, error)
+  }
+}

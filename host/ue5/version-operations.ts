@@ -1,0 +1,60 @@
+import type { Ue5ProgressEvent } from '../../bridge/types/ue5'
+import type { HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
+import { isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
+import { findPlugin, listPluginVersions, pluginHasFiles } from './course-plugins'
+import { editorContext, runEditorJob } from './editor-jobs'
+import { extractPluginArchive, withArchivedSource } from './plugin-source'
+
+/** Making further versions of a course on this machine: copies, and published ones back. */
+export function registerVersions(handlers: HandlerTable, host: HostContext): void {
+  const projectFolder = async () => (await host.settings.getSettings()).installDir
+
+  handlers.handle('duplicateCourseVersion', (caller, courseId, plugin) =>
+    host.jobs.runInSlot('ue5Job', async signal => {
+      const project = await projectFolder()
+      const target = await planDuplicate(project, courseId, plugin)
+      const onLine = (logLine: string) => {
+        if (!/PY_DUPLICATE|AdvancedCopy|Error:/.test(logLine)) return
+        const event: Ue5ProgressEvent = { phase: 'importing', logLine }
+        caller.send('ue5Progress', event)
+      }
+      const editor = await editorContext(host)
+      await runEditorJob(host, 'duplicate', editor, [plugin, target], { signal, onLine })
+      if (!(await findPlugin(project, target))) {
+        throw new Error(
+          `Duplicate finished but the new plugin (${target}) wasn't created. See the UE5 log.`,
+        )
+      }
+      return { versions: await listPluginVersions(project, courseId) }
+    }),
+  )
+
+  handlers.handle('restoreCourseSource', async (_caller, auth, courseId, versionId) => {
+    const project = await projectFolder()
+    const source = { projectFolder: project, courseId, versionId }
+    await withArchivedSource(auth, source, async archive => {
+      const { plugin } = archive
+      if (await pluginHasFiles(project, plugin)) {
+        throw new Error(`Plugin "${plugin}" is already present locally — nothing to restore.`)
+      }
+      await extractPluginArchive(archive, project, alreadyThere(plugin))
+    })
+    return { versions: await listPluginVersions(project, courseId) }
+  })
+}
+
+export const alreadyThere = (plugin: string) =>
+  `A local plugin "${plugin}" already exists — refusing to overwrite. Use "download as a new version" to branch a copy instead.`
+
+/** The name of the copy: one after the highest version there is. */
+async function planDuplicate(project: string, courseId: string, plugin: string): Promise<string> {
+  const versions =
+    typeof courseId === 'string' && isPluginName(plugin)
+      ? await listPluginVersions(project, courseId)
+      : []
+  if (!versions.some(version => version.plugin.toLowerCase() === plugin.toLowerCase())) {
+    throw new Error('That version is no longer on disk.')
+  }
+  return withVersion(plugin, Math.max(...versions.map(one => versionNumberOf(one.plugin))) + 1)
+}
