@@ -47,12 +47,14 @@ test('whatever a page passes, an operation answers or says what is wrong', async
     jobs: createJobSlots(),
     shell: {
       handleScheme() {},
+      on() {},
       chooseFolder: async () => null,
       chooseFiles: async () => [],
       chooseSavePath: async () => null,
       openFolder: async () => '',
       revealFile: async () => {},
     },
+    sendToEveryWindow() {},
   } as unknown as HostContext)
 
   const odd: unknown[] = [

@@ -1,3 +1,4 @@
+import { registerAssets } from './assets/asset-operations'
 import { registerDesktop } from './desktop/desktop-operations'
 import { registerGame } from './game/game-operations'
 import type { HandlerTable } from './handlers'
@@ -25,6 +26,7 @@ const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
   registerMigration,
   registerCustomAssets,
   registerRecook,
+  registerAssets,
   registerTerrain,
   registerMapData,
   registerSync,
