@@ -5,7 +5,7 @@
 
 import type { Ring } from '../../course/geometry/point'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
-import type { Course } from './courses'
+import type { Course } from './world/course/course'
 
 type ListOfPoints = {
   id: string
@@ -43,7 +43,7 @@ export function applyChanges(course: Course, changes: PublishedChange[], live?: 
     if (change.op === 'field') {
       course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
     } else if (change.op === 'look') {
-      course.look = { ...course.look, [change.field!]: change.value }
+      course.look = { ...course.look, [change.field!]: String(change.value ?? '') }
     } else if (change.op === 'points' && change.row?.table === 'golf_shapes' && change.lonLat) {
       reshape(course, change, shapeRefs.get(change.pointsId!)?.ring ?? 0)
     } else if (change.op === 'add' && change.lonLat) {

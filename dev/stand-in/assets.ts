@@ -2,11 +2,11 @@
 import { createHash } from 'node:crypto'
 import { customAssetLimits, pictureAssetLimits } from '../../course/sources/map/custom-assets'
 import { describeModel, readPictureSize } from './asset-files'
-import { findCourse } from './courses'
 import { notFound, Refusal, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import type { Row, State } from './state'
 import { openUpload, uploadAddress, uploadedFile } from './uploads'
+import { findCourse } from './world/course/course'
 
 type AssetFile = {
   id: string

@@ -1,9 +1,9 @@
 /** Tournaments and challenges: what players enter, and what administrators set up. */
 import type { Account } from './accounts'
-import { type Course, findCourse } from './courses'
 import { Refusal, type RouteGroup } from './routing'
 import { editing, findRow } from './rows'
 import type { Row, State } from './state'
+import { type Course, findCourse } from './world/course/course'
 
 export type CompetitionState = {
   seasons: Row[]
@@ -364,10 +364,10 @@ export const competitionRoutes: RouteGroup = {
         kind: 'directory',
         title: course.name,
         currentBuildId: null,
-        holes: course.holes.map(({ number, par, yards }) => ({
+        holes: course.holes.map(({ number, par, yardages }) => ({
           number,
           par,
-          tees: [{ teeId: 'White', yardage: yards }],
+          tees: [{ teeId: 'White', yardage: yardages.White }],
         })),
       }
     },

@@ -1,7 +1,9 @@
 /** Turning a design of the editor project into a course of the studio. */
-import { type Course, findCourse } from './courses'
-import { holeLayoutOf, latLon } from './directory'
+
+import { latLon } from './directory'
+import { holeLayoutOf } from './hole-layout'
 import type { Call, RouteGroup } from './routing'
+import { type Course, findCourse } from './world/course/course'
 
 const savedVersions = [
   { versionNumber: 2, at: '2026-04-02T12:00:00.000Z', lastImport: true },

@@ -1,21 +1,32 @@
 /** The course directory as players use it: finding a course and getting it into the game. */
 import { strToU8, zipSync } from 'fflate'
-import { type Course, cardField, findCourse, holesPlayed } from './courses'
-import { type Call, Refusal, Reply, type RouteGroup } from './routing'
+import { parseHexColor } from '../../course/layout/holes/tee-colors'
+import type { CourseCard } from '../../server/types/courses'
+import type {
+  ClubCourseListing,
+  CourseGeometry,
+  DirectoryHit,
+  Footprint,
+  ListedVersion,
+} from '../../server/types/directory'
+import type { DirectoryCourse } from '../../server/types/directory-course'
+import { canvasOf } from './ground-canvas'
+import { holeLayoutOf, mappedFeatures, osmWayOf } from './hole-layout'
+import { osmFreshness } from './osm-freshness'
+import { type Call, Reply, type RouteGroup, type SignedInCall } from './routing'
 import type { State } from './state'
+import { type Course, cardField, findCourse, holesPlayed, yardsOf } from './world/course/course'
+import { teskland } from './world/course/regions'
 
-const white = { r: 1, g: 1, b: 1, a: 1 }
-const teskland = { code: 'TL', name: 'Teskland', aliases: ['TL'] }
-const bounds = { south: 56, west: -3, north: 57, east: -2 }
-
-const nameOf = (course: Course) =>
-  String(cardField(course, 'courses', course.id, 'name', course.name))
-export const parOf = ({ holes }: Course) => holes.reduce((sum, { par }) => sum + par, 0)
+export const nameOf = (course: Course) =>
+  cardField(course, 'courses', course.id, 'name', course.name)
+export const parOf = ({ holes }: Pick<Course, 'holes'>) =>
+  holes.reduce((sum, { par }) => sum + par, 0)
 export const latLon = ({
   frame: {
     center: [lon, lat],
   },
-}: Course) => ({ lat, lon })
+}: Pick<Course, 'frame'>) => ({ lat, lon })
 
 const playability = (course: Course) => {
   const isBuilt = course.stage !== 'waiting'
@@ -23,13 +34,13 @@ const playability = (course: Course) => {
     playableHoles: isBuilt ? course.holes.length : 0,
     physicalHoles: course.holes.length,
     notPlayableReason: isBuilt ? null : 'terrain_not_built',
-    buildable: { ok: true, reason: null },
+    buildable: { ok: !course.unbuildable, reason: course.unbuildable },
     terrainCached: isBuilt,
     terrainAvailable: true,
   }
 }
 
-export const footprint = (course: Course) => ({
+export const footprint = (course: Course): Footprint => ({
   center: latLon(course),
   innerMeters: course.frame.canvasSize,
   outerMeters: course.frame.outerCanvasSize,
@@ -38,7 +49,7 @@ export const footprint = (course: Course) => ({
   terrainPlayable: course.stage !== 'waiting',
 })
 
-const listing = (course: Course) => ({
+const listing = (course: Course): ClubCourseListing => ({
   id: course.id,
   name: nameOf(course),
   holeCount: course.holes.length,
@@ -49,64 +60,127 @@ const listing = (course: Course) => ({
 const ninesOf = (state: State, { club, isNine }: Course) =>
   isNine ? state.courses.filter(one => one.club === club && one.isNine) : []
 
-function hit(state: State, course: Course, accountId: string) {
-  const nines = ninesOf(state, course)
-  const { club } = course
+function versionsOf(state: State, courseId: string, accountId: string): ListedVersion[] {
+  return state.publishedCourses
+    .filter(version => version.directoryCourseId === courseId)
+    .map(({ id, title, ownerId, directoryCourseId }, index) => ({
+      id,
+      courseId: directoryCourseId,
+      title,
+      verified: index === 0,
+      holeCount: findCourse(state, directoryCourseId).holes.length,
+      ownerName: state.accounts.find(account => account.id === ownerId)?.displayName ?? '',
+      isMine: ownerId === accountId,
+    }))
+}
+
+/** A course by itself, or with `isWholeClub` the whole club under its first course. */
+function hit(state: State, course: Course, accountId: string, isWholeClub: boolean): DirectoryHit {
+  const { club, isPractice } = course
+  const atClub = isWholeClub
+    ? state.courses.filter(one => one.club === club && !one.ownerId)
+    : [course]
+  const nines = atClub.filter(one => one.isNine)
+  const courses = atClub.filter(one => !one.isNine && !one.isPractice)
+  const facilities = isPractice ? [] : atClub.filter(one => one.isPractice)
+  const isSplit = nines.length > 0 || courses.length > 1
   return {
     ...listing(course),
-    ...(nines.length > 0 && {
+    ...(isSplit && {
       name: club.name,
-      holeCount: nines.reduce((sum, nine) => sum + nine.holes.length, 0),
-      parTotal: nines.reduce((sum, nine) => sum + parOf(nine), 0),
+      holeCount: atClub.reduce((sum, one) => sum + (one.isPractice ? 0 : one.holes.length), 0),
+      parTotal: null,
     }),
     clubId: club.id,
     clubName: club.name,
+    osmName: course.name,
     city: club.city,
-    state: null,
+    state: club.state,
     country: teskland.name,
-    address: `1 Fairway Road, ${club.city}`,
+    address: club.address,
     ...latLon(course),
-    altitudeM: 12,
-    designer: 'A. Tesk',
+    altitudeM: course.altitudeM,
+    designer: course.designer,
     favourited: club.favouritedBy.has(accountId),
-    osm: null,
-    versions: state.publishedCourses
-      .filter(version => version.directoryCourseId === course.id)
-      .map(({ id, title, ownerId }) => ({
-        id,
-        courseId: course.id,
-        title,
-        verified: false,
-        holeCount: course.holes.length,
-        ownerName: state.accounts.find(account => account.id === ownerId)?.displayName ?? '',
-        isMine: ownerId === accountId,
-      })),
-    courses: null,
+    ...(course.projectId && { userBuilt: true, isFantasy: true }),
+    ...(isPractice && { isPracticeFacility: true }),
+    ...(course.ownerId && { isPrivate: true }),
+    partialCard: null,
+    osm: {
+      osmType: 'way',
+      osmId: osmWayOf(course),
+      identityId: -osmWayOf(course),
+      holesMapped: course.holes.length,
+    },
+    versions: atClub.flatMap(({ id }) => versionsOf(state, id, accountId)),
+    courses: isSplit && courses.length > 0 ? courses.map(listing) : null,
     nines: nines.length > 0 ? nines.map(listing) : null,
-    facilities: null,
+    facilities:
+      facilities.length > 0
+        ? facilities.map(({ id, name }) => ({
+            id,
+            name,
+            isPrivate: false,
+            versions: versionsOf(state, id, accountId),
+          }))
+        : null,
   }
 }
 
-type Hit = ReturnType<typeof hit>
-
 /** The filters that have another name or meaning than the field they look at. */
-const filters = new Map<string, (found: Hit, value: string) => boolean>([
-  ['favouritesOnly', found => found.favourited],
-  ['mine', found => found.versions.some(version => version.isMine)],
-  ['hasUserVersion', found => found.versions.length > 0],
+const filters = new Map<string, (found: DirectoryHit, value: string, course: Course) => boolean>([
+  ['favouritesOnly', found => !!found.favourited],
+  ['mine', found => !!found.versions?.some(version => version.isMine) || !!found.isPrivate],
+  ['hasUserVersion', found => !!found.versions?.length],
+  ['hasScorecard', (_, __, course) => course.hasCard],
   ['playableNow', found => (found.playableHoles ?? 0) > 0],
   ['holes', (found, value) => found.holeCount === Number(value)],
-  ['fantasy', (_, value) => value !== 'only'],
+  ['fantasy', (found, value) => value !== 'only' || !!found.isFantasy],
 ])
 
-function passes(found: Hit, [key, value]: [string, string]): boolean {
+function passes(found: DirectoryHit, course: Course, [key, value]: [string, string]): boolean {
   const special = filters.get(key)
-  if (special) return special(found, value)
-  const field = Object.hasOwn(found, key) ? found[key as keyof Hit] : null
-  return typeof field !== 'string' || field.toLowerCase().includes(value.toLowerCase())
+  if (special) return special(found, value, course)
+  const field = Object.hasOwn(found, key) ? found[key as keyof DirectoryHit] : undefined
+  if (field === undefined) return true
+  return typeof field === 'string' && field.toLowerCase().includes(value.toLowerCase())
 }
 
-const searchText = ({ name, clubName, city }: Hit) => `${name} ${clubName} ${city}`.toLowerCase()
+const searchText = ({ name, clubName, city, courses, nines, facilities }: DirectoryHit) =>
+  [name, clubName, city, ...[courses, nines, facilities].flatMap(list => list ?? [])]
+    .map(part => (typeof part === 'string' ? part : (part?.name ?? '')))
+    .join(' ')
+    .toLowerCase()
+
+function search({ state, query, account }: SignedInCall) {
+  const given = Object.fromEntries(query)
+  const { name = '', limit = '10', offset = '0', nearLat, nearLon, groupNines, ...wanted } = given
+  const words = name.toLowerCase().split(/\s+/)
+  const clubs = new Set<unknown>()
+  const shown = state.courses.filter(course => {
+    if (course.ownerId && course.ownerId !== account.id) return false
+    if (!groupNines && !course.isNine) return true
+    // A club is one listing, that of its first course.
+    if (clubs.has(course.club)) return false
+    clubs.add(course.club)
+    return true
+  })
+  const found = shown
+    .map(course => ({
+      course,
+      found: hit(state, course, account.id, !!groupNines || course.isNine),
+    }))
+    .filter(one => words.every(word => searchText(one.found).includes(word)))
+    .filter(one => Object.entries(wanted).every(filter => passes(one.found, one.course, filter)))
+    .map(one => one.found)
+  if (nearLat && nearLon) {
+    const distance = ({ lat, lon }: DirectoryHit) =>
+      Math.hypot(lat! - Number(nearLat), (lon! - Number(nearLon)) * 0.65)
+    found.sort((a, b) => distance(a) - distance(b))
+  }
+  const start = Number(offset)
+  return { items: found.slice(start, start + Number(limit)), total: found.length }
+}
 
 const frontAndBack = ({ state, params, query }: Call) => {
   const front = findCourse(state, params.id)
@@ -115,16 +189,25 @@ const frontAndBack = ({ state, params, query }: Call) => {
 }
 
 /** The card as players see it, with the corrections made to it. */
-export const playerCard = (course: Course, holes = course.holes) => ({
+export const playerCard = (course: Course, holes = course.holes): CourseCard => ({
   holes: holes.map(hole => ({
     number: hole.number,
     par: cardField(course, 'holes', hole.id, 'par', hole.par),
+    parWomen: cardField(course, 'holes', hole.id, 'parWomen', hole.par),
     handicapIndex: cardField(course, 'holes', hole.id, 'handicap', hole.handicap),
-    yardages: [{ teeId: 'White', yardage: hole.yards }],
+    handicapIndexWomen: cardField(course, 'holes', hole.id, 'handicapWomen', hole.handicapWomen),
+    yardages: course.tees.map(({ name }) => ({
+      teeId: name,
+      yardage: yardsOf(course, hole, name) || null,
+    })),
   })),
-  teeBoxes: [
-    { teeId: 'White', color: white, isCombo: false, courseRating: null, slopeRating: null },
-  ],
+  teeBoxes: course.tees.map(({ name, colorHex, men }) => ({
+    teeId: name,
+    color: parseHexColor(colorHex)!,
+    isCombo: false,
+    courseRating: men?.rating ?? null,
+    slopeRating: men?.slope ?? null,
+  })),
 })
 
 export const directoryRoutes: RouteGroup = {
@@ -136,51 +219,14 @@ export const directoryRoutes: RouteGroup = {
     },
   },
   signedIn: {
-    'GET /api/directory/search': ({ state, query, account }) => {
-      const { name = '', limit = '10', offset = '0', ...given } = Object.fromEntries(query)
-      const words = name.toLowerCase().split(/\s+/)
-      const found = state.courses
-        // A club of two nines is one listing, that of its first nine.
-        .filter(course => !course.isNine || ninesOf(state, course)[0] === course)
-        .map(course => hit(state, course, account.id))
-        .filter(one => words.every(word => searchText(one).includes(word)))
-        .filter(one => Object.entries(given).every(filter => passes(one, filter)))
-      const start = Number(offset)
-      return { items: found.slice(start, start + Number(limit)), total: found.length }
-    },
-    'GET /api/directory/regions': () => ({ items: [{ ...teskland, bounds }] }),
-    'GET /api/directory/regions/here': ({ state }) => ({ position: latLon(state.courses[0]!) }),
-    'GET /api/directory/regions/cities': ({ state, query }) => ({
-      items: citiesLike(state, query.get('q')),
-    }),
-    'GET /api/directory/regions/:country': () => ({ items: [] }),
-    'GET /api/directory/regions/:country/cities': ({ state, query }) => ({
-      items: citiesLike(state, query.get('q')),
-    }),
-    'POST /api/directory/regions/:country/cities': ({ state, body }) => {
-      if (typeof body.name !== 'string') throw new Refusal(400, 'A name is needed', 'bad_request')
-      const city = { id: state.nextId('city'), name: body.name, lat: body.lat, lon: body.lon }
-      state.cities.push(city)
-      return { city }
-    },
-    'GET /api/directory/geocode/search': ({ state, query }) => ({
-      places: citiesLike(state, query.get('q')).map(({ name, lat, lon }) => ({
-        lat,
-        lon,
-        address: null,
-        label: `${name}, ${teskland.name}`,
-        city: name,
-        postcode: null,
-      })),
-    }),
-
+    'GET /api/directory/search': search,
     'PUT /api/directory/:id/favourite': ({ state, params, account }) => {
       findCourse(state, params.id).club.favouritedBy.add(account.id)
     },
     'DELETE /api/directory/:id/favourite': ({ state, params, account }) => {
       findCourse(state, params.id).club.favouritedBy.delete(account.id)
     },
-    'GET /api/directory/:id/course': call => {
+    'GET /api/directory/:id/course': (call): DirectoryCourse => {
       const { front, back, holes } = frontAndBack(call)
       return {
         id: front.id,
@@ -188,13 +234,15 @@ export const directoryRoutes: RouteGroup = {
         title: back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front),
         favourited: front.club.favouritedBy.has(call.account.id),
         ...playability(front),
-        osm: null,
-        osmFreshness: null,
+        osm: { osmType: 'way', osmId: osmWayOf(front) },
+        osmFreshness: osmFreshness(front),
         footprint: footprint(front),
         cityCenter: latLon(front),
         ...playerCard(front, holes),
       }
     },
+    'GET /api/directory/:id/osm-freshness': ({ state, params }) =>
+      osmFreshness(findCourse(state, params.id)),
     'GET /api/directory/:id/geometry': call => {
       const { front, holes } = frontAndBack(call)
       return geometryOf(front, holes)
@@ -223,9 +271,9 @@ export const directoryRoutes: RouteGroup = {
         par: parOf(nine),
       })),
     }),
-    'GET /api/directory/:id/hole-layout': call => {
-      const { front, holes } = frontAndBack(call)
-      return holeLayoutOf(front, holes)
+    'GET /api/directory/:id/hole-layout': async call => {
+      const { front, back, holes } = frontAndBack(call)
+      return holeLayoutOf(front, holes, back ? null : await canvasOf(front, call.address))
     },
     'GET /api/directory/:id/runtime-package': call => {
       const { front, back } = frontAndBack(call)
@@ -246,77 +294,17 @@ export const directoryRoutes: RouteGroup = {
     'POST /api/directory/ground-tiles/:level/:y/:x': () => undefined,
     'GET /api/directory/:id/water-edges': () => ({ synced: true }),
     'POST /api/directory/:id/water-edges': () => undefined,
-    'GET /api/map-layers/courses/:id/trees/store': () => ({ stored: true }),
-    'POST /api/map-layers/courses/:id/trees/store': () => undefined,
   },
 }
 
-export const geometryOf = (course: Course, holes = course.holes) => ({
-  features: holes.map(hole => ({
-    type: 'Feature',
-    geometry: { type: 'LineString', coordinates: hole.line },
-    properties: { kind: 'hole', golf: 'hole', ref: String(hole.number), par: hole.par },
-  })),
+export const geometryOf = (course: Course, holes = course.holes): CourseGeometry => ({
+  features: mappedFeatures(course, holes),
   bounds: null,
   footprint: footprint(course),
-  buildable: { ok: true, reason: null },
+  buildable: { ok: !course.unbuildable, reason: course.unbuildable },
   onPolygon: true,
   hasGeometry: true,
 })
-
-export const holeLayoutOf = (course: Course, holes = course.holes) => ({
-  center: latLon(course),
-  holes: holes.map(layoutHole),
-  tees: ['White'],
-  teeColors: { White: '#ffffff' },
-  canvas: null,
-  surveyOffset: null,
-  shapes: course.golf
-    .filter(({ kind, removed }) => mappedKinds.has(kind) && !removed)
-    .map(({ kind, rings }) => ({
-      golf: kind,
-      rings: rings.map(({ points }) => points),
-      closed: true,
-    })),
-  penaltyAreas: [],
-})
-
-const citiesLike = ({ cities }: State, text: string | null) =>
-  cities
-    .filter(({ name }) => name.toLowerCase().includes((text ?? '').toLowerCase()))
-    .map(city => ({
-      ...city,
-      state: null,
-      stateCode: null,
-      country: teskland.name,
-      countryCode: teskland.code,
-    }))
-
-/** Shapes that the map knows by the same word, all of them areas. */
-const mappedKinds = new Set<string>(['tee', 'green', 'fairway', 'bunker', 'rough'])
-
-function layoutHole({ number, par, yards, line, layout }: Course['holes'][number]) {
-  const element = (kind: string, key: string, [lon, lat]: readonly number[], more = {}) => ({
-    key,
-    kind,
-    lon,
-    lat,
-    ...more,
-  })
-  const elements = [
-    element('teeBox', layout.teeBoxes[0]!.id, line[0]!, { label: 'White' }),
-    element('pin', layout.pins[0]!.id, line.at(-1)!, { label: 'thursday', pinDay: 'thursday' }),
-  ]
-  if (layout.aimPoint) elements.push(element('aimPoint', layout.aimPoint.id, line[1]!))
-  return {
-    holeNumber: number,
-    par,
-    cardYardages: { White: yards },
-    elements,
-    playLine: line,
-    yardages: [{ tee: 'White', yards }],
-  }
-}
 
 function packageZip(front: Course, back: Course | null): Uint8Array {
   const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters = null } = front.frame

@@ -1,9 +1,9 @@
 /** The server's index of OpenStreetMap's golf courses; it knows those of the directory. */
 import { metresPerDegree } from '../../course/geometry/degree-length'
-import type { Course } from './courses'
 import { geometryOf, latLon } from './directory'
 import { notFound, type RouteGroup } from './routing'
 import type { State } from './state'
+import type { Course } from './world/course/course'
 
 const firstWay = 9000
 

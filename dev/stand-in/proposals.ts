@@ -1,29 +1,62 @@
 /** Courses that players add to the directory, and what players changed in it. */
 import type { Point } from '../../course/geometry/point'
-import { type Course, makeCourse } from './courses'
-import { latLon } from './directory'
+import { kmBetween } from './course-record'
+import { latLon, nameOf } from './directory'
 import { Refusal, type RouteGroup, type SignedInCall } from './routing'
 import type { State } from './state'
+import { type Course, makeCourse, newClub } from './world/course/course'
+import { drawSmallCourse, uuids } from './world/course/small-course'
+
+type Added = {
+  holes: Partial<Record<'number' | 'par' | 'handicap' | 'handicapWomen', number | null>>[]
+  tees: { name: string; colorHex?: string; yardages?: Record<string, number> }[]
+  fields: { field: string; value: unknown }[]
+}
 
 function addCourse(state: State, body: SignedInCall['body']): Course {
-  const { name, clubName, footprint, parentCourseId } = body?.course ?? {}
+  const { name, clubName, address, cityId, ...course } = body?.course ?? {}
   if (!name) throw new Refusal(400, 'The course needs a name', 'bad_request')
+  const { footprint, parentCourseId, isPracticeFacility = false } = course
   const parent = state.courses.find(({ id }) => id === parentCourseId)
-  const club = parent?.club ?? {
-    id: state.nextId('club'),
-    name: clubName ?? name,
-    city: 'Teskmouth',
-    favouritedBy: new Set<string>(),
-  }
-  const [seeded] = state.courses
+  const town = state.towns.find(({ id }) => id === cityId) ?? state.towns[0]!
+  const club =
+    parent?.club ??
+    newClub(state.nextId('club'), clubName ?? name, { address: address ?? '', city: town.name })
   const center: Point = footprint
     ? [footprint.centerLon, footprint.centerLat]
-    : seeded!.frame.center
-  const pars = ((body.holes ?? []) as { par: number | null }[]).map(({ par }) => par ?? 4)
-  const course = makeCourse(100 + state.courses.length, club, name, pars, { stage: 'waiting' })
-  course.frame = { ...course.frame, center }
-  state.courses.push(course)
-  return course
+    : [town.lon, town.lat]
+  const holes: Added['holes'] = body.holes ?? []
+  const tees: Added['tees'] = body.tees ?? []
+  const fields: Added['fields'] = body.fields ?? []
+  const family = 100 + state.courses.length
+  const pars = holes.map(({ par }) => par ?? 4)
+  const drawn = drawSmallCourse(center, pars, uuids(1000 + family))
+  const added = makeCourse(family, club, name, [], {
+    ...drawn,
+    stage: 'waiting',
+    isPractice: isPracticeFacility,
+    hasCard: holes.length > 0,
+    ...(tees.length > 0 && {
+      tees: tees.map(({ name: tee, colorHex = '#8a8f98' }, index) => ({
+        id: `${drawn.tees[0]!.id.slice(0, -3)}9${String(index).padStart(2, '0')}`,
+        name: tee,
+        colorHex,
+        men: null,
+        women: null,
+      })),
+    }),
+  })
+  for (const [index, hole] of added.holes.entries()) {
+    const { handicap, handicapWomen } = holes[index]!
+    hole.handicap = handicap ?? hole.handicap
+    hole.handicapWomen = handicapWomen ?? hole.handicapWomen
+    hole.yardages = Object.fromEntries(
+      tees.map(tee => [tee.name, tee.yardages?.[hole.number] ?? 0]),
+    )
+  }
+  for (const { field, value } of fields) added.cardFields.set(`courses:${added.id}:${field}`, value)
+  state.courses.push(added)
+  return added
 }
 
 const changesOf = ({ history }: Course) =>
@@ -34,10 +67,18 @@ const changesOf = ({ history }: Course) =>
 export const proposalRoutes: RouteGroup = {
   signedIn: {
     'POST /api/edits/directory/courses': ({ state, body }) => {
-      const wanted = String(body?.course?.name ?? '').toLowerCase()
+      const wanted = String(body?.course?.name ?? '')
+        .trim()
+        .toLowerCase()
+      const { centerLat: lat, centerLon: lon } = body?.course?.footprint ?? {}
       const similar = state.courses
-        .filter(({ name }) => wanted && name.toLowerCase().includes(wanted))
-        .map(({ id, name, club }) => ({ id, name, clubName: club.name, km: 0 }))
+        .filter(({ name, club }) => wanted && `${club.name} ${name}`.toLowerCase().includes(wanted))
+        .map(course => ({
+          id: course.id,
+          name: nameOf(course),
+          clubName: course.club.name,
+          km: lat ? Math.round(kmBetween({ lat, lon }, latLon(course)) * 10) / 10 : 0,
+        }))
       if (similar.length > 0 && !body.force) return { proposed: false, similar }
       return { proposed: true, courseId: addCourse(state, body).id }
     },

@@ -1,10 +1,12 @@
 /** Courses that players built and published, with their versions. */
-import { type Course, findCourse } from './courses'
+
 import { playerCard } from './directory'
 import type { RouteGroup } from './routing'
 import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
 import { uploadAddress } from './uploads'
+import { daysAgo } from './world/calendar'
+import { type Course, findCourse } from './world/course/course'
 
 export type PublishedCourse = Row & {
   title: string
@@ -27,18 +29,26 @@ export type CourseVersion = Row & {
   sourceKey?: string
 }
 
-/** The editor project names plugins by the start of this id. */
-export const publishedCourseId = '3f2a9c1b-77aa-4000-8000-000000000001'
+const winterCourseId = '9d41f0aa-2c5e-4000-8000-000000000002'
 
-export const seedPublishedCourses = (course: Course): PublishedCourse[] => [
-  {
-    id: publishedCourseId,
-    title: 'Tesk Links by night',
-    ownerId: 'player-1',
+/** One course that stands only as its player built it, and a version of the large one. */
+export function seedPublishedCourses(courses: Course[]): PublishedCourse[] {
+  const project = courses.find(({ projectId }) => projectId)!
+  return [
+    publishedCourse(project.projectId!, project.name, 'player-1', project),
+    publishedCourse(winterCourseId, 'Great Heath in Winter', 'player-2', courses[0]!),
+  ]
+}
+
+function publishedCourse(id: string, title: string, ownerId: string, course: Course) {
+  return {
+    id,
+    title,
+    ownerId,
     directoryCourseId: course.id,
     favouritedBy: [],
     versions: [1, 2].map(number => ({
-      id: `${publishedCourseId}-v${number}`,
+      id: `${id}-v${number}`,
       versionLabel: `1.${number}`,
       isActive: number === 2,
       engineVersion: '5.4',
@@ -46,11 +56,11 @@ export const seedPublishedCourses = (course: Course): PublishedCourse[] => [
       platforms: [{ platform: 'Linux', fileName: 'course.zip', fileSizeBytes: 2048 }],
       fileName: 'course.zip',
       fileSizeBytes: 2048,
-      createdAt: `2026-04-0${number}T12:00:00.000Z`,
+      createdAt: daysAgo(90 - number * 20),
       hasSourceArchive: false,
     })),
-  },
-]
+  }
+}
 
 export const findPublished = (state: State, id: string | undefined) =>
   findRow(state.publishedCourses, id, 'Course')

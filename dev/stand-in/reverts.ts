@@ -2,9 +2,10 @@
  * Taking published changes back. The history says so; the course itself keeps its shapes,
  * because the stand-in server remembers no earlier state of them.
  */
-import { type Course, findCourse } from './courses'
+
 import type { RouteGroup, SignedInCall } from './routing'
 import { findRow } from './rows'
+import { type Course, findCourse } from './world/course/course'
 
 type Change = { id: string; reverted?: boolean }
 

@@ -1,9 +1,10 @@
 /** The player's rounds and the statistics made of them. */
-import { type Course, findCourse } from './courses'
+
 import { playerCard } from './directory'
 import type { RouteGroup } from './routing'
 import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
+import { type Course, findCourse } from './world/course/course'
 
 export type Round = Row & {
   ownerId: string
@@ -66,10 +67,11 @@ function newRound(
 
 /** Every hole is played in par, with two putts. */
 function playShot(
-  { number, par, yards, layout }: Course['holes'][number],
+  { number, par, yardages, layout }: Course['holes'][number],
   index: number,
   id: string,
 ): Shot {
+  const yards = yardages.White!
   const firstPutt = par - 2
   const isPutt = index >= firstPutt
   const full = yards / firstPutt

@@ -6,14 +6,19 @@ import { accountOfToken, authRoutes } from './auth'
 import { BuildEvents } from './build-events'
 import { competitionRoutes } from './competitions'
 import { conversionRoutes } from './conversion'
+import { courseMapRoutes } from './course-map'
+import { courseRecordRoutes } from './course-record'
 import { courseUploadRoutes } from './course-uploads'
 import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
+import { groundCanvasRoutes } from './ground-canvas'
 import { layoutPictureRoutes } from './layout-picture'
+import { mapLayerRoutes } from './map-layers'
 import { mergeRoutes } from './merges'
 import { newsRoutes } from './news'
 import { osmRoutes } from './osm'
+import { placeRoutes } from './places'
 import { proposalRoutes } from './proposals'
 import { publishedCourseRoutes } from './published-courses'
 import { revertRoutes } from './reverts'
@@ -52,13 +57,18 @@ const groups = [
   authRoutes,
   competitionRoutes,
   conversionRoutes,
+  courseMapRoutes,
+  courseRecordRoutes,
   courseUploadRoutes,
   directoryRoutes,
   editorRoutes,
+  groundCanvasRoutes,
   layoutPictureRoutes,
+  mapLayerRoutes,
   mergeRoutes,
   newsRoutes,
   osmRoutes,
+  placeRoutes,
   proposalRoutes,
   publishedCourseRoutes,
   revertRoutes,
@@ -204,7 +214,7 @@ function allowPages(request: IncomingMessage, response: ServerResponse) {
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
   response.setHeader(
     'Access-Control-Allow-Headers',
-    'Authorization, Content-Type, X-Course-Publish, ngrok-skip-browser-warning',
+    'Authorization, Content-Type, Range, X-Course-Publish, ngrok-skip-browser-warning',
   )
   // Otherwise the page cannot read how long to wait.
   response.setHeader('Access-Control-Expose-Headers', 'Retry-After')

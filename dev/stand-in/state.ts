@@ -2,11 +2,13 @@
 import { type Account, seedAccounts } from './accounts'
 import type { Asset } from './assets'
 import { type CompetitionState, seedCompetitions } from './competitions'
-import { type Course, seedCourses } from './courses'
 import { seedAnnouncements, seedReleaseNotes } from './news'
 import { type PublishedCourse, seedPublishedCourses } from './published-courses'
 import { type Round, seedRounds } from './rounds'
 import { type SupportState, seedSupport } from './support'
+import type { Course } from './world/course/course'
+import { seedCourses } from './world/course/courses'
+import { seedTowns, type Town } from './world/course/regions'
 
 export type Row = { id: string; [field: string]: unknown }
 
@@ -16,7 +18,7 @@ export type State = {
   releaseNotes: Row[]
   courses: Course[]
   publishedCourses: PublishedCourse[]
-  cities: { id: string; name: string; lat: number; lon: number }[]
+  towns: Town[]
   /** The game packages that are built, by the name of their file. */
   packages: Set<string>
   rounds: Round[]
@@ -45,8 +47,8 @@ export function seedState(): State {
     announcements: seedAnnouncements(),
     releaseNotes: seedReleaseNotes(),
     courses,
-    publishedCourses: seedPublishedCourses(ready!),
-    cities: [{ id: 'city-1', name: 'Teskmouth', lat: 56.34, lon: -2.8 }],
+    publishedCourses: seedPublishedCourses(courses),
+    towns: seedTowns(),
     packages: new Set(),
     rounds: seedRounds(ready!),
     competitions: seedCompetitions(ready!),

@@ -1,8 +1,9 @@
 /** Terrain builds of a course, and what is seen from it. */
-import { type Course, findCourse } from './courses'
+
 import { footprint } from './directory'
 import { notFound, type RouteGroup } from './routing'
 import { uploadAddress } from './uploads'
+import { type Course, findCourse } from './world/course/course'
 
 function viewState(course: Course) {
   const { innerMeters, outerMeters } = footprint(course)

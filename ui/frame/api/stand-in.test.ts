@@ -91,15 +91,15 @@ const findCourse = async (name: string) => (await directoryApi.search(name)).ite
 
 test('a player finds a course and gets its game package once it is built', async () => {
   await signIn()
-  const found = await directoryApi.search('', 20, { groupNines: true, fantasy: 'include' })
-  expect(found.items.map(({ name, holeCount }) => [name, holeCount])).toEqual([
-    ['Tesk Links', 3],
-    ['Moorland Park', 3],
-    ['Harbour View', 3],
-    ['Two Rivers Golf Club', 18],
-    ['Great Heath', 18],
-  ])
-  const [ready, waiting, , club] = found.items
+  const clubs = { groupNines: true, fantasy: 'include' }
+  const found = await directoryApi.search('', 20, clubs)
+  expect(found.items).toHaveLength(20)
+  expect(found.total).toBeGreaterThan(20)
+  const named = async (name: string) => (await directoryApi.search(name, 5, clubs)).items[0]
+  const ready = await named('tesk links')
+  const waiting = await named('moorland')
+  const club = await named('two rivers')
+  expect(club).toMatchObject({ name: 'Two Rivers Golf Club', holeCount: 27 })
   const waits: (number | null)[] = []
   const built = await directoryApi.waitForRuntimePackage(ready!.id, null, {
     onWait: (_, retryAfter) => waits.push(retryAfter),
@@ -122,10 +122,12 @@ test('favourites belong to the player who chose them', async () => {
   const { id } = await findCourse('harbour')
   await directoryApi.setFavourite(id, true)
   const favourites = async () =>
-    (await directoryApi.search('', 50, { favouritesOnly: true })).items.map(({ name }) => name)
+    (await directoryApi.search('', 50, { favouritesOnly: true, groupNines: true })).items.map(
+      ({ name }) => name,
+    )
   expect(await favourites()).toEqual(['Harbour View'])
   await signIn()
-  expect(await favourites()).toEqual(['Tesk Links'])
+  expect(await favourites()).toEqual(['Great Heath'])
 })
 
 test.each(['Tesk Links', 'Great Heath'])(
@@ -141,8 +143,9 @@ test.each(['Tesk Links', 'Great Heath'])(
       [-2.751, 56.34],
       [-2.751, 56.341],
     ]
+    const revision = Number(ready(await directoryApi.getEditor(id)).revision)
     const changeset = {
-      baseRevision: ready(await directoryApi.getEditor(id)).revision,
+      baseRevision: String(revision),
       changes: [
         {
           op: 'points',
@@ -160,9 +163,8 @@ test.each(['Tesk Links', 'Great Heath'])(
       rings: [{ points: [...points, points[0]] }],
     })
     expect((await captured()).revision).toBe(reply.revision)
-    expect((await courseHistoryApi.versions(id)).items.map(({ version }) => version)).toEqual([
-      2, 1,
-    ])
+    const [newest, before] = (await courseHistoryApi.versions(id)).items
+    expect([newest?.version, before?.version]).toEqual([revision + 1, revision])
     await expect(directoryApi.submitChangeset(id, changeset, 'publish-2')).rejects.toMatchObject({
       status: 409,
       code: 'changeset_conflict',
@@ -200,10 +202,10 @@ test('rounds feed the statistics, and leave them when deleted', async () => {
   await signIn()
   const { items } = await roundsApi.list(20, 0, true)
   const { round } = await roundsApi.get(items[0]!.id)
-  expect(round.shots).toHaveLength(12)
+  expect(round.shots).toHaveLength(72)
   expect(round.shots.at(-1)).toMatchObject({ distanceToPin: 1, distanceToPinAfter: 0 })
   await roundsApi.delete(round.id)
-  expect(await statsApi.overview()).toMatchObject({ roundsPlayed: 1, scoringAverage: 12 })
+  expect(await statsApi.overview()).toMatchObject({ roundsPlayed: 1, scoringAverage: 72 })
   await signIn('player2')
   expect(await statsApi.overview()).toMatchObject({ roundsPlayed: 0, scoringAverage: null })
 })

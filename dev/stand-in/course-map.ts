@@ -1,0 +1,99 @@
+/** What the studio's map is made of: the editor's record and the captured shapes. */
+import type { CapturedShapes, EditorRecord } from '../../server/types/directory-course'
+import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
+import type { RouteGroup } from './routing'
+import { type Course, findCourse, yardsOf } from './world/course/course'
+import { rawHeightmapOf } from './world/course/ground-files'
+
+export const routingsOf = ({ holes }: Course) =>
+  holes.map(({ id, number, par, handicap, line }) => ({ id, number, par, handicap, line }))
+
+async function editorRecord(course: Course, address: string): Promise<EditorRecord> {
+  const { id, holes, tees, revision, frame } = course
+  if (course.stage === 'waiting') {
+    return { state: 'waiting', courseId: id, reason: 'terrain_not_built' }
+  }
+  const hasRaw = hasRawHeightmap(course)
+  const ground = hasRaw && rawHeightmapOf(frame)
+  return {
+    state: 'ready',
+    courseId: id,
+    revision: String(revision),
+    input: {
+      ...frame,
+      title: course.name,
+      directoryId: id,
+      holeRoutings: routingsOf(course),
+      nativeGround: 'parkland',
+      rawHeightmapUrl: hasRaw ? rawHeightmapUrl(address, course) : null,
+      minMaxInner: ground
+        ? {
+            sizeMeters: frame.canvasSize,
+            minMeters: ground.minMeters,
+            maxMeters: ground.maxMeters,
+          }
+        : null,
+      holes: holes.map(hole => ({
+        number: hole.number,
+        par: hole.par,
+        handicapIndex: hole.handicap,
+        yardages: tees.map(({ name }) => ({ teeId: name, yardage: yardsOf(course, hole, name) })),
+      })),
+    },
+    frame,
+    canvas: await canvasOf(course, address),
+    layouts: holes.map(({ layout }) => layout),
+    look: { approved: course.look, shown: course.look },
+    referenceImages: [],
+  }
+}
+
+/** The range and the boundary are drawn on the club's practice ground too. */
+function sharedShapesOf({ golf, club, id }: Course, courses: Course[]) {
+  const practice = courses.find(one => one.club === club && one.isPractice && one.id !== id)
+  if (!practice) return {}
+  const shared = golf.filter(
+    ({ kind, name }) => kind === 'outOfBounds' || (kind === 'tee' && name === 'Range'),
+  )
+  const named = { courses: [{ id: practice.id, name: practice.name }] }
+  return Object.fromEntries(shared.flatMap(shape => (shape.id ? [[shape.id, named]] : [])))
+}
+
+export const courseMapRoutes: RouteGroup = {
+  signedIn: {
+    'GET /api/directory/:id/editor': ({ state, params, address }) =>
+      editorRecord(findCourse(state, params.id), address),
+
+    'GET /api/directory/:id/shapes': ({ state, params, announceBuild }): CapturedShapes => {
+      const course = findCourse(state, params.id)
+      if (course.stage === 'waiting') return { state: 'failed', reason: 'terrain_not_built' }
+      if (course.stage === 'preparing') {
+        course.mapPolls++
+        if (course.mapPolls < 3) {
+          if (course.mapPolls === 2) announceBuild(course.id)
+          return { state: 'preparing', progress: { step: 'world', percent: 50 } }
+        }
+        course.stage = 'ready'
+      }
+      return {
+        state: 'ready',
+        revision: String(course.revision),
+        ...course.rows,
+        golf: course.golf,
+        sharedShapes: sharedShapesOf(course, state.courses),
+        scenery: course.scenery ?? null,
+      }
+    },
+    'GET /api/directory/:id/ground-blocks': ({ state, params }) => ({
+      blocks: findCourse(state, params.id).groundBlocks,
+    }),
+    'GET /api/directory/:id/hole-routings': ({ state, params }) => ({
+      items: routingsOf(findCourse(state, params.id)),
+    }),
+    'GET /api/directory/:id/editor/canopy-offset': ({ state, params }) => {
+      const { treeTiles } = findCourse(state, params.id).rows
+      const stored = treeTiles.length > 0
+      return { ...(stored && { laid: { x: 0, y: 0 } }), player: null, stored }
+    },
+  },
+}

@@ -1,0 +1,189 @@
+/** What the studio's record steps read of a course: its card, its club and where all that is from. */
+import type { EditableCard, EditableTee, Provenance } from '../../server/types/directory-course'
+import { latLon, parOf } from './directory'
+import { hasPictures } from './ground-canvas'
+import { osmWayOf } from './hole-layout'
+import type { RouteGroup } from './routing'
+import type { State } from './state'
+import type { CourseTee } from './world/course/card'
+import { type Course, cardField, findCourse, yardageRowId, yardsOf } from './world/course/course'
+import { teskland } from './world/course/regions'
+
+function editableTee(course: Course, { id, name, colorHex, men, women }: CourseTee): EditableTee {
+  const field = <Value>(column: string, seed: Value) => cardField(course, 'tees', id, column, seed)
+  return {
+    id,
+    name: field('name', name),
+    isCombo: false,
+    colorHex: field('colorHex', colorHex),
+    totalYards: course.holes.reduce((sum, hole) => sum + yardsOf(course, hole, name), 0),
+    menCourseRating: field('menCourseRating', men?.rating ?? null),
+    menSlopeRating: field('menSlopeRating', men?.slope ?? null),
+    womenCourseRating: field('womenCourseRating', women?.rating ?? null),
+    womenSlopeRating: field('womenSlopeRating', women?.slope ?? null),
+    // Stepped from the tees that the club had rated.
+    ...(!women && men && { inUse: { womenCourseRating: men.rating + 5.4, womenSlopeRating: 139 } }),
+  }
+}
+
+function editableCard(state: State, course: Course): EditableCard {
+  const { id, club, holes, tees } = course
+  const field = <Value>(table: string, rowId: string, name: string, seed: Value) =>
+    cardField(course, table, rowId, name, seed)
+  const name = field('courses', id, 'name', course.name)
+  const town = state.towns.find(one => one.name === club.city)
+  const others = state.courses.filter(one => one.club === club && one !== course)
+  return {
+    courseId: id,
+    title: name,
+    course: {
+      id,
+      name,
+      clubId: club.id,
+      altitudeM: field('courses', id, 'altitudeM', course.altitudeM),
+      windTowardDeg: field('courses', id, 'windTowardDeg', course.windTowardDeg),
+      designer: field('courses', id, 'designer', course.designer),
+      isFantasy: course.projectId !== null,
+      position: latLon(course),
+      isPracticeFacility: course.isPractice,
+      isNine: course.isNine,
+      ...(course.isNine && {
+        nineUsage: {
+          eighteensWith: others.filter(({ isNine }) => isNine).map(nine => nine.name),
+          rounds: 41,
+          records: 3,
+          events: 1,
+          builds: 0,
+        },
+      }),
+      userBuilt: course.projectId ? { projectId: course.projectId } : null,
+      // A course of the editor project brings its own ground.
+      terrain: course.projectId
+        ? null
+        : {
+            build: course.stage === 'waiting' ? 'not_built' : 'built',
+            imagery: course.stage === 'ready' && (hasPictures(course) || !course.isPractice),
+          },
+    },
+    club: {
+      id: club.id,
+      name: field('clubs', club.id, 'name', club.name),
+      address: field('clubs', club.id, 'address', club.address),
+      cityId: field('clubs', club.id, 'cityId', town?.id ?? null),
+      city: club.city,
+      state: club.state,
+      country: teskland.name,
+      courses: others.map(other => ({ id: other.id, name: other.name })),
+    },
+    holes: holes.map(hole => ({
+      id: hole.id,
+      number: hole.number,
+      par: field('holes', hole.id, 'par', hole.par),
+      handicap: field('holes', hole.id, 'handicap', hole.handicap),
+      parWomen: field('holes', hole.id, 'parWomen', hole.par),
+      handicapWomen: field('holes', hole.id, 'handicapWomen', hole.handicapWomen),
+    })),
+    tees: tees.map(tee => editableTee(course, tee)),
+    yardages: holes.flatMap(hole =>
+      tees.map((tee, index) => ({
+        id: yardageRowId(hole.id, index),
+        teeId: tee.id,
+        holeId: hole.id,
+        yardage: yardsOf(course, hole, tee.name) || null,
+        par: null,
+      })),
+    ),
+    pending: [],
+  }
+}
+
+function provenanceOf(course: Course): Provenance {
+  const { name, club, holes, golf, tees, frame } = course
+  return {
+    course: { name, source: 'club website', designer: course.designer },
+    club: { name: club.name, city: club.city, address: club.address },
+    osm: { type: 'way', id: osmWayOf(course), name },
+    osmPlace: { city: club.city, country: teskland.name },
+    footprint: {
+      source: 'holes',
+      innerMeters: frame.canvasSize,
+      outerMeters: frame.outerCanvasSize,
+    },
+    overrides: [...course.cardFields].map(([field, value]) => ({ field, value })),
+    holes: {
+      total: holes.length,
+      routingSources: { osm: holes.length },
+      selectedBy: 'footprint',
+      nines: [],
+      parMismatches: [],
+      lengthMismatches: [],
+    },
+    tees: tees.flatMap(({ name: tee, men, women }, ord) =>
+      (['men', 'women'] as const).flatMap(gender => {
+        const rated = gender === 'men' ? men : women
+        if (!rated) return []
+        return {
+          gender,
+          ord: ord + 1,
+          name: tee,
+          courseRating: rated.rating,
+          slopeRating: rated.slope,
+          totalYards: holes.reduce((sum, hole) => sum + yardsOf(course, hole, tee), 0),
+          parTotal: parOf(course),
+          source: 'club card',
+        }
+      }),
+    ),
+    counts: { shapes: golf.length, holes: holes.length, tees: tees.length },
+  }
+}
+
+export const courseRecordRoutes: RouteGroup = {
+  signedIn: {
+    'GET /api/directory/:id/editable-card': ({ state, params }) =>
+      editableCard(state, findCourse(state, params.id)),
+
+    'GET /api/directory/:id/club-courses': ({ state, params }) => {
+      const course = findCourse(state, params.id)
+      return {
+        courses: state.courses
+          .filter(({ club, isPractice }) => club === course.club && !isPractice)
+          .map(one => ({
+            id: one.id,
+            name: cardField(one, 'courses', one.id, 'name', one.name),
+            nine: one.isNine,
+            holes: one.holes.length,
+            here: one === course,
+            altitudeM: one.altitudeM,
+            windTowardDeg: one.windTowardDeg,
+            designer: one.designer,
+          })),
+      }
+    },
+    'GET /api/directory/:id/clubs': ({ state, params, query }) => {
+      const here = latLon(findCourse(state, params.id))
+      const text = (query.get('q') ?? '').trim().toLowerCase()
+      const clubs = new Map(state.courses.map(course => [course.club, course]))
+      const found = [...clubs]
+        .filter(([{ name, city }]) => `${name} ${city}`.toLowerCase().includes(text))
+        .map(([{ id, name, city }, course]) => ({
+          id,
+          name,
+          city,
+          km: Math.round(kmBetween(here, latLon(course))),
+          courses: state.courses.filter(({ club }) => club.id === id).length,
+        }))
+        .sort((a, b) => a.km - b.km)
+      return { items: found.slice(0, 20) }
+    },
+    'GET /api/directory/:id/provenance': ({ state, params }) =>
+      provenanceOf(findCourse(state, params.id)),
+  },
+}
+
+type Place = { lat: number; lon: number }
+
+export function kmBetween(a: Place, b: Place): number {
+  const east = (a.lon - b.lon) * Math.cos((a.lat * Math.PI) / 180)
+  return Math.hypot(a.lat - b.lat, east) * 111.32
+}

@@ -1,0 +1,163 @@
+/** One course of the directory, with everything the server keeps of it. */
+import type { Point } from '../../../../course/geometry/point'
+import type { StoredGroundBlock } from '../../../../server/types/directory-course'
+import { notFound } from '../../routing'
+import type { Row, State } from '../../state'
+import { daysAgo } from '../calendar'
+import type { StoredHole } from './furnish-hole'
+import { type DrawnCourse, drawSmallCourse, uuids } from './small-course'
+
+export type Course = DrawnCourse & {
+  id: string
+  club: Club
+  name: string
+  /** `waiting` has no terrain; `preparing` becomes ready while its map is asked for. */
+  stage: 'ready' | 'waiting' | 'preparing'
+  isNine: boolean
+  isPractice: boolean
+  /** A player's, which nobody else finds. */
+  ownerId: string | null
+  /** The published course that was made with the editor project. */
+  projectId: string | null
+  designer: string | null
+  altitudeM: number | null
+  windTowardDeg: number | null
+  /** Why it cannot be built. */
+  unbuildable: string | null
+  hasCard: boolean
+  look: Record<string, string>
+  revision: number
+  /** Published versions, newest first. */
+  history: Row[]
+  groundBlocks: StoredGroundBlock[]
+  /** Corrections of the card, by table, row and field. */
+  cardFields: Map<string, unknown>
+  /** Drafts by account. */
+  drafts: Map<string, { baseRevision: string; batches: object[][]; updatedAt: string }>
+  /** Replies by publish id and account, so that a repeated changeset is taken once. */
+  published: Map<string, object>
+  mapPolls: number
+  /** How often its freshness was asked for. */
+  osmLooks: number
+  terrain: TerrainState
+}
+
+type TerrainState = {
+  /** Elevation data that players brought themselves. */
+  datasets: object[]
+  build: { id: string; datasetKey: string; isComplete: boolean; record: object } | null
+  view: { detail: object } | null
+}
+
+export type Club = {
+  id: string
+  name: string
+  address: string
+  city: string
+  state: string | null
+  favouritedBy: Set<string>
+}
+
+/** The course on which the world's players, tournaments and support mails meet. */
+export const greatHeathName = 'Great Heath'
+
+/** The editor project names plugins by the start of this id. */
+export const nightLinksId = '3f2a9c1b-77aa-4000-8000-000000000001'
+
+export const seedVersion = (id: string): Row => ({
+  id,
+  version: 1,
+  source: 'seed',
+  author: 'Tesk Golf',
+  publishedAt: daysAgo(420, 10),
+  changes: [],
+})
+
+const place: Point = [8.95, 49.17]
+
+export const newClub = (id: string, name: string, more: Partial<Club> = {}): Club => ({
+  id,
+  name,
+  address: '1 Fairway Road',
+  city: 'Teskmouth',
+  state: 'Heathland',
+  favouritedBy: new Set(),
+  ...more,
+})
+
+export function makeCourse(
+  family: number,
+  club: Club,
+  name: string,
+  pars: number[],
+  more: Partial<Course> = {},
+): Course {
+  const nextId = uuids(family)
+  const id = nextId()
+  // Side by side in rows, so that no two lie on the same ground.
+  const center: Point = [place[0] + (family % 12) * 0.05, place[1] + Math.floor(family / 12) * 0.03]
+  return {
+    id,
+    club,
+    name,
+    stage: 'ready',
+    isNine: false,
+    isPractice: false,
+    ownerId: null,
+    projectId: null,
+    designer: 'A. Tesk',
+    altitudeM: 12,
+    windTowardDeg: null,
+    unbuildable: null,
+    hasCard: true,
+    ...(more.frame ? undefined : drawSmallCourse(center, pars, nextId)),
+    look: {},
+    revision: 1,
+    history: [seedVersion(nextId())],
+    groundBlocks: [],
+    cardFields: new Map(),
+    drafts: new Map(),
+    published: new Map(),
+    mapPolls: 0,
+    osmLooks: 0,
+    terrain: { datasets: [], build: null, view: null },
+    ...more,
+  } as Course
+}
+
+export function findCourse(state: State, id: string | null | undefined): Course {
+  const found = state.courses.find(one => one.id === id?.toLowerCase())
+  if (!found) throw notFound('Course')
+  return found
+}
+
+/** The holes of a course, or of two nines played one after the other. */
+export function holesPlayed(front: Course, back: Course | null): StoredHole[] {
+  const behind = (back?.holes ?? []).map(hole => {
+    const number = hole.number + front.holes.length
+    return { ...hole, number, layout: { ...hole.layout, holeNumber: number } }
+  })
+  return [...front.holes, ...behind]
+}
+
+/** A field of the card as corrected, else as it was seeded. */
+export const cardField = <Value>(
+  course: Course,
+  table: string,
+  rowId: string,
+  field: string,
+  seed: Value,
+): Value => {
+  const key = `${table}:${rowId}:${field}`
+  return course.cardFields.has(key) ? (course.cardFields.get(key) as Value) : seed
+}
+
+export const yardageRowId = (holeId: string, tee: number) =>
+  holeId.replace('-4000-', `-4${String(tee + 1).padStart(3, '0')}-`)
+
+/** What a tee's card says of a hole. */
+export const yardsOf = (course: Course, hole: StoredHole, teeName: string): number => {
+  const tee = course.tees.findIndex(({ name }) => name === teeName)
+  const seed = hole.yardages[teeName] ?? 0
+  return cardField(course, 'hole_tees', yardageRowId(hole.id, tee), 'yardage', seed)
+}

@@ -1,0 +1,149 @@
+/** What became of a course since it was listed: versions by players, the map and reverts. */
+import type { HistoryChange } from '../../../../server/types/course-history'
+import type { Row } from '../../state'
+import { daysAgo } from '../calendar'
+import { people } from '../players/people'
+import { type Course, seedVersion } from './course'
+import type { StoredHole } from './furnish-hole'
+
+type Change = Omit<HistoryChange, 'id'>
+type Writer = (
+  hole: StoredHole,
+  course: Pick<Course, 'id' | 'golf' | 'tees' | 'club'>,
+) => [comment: string | undefined, changes: Change[]]
+
+const moved = ([lon, lat]: readonly number[], metres: number): [number, number] => [
+  lon! + metres / 73_000,
+  lat! + metres / 111_320,
+]
+
+/** Each kind of edit that the history can tell, taken in turn by the versions. */
+const writers: Writer[] = [
+  ({ id, number, par }) => [
+    `The club has made the ${number}th a par ${par}`,
+    [
+      {
+        table: 'holes',
+        field: 'par',
+        kind: 'setField',
+        before: par === 5 ? 4 : 5,
+        after: par,
+        targetId: id,
+      },
+    ],
+  ],
+  ({ number }, { golf }) => {
+    const green = golf.filter(({ kind }) => kind === 'green')[number - 1]!
+    const ring = green.rings[0]!.points
+    const before = { type: 'Polygon', coordinates: [ring.map(point => moved(point, 1.5))] }
+    const after = { type: 'Polygon', coordinates: [ring] }
+    const subject = { kind: 'green', title: `Green ${number}` }
+    return [
+      undefined,
+      [
+        {
+          table: 'directory.golf_shapes',
+          field: 'geometry',
+          kind: 'setField',
+          before,
+          after,
+          subject,
+          ...(green.id && { targetId: green.id }),
+        },
+      ],
+    ]
+  },
+  ({ number, line }) => {
+    const pin = { key: `pin-${number}-sunday`, holeNumber: number, elementKind: 'pin' }
+    const at = line.at(-1)!
+    return [
+      'Sunday pins as they are cut this year',
+      [
+        {
+          table: 'directory.hole_elements',
+          field: 'position',
+          kind: 'setField',
+          before: moved(at, 6),
+          after: at,
+          subject: { ...pin, label: 'sunday' },
+        },
+      ],
+    ]
+  },
+  () => [
+    undefined,
+    [
+      {
+        table: 'course.look',
+        field: 'teeMarker',
+        kind: 'setField',
+        before: { value: 'ball' },
+        after: { field: 'teeMarker', value: 'log' },
+      },
+    ],
+  ],
+  ({ number }) => [
+    `Trees by the ${number}th fell in the storm`,
+    ['remove', 'remove', 'move', 'add'].map(kind => ({
+      table: 'directory.tree_tiles',
+      field: 'tree',
+      kind,
+      before: null,
+      after: { op: kind },
+    })),
+  ],
+  ({ id, yardages }, { tees }) => [
+    undefined,
+    tees.slice(0, 2).map(({ name }) => ({
+      table: 'hole_tees',
+      field: 'yardage',
+      kind: 'setField',
+      before: yardages[name]! - 11,
+      after: yardages[name]!,
+      targetId: id,
+      subject: { title: name },
+    })),
+  ],
+  (_, { club }) => [
+    undefined,
+    [
+      {
+        table: 'clubs',
+        field: 'address',
+        kind: 'setField',
+        before: 'Club Drive',
+        after: club.address,
+        targetId: club.id,
+        subject: { title: club.name },
+      },
+    ],
+  ],
+]
+
+const versionCount = 46
+
+export function greatHeathHistory(
+  course: Pick<Course, 'id' | 'golf' | 'tees' | 'club' | 'holes'>,
+): Row[] {
+  const versions = Array.from({ length: versionCount - 1 }, (_, index): Row => {
+    const version = index + 2
+    const id = `${course.id}-v${version}`
+    const [comment, changes] = writers[index % writers.length]!(
+      course.holes[(index * 5) % course.holes.length]!,
+      course,
+    )
+    const author = people[(index * 7) % people.length]!
+    const source = index % 9 === 4 ? 'osm' : index % 13 === 11 ? 'revert' : 'player'
+    return {
+      id,
+      version,
+      source,
+      author: source === 'osm' ? 'OpenStreetMap' : author.displayName,
+      ...(source !== 'osm' && { authorId: author.id }),
+      publishedAt: daysAgo((versionCount - version) * 8 + 1, 7 + (index % 12), (index * 13) % 60),
+      ...(comment && source === 'player' && { comment }),
+      changes: changes.map((change, place) => ({ ...change, id: `${id}-${place}` })),
+    }
+  })
+  return [seedVersion(`${course.id}-v1`), ...versions].reverse()
+}
