@@ -11,8 +11,8 @@ import type {
   RequestName,
 } from '../../bridge/operations'
 import type { LauncherSettings } from '../../bridge/types/settings'
-import { publishedCourseId } from '../../dev/stand-in/published-courses'
 import { startStandIn } from '../../dev/stand-in/start'
+import { publishedCourseId } from '../../dev/stand-in/world/course/course'
 import * as standIn from '../../dev/stand-in-editor/create'
 import { createHandlers } from '../handlers'
 import type { HostContext } from '../host-context'

@@ -62,7 +62,7 @@ export type Club = {
 export const greatHeathName = 'Great Heath'
 
 /** The editor project names plugins by the start of this id. */
-export const nightLinksId = '3f2a9c1b-77aa-4000-8000-000000000001'
+export const publishedCourseId = '3f2a9c1b-77aa-4000-8000-000000000001'
 
 export const seedVersion = (id: string): Row => ({
   id,

@@ -1,5 +1,12 @@
 /** The courses of the directory, each in another state of readiness. */
-import { type Club, type Course, greatHeathName, makeCourse, newClub, nightLinksId } from './course'
+import {
+  type Club,
+  type Course,
+  greatHeathName,
+  makeCourse,
+  newClub,
+  publishedCourseId,
+} from './course'
 import { drawGreatHeath } from './great-heath'
 import { greatHeathHistory } from './history'
 import { listedCourses } from './listed-courses'
@@ -52,7 +59,7 @@ function drawCourses(): Course[] {
     makeCourse(5, nines, 'South Nine', [...nine].reverse(), { isNine: true }),
     makeCourse(7, nines, 'East Nine', [4, 4, 3, 4, 5, 4, 3, 5, 4], { isNine: true }),
     makeCourse(8, club(8, 'Tesk by Night'), 'Tesk Links by Night', nine, {
-      projectId: nightLinksId,
+      projectId: publishedCourseId,
       designer: 'Pia Player',
     }),
     ...listedCourses(),
