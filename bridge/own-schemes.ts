@@ -3,7 +3,7 @@
  * those, so pages ask for the same address in a form it accepts.
  */
 export function fetchableAddress(address: string): string {
-  return address.replace(/^(pack-tile|swing-clip):\/\//, 'http://$1.localhost/')
+  return address.replace(/^(pack-tile|swing-clip):\/\//, 'https://$1.localhost/')
 }
 
 /** The address as the host's handler knows it; the inverse of `fetchableAddress`. */

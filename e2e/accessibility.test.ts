@@ -30,7 +30,7 @@ test('no page or dialog keeps anyone out', async () => {
   }
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
   const open = async (path: string, heading: string) => {
-    await page.goto(`http://launcher.localhost${path}`)
+    await page.goto(`https://launcher.localhost${path}`)
     await page.getByRole('heading', { name: heading, level: 1 }).waitFor()
     await untilPainted(page)
   }

@@ -6,7 +6,7 @@ test('a course is traced and laid out beside the page', async () => {
   const { page } = await startDevelopmentLauncher()
   const started: string[] = []
   page.on('worker', worker => started.push(new URL(worker.url()).pathname))
-  await page.goto('http://launcher.localhost/dev/layout')
+  await page.goto('https://launcher.localhost/dev/layout')
   await page.getByText(/^\d{4} shapes, built in/).waitFor()
   expect(started).toEqual([
     expect.stringContaining('course-sources'),

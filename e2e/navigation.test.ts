@@ -6,13 +6,8 @@ import { expect, onTestFinished, test } from 'vitest'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { newHome, startLauncher } from './launcher'
 
-/** Another site; its page tells the page around it whether it reaches the host. */
 async function startForeignSite() {
-  const server = createServer((_, response) =>
-    response
-      .writeHead(200, { 'Content-Type': 'text/html' })
-      .end('<script>parent.postMessage(typeof qz, "*")</script>'),
-  )
+  const server = createServer((_, response) => response.end())
   onTestFinished(() => void server.close())
   return listenOnLoopback(server)
 }
@@ -98,19 +93,19 @@ test('the window stays on the launcher’s page, and other sites open in the bro
     await expect.poll(opened).toEqual(expected)
   }
 
-  const hostInForeignFrame = await page.evaluate(
+  const refused = await page.evaluate(
     address =>
       new Promise(resolve => {
-        addEventListener('message', ({ data }) => resolve(data))
+        addEventListener('securitypolicyviolation', event => resolve(event.blockedURI))
         const frame = document.createElement('iframe')
         frame.src = address
         document.body.append(frame)
       }),
     site,
   )
-  expect(hostInForeignFrame).toBe('undefined')
+  expect(refused).toBe(site)
   expect(await page.evaluate('[location.origin, stayed, typeof qz]')).toEqual([
-    'http://launcher.localhost',
+    'https://launcher.localhost',
     true,
     'object',
   ])

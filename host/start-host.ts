@@ -10,6 +10,7 @@ import { createMainWindowOwner, type MainWindow } from './app/main-window'
 import { sweepOldFiles } from './files/sweep-old-files'
 import { createHandlers } from './handlers'
 import type { HostContext } from './host-context'
+import { apiAddress } from './network/api-address'
 import { registerOperations } from './register-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
 import { type AppIdentity, readAppIdentity } from './state/app-identity'
@@ -101,6 +102,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
 
   await shell.start({
     page: start.page,
+    outsideOrigins: outsideOrigins(buildConfig.apiBaseUrl, start.packaged),
     buildConfigScript: buildConfigScript(buildConfig),
     onRequest: (caller, name, args) => handlers.call(caller, name, args),
     ...(debugPort !== undefined && { debugPort }),
@@ -159,6 +161,16 @@ export async function startHost(start: HostStart): Promise<boolean> {
     if (shell.windows().length === 0) focusMainWindow()
   })
   return true
+}
+
+/** Course pictures and map tiles come from many hosts; development servers run on this machine. */
+function outsideOrigins(apiBaseUrl: string, packaged: boolean): string[] {
+  const server = apiAddress(apiBaseUrl)
+  return [
+    'https:',
+    ...(URL.canParse(server) ? [new URL(server).origin] : []),
+    ...(packaged ? [] : ['http://127.0.0.1:*', 'http://localhost:*']),
+  ]
 }
 
 /** Agents drive their window by remote debugging; nobody else may open that port. */

@@ -8,8 +8,8 @@ test('the page may read how long to wait, foreign pages nothing', async () => {
   const ask = async (origin: string) =>
     (await fetch(`${server.address}/api/profile/me`, { method: 'OPTIONS', headers: { origin } }))
       .headers
-  const ours = await ask('http://launcher.localhost')
-  expect(ours.get('access-control-allow-origin')).toBe('http://launcher.localhost')
+  const ours = await ask('https://launcher.localhost')
+  expect(ours.get('access-control-allow-origin')).toBe('https://launcher.localhost')
   expect(ours.get('access-control-allow-headers')).toContain('X-Course-Publish')
   expect(ours.get('access-control-expose-headers')).toBe('Retry-After')
   expect((await ask('http://localhost.example')).get('access-control-allow-origin')).toBeNull()

@@ -204,7 +204,7 @@ async function answerOf({ answer }: Match, call: SignedInCall, method: string): 
   }
 }
 
-const pageOrigin = /^http:\/\/(launcher\.localhost|(localhost|127\.0\.0\.1)(:\d+)?)$/
+const pageOrigin = /^(https:\/\/launcher\.localhost|http:\/\/(localhost|127\.0\.0\.1)(:\d+)?)$/
 
 function allowPages(request: IncomingMessage, response: ServerResponse) {
   const { origin } = request.headers

@@ -67,6 +67,8 @@ export type ResponseHeaderHook = {
 export interface ShellStart {
   /** The page's files, or the address of a development server. */
   page: { folder: string } | { devServer: string }
+  /** Where pages may load from, besides the launcher: schemes and origins. */
+  outsideOrigins: string[]
   /** Placed before the page's own code, in its fixed origin only. */
   buildConfigScript: string
   onRequest(caller: PagePort, name: string, args: unknown[]): Promise<unknown>

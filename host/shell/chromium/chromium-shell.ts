@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -24,6 +24,7 @@ import { type DevToolsEvent, DevToolsPipe } from './devtools-pipe'
 import { findBrowser } from './find-browser'
 import { createOutsideAnswers } from './outside-answers'
 import { type PageServer, pageOrigin, startPageServer } from './page-server'
+import { quietProfile } from './quiet-profile'
 
 const darkPage = (title: string) =>
   `data:text/html,<title>${title}</title><body style="background:%230d1210">`
@@ -125,6 +126,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     this.#server = await startPageServer({
       page: start.page,
       schemes: this.#schemes,
+      outsideOrigins: start.outsideOrigins,
       outsideAnswers: createOutsideAnswers(
         join(this.userDataFolder(), 'kept-answers'),
         this.#responseHeaders,
@@ -146,8 +148,10 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const pageScript = this.#pageScript(start, server)
     // On macOS a new window may be asked for while the last one's browser still ends.
     await this.#browserEnd
+    const profile = join(this.userDataFolder(), 'browser')
+    await quietProfile(profile)
     if (this.#quitting) throw new Error('The launcher is ending.')
-    const pipe = this.#launchBrowser(options, start.debugPort)
+    const pipe = this.#launchBrowser(profile, options, start.debugPort)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
       this.#onPage = (targetId, sessionId) => {
         const window = new ChromiumWindow({
@@ -201,9 +205,11 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
 
   #onPage: ((targetId: string, sessionId: string) => void) | undefined
 
-  #launchBrowser(options: WindowOptions, debugPort: number | undefined): DevToolsPipe {
-    const profile = join(this.userDataFolder(), 'browser')
-    mkdirSync(profile, { recursive: true })
+  #launchBrowser(
+    profile: string,
+    options: WindowOptions,
+    debugPort: number | undefined,
+  ): DevToolsPipe {
     const disabled = ['Translate', 'AutofillServerCommunication', 'MediaRouter']
     if (debugPort !== undefined) disabled.push('CalculateNativeWinOcclusion')
     const args = [

@@ -29,6 +29,12 @@ export const bridgeSourceName = 'launcher-bridge.js'
 type Header = { name: string; value: string }
 type ConsoleLevel = WindowEvents['console'][0]
 
+/**
+ * Given to the launcher's own pages without a question. What isn't listed is refused: in this
+ * window the browser's questions would come from nowhere.
+ */
+const permissions = ['geolocation', 'clipboardSanitizedWrite']
+
 /** How long the page may take to answer before it counts as unresponsive. */
 const answerTime = 30_000
 
@@ -66,6 +72,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       urlPattern: `*${pathIncludes}*`,
     }))
     await Promise.all([
+      this.#pipe.send('Browser.grantPermissions', { origin: pageOrigin, permissions }),
       this.#call('Page.enable'),
       this.#call('Page.setLifecycleEventsEnabled', { enabled: true }),
       this.#call('Runtime.enable'),
@@ -73,7 +80,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       this.#call('Inspector.enable'),
       this.#call('Fetch.enable', {
         patterns: [
-          { urlPattern: 'http://*.localhost/*' },
+          { urlPattern: 'https://*.localhost/*' },
           { urlPattern: '*', resourceType: 'Document' },
           ...tunnels,
           ...rewritten,
@@ -194,7 +201,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       name,
       value,
     }))
-    if (url.protocol === 'http:' && url.hostname.endsWith('.localhost') && url.port === '') {
+    if (url.protocol === 'https:' && url.hostname.endsWith('.localhost') && url.port === '') {
       await this.#sendToHost(requestId, ownPath(url), headers)
       return
     }

@@ -25,6 +25,7 @@ test('a job tells its page how far it is, and the page that a reload puts in its
   const server = await startPageServer({
     page: { folder: '/' },
     schemes: new Map(),
+    outsideOrigins: [],
     outsideAnswers: async () => new Response(),
     async onRequest(caller) {
       callers.push(caller)
@@ -49,6 +50,7 @@ test('whoever lacks the key is turned away, whatever they send, and the launcher
   const server = await startPageServer({
     page: { folder: '/' },
     schemes: new Map([['swing-clip', async () => new Response('clip')]]),
+    outsideOrigins: [],
     outsideAnswers: async () => new Response(),
     async onRequest() {},
   })

@@ -17,10 +17,15 @@ import {
 import { errorMessage } from '../../error-message'
 import { resolveInside } from '../../files/resolve-inside'
 import type { PagePort } from '../desktop-shell'
+import { contentPolicy } from './content-policy'
 import type { OutsideAnswers } from './outside-answers'
 
-/** Where the page lives, for the browser. */
-export const pageOrigin = 'http://launcher.localhost'
+const pageHost = 'launcher.localhost'
+/**
+ * Where the page lives, for the browser. Nobody has a certificate for it: should a request ever
+ * miss the host, whoever listens on this machine can neither read nor answer it.
+ */
+export const pageOrigin = `https://${pageHost}`
 /** The header that carries the per-run key. */
 export const keyHeader = 'x-launcher-key'
 /**
@@ -49,6 +54,8 @@ const contentTypes = new Map([
 export interface PageServerOptions {
   page: { folder: string } | { devServer: string }
   schemes: Map<string, (request: Request) => Promise<Response>>
+  /** Where the page may load from, besides the launcher. */
+  outsideOrigins: readonly string[]
   outsideAnswers: OutsideAnswers
   onRequest(caller: PagePort, name: string, args: unknown[]): Promise<unknown>
 }
@@ -203,10 +210,18 @@ async function answer(
     await sendResponse(response, answered)
     return
   }
-  if (host !== 'launcher.localhost') {
+  if (host !== pageHost) {
     response.writeHead(404).end()
     return
   }
+  const policy = contentPolicy({
+    for: request.headers['sec-fetch-dest'] === 'worker' ? 'worker' : 'page',
+    own: pageOrigin,
+    outside: options.outsideOrigins,
+    bridge: `ws://127.0.0.1:${request.socket.localPort}`,
+    liveReload: 'devServer' in options.page,
+  })
+  response.setHeader('Content-Security-Policy', policy)
   if ('devServer' in options.page) {
     const accept = request.headers.accept
     const answered = await fetch(
