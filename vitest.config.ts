@@ -1,8 +1,9 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
+import { threadPrograms } from './scripts/thread-program.mjs'
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), threadPrograms()],
   test: {
     projects: [
       {

@@ -7,7 +7,8 @@ import { pipeline } from 'node:stream/promises'
 import { expect, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
-import { newHome, startLauncher } from './launcher'
+import { openBareWindow } from './bare-window'
+import { newHome, startProgram } from './launcher'
 
 const size = 512 * 1024 * 1024
 
@@ -21,22 +22,23 @@ test('half a gigabyte crosses the bridge in both directions, and failures keep t
   const content = Buffer.alloc(size, 'tesk golf ')
   const server = createServer((_request, response) => response.end(content))
   const address = await listenOnLoopback(server)
-  const launcher = await startLauncher({ home })
+  const launcher = await startProgram({ home })
   try {
-    const { staged, failure } = await launcher.page.evaluate(async address => {
-      const { qz } = globalThis as unknown as { qz: Bridge }
-      return {
-        staged: await qz.stageRuntimeCourse('course', await qz.fetchBytes(address)),
-        failure: await qz.fetchBytes('file:///etc/hosts').catch((error: Error) => error.message),
-      }
-    }, address)
+    const window = await openBareWindow(launcher.port)
+    const staged = await window.evaluate<Awaited<ReturnType<Bridge['stageRuntimeCourse']>>>(
+      `qz.fetchBytes('${address}').then(bytes => qz.stageRuntimeCourse('course', bytes))`,
+    )
+    const failure = await window.evaluate(
+      `qz.fetchBytes('file:///etc/hosts').catch(error => error.message)`,
+    )
     if (!staged.ok) throw new Error(staged.error)
     const hash = createHash('sha256')
     await pipeline(createReadStream(staged.zipPath), hash)
     expect(hash.digest('hex')).toBe(createHash('sha256').update(content).digest('hex'))
     expect(failure).toBe('fetchBytes: http(s) URL required')
+    await window.close()
+    expect(await launcher.ended).toBe(0)
   } finally {
     server.close()
-    await launcher.close()
   }
 })

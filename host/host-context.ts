@@ -15,6 +15,8 @@ export interface HostContext {
   resourcesFolder: string
   settings: SettingsStore
   jobs: JobSlots
+  /** Fires when the program begins to end; for requests that no job slot holds. */
+  ending: AbortSignal
   shell: DesktopShell
   sendToEveryWindow<K extends EventName>(event: K, payload: EventPayload<K>): void
 }

@@ -58,6 +58,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
   }
 
   const userDataFolder = shell.userDataFolder()
+  const ending = new AbortController()
   const host: HostContext = {
     identity,
     buildConfig,
@@ -69,6 +70,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
       retiredFeedUrl: buildConfig.retiredGameFeedUrl,
     }),
     jobs: createJobSlots(),
+    ending: ending.signal,
     shell,
     sendToEveryWindow(event, payload) {
       for (const window of shell.windows()) window.send(event, payload)
@@ -129,6 +131,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
   shell.on('beforeQuit', () => {
     log.flushShippedLog()
     host.jobs.abortAllJobs()
+    ending.abort()
     telemetry.endSession()
   })
 

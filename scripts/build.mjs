@@ -3,6 +3,7 @@ import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build, createServer } from 'vite'
 import { root } from './set-up.mjs'
+import { threadPrograms } from './thread-program.mjs'
 
 const quiet = { logLevel: 'warn', root }
 
@@ -12,6 +13,7 @@ export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist' } =
     ...quiet,
     configFile: false,
     define,
+    plugins: [threadPrograms()],
     ssr: { noExternal: true, external: ['bufferutil', 'utf-8-validate', 'playwright-core'] },
     build: {
       ssr: resolve(root, entry),

@@ -15,9 +15,11 @@ export type HttpAnswer = {
   discard(): void
 }
 
+export type HttpRequest = Omit<RequestInit, 'signal'> & { signal?: AbortSignal | undefined }
+
 /** `fetch`, with failures of the connection told apart from every other error. */
-export async function httpRequest(url: string, request: RequestInit = {}): Promise<HttpAnswer> {
-  const answer = await transfer(fetch(url, request))
+export async function httpRequest(url: string, request: HttpRequest = {}): Promise<HttpAnswer> {
+  const answer = await transfer(fetch(url, request as RequestInit))
   return {
     status: answer.status,
     ok: answer.ok,

@@ -5,36 +5,39 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { takeInstanceLock } from './instance-lock'
 
-async function dataFolder() {
+async function dataFolder(name = '') {
   const folder = await mkdtemp(join(tmpdir(), 'lock-'))
   onTestFinished(() => rm(folder, { recursive: true, force: true }))
-  return folder
+  return join(folder, name)
 }
 
-test('a start while the launcher ends waits for its end, then takes its place', async () => {
-  const folder = await dataFolder()
-  const handedOver: string[][] = []
-  const start = (link: string) =>
-    takeInstanceLock(folder, [link], given => void handedOver.push(given))
+test.each(['data', 'too long for the name of a socket '.repeat(5)])(
+  'a start while the launcher ends waits for its end, then takes its place: %s',
+  async name => {
+    const folder = await dataFolder(name)
+    const handedOver: string[][] = []
+    const start = (link: string) =>
+      takeInstanceLock(folder, [link], given => void handedOver.push(given))
 
-  const first = await start('first')
-  expect(await start('second')).toBeUndefined()
-  expect(handedOver).toEqual([['second']])
+    const first = await start('first')
+    expect(await start('second')).toBeUndefined()
+    expect(handedOver).toEqual([['second']])
 
-  first?.end()
-  let begun = false
-  const third = start('third').then(lock => {
-    begun = true
-    return lock
-  })
-  await new Promise(resolve => setTimeout(resolve, 200))
-  expect(begun).toBe(false)
-  await first?.release()
-  const lock = await third
-  expect(lock).toBeDefined()
-  expect(handedOver).toEqual([['second']])
-  await lock?.release()
-})
+    first?.end()
+    let begun = false
+    const third = start('third').then(lock => {
+      begun = true
+      return lock
+    })
+    await new Promise(resolve => setTimeout(resolve, 200))
+    expect(begun).toBe(false)
+    await first?.release()
+    const lock = await third
+    expect(lock).toBeDefined()
+    expect(handedOver).toEqual([['second']])
+    await lock?.release()
+  },
+)
 
 test.runIf(process.platform !== 'win32')(
   'of several starts after a killed launcher, one takes its place',

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, openSync, rmSync, statSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -19,7 +19,11 @@ function socketPath(folder: string): string {
   if (process.platform === 'win32') return `\\\\.\\pipe\\tesk-golf-${short}`
   const inFolder = join(folder, 'instance.sock')
   // Systems cut the names of sockets at about a hundred bytes.
-  return Buffer.byteLength(inFolder) < 100 ? inFolder : join(tmpdir(), `tesk-golf-${short}.sock`)
+  if (Buffer.byteLength(inFolder) < 100) return inFolder
+  // A name that others could guess has no place in a folder that they can write to. On macOS each
+  // user has a temporary folder; on Linux the data folder has a second, short name while it is open.
+  if (process.platform === 'darwin') return join(tmpdir(), `tesk-golf-${short}.sock`)
+  return `/proc/self/fd/${openSync(folder, 'r')}/instance.sock`
 }
 
 type Answer = 'taken' | 'ended' | 'nobody' | 'silent'

@@ -23,7 +23,9 @@ test('overlapping saves keep every patch, and a value of undefined removes a set
   const stored = JSON.parse(await readFile(join(dir, 'settings.json'), 'utf8'))
   expect(stored).toMatchObject({ lastKnownLat: 1, gameInstallDir: '/games' })
   expect(stored).not.toHaveProperty('enginePathOverride')
-  expect(await storeIn(dir).getSettings()).toEqual(stored)
+  expect(await storeIn(dir).getSettings()).toEqual(await store.getSettings())
+  // With another server the default is another one.
+  expect(stored).not.toHaveProperty('gameFeedUrl')
 })
 
 test('a retired feed address and an unreadable file give way to the defaults', async () => {

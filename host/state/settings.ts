@@ -67,6 +67,13 @@ export function createSettingsStore(options: {
     )
     return { ...defaults, ...Object.fromEntries(given) } as LauncherSettings
   }
+  /** A default may be another one in the next version, or with another server. */
+  const withoutDefaults = (settings: LauncherSettings) =>
+    Object.fromEntries(
+      Object.entries(settings).filter(
+        ([key, value]) => value !== defaults[key as keyof LauncherSettings],
+      ),
+    )
   const getSettings = () => (current ??= read())
 
   return {
@@ -78,8 +85,10 @@ export function createSettingsStore(options: {
       // One after another: each patch is merged over what the one before it left.
       const save = lastSave.then(async () => {
         const merged = withDefaults({ ...(await getSettings()), ...patch })
-        const temporary = `${path}.${process.pid}.tmp`
-        await writeFileAtomically(path, JSON.stringify(merged, null, 2), temporary).catch(error => {
+        // Always the same: what a killed save leaves, the next one replaces.
+        const temporary = `${path}.tmp`
+        const stored = JSON.stringify(withoutDefaults(merged), null, 2)
+        await writeFileAtomically(path, stored, temporary).catch(error => {
           throw nameFolder(error, userDataFolder)
         })
         current = Promise.resolve(merged)

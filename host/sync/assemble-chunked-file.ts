@@ -11,7 +11,8 @@ import {
 import { renameWithLockRetry, setMode, temporaryName } from './place-file'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
-import { type ChunkPlaces, nextThread } from './transfer-threads'
+import type { ChunkPlaces } from './transfer-jobs'
+import { nextThread } from './transfer-threads'
 
 /** Chunks handed to the writing thread at once. */
 const batchBytes = 8 * 1024 * 1024

@@ -1,19 +1,23 @@
 import type { UpdateCheck } from '../../bridge/types/sync'
 import { ChunkIndex } from './chunk-index'
 import type { ContentSource } from './content-source'
-import { readInstalledManifest } from './install-folder'
+import { readInstalledManifest, readSyncProgressFile } from './install-folder'
+import { installedPath } from './installed-path'
 
 /** Compares an install folder with the latest version and estimates the download. */
 export async function checkContentUpdate(
   source: ContentSource,
   installDir: string,
+  signal?: AbortSignal,
 ): Promise<UpdateCheck> {
-  const manifest = await source.fetchManifest()
+  const manifest = await source.fetchManifest(signal)
   const installed = await readInstalledManifest(installDir)
-  const installedFiles = new Map(installed?.files.map(file => [file.path, file]))
-  const latestPaths = new Set(manifest.files.map(file => file.path))
+  // What a stopped run has replaced is neither the old version nor the new one.
+  const isHalfUpdated = (await readSyncProgressFile(installDir)) !== null
+  const installedFiles = new Map(installed?.files.map(file => [installedPath(file.path), file]))
+  const latestPaths = new Set(manifest.files.map(file => installedPath(file.path)))
   const changed = manifest.files.filter(
-    file => installedFiles.get(file.path)?.sha256 !== file.sha256,
+    file => installedFiles.get(installedPath(file.path))?.sha256 !== file.sha256,
   )
   const removedFiles = [...installedFiles.keys()].filter(path => !latestPaths.has(path)).length
 
@@ -44,7 +48,11 @@ export async function checkContentUpdate(
   return {
     installedVersion,
     latestVersion: manifest.version,
-    hasUpdate: installedVersion !== manifest.version || changed.length > 0 || removedFiles > 0,
+    hasUpdate:
+      isHalfUpdated ||
+      installedVersion !== manifest.version ||
+      changed.length > 0 ||
+      removedFiles > 0,
     changedFiles: changed.length,
     removedFiles,
     downloadBytes,

@@ -33,8 +33,12 @@ export function requireConfinedManifest(manifest: ContentManifest, installDir: s
     throw new Error(`The content manifest can't be installed into ${installDir}: ${what}`)
   }
   if (!Array.isArray(manifest?.files)) refuse('it lists no files')
+  const { entrypoint } = manifest
+  if (typeof (entrypoint ?? '') !== 'string') refuse('it names no program')
   for (const file of manifest.files) {
     if (!staysInside(file.path, installDir)) refuse(`"${file.path}" leads out of the folder`)
+    if (isReservedPath(file.path)) refuse(`"${file.path}" is no name for a file`)
+    if (!isPlainMode(file.mode)) refuse(`"${file.path}" has the mode ${file.mode}`)
     // Hashes become names in the scratch folder.
     const hashes = [file.sha256, ...(file.chunks ?? []).map(chunk => chunk.sha256)]
     if (file.bundle) hashes.push(file.bundle.sha256)
@@ -45,6 +49,16 @@ export function requireConfinedManifest(manifest: ContentManifest, installDir: s
     }
   }
 }
+
+/** Windows takes such names for devices, or for streams hidden behind another file. */
+const isReservedPath = (path: string) =>
+  /:|(^|[/\\])(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³])\s*(\.[^/\\]*)?([/\\]|$)/i.test(path)
+
+/** A program that runs with its owner's rights has no place in a game. */
+const isPlainMode = (mode: unknown) =>
+  mode === undefined ||
+  mode === null ||
+  (Number.isInteger(mode) && ((mode as number) & 0o7000) === 0)
 
 export function staysInside(path: unknown, installDir: string): path is string {
   if (typeof path !== 'string' || /^([/\\]|[a-z]:)/i.test(path)) return false

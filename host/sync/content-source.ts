@@ -14,9 +14,9 @@ import {
 
 /** Where a sync gets its content from. */
 export interface ContentSource {
-  fetchManifest(): Promise<ContentManifest>
+  fetchManifest(signal?: AbortSignal): Promise<ContentManifest>
   /** The address of each blob, by hash. Addresses may expire, so retries ask again. */
-  blobUrls(hashes: string[]): Promise<Record<string, string>>
+  blobUrls(hashes: string[], signal?: AbortSignal): Promise<Record<string, string>>
 }
 
 export type GamePlatformName = 'Windows' | 'Mac' | 'Linux'
@@ -37,12 +37,13 @@ export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): Conten
   const base = withoutTrailingSlashes(feedUrl)
   const manifests = `${base}/game-manifests/${platform}`
   return {
-    async fetchManifest() {
+    async fetchManifest(signal) {
       const pointer = await fetchFeedJson<{ version: string }>(
         `${manifests}/${feedPointerFileName(channel)}`,
         'game latest pointer',
+        signal,
       )
-      return fetchFeedJson(`${manifests}/${pointer.version}.json`, 'game manifest')
+      return fetchFeedJson(`${manifests}/${pointer.version}.json`, 'game manifest', signal)
     },
     async blobUrls(hashes) {
       return Object.fromEntries(hashes.map(hash => [hash, `${base}/game-blobs/${hash}`]))
@@ -50,16 +51,17 @@ export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): Conten
   }
 }
 
-function fetchFeedJson<T>(url: string, label: string): Promise<T> {
-  return requestWithRetry(label, url, async () => {
-    const answer = await httpRequest(url)
+function fetchFeedJson<T>(url: string, label: string, signal?: AbortSignal): Promise<T> {
+  const request = async () => {
+    const answer = await httpRequest(url, { signal })
     if (!answer.ok) {
       answer.discard()
       const message = `${label} fetch failed (${answer.status}) at ${url}`
       throw new HttpStatusError(message, answer.status, isTransientFeedStatus(answer.status))
     }
-    return parseAnswer(await answer.text(), label)
-  })
+    return parseAnswer<T>(await answer.text(), label)
+  }
+  return requestWithRetry(label, url, request, signal)
 }
 
 /** The editor project, served by the maker's server to signed-in people. */
@@ -67,24 +69,20 @@ export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): Cont
   const base = withoutTrailingSlashes(apiBaseUrl)
   const headers = apiHeaders({ apiBaseUrl, accessToken })
   return {
-    fetchManifest() {
+    fetchManifest(signal) {
       const url = `${base}/api/tooling/plotwright/manifest/latest`
       const label = 'fetch manifest'
-      return requestWithRetry(label, url, async () =>
-        readServerJson<ContentManifest>(await httpRequest(url, { headers }), label),
-      )
+      const request = async () =>
+        readServerJson<ContentManifest>(await httpRequest(url, { headers, signal }), label)
+      return requestWithRetry(label, url, request, signal)
     },
-    async blobUrls(hashes) {
+    async blobUrls(hashes, signal) {
       const url = `${base}/api/tooling/blobs/presign-batch`
       const label = 'presign blobs'
-      const body = JSON.stringify({ hashes })
-      const answer = await requestWithRetry(label, url, async () =>
-        readServerJson<{ urls: Record<string, string> }>(
-          await httpRequest(url, { method: 'POST', headers, body }),
-          label,
-        ),
-      )
-      return answer.urls
+      const post = { method: 'POST', headers, body: JSON.stringify({ hashes }), signal }
+      const request = async () =>
+        readServerJson<{ urls: Record<string, string> }>(await httpRequest(url, post), label)
+      return (await requestWithRetry(label, url, request, signal)).urls
     },
   }
 }

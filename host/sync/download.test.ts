@@ -28,7 +28,8 @@ test('a cancel ends a transfer whose compressed answer is still being unpacked',
 
   const transfers = [
     (signal: AbortSignal) => fetchChunk(url, chunk, signal),
-    (signal: AbortSignal) => downloadVerified(url, join(folder, 'file'), chunk.sha256, signal),
+    (signal: AbortSignal) =>
+      downloadVerified({ ...chunk, url, target: join(folder, 'file'), signal }),
   ]
   for (const transfer of transfers) {
     for (let round = 0; round < 60; round++) {

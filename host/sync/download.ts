@@ -9,16 +9,21 @@ import { nextThread } from './transfer-threads'
 // Blobs are addressed by the hash of their bytes and gain nothing from compression on the way.
 const asStored = { 'Accept-Encoding': 'identity' }
 
+export type Download = {
+  url: string
+  target: string
+  sha256: string
+  /** What the manifest says; an answer that brings more is cut off. */
+  size: number
+  signal: AbortSignal
+  onBytes?: (count: number) => void
+}
+
 /** Streams a blob beside its target, and replaces the target only when the hash holds. */
-export async function downloadVerified(
-  url: string,
-  target: string,
-  sha256: string,
-  signal: AbortSignal,
-  onBytes?: (count: number) => void,
-) {
+export async function downloadVerified(download: Download) {
+  const { target, sha256 } = download
   const temporary = temporaryName(target)
-  const digest = await receive(url, temporary, sha256, signal, onBytes)
+  const digest = await receive(download, temporary)
   if (digest !== sha256) {
     await rm(temporary, { force: true }).catch(() => {})
     throw new Error(`checksum mismatch for ${target}: expected ${sha256}, got ${digest}`)
@@ -26,17 +31,11 @@ export async function downloadVerified(
   await renameWithLockRetry(temporary, target)
 }
 
-async function receive(
-  url: string,
-  path: string,
-  sha256: string,
-  signal: AbortSignal,
-  onBytes?: (count: number) => void,
-) {
+async function receive({ url, sha256, size, signal, onBytes }: Download, path: string) {
   try {
     const { status, digest } = await nextThread().run(
       'download',
-      { url, path },
+      { url, path, size },
       { signal, onBytes },
     )
     if (digest === undefined) throw new Error(`download failed (${status}) for ${sha256}`)

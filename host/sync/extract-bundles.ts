@@ -31,6 +31,7 @@ export async function extractBundles(run: SyncRun, plan: SyncPlan, manifest: Con
       await fetchBlob(run, {
         label: `the bundle of ${files.length} small files`,
         sha256,
+        size: info.size,
         target: path,
         signal,
         reportedBytes: bytesOf(files),

@@ -5,6 +5,7 @@ export type BlobFetch = {
   /** What the log calls it. */
   label: string
   sha256: string
+  size: number
   target: string
   signal: AbortSignal
   /** Addresses asked for earlier. */
@@ -16,7 +17,7 @@ export type BlobFetch = {
 
 /** Downloads a blob, trying again where it fails, and reports its bytes while they arrive. */
 export async function fetchBlob(run: SyncRun, blob: BlobFetch) {
-  const { label, sha256, target, signal, urls, reportedBytes, progress } = blob
+  const { label, sha256, size, target, signal, urls, reportedBytes, progress } = blob
   const received = run.countInFlight(reportedBytes)
   try {
     await run.retry(
@@ -24,10 +25,11 @@ export async function fetchBlob(run: SyncRun, blob: BlobFetch) {
       signal,
       async tryNumber => {
         const url = await run.urlFor(sha256, tryNumber, urls)
-        await downloadVerified(url, target, sha256, signal, bytes => {
+        const onBytes = (bytes: number) => {
           received.add(bytes)
           run.emitProgress('downloading', progress)
-        })
+        }
+        await downloadVerified({ url, target, sha256, size, signal, onBytes })
       },
       received.takeBack,
     )

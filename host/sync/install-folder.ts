@@ -15,11 +15,9 @@ export type SyncProgressFile = {
   version: string
   /** The hash of every file that the unfinished run has put in place, by path. */
   placed: Record<string, string>
-  /**
-   * Paths where the disk may hold something else than the installed manifest says, with the hashes
-   * of what unfinished runs have added or were about to. Empty where something stood before.
-   */
-  unsettled?: Record<string, string>
+  /** What else unfinished runs have done; `PlacedRecord` tells more. */
+  added?: Record<string, string[]>
+  changed?: string[]
 }
 
 export async function readInstalledManifest(installDir: string): Promise<ContentManifest | null> {
@@ -33,7 +31,25 @@ export function writeInstalledManifest(installDir: string, manifest: ContentMani
 
 export async function readSyncProgressFile(installDir: string): Promise<SyncProgressFile | null> {
   const record = await readJson<SyncProgressFile>(join(installDir, progressFileName))
-  return record && typeof record.placed === 'object' && record.placed ? record : null
+  if (!isRecord(record?.placed)) return null
+  const { version, placed, added, changed } = record
+  return {
+    version,
+    placed: keepWhere(placed, isText),
+    added: keepWhere(isRecord(added) ? added : {}, isTextList),
+    changed: isTextList(changed) ? changed : [],
+  }
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string'
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every(isText)
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+function keepWhere<T>(record: Record<string, unknown>, holds: (value: unknown) => value is T) {
+  const kept = Object.entries(record).filter((entry): entry is [string, T] => holds(entry[1]))
+  return Object.fromEntries(kept)
 }
 
 export function writeSyncProgressFile(installDir: string, record: SyncProgressFile) {

@@ -1,6 +1,5 @@
 import { lstat, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { isTemporaryName } from './place-file'
 import type { SyncPlan } from './plan-sync'
 import type { SyncRun } from './sync-run'
 
@@ -48,9 +47,7 @@ function makeFolder(run: SyncRun, folder: string): Promise<boolean> {
 async function removeEmptyFolders(folder: string): Promise<boolean> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name)
-    // What a killed run was writing is nobody's.
-    if (entry.isFile() && isTemporaryName(path)) await rm(path, { force: true })
-    else if (!entry.isDirectory() || !(await removeEmptyFolders(path))) return false
+    if (!entry.isDirectory() || !(await removeEmptyFolders(path))) return false
   }
   await rmdir(folder)
   return true

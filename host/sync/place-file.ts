@@ -6,7 +6,8 @@ import { hashFile } from './hash'
 
 /** Content is written under this name beside its target and then renamed onto it. */
 export const temporaryName = (target: string) => `${target}.qztmp-${process.pid}`
-export const isTemporaryName = (path: string) => /\.qztmp-\d+$/.test(path)
+/** Also the names under which the sync's own records are written. */
+export const isTemporaryName = (name: string) => /(\.qztmp|^\.qz.+\.tmp)-\d+$/.test(name)
 
 const lockWaitsMs = [40, 80, 160, 320, 640, 750, 750, 750]
 const lockCodes = new Set(['EPERM', 'EBUSY', 'EACCES'])

@@ -93,6 +93,7 @@ async function fetchFile(
   await fetchBlob(run, {
     label: `download of ${file.path}`,
     sha256: file.sha256,
+    size: file.size,
     target,
     signal,
     urls,

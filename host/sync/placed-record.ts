@@ -2,31 +2,41 @@ import { existsSync, lstatSync } from 'node:fs'
 import { join } from 'node:path'
 import { type SyncProgressFile, writeSyncProgressFile } from './install-folder'
 
-/** The contents that unfinished runs may have put at an unsettled path. */
-export const hashesIn = (unsettled = '') => unsettled.split(' ').filter(Boolean)
-
 /** A folder gives way to a file only when nothing of the player's is in it. */
 const holdsFile = (path: string) => existsSync(path) && !lstatSync(path).isDirectory()
 
 /**
  * What an unfinished run has done to the install folder, kept on disk so that the next run, for
- * this version or another, knows which files it can trust.
+ * this version or another, knows which files it can trust. No path is both added and changed.
  */
 export class PlacedRecord {
-  /** The hash of every file in place for this version, by path. */
-  readonly placed: Map<string, string>
-  readonly unsettled: Map<string, string>
+  /** The hash of every file in place for this version. */
+  readonly placed = new Map<string, string>()
+  /**
+   * Files put where none stood, with the hashes of all that unfinished runs have put there or were
+   * about to. Only such files are ever taken back.
+   */
+  readonly added = new Map<string, Set<string>>()
+  /** Paths where something stood, the player's own perhaps, before a run changed or deleted it. */
+  readonly changed = new Set<string>()
   #saving: Promise<void> = Promise.resolve()
   #waiting: Promise<void> | undefined
 
+  /** Carries on from the record of an earlier run, whose files may not be those of this version. */
   constructor(
     private installDir: string,
     private version: string,
-    placed: Map<string, string>,
-    unsettled: Map<string, string>,
+    earlier: SyncProgressFile | null,
+    isWanted: (path: string, sha256: string) => boolean,
   ) {
-    this.placed = placed
-    this.unsettled = unsettled
+    for (const path of earlier?.changed ?? []) this.changed.add(path)
+    for (const [path, hashes] of Object.entries(earlier?.added ?? {})) {
+      this.added.set(path, new Set(hashes))
+    }
+    for (const [path, sha256] of Object.entries(earlier?.placed ?? {})) {
+      this.placed.set(path, sha256)
+      if (earlier?.version !== version || !isWanted(path, sha256)) this.distrust(path)
+    }
   }
 
   /**
@@ -35,12 +45,13 @@ export class PlacedRecord {
    */
   async announce(changes: Iterable<[path: string, sha256: string]>) {
     for (const [path, sha256] of changes) {
-      // What stood there before may be the player's: only added files are ever taken back.
-      const added = this.unsettled.get(path)
-      const isAdded = added || !holdsFile(join(this.installDir, path))
-      // Until this run replaces it, the disk holds what an earlier one has added.
-      this.unsettled.set(path, isAdded ? [...new Set([...hashesIn(added), sha256])].join(' ') : '')
       this.placed.delete(path)
+      // Until this run replaces it, the disk holds what an earlier one has added.
+      if (this.added.has(path) || !holdsFile(join(this.installDir, path))) {
+        this.#noteAdded(path, sha256)
+      } else {
+        this.changed.add(path)
+      }
     }
     await this.save()
   }
@@ -48,15 +59,33 @@ export class PlacedRecord {
   /** Notes stale files that are about to be deleted. */
   async announceRemoval(paths: Iterable<string>) {
     for (const path of paths) {
-      this.unsettled.set(path, this.unsettled.get(path) ?? '')
       this.placed.delete(path)
+      if (!this.added.has(path)) this.changed.add(path)
     }
     await this.save()
   }
 
   add(path: string, sha256: string) {
     this.placed.set(path, sha256)
-    if (this.unsettled.get(path)) this.unsettled.delete(path)
+    this.added.delete(path)
+  }
+
+  /** The file is not, or no longer, what this version needs. */
+  distrust(path: string) {
+    const sha256 = this.placed.get(path)
+    this.placed.delete(path)
+    if (sha256 !== undefined && !this.changed.has(path)) this.#noteAdded(path, sha256)
+  }
+
+  /** The path holds again what the installed manifest says, or nothing of ours. */
+  forget(path: string) {
+    this.added.delete(path)
+    this.changed.delete(path)
+  }
+
+  #noteAdded(path: string, sha256: string) {
+    this.changed.delete(path)
+    this.added.set(path, (this.added.get(path) ?? new Set()).add(sha256))
   }
 
   /** Saves run one after another, and one that still waits serves every caller. */
@@ -72,9 +101,14 @@ export class PlacedRecord {
   }
 
   #content(): SyncProgressFile {
-    const record = { version: this.version, placed: Object.fromEntries(this.placed) }
-    return this.unsettled.size > 0
-      ? { ...record, unsettled: Object.fromEntries(this.unsettled) }
-      : record
+    const { version, placed, added, changed } = this
+    return {
+      version,
+      placed: Object.fromEntries(placed),
+      ...(added.size > 0 && {
+        added: Object.fromEntries(Array.from(added, ([path, hashes]) => [path, [...hashes]])),
+      }),
+      ...(changed.size > 0 && { changed: [...changed] }),
+    }
   }
 }

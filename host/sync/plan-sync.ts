@@ -4,8 +4,10 @@ import { hasChunkFile } from './fetch-missing-chunks'
 import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
 import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
+import { installedPath } from './installed-path'
+import { findDamagedFiles, sweepTemporaryFiles } from './look-over-files'
 import { findPathConflicts } from './path-conflicts'
-import { hashesIn, PlacedRecord } from './placed-record'
+import { PlacedRecord } from './placed-record'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
 
@@ -27,29 +29,26 @@ export type SyncPlan = {
 const filesHashedAtOnce = 8
 
 export async function planSync(run: SyncRun, manifest: ContentManifest): Promise<SyncPlan> {
-  const files = [...new Map(manifest.files.map(file => [file.path, file])).values()]
+  const files = [...byPath(manifest.files).values()]
   const wanted = new Map(files.map(file => [file.path, file.sha256]))
   const installedFiles = (await readInstalledManifest(run.installDir))?.files ?? []
-  const installed = new Map(
-    installedFiles
-      .filter(file => staysInside(file?.path, run.installDir))
-      .map(file => [file.path, file]),
-  )
+  const installed = byPath(installedFiles.filter(file => staysInside(file?.path, run.installDir)))
   const stale = new Set([...installed.keys()].filter(path => !wanted.has(path)))
 
   const earlier = await readSyncProgressFile(run.installDir)
-  const sameVersion = earlier?.version === manifest.version
-  const record = new PlacedRecord(
-    run.installDir,
-    manifest.version,
-    new Map(sameVersion ? textEntries(earlier.placed) : []),
-    new Map([
-      ...(sameVersion ? [] : textEntries(earlier?.placed)),
-      ...textEntries(earlier?.unsettled),
-    ]),
-  )
+  const isWanted = (path: string, sha256: string) => wanted.get(path) === sha256
+  const record = new PlacedRecord(run.installDir, manifest.version, earlier, isWanted)
+  const { placed, added, changed } = record
+  const touched = [placed, installed, added, changed].flatMap(paths => [...paths.keys()])
+  await sweepTemporaryFiles(run.installDir, [...wanted.keys(), ...touched])
   await settle(run, record, { installed, wanted, stale })
-  const { placed } = record
+
+  const inPlace = (file: ManifestFile) =>
+    placed.get(file.path) === file.sha256 || installed.get(file.path)?.sha256 === file.sha256
+  for (const path of await findDamagedFiles(run.installDir, files.filter(inPlace))) {
+    record.distrust(path)
+    installed.delete(path)
+  }
 
   const isInstalled = (file: ManifestFile) => installed.get(file.path)?.sha256 === file.sha256
   const isPlaced = (file: ManifestFile) => placed.get(file.path) === file.sha256
@@ -87,42 +86,52 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   return plan
 }
 
+/** The last entry of a path counts. */
+const byPath = (files: ManifestFile[]) =>
+  new Map(
+    files.map(file => {
+      const path = installedPath(file.path)
+      return [path, { ...file, path }]
+    }),
+  )
+
 /**
- * A run for another version may have replaced files that the installed manifest still describes,
- * or added files that no manifest lists any more. Whatever the disk does not bear out is taken
- * from the installed map, and left-over additions become stale.
+ * An unfinished run may have replaced files that the installed manifest still describes, or added
+ * files that no manifest lists any more. Whatever the disk does not bear out is taken from the
+ * installed map, and left-over additions become stale.
  */
 async function settle(
   run: SyncRun,
-  { placed, unsettled }: PlacedRecord,
+  record: PlacedRecord,
   plan: {
     installed: Map<string, ManifestFile>
     wanted: Map<string, string>
     stale: Set<string>
   },
 ) {
+  const { placed, added, changed } = record
   // Where the disk ignores case, a new `a.pak` has replaced the installed `A.pak`.
-  const changed = new Set([...unsettled.keys()].map(foldedPath))
-  for (const path of changed.size > 0 ? plan.installed.keys() : []) {
-    if (!unsettled.has(path) && changed.has(foldedPath(path))) unsettled.set(path, '')
+  const folded = new Set([...added.keys(), ...changed].map(foldedPath))
+  for (const path of folded.size > 0 ? plan.installed.keys() : []) {
+    if (!added.has(path) && folded.has(foldedPath(path))) changed.add(path)
   }
-  await runParallel([...unsettled], filesHashedAtOnce, run.signal, async ([path, hashes]) => {
+  const doubtful = [...added.keys(), ...changed].filter(path => !placed.has(path))
+  await runParallel(doubtful, filesHashedAtOnce, run.signal, async path => {
     if (run.signal.aborted) return
     const before = plan.installed.get(path)
-    if (placed.has(path)) return
     if (!staysInside(path, run.installDir)) {
-      unsettled.delete(path)
+      record.forget(path)
       return
     }
     // An added file that is wanted gets written anyway.
     if (!before && plan.wanted.has(path)) return
-    const onDisk = await hashFile(join(run.installDir, path)).catch(() => undefined)
+    const onDisk = await hashFile(join(run.installDir, path)).catch(() => '')
     if (!before) {
       // Anything but the exact content of an earlier run is the player's.
-      if (onDisk && hashesIn(hashes).includes(onDisk)) plan.stale.add(path)
-      else unsettled.delete(path)
+      if (added.get(path)?.has(onDisk)) plan.stale.add(path)
+      else record.forget(path)
     } else if (onDisk === before.sha256) {
-      unsettled.delete(path)
+      record.forget(path)
     } else {
       plan.installed.delete(path)
     }
@@ -145,10 +154,4 @@ async function expectedBytes(run: SyncRun, plan: SyncPlan): Promise<number> {
     bytes += size
   }
   return bytes
-}
-
-function textEntries(record: Record<string, unknown> | undefined): [string, string][] {
-  return Object.entries(record ?? {}).filter(
-    (entry): entry is [string, string] => typeof entry[1] === 'string',
-  )
 }

@@ -31,14 +31,17 @@ export async function requestWithRetry<T>(
   label: string,
   url: string,
   operation: () => Promise<T>,
+  signal?: AbortSignal,
 ): Promise<T> {
   for (let attempt = 1; ; attempt++) {
+    signal?.throwIfAborted()
     try {
       return await operation()
     } catch (error) {
       const broken = error instanceof TransportFailure
       const text = broken ? describeNetworkError(error, url) : messageOf(error)
       const retryable = broken || (error instanceof HttpStatusError && error.transient)
+      if (signal?.aborted) throw error
       if (!retryable || attempt === requestTries) {
         if (broken) throw new Error(`${label}: ${text}`, { cause: error })
         throw error instanceof Error ? error : new Error(text)
@@ -47,7 +50,7 @@ export async function requestWithRetry<T>(
       console.warn(
         `[sync] ${label} failed (try ${attempt}/${requestTries}), retrying in ${seconds}s: ${text}`,
       )
-      await new Promise(resolve => setTimeout(resolve, seconds * 1000))
+      await abortableDelay(seconds * 1000, signal)
     }
   }
 }
@@ -85,16 +88,16 @@ export async function retryDownload<T>(
 }
 
 /** Ends after the time or at once when the signal fires; never fails. */
-function abortableDelay(ms: number, signal: AbortSignal): Promise<void> {
+function abortableDelay(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise(resolve => {
-    if (signal.aborted) return resolve()
+    if (signal?.aborted) return resolve()
     const end = () => {
       clearTimeout(timer)
-      signal.removeEventListener('abort', end)
+      signal?.removeEventListener('abort', end)
       resolve()
     }
     const timer = setTimeout(end, ms)
-    signal.addEventListener('abort', end)
+    signal?.addEventListener('abort', end)
   })
 }
 

@@ -4,6 +4,7 @@ import { build } from 'vite'
 import { expect, test, vi } from 'vitest'
 import type { SyncResult } from '../../bridge/types/sync'
 import type { FeedFaults } from '../../dev/feed-server'
+import { threadPrograms } from '../../scripts/thread-program.mjs'
 import { noise, syncBench, textTree } from './sync.fixture'
 
 /**
@@ -54,7 +55,7 @@ test('an install survives being killed at any moment', { timeout: 60_000 }, asyn
     const where = `seed ${seed}, round ${round}, version ${version}`
     expect(outcome, where).toMatchObject({ ok: true, version })
     longest = Math.max(longest, Math.min(1000, workMs))
-    const files = Object.entries(await bench.files()).filter(([path]) => !isLeftover(path))
+    const files = Object.entries(await bench.files())
     const expected = { ...textTree(versions[version]!), ...own }
     expect(files.map(([path]) => path).sort(), where).toEqual(Object.keys(expected).sort())
     const wrong = files.filter(([path, bytes]) => bytes !== expected[path]).map(([path]) => path)
@@ -63,9 +64,6 @@ test('an install survives being killed at any moment', { timeout: 60_000 }, asyn
   expect(seen.killed).toBeGreaterThan(5)
   expect(seen.failed).toBeGreaterThan(0)
 })
-
-/** What a killed process was writing at that moment; nothing reads it again. */
-const isLeftover = (path: string) => /\.(qztmp|tmp)-\d+$/.test(path)
 
 function makeVersions() {
   const paks = (...seeds: number[]) => Buffer.concat(seeds.map(n => noise(n, chunkSize)))
@@ -123,6 +121,7 @@ async function bundleChild(folder: string) {
   await build({
     configFile: false,
     logLevel: 'silent',
+    plugins: [threadPrograms()],
     build: {
       ssr: join(import.meta.dirname, 'sync-child.fixture.ts'),
       outDir: folder,

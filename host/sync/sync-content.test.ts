@@ -2,6 +2,7 @@ import { mkdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { checkContentUpdate } from './check-content-update'
+import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import { readInstallState } from './install-folder'
 import { noise, syncBench, textTree } from './sync.fixture'
 import { syncContent } from './sync-content'
@@ -295,6 +296,80 @@ describe('an update that stopped half-way', () => {
   })
 })
 
+describe('an update that stopped, for a version then published anew under its name', () => {
+  test.each<{ change: string; anew: Record<string, string> }>([
+    { change: 'drops a file', anew: { a: 'anew' } },
+    { change: 'makes a folder of a file', anew: { a: 'anew', 'extra/inner': 'deep' } },
+  ])('$change', async ({ anew }) => {
+    const bench = await syncBench()
+    const { files } = await bench.feed.publish({ version: '1', content: { extra: 'x', b: 'lost' } })
+    bench.feed.faults.spoil = hash => (hash === files[1]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of b failed')
+    expect(await bench.files()).toMatchObject({ extra: 'x' })
+    bench.feed.faults = {}
+    await bench.feed.publish({ version: '1', content: anew })
+    await bench.sync()
+    expect(await bench.files()).toEqual(anew)
+  })
+})
+
+test('what a killed update left behind makes the game an unfinished one, and goes', async () => {
+  const bench = await syncBench()
+  await bench.feed.publish({ version: '1', content: { 'Data/a': 'one' } })
+  await bench.sync()
+  expect(await checkContentUpdate(bench.source, bench.installDir)).toMatchObject({
+    hasUpdate: false,
+  })
+  await bench.write('Data/a.qztmp-1', 'half')
+  await bench.write('.qzmanifest.json.tmp-1', 'half')
+  await bench.write('.qzsync-progress.json', JSON.stringify({ version: '2', placed: {} }))
+  expect(await checkContentUpdate(bench.source, bench.installDir)).toMatchObject({
+    hasUpdate: true,
+  })
+  await bench.sync()
+  expect(await bench.files()).toEqual({ 'Data/a': 'one' })
+})
+
+test('a sync mends files that lost their content, and sets changed permissions', async () => {
+  const bench = await syncBench()
+  const content = { 'Game.sh': 'run', a: 'one', b: 'two', c: 'three' }
+  await bench.feed.publish({ version: '1', content })
+  await bench.sync()
+  await bench.write('a', '')
+  await rm(join(bench.installDir, 'b'))
+  await bench.feed.publish({ version: '2', content, modes: { 'Game.sh': 0o755 } })
+  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 2 })
+  expect(await bench.files()).toEqual(content)
+  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
+})
+
+test('a path spelled in another way is the same file', async () => {
+  const bench = await syncBench()
+  await bench.feed.publish({ version: '1', content: { 'a/b': 'one', c: 'c' } })
+  await bench.sync()
+  await bench.feed.publish({ version: '2', content: { './a//b': 'two', c: 'c' } })
+  expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 1, filesDeleted: 0 })
+  expect(await bench.files()).toEqual({ 'a/b': 'two', c: 'c' })
+})
+
+test('a download that brings more than its manifest says is cut off', async () => {
+  const bench = await syncBench()
+  const manifest = await bench.feed.publish({ version: '1', content: { a: noise(1, 5000) } })
+  const source = {
+    ...bench.source,
+    fetchManifest: async () => ({
+      ...manifest,
+      files: manifest.files.map(file => ({ ...file, size: 4 })),
+    }),
+  }
+  const signal = new AbortController().signal
+  const { installDir } = bench
+  await expect(
+    syncContent(source, { installDir, signal, retryBaseMs: 5, onProgress: () => {} }),
+  ).rejects.toThrow('longer than the 4 bytes')
+  expect(await bench.files()).not.toHaveProperty('a')
+})
+
 test.each(['edited', 'deleted'])('an installed file that was %s is no source', async change => {
   const bench = await syncBench()
   await bench.feed.publish({ version: '1', content: { a: 'same' } })
@@ -366,6 +441,16 @@ test.each(['../outside', '/etc/outside', 'a/../../outside', 'C:\\outside'])(
     expect(await bench.files()).toEqual({})
   },
 )
+
+test.each([
+  [{ entrypoint: 5 }, 'it names no program'],
+  [{ files: [{ path: 'Game.sh', mode: 0o4755 }] }, 'has the mode 2541'],
+  [{ files: [{ path: 'Data/nul.pak' }] }, 'no name for a file'],
+  [{ files: [{ path: 'Game.exe:hidden' }] }, 'no name for a file'],
+])('a manifest with %j is refused', (change, reason) => {
+  const manifest = { version: '1', files: [], ...change } as unknown as ContentManifest
+  expect(() => requireConfinedManifest(manifest, '/games')).toThrow(reason)
+})
 
 test('a damaged installed manifest never leads a deletion out of the folder', async () => {
   const bench = await syncBench()

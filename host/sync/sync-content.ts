@@ -12,6 +12,7 @@ import type { ContentSource } from './content-source'
 import { downloadVerified } from './download'
 import { extractBundles } from './extract-bundles'
 import { removeSyncProgressFile, writeInstalledManifest } from './install-folder'
+import { installedPath } from './installed-path'
 import { makeWay } from './make-way'
 import { copyVerified, setMode } from './place-file'
 import { countPlaced, placeWholeFiles } from './place-whole-files'
@@ -41,7 +42,7 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   const { installDir, signal } = run
 
   run.emitProgress('checking', { message: 'Fetching manifest' }, true)
-  const request = source.fetchManifest()
+  const request = source.fetchManifest(signal)
   const manifest = await run.unlessCancelled(request).catch(error => {
     if (!signal.aborted) throw error
   })
@@ -105,7 +106,7 @@ async function finish(run: SyncRun, plan: SyncPlan, manifest: ContentManifest) {
   const { installDir } = run
   run.emitProgress('applying', { message: 'Removing stale files' }, true)
   if (plan.stale.size > 0) await plan.record.announceRemoval(plan.stale)
-  const wanted = manifest.files.map(file => file.path)
+  const wanted = manifest.files.map(file => installedPath(file.path))
   run.filesDeleted += await removeStaleFiles(installDir, plan.stale, wanted)
   await writeInstalledManifest(installDir, manifest)
   await removeSyncProgressFile(installDir)
@@ -154,7 +155,7 @@ async function fetchWhole(run: SyncRun, file: ManifestFile, target: string) {
   run.bytesTotal += file.size
   await run.retry(`download of ${file.path}`, run.signal, async tryNumber => {
     const url = await run.urlFor(file.sha256, tryNumber)
-    await downloadVerified(url, target, file.sha256, run.signal)
+    await downloadVerified({ ...file, url, target, signal: run.signal })
   })
   run.bytesDownloaded += file.size
   await setMode(target, file.mode)

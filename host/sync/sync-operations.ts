@@ -50,11 +50,11 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   )
   handlers.handle('checkForUpdate', async (_caller, auth) => {
     const { source, installDir } = await project(auth)
-    return checkContentUpdate(source, installDir)
+    return checkContentUpdate(source, installDir, host.ending)
   })
   handlers.handle('checkGameUpdate', async () => {
     const { source, installDir } = await game()
-    return checkContentUpdate(source, installDir)
+    return checkContentUpdate(source, installDir, host.ending)
   })
 
   handlers.handle('syncProject', (caller, auth) =>

@@ -68,7 +68,9 @@ export class SyncRun {
   async blobUrls(hashes: Iterable<string>): Promise<BlobUrls> {
     const asked = [...new Set(hashes)]
     if (asked.length === 0) return new Map()
-    return new Map(Object.entries(await this.unlessCancelled(this.source.blobUrls(asked))))
+    return new Map(
+      Object.entries(await this.unlessCancelled(this.source.blobUrls(asked, this.signal))),
+    )
   }
 
   /** A silent server answers a request after minutes at best; a cancel leaves it behind. */

@@ -1,39 +1,10 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import { TransportFailure } from '../network/http-request'
-// As text, so that no build of the host has to know about a second entry file.
-import threadProgram from './transfer-thread.cjs?raw'
-
-/** A chunk with the stretches of files that may hold it, best first. */
-export type ChunkPlaces = {
-  sha256: string
-  size: number
-  places: { path: string; offset: number }[]
-}
-
-export type CutFile = { offset: number; size: number; sha256: string; path: string }
-
-/** What a thread can do, with the job's details and its answer. */
-type Jobs = {
-  hashFile: { details: { path: string }; answer: string }
-  startJoining: { details: { joined: number; path: string }; answer: undefined }
-  addChunks: {
-    details: { joined: number; chunks: ChunkPlaces[]; verify: boolean }
-    answer: number
-  }
-  finishJoining: { details: { joined: number }; answer: string }
-  download: { details: { url: string; path: string }; answer: { status: number; digest?: string } }
-  cut: { details: { bundle: string; files: CutFile[] }; answer: boolean[] }
-}
+import type { JobMessage, Jobs, ThreadMessage } from './transfer-jobs'
+import threadProgram from './transfer-thread?thread'
 
 type JobOptions = { signal?: AbortSignal; onBytes?: (count: number) => void }
-
-type ThreadMessage = {
-  id: number
-  answer?: unknown
-  received?: number
-  error?: { message: string; code?: string; transport: boolean; cause?: object }
-}
 
 type RunningJob = {
   resolve: (answer: never) => void
@@ -62,14 +33,15 @@ class TransferThread {
     signal?.throwIfAborted()
     if (this.ended) throw new Error('a transfer thread ended')
     const id = ++this.#lastId
-    const abort = () => this.#worker.postMessage({ id, abort: true })
+    const post = (message: JobMessage) => this.#worker.postMessage(message)
+    const abort = () => post({ id, abort: true })
     signal?.addEventListener('abort', abort)
     // A thread with nothing to do must not keep the process alive.
     if (this.#running.size === 0) this.#worker.ref()
     try {
       return await new Promise((resolve, reject) => {
         this.#running.set(id, { resolve, reject, onBytes })
-        this.#worker.postMessage({ id, job, ...details })
+        post({ id, job, details } as JobMessage)
       })
     } finally {
       signal?.removeEventListener('abort', abort)

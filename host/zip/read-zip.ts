@@ -7,7 +7,7 @@ import { mkdir, open } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pipeline as connect, Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { createInflateRaw } from 'node:zlib'
+import { crc32, createInflateRaw } from 'node:zlib'
 import {
   countInZip64,
   inZip64,
@@ -132,7 +132,7 @@ async function zipDataOffset(zipPath: string, entry: ZipEntry): Promise<number> 
   )
 }
 
-/** The entry's uncompressed data, piece by piece. */
+/** The entry's uncompressed data, piece by piece; fails where it isn't what the directory says. */
 export async function openZipEntry(zipPath: string, entry: ZipEntry): Promise<Readable> {
   const { compressionMethod: method, compressedSize } = entry
   if (method !== 0 && method !== 8) {
@@ -145,9 +145,28 @@ export async function openZipEntry(zipPath: string, entry: ZipEntry): Promise<Re
     end: start + compressedSize - 1,
     highWaterMark: pieceSize,
   })
-  if (method === 0) return data
   // Either end's failure, or a reader that stops early, closes the other end too.
-  return connect(data, createInflateRaw({ chunkSize: pieceSize }), () => {})
+  const unpacked =
+    method === 0 ? data : connect(data, createInflateRaw({ chunkSize: pieceSize }), () => {})
+  return Readable.from(verified(unpacked, entry), { objectMode: false })
+}
+
+async function* verified(data: AsyncIterable<Buffer>, entry: ZipEntry) {
+  const { name, uncompressedSize } = entry
+  let size = 0
+  let checksum = 0
+  for await (const piece of data) {
+    size += piece.length
+    // Said before the rest can fill the disk or the memory.
+    if (size > uncompressedSize) {
+      throw new Error(`zip: "${name}" holds more than the ${uncompressedSize} bytes it declares`)
+    }
+    checksum = crc32(piece, checksum)
+    yield piece
+  }
+  if (size < uncompressedSize || checksum !== entry.crc32) {
+    throw new Error(`zip: "${name}" is damaged`)
+  }
 }
 
 export async function readZipEntry(
@@ -155,19 +174,12 @@ export async function readZipEntry(
   entry: ZipEntry,
   largestSize = largestBufferedEntry,
 ): Promise<Buffer> {
-  const requireFitting = (size: number) => {
-    if (size <= largestSize) return
-    throw new Error(`zip: "${entry.name}" is ${size} bytes — too big to buffer`)
+  const { name, uncompressedSize } = entry
+  if (uncompressedSize > largestSize) {
+    throw new Error(`zip: "${name}" is ${uncompressedSize} bytes — too big to buffer`)
   }
-  requireFitting(entry.uncompressedSize)
   const pieces: Buffer[] = []
-  let size = 0
-  for await (const piece of await openZipEntry(zipPath, entry)) {
-    // The directory may understate what an entry inflates to.
-    size += piece.length
-    requireFitting(size)
-    pieces.push(piece)
-  }
+  for await (const piece of await openZipEntry(zipPath, entry)) pieces.push(piece)
   return Buffer.concat(pieces)
 }
 

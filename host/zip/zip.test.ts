@@ -92,7 +92,11 @@ test('an archive beyond four gigabytes keeps its sizes and places', async () => 
   const empty = await zipFile('empty.zip', zipSync({ x: new Uint8Array() }))
   const [entry] = await readZipDirectory(empty)
   const inputs: StoredZipInput[] = [
-    { name: 'large.pak', fromZip: empty, entry: { ...entry!, uncompressedSize: size } },
+    {
+      name: 'large.pak',
+      fromZip: empty,
+      entry: { ...entry!, compressedSize: 0, uncompressedSize: size },
+    },
     { name: 'after.txt', bytes: strToU8('behind it') },
   ]
   const path = join(folder, 'large.zip')
@@ -132,10 +136,13 @@ test('the longest comment is read past, and what is no zip is called so', async 
   )
 })
 
-test('an entry that inflates to more than it declares is not buffered', async () => {
-  const bomb = await zipFile('bomb.zip', zipSync({ 'a.json': new Uint8Array(5_000_000) }))
-  const [entry] = await readZipDirectory(bomb)
-  await expect(readZipEntry(bomb, { ...entry!, uncompressedSize: 10 }, 1000)).rejects.toThrow(
-    'too big to buffer',
-  )
+test('an entry that is not what the directory says is refused', async () => {
+  const zip = await zipFile('odd.zip', zipSync({ 'a.json': new Uint8Array(5_000_000) }))
+  const [entry] = await readZipDirectory(zip)
+  const read = (change: object, limit?: number) =>
+    readZipEntry(zip, { ...entry!, ...change }, limit)
+  await expect(read({}, 1000)).rejects.toThrow('is 5000000 bytes — too big to buffer')
+  await expect(read({ uncompressedSize: 10 })).rejects.toThrow('more than the 10 bytes it declares')
+  await expect(read({ uncompressedSize: 5_000_001 })).rejects.toThrow('is damaged')
+  await expect(read({ crc32: 1 })).rejects.toThrow('is damaged')
 })

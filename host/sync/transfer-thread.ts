@@ -1,16 +1,28 @@
-// The work on long content that would hold up the host's event loop. Plain file calls serve best
-// here: nothing else waits for this thread. transfer-threads.ts loads this file as text.
-const { createHash } = require('node:crypto')
-const fs = require('node:fs')
-const { parentPort } = require('node:worker_threads')
+/**
+ * The work on long content that would hold up the host's event loop. Plain file calls serve best
+ * here: nothing else waits for this thread.
+ */
+import { createHash, type Hash } from 'node:crypto'
+import fs from 'node:fs'
+import { parentPort } from 'node:worker_threads'
+import { httpRequest, TransportFailure } from '../network/http-request'
+import type { ChunkPlace, JobMessage, Jobs, ThreadMessage } from './transfer-jobs'
+
+type Answers = {
+  [K in keyof Jobs]: (
+    details: Jobs[K]['details'],
+    id: number,
+  ) => Jobs[K]['answer'] | Promise<Jobs[K]['answer']>
+}
 
 const blockSize = 1024 * 1024
+const reportPeriodMs = 100
 
 /** The files that are being put together from chunks. */
-const joins = new Map()
-const downloads = new Map()
+const joins = new Map<number, { file: fs.promises.FileHandle; hash: Hash }>()
+const downloads = new Map<number, AbortController>()
 
-const jobs = {
+const jobs: Answers = {
   async hashFile({ path }) {
     const hash = createHash('sha256')
     const block = Buffer.allocUnsafeSlow(blockSize)
@@ -30,12 +42,11 @@ const jobs = {
     joins.set(joined, { file: await fs.promises.open(path, 'w'), hash: createHash('sha256') })
   },
 
-  /** Answers how many chunks it added: up to the first that none of its places holds. */
   async addChunks({ joined, chunks, verify }) {
-    const { file, hash } = joins.get(joined)
+    const { file, hash } = joins.get(joined)!
     const largest = Math.max(...chunks.map(chunk => chunk.size))
     const buffer = Buffer.allocUnsafeSlow(largest)
-    const source = { path: '', file: -1 }
+    const source: OpenSource = { path: '', file: -1 }
     let added = 0
     try {
       for (const { sha256, size, places } of chunks) {
@@ -56,31 +67,29 @@ const jobs = {
   },
 
   async finishJoining({ joined }) {
-    const { file, hash } = joins.get(joined)
+    const { file, hash } = joins.get(joined)!
     joins.delete(joined)
     await file.close()
     return hash.digest('hex')
   },
 
-  /** Streams a blob into a file; answers its hash, or only the status of a refusal. */
-  async download({ url, path }, id) {
+  async download({ url, path, size }, id) {
     const abort = new AbortController()
     downloads.set(id, abort)
     try {
       // Blobs gain nothing from compression on the way.
       const headers = { 'Accept-Encoding': 'identity' }
-      const answer = await fetch(url, { headers, signal: abort.signal })
-      if (!answer.ok || !answer.body) {
-        await answer.body?.cancel()
+      const answer = await httpRequest(url, { headers, signal: abort.signal })
+      if (!answer.ok) {
+        answer.discard()
         return { status: answer.status }
       }
-      return { status: answer.status, digest: await writeBody(answer.body, path, id, abort.signal) }
+      return { status: answer.status, digest: await writeBody(answer.body, path, size, id) }
     } finally {
       downloads.delete(id)
     }
   },
 
-  /** Writes files out of a bundle and answers which of them hashed right. */
   cut({ bundle, files }) {
     const source = fs.openSync(bundle, 'r')
     try {
@@ -98,13 +107,15 @@ const jobs = {
   },
 }
 
-const hashOf = bytes => createHash('sha256').update(bytes).digest('hex')
+const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 
 /** Downloads that share this thread go on between two blocks of a long job. */
 const letOthersWork = () => new Promise(resolve => setImmediate(resolve))
 
-/** Fills the buffer from a stretch of a file, which stays open for the next one. */
-function readAt(source, { path, offset }, buffer) {
+/** Stays open for the next chunk, which often follows in the same file. */
+type OpenSource = { path: string; file: number }
+
+function readAt(source: OpenSource, { path, offset }: ChunkPlace, buffer: Buffer): boolean {
   try {
     if (source.path !== path) {
       if (source.file >= 0) fs.closeSync(source.file)
@@ -118,72 +129,70 @@ function readAt(source, { path, offset }, buffer) {
   }
 }
 
-function writeFully(file, bytes) {
+function writeFully(file: number, bytes: Uint8Array) {
   for (let written = 0; written < bytes.length; ) {
     written += fs.writeSync(file, bytes, written)
   }
 }
 
-async function writeMeanwhile(file, bytes) {
+async function writeMeanwhile(file: fs.promises.FileHandle, bytes: Uint8Array) {
   for (let written = 0; written < bytes.length; ) {
     written += (await file.write(bytes, written, bytes.length - written)).bytesWritten
   }
 }
 
-/** As in http-request.ts: an abort may leave a read of a compressed answer waiting for ever. */
-async function* piecesOf(body, signal) {
-  const reader = body.getReader()
-  const stop = () => void reader.cancel().catch(() => {})
-  signal.addEventListener('abort', stop)
-  try {
-    for (let next = await reader.read(); !next.done; next = await reader.read()) yield next.value
-    signal.throwIfAborted()
-  } finally {
-    stop()
-  }
-}
-
-async function writeBody(body, path, id, signal) {
+async function writeBody(body: AsyncIterable<Uint8Array>, path: string, size: number, id: number) {
   const hash = createHash('sha256')
   const file = fs.openSync(path, 'w')
-  let unreported = 0
+  let written = 0
+  let reported = 0
+  let reportedAt = 0
+  const report = () => {
+    post({ id, received: written - reported })
+    reported = written
+    reportedAt = performance.now()
+  }
   try {
-    for await (const piece of piecesOf(body, signal)) {
+    for await (const piece of body) {
+      // Wrong whatever follows, and must not fill the disk.
+      if (written + piece.length > size) {
+        throw new Error(`the answer is longer than the ${size} bytes of the manifest`)
+      }
       hash.update(piece)
       writeFully(file, piece)
-      unreported += piece.length
-      if (unreported >= blockSize) {
-        parentPort.postMessage({ id, received: unreported })
-        unreported = 0
-      }
+      written += piece.length
+      if (performance.now() - reportedAt >= reportPeriodMs) report()
     }
   } finally {
     fs.closeSync(file)
   }
-  parentPort.postMessage({ id, received: unreported })
+  report()
   return hash.digest('hex')
 }
 
 /** Errors lose their codes and causes on the way between threads. */
-function plainError(error) {
-  const { message, code, cause } = error
+function plainError(error: NodeJS.ErrnoException): ThreadMessage['error'] {
+  const { message, code } = error
+  const cause = error.cause as NodeJS.ErrnoException | undefined
   return {
     message,
     code,
-    // Only a request without a complete answer fails like this.
-    transport: error instanceof TypeError && cause !== undefined,
+    transport: error instanceof TransportFailure,
     cause: cause && { message: cause.message, code: cause.code, name: cause.name },
   }
 }
 
-parentPort.on('message', async ({ id, job, abort, ...details }) => {
-  if (abort) {
+const post = (message: ThreadMessage) => parentPort?.postMessage(message)
+
+parentPort?.on('message', async ({ id, ...message }: JobMessage) => {
+  if ('abort' in message) {
     downloads.get(id)?.abort()
     return
   }
   try {
-    parentPort.postMessage({ id, answer: await jobs[job](details, id) })
+    const answer = await jobs[message.job](message.details as never, id)
+    post({ id, answer })
   } catch (error) {
-    parentPort.postMessage({ id, error: plainError(error) })
+    post({ id, error: plainError(error as NodeJS.ErrnoException) })
   }
 })

@@ -1,0 +1,44 @@
+/** What the host and its transfer threads say to each other. */
+
+export type ChunkPlace = { path: string; offset: number }
+
+/** A chunk with the stretches of files that may hold it, best first. */
+export type ChunkPlaces = { sha256: string; size: number; places: ChunkPlace[] }
+
+export type CutFile = { offset: number; size: number; sha256: string; path: string }
+
+/** What a thread can do, with the job's details and its answer. */
+export type Jobs = {
+  hashFile: { details: { path: string }; answer: string }
+  startJoining: { details: { joined: number; path: string }; answer: undefined }
+  /** Answers how many chunks it added: up to the first that none of its places holds. */
+  addChunks: {
+    details: { joined: number; chunks: ChunkPlaces[]; verify: boolean }
+    answer: number
+  }
+  finishJoining: { details: { joined: number }; answer: string }
+  /** Streams a blob of at most `size` bytes into a file; a refusal has no digest. */
+  download: {
+    details: { url: string; path: string; size: number }
+    answer: { status: number; digest?: string }
+  }
+  /** Writes files out of a bundle and answers which of them hashed right. */
+  cut: { details: { bundle: string; files: CutFile[] }; answer: boolean[] }
+}
+
+export type JobMessage = { id: number } & (
+  | { [K in keyof Jobs]: { job: K; details: Jobs[K]['details'] } }[keyof Jobs]
+  | { abort: true }
+)
+
+export type ThreadMessage = {
+  id: number
+  answer?: unknown
+  received?: number
+  error?: {
+    message: string
+    code?: string
+    transport: boolean
+    cause?: { message: string; code?: string; name: string }
+  }
+}
