@@ -30,7 +30,7 @@ test('two players share a launcher and its game while their server comes and goe
     await install.waitFor()
     server.setReachable(false)
     await signIn(page)
-    await page.getByText('Failed to fetch').first().waitFor()
+    await page.getByText("The server can't be reached").first().waitFor()
     server.setReachable(true)
     await page.getByRole('button', { name: 'Sign in' }).click()
     await player('Pia Player').waitFor()

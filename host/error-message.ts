@@ -1,10 +1,15 @@
+import { serverUnreachable } from '../bridge/server-unreachable'
+import { TransportFailure } from './network/http-request'
+
 /** What a person is told of a failure. */
 export function errorMessage(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
-  // These words alone say nothing: what happened stands in their cause.
-  const isVague = error.message === 'fetch failed' || error.message === 'terminated'
-  const cause = isVague ? error.cause : undefined
-  if (!(cause instanceof Error)) return error.message
-  const reason = cause.message || (cause as NodeJS.ErrnoException).code
-  return reason ? `${error.message}: ${reason}` : error.message
+  return isUnanswered(error) ? serverUnreachable : error.message
+}
+
+/** Whether a request without a complete answer is behind the failure. */
+function isUnanswered(error: unknown): boolean {
+  if (!(error instanceof Error)) return false
+  const fromFetch = error instanceof TypeError && /^(fetch failed|terminated)$/.test(error.message)
+  return fromFetch || error instanceof TransportFailure || isUnanswered(error.cause)
 }

@@ -3,6 +3,7 @@ import { createServer, type RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
+import { serverUnreachable } from '../../bridge/server-unreachable'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { deleteExport, downloadFileToDisk, openPath } from './desktop-operations'
@@ -60,7 +61,7 @@ test('bytes are fetched up to the limit, declared or not', async () => {
 })
 
 test.runIf(process.platform === 'linux')(
-  'a download that fails tells where the disk is full, or how the connection broke',
+  'a download that fails tells where the disk is full, or that the connection broke',
   async () => {
     const download = async (url: string, filePath: string) => {
       const shell = { chooseSavePath: async () => filePath } as unknown as DesktopShell
@@ -72,6 +73,6 @@ test.runIf(process.platform === 'linux')(
       response.writeHead(200, { 'Content-Length': 100 })
       response.write('half', () => response.destroy())
     })
-    expect(await download(cut, '/dev/null')).toMatch(/terminated: .+/)
+    expect(await download(cut, '/dev/null')).toBe(serverUnreachable)
   },
 )

@@ -1,4 +1,5 @@
 import type { ApiAuth, InstallFolderState, SyncProgress, SyncResult } from '../../bridge/types/sync'
+import { errorMessage } from '../error-message'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
@@ -100,7 +101,7 @@ async function sync(
     return await syncContent(source, { installDir, ...job })
   } catch (error) {
     console.error(`[sync] ${what} sync into ${installDir} failed:`, error)
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error)
     job.onFailure?.(message)
     return {
       ok: false,

@@ -1,5 +1,6 @@
 import { MutationObserver } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { serverUnreachable } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
 import { queryClient } from './query-client'
@@ -44,4 +45,17 @@ test('failures are told, but for quiet calls', async () => {
   await save()
   await save({ quiet: true })
   expect(vi.mocked(showToast).mock.calls).toEqual([['An unexpected error occurred'], ['Not saved']])
+})
+
+test('that the server is away is said once for each read, until it has answered', async () => {
+  const away = new TypeError('Failed to fetch')
+  await tries(away)
+  await tries(away)
+  expect(vi.mocked(showToast).mock.calls).toEqual([
+    [serverUnreachable, 'error', { onlyOnce: true }],
+  ])
+  await queryClient.fetchQuery({ queryKey: ['x'], queryFn: () => 'back' })
+  await queryClient.invalidateQueries()
+  await tries(away)
+  expect(showToast).toHaveBeenCalledTimes(2)
 })

@@ -1,10 +1,21 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { showToast } from '../kit/toast'
+import { serverUnreachable } from '../../bridge/server-unreachable'
+import { failureText, showFailure } from './failure-text'
+
+/** The reads whose last try got no answer from the server. */
+const unanswered = new WeakSet<object>()
 
 /** The page's one cache of what the server said. A call with `quiet` in its meta shows no toast. */
 export const queryClient = new QueryClient({
   queryCache: new QueryCache({
-    onError: (error, query) => reportFailure(error, query.meta),
+    onSuccess: (_data, query) => unanswered.delete(query),
+    onError(error, query) {
+      const isUnanswered = failureText(error, '') === serverUnreachable
+      // Reads are repeated in the background, and the player knows already.
+      if (isUnanswered && unanswered.has(query)) return
+      if (isUnanswered) unanswered.add(query)
+      reportFailure(error, query.meta)
+    },
   }),
   mutationCache: new MutationCache({
     onError: (error, _variables, _result, mutation) => reportFailure(error, mutation.meta),
@@ -25,6 +36,5 @@ export const queryClient = new QueryClient({
 queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: false })
 
 function reportFailure(error: unknown, meta: Record<string, unknown> | undefined) {
-  if (meta?.quiet) return
-  showToast(error instanceof Error ? error.message : 'An unexpected error occurred')
+  if (!meta?.quiet) showFailure(error, 'An unexpected error occurred')
 }

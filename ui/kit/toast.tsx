@@ -5,8 +5,14 @@ import styles from './toast.module.css'
 
 export type ToastType = 'error' | 'success' | 'info'
 
-export function showToast(message: string, type: ToastType = 'error') {
-  toast(<div className={styles.message}>{message}</div>, { type })
+export function showToast(
+  message: string,
+  type: ToastType = 'error',
+  /** Not again while the same message is still on screen. */
+  { onlyOnce = false } = {},
+) {
+  const content = <div className={styles.message}>{message}</div>
+  toast(content, { type, ...(onlyOnce && { toastId: message }) })
 }
 
 /** Mounted once, around everything that shows messages. */

@@ -3,7 +3,7 @@ import type { Bridge } from '../../bridge/operations'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { isWindowsDesktop } from '../frame/bridge'
-import { failureText } from '../frame/failure-text'
+import { showFailure } from '../frame/failure-text'
 import { showToast } from '../kit/toast'
 import { ensurePlotwrightProject } from '../ue5/ensure-plotwright-project'
 import { engineVersionText, requiredEngineVersion } from '../ue5/required-engine'
@@ -33,7 +33,7 @@ export function useLauncherSettings(bridge: Bridge) {
       setEngine(nextEngine)
       setProjectInstalled(project?.installed ?? false)
     } catch (error) {
-      showToast(failureText(error, defaultFailure))
+      showFailure(error, defaultFailure)
     }
   }, [bridge])
 
@@ -46,7 +46,7 @@ export function useLauncherSettings(bridge: Bridge) {
       await work()
       return true
     } catch (error) {
-      showToast(failureText(error, defaultFailure))
+      showFailure(error, defaultFailure)
       return false
     } finally {
       setBusy(false)
@@ -65,7 +65,7 @@ export function useLauncherSettings(bridge: Bridge) {
       const { ok, error } = await bridge.openPath(path)
       if (!ok) showToast(error || fallback)
     } catch (error) {
-      showToast(failureText(error, fallback))
+      showFailure(error, fallback)
     }
   }
 
@@ -113,7 +113,7 @@ export function useLauncherSettings(bridge: Bridge) {
       try {
         await ensurePlotwrightProject(setProjectStatus)
       } catch (error) {
-        showToast(failureText(error, 'Could not get the Plotwright project.'))
+        showFailure(error, 'Could not get the Plotwright project.')
         return
       } finally {
         setProjectStatus('')

@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { authApi } from '../frame/api/auth'
+import { failureText } from '../frame/failure-text'
 import { Button } from '../kit/button'
 import styles from './sign-in.module.css'
 import { EmailField } from './sign-in-fields'
@@ -32,7 +33,7 @@ export default function ForgotPasswordPage() {
       await authApi.requestPasswordReset(email)
       setSent(true)
     } catch (error) {
-      setFailure(error instanceof Error ? error.message : 'Something went wrong. Please try again.')
+      setFailure(failureText(error, 'Something went wrong. Please try again.'))
     }
     setBusy(false)
   }

@@ -1,12 +1,11 @@
 import { type FormEvent, useState } from 'react'
 import { Link } from 'react-router'
 import { authApi } from '../frame/api/auth'
-import { failureText } from '../frame/failure-text'
+import { showFailure } from '../frame/failure-text'
 import { Button } from '../kit/button'
 import { Field } from '../kit/field'
 import { FormInput } from '../kit/form-input'
 import { Notice } from '../kit/notice'
-import { showToast } from '../kit/toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
 import { EmailField, PasswordField } from './sign-in-fields'
@@ -28,7 +27,7 @@ export default function RegisterPage() {
       const reply = await authApi.register({ displayName, email, password })
       setResult({ needsConfirmation: reply.emailVerification?.required === true })
     } catch (error) {
-      showToast(failureText(error, 'Registration failed'))
+      showFailure(error, 'Registration failed')
     }
     setBusy(false)
   }

@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { authApi } from '../frame/api/auth'
+import { failureText } from '../frame/failure-text'
 import { Button } from '../kit/button'
 import { Notice } from '../kit/notice'
 import styles from './sign-in.module.css'
@@ -27,7 +28,7 @@ export function ResendConfirmationBox({ email, message }: { email: string; messa
       )}
       {resend.isError && (
         <p role="status" className={styles.failure}>
-          {resend.error.message || 'Could not resend the confirmation email.'}
+          {failureText(resend.error, 'Could not resend the confirmation email.')}
         </p>
       )}
     </Notice>

@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../frame/auth-provider'
+import { failureText, showFailure } from '../frame/failure-text'
 import { Button } from '../kit/button'
-import { showToast } from '../kit/toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
 import { EmailField, PasswordField } from './sign-in-fields'
@@ -31,14 +31,11 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
       await login(email, password)
       navigate(returnPlace, { replace: true })
     } catch (error) {
-      const message = error instanceof Error ? error.message : ''
       if (isUnconfirmed(error)) {
-        setUnconfirmed({
-          email,
-          message: message || 'Please confirm your email before signing in',
-        })
+        const message = failureText(error, 'Please confirm your email before signing in')
+        setUnconfirmed({ email, message })
       } else {
-        showToast(error instanceof Error ? message : 'Could not sign in')
+        showFailure(error, 'Could not sign in')
       }
     }
     setBusy(false)

@@ -3,7 +3,7 @@ import type { Bridge } from '../../../bridge/operations'
 import type { AppUpdateStatus } from '../../../bridge/types/app'
 import { getBridge } from '../../frame/bridge'
 import { buildConfig } from '../../frame/build-config'
-import { failureText } from '../../frame/failure-text'
+import { showFailure } from '../../frame/failure-text'
 import { type GameStatus, useGameStatus } from '../../frame/game-status/game-status-provider'
 import { syncPercent } from '../../frame/game-status/sync-percent'
 import { Button } from '../../kit/button'
@@ -37,7 +37,7 @@ function StatusBar({ bridge }: { bridge: Bridge }) {
     try {
       await bridge.quitAndInstallApp()
     } catch (error) {
-      showToast(failureText(error, 'Could not install the new version'))
+      showFailure(error, 'Could not install the new version')
     }
   }
 

@@ -7,7 +7,7 @@ import type {
   UpdateCheck,
 } from '../../../bridge/types/sync'
 import { showToast } from '../../kit/toast'
-import { failureText } from '../failure-text'
+import { failureText, showFailure } from '../failure-text'
 
 export type GameFacts = {
   install: InstallFolderState | null
@@ -77,7 +77,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       error => {
         if (isLatest()) {
           learn({ checkFailed: true })
-          showToast(failureText(error, 'Update check failed'))
+          showFailure(error, 'Update check failed')
         }
         return false
       },
@@ -146,7 +146,7 @@ export function createGameKeeper(bridge: Bridge | null) {
     try {
       await bridge?.cancelGameSync()
     } catch (error) {
-      showToast(failureText(error, 'Could not cancel the update'))
+      showFailure(error, 'Could not cancel the update')
     }
   }
 
@@ -163,7 +163,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       }
       showToast(error || fallback)
     } catch (error) {
-      showToast(failureText(error, fallback))
+      showFailure(error, fallback)
     }
     launches.delete(wanted)
   }
