@@ -15,7 +15,7 @@ export type HttpAnswer = {
   discard(): void
 }
 
-export type HttpRequest = Omit<RequestInit, 'signal'> & { signal?: AbortSignal | undefined }
+export type HttpRequest = Omit<RequestInit, 'signal'> & { signal?: AbortSignal | null | undefined }
 
 /** `fetch`, with failures of the connection told apart from every other error. */
 export async function httpRequest(url: string, request: HttpRequest = {}): Promise<HttpAnswer> {
