@@ -2,8 +2,8 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
-import { publishedCourseId as courseId } from '../dev/stand-in/published-courses'
 import { startStandIn } from '../dev/stand-in/start'
+import { publishedCourseId as courseId } from '../dev/stand-in/world/course/course'
 import {
   createEditorProject,
   createEngine,

@@ -1,7 +1,7 @@
 /** Courses that players built and published, with their versions. */
-
+import { courseImage } from './course-image'
 import { playerCard } from './directory'
-import type { RouteGroup } from './routing'
+import { Reply, type RouteGroup } from './routing'
 import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
 import { uploadAddress } from './uploads'
@@ -80,6 +80,10 @@ const list = (state: State, courses: PublishedCourse[], query: URLSearchParams) 
 }
 
 export const publishedCourseRoutes: RouteGroup = {
+  everyone: {
+    'GET /api/files/course-image': () =>
+      new Reply(200, courseImage(), { 'Content-Type': 'image/png' }),
+  },
   signedIn: {
     'GET /api/courses': ({ state, account, query }) =>
       list(
@@ -93,8 +97,11 @@ export const publishedCourseRoutes: RouteGroup = {
         state.publishedCourses.filter(({ favouritedBy }) => favouritedBy.includes(account.id)),
         query,
       ),
-    'GET /api/courses/:id': ({ state, params }) => ({
-      course: withCard(state, findPublished(state, params.id)),
+    'GET /api/courses/:id': ({ state, params, address }) => ({
+      course: {
+        ...withCard(state, findPublished(state, params.id)),
+        courseImageUrl: `${address}/api/files/course-image`,
+      },
     }),
     'PATCH /api/courses/:id': ({ state, params, body }) => {
       const course = findPublished(state, params.id)

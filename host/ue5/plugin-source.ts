@@ -27,10 +27,17 @@ export const clearPluginSources = (projectFolder: string) =>
  */
 export async function withArchivedSource<T>(
   auth: ApiAuth,
-  source: { projectFolder: string; courseId: string; versionId: string; signal?: AbortSignal },
+  source: {
+    projectFolder: string
+    courseId: string
+    versionId: string
+    /** Begins the failure of the download. */
+    what?: string
+    signal?: AbortSignal
+  },
   work: (archive: ArchivedSource) => Promise<T>,
 ): Promise<T> {
-  const { projectFolder, courseId, versionId, signal } = source
+  const { projectFolder, courseId, versionId, what = 'plugin-source download', signal } = source
   const parent = sourcesOf(projectFolder)
   await mkdir(parent, { recursive: true })
   const folder = await mkdtemp(join(parent, 'source-'))
@@ -42,7 +49,6 @@ export async function withArchivedSource<T>(
     })
     if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
     const zipPath = join(folder, 'source.zip')
-    const what = signal ? 'source download' : 'plugin-source download'
     await downloadStoredFile(downloadUrl, zipPath, { what, signal })
     return await work({ zipPath, plugin: await archivePluginName(zipPath) })
   } finally {

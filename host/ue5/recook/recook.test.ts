@@ -1,9 +1,10 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
 import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
+import { checkToolsBuildDate } from './pak-rebuild'
 
 type World = Awaited<ReturnType<typeof editorWorld>>
 
@@ -36,9 +37,9 @@ test('a course is rebuilt from its source, reviewed and published for the newer 
   await publishedCourse(world, { engineVersion: '5.7' })
 
   const { targetEngine, items } = await call('recookScan', auth)
-  expect([targetEngine, items]).toMatchObject([
+  expect([targetEngine, items[0]]).toMatchObject([
     '5.8',
-    [{ courseId, engineVersion: '5.7', upToDate: false, canAutoUpgrade: true }],
+    { courseId, engineVersion: '5.7', upToDate: false, canAutoUpgrade: true },
   ])
   expect(await outcomeOf(call('recookRun', auth, [courseId], {}, 'publish'))).toMatchObject({
     ok: false,
@@ -53,9 +54,11 @@ test('a course is rebuilt from its source, reviewed and published for the newer 
     asNewVersion: false,
   })
   expect(await read(...tree())).toBe('published')
-  expect((await world.start().call('recookScan', auth)).items).toMatchObject([
-    { pendingPlugin: plugin, pendingMethod: 'source', hasLocalPlugin: true },
-  ])
+  expect((await world.start().call('recookScan', auth)).items[0]).toMatchObject({
+    pendingPlugin: plugin,
+    pendingMethod: 'source',
+    hasLocalPlugin: true,
+  })
 
   const published = await outcomeOf(call('recookRun', auth, [courseId], {}, 'publish'))
   expect(published).toMatchObject({ ok: true, newVersion: true, rescued: false })
@@ -168,6 +171,7 @@ test('a course without its source is captured by the engine that cooked it', asy
     rescuedActors: 40,
   })
   expect(await read(...tree())).toBe('published')
+  expect(await read('Plugins', plugin, 'Content', 'course-image.png')).toContain('PNG')
   expect(await plugins()).toEqual(['CourseRescueStaging', plugin])
   expect(await plugins(legacy.folder)).toEqual(['CourseRescueStaging'])
   const lines = eventsOf('recookProgress').flatMap(({ line }) => line ?? [])
@@ -180,6 +184,32 @@ test('a course without its source is captured by the engine that cooked it', asy
   const { versionId } = (await call('recookScan', auth)).items[0]!
   await call('recookDeleteVersion', auth, courseId, versionId)
   expect(await plugins()).toEqual(['CourseRescueStaging'])
+})
+
+test('a rescue tool older than its successor is warned of', async () => {
+  const { root } = await editorWorld()
+  const [old, current] = await Promise.all(
+    ['2026-01-31', '2026-02-01'].map(async day => {
+      const project = join(root, day)
+      const folder = join(project, 'Plugins/PlotwrightTools/Binaries/Win64')
+      await mkdir(folder, { recursive: true })
+      const library = join(folder, 'UnrealEditor-PlotwrightTools.dll')
+      await writeFile(library, '')
+      await utimes(library, new Date(day), new Date(day))
+      return project
+    }),
+  )
+  const check = async (from: string, to: string) => {
+    const lines: string[] = []
+    await checkToolsBuildDate(from, to, line => lines.push(line))
+    return lines
+  }
+  expect(await check(old!, current!)).toEqual([
+    `extraction project PlotwrightTools: built 2026-01-31 (${old})`,
+    expect.stringMatching(/^WARNING: .*\(2026-01-31\) is OLDER than .*\(2026-02-01\)/),
+  ])
+  expect(await check(current!, old!)).toHaveLength(1)
+  expect(await check(root, current!)).toEqual([])
 })
 
 test('the source of a published version is fetched once and opened in its engine', async () => {

@@ -12,16 +12,12 @@ import { failedOutcome, type Rebuild } from './rebuild'
 export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, auth, candidate, target, signal, tell } = rebuild
   const { courseId, courseTitle, versionId } = candidate
-  if (!candidate.canAutoUpgrade) {
-    const error = 'no plugin-source archive for the active version — use the pak rebuild'
-    return { courseId, courseTitle, ok: false, error }
-  }
   const { installDir: project } = await host.settings.getSettings()
   /** What this run has made, and may therefore delete. */
   let made: string | undefined
   try {
     tell('downloading plugin source')
-    const source = { projectFolder: project, courseId, versionId, signal }
+    const source = { projectFolder: project, courseId, versionId, what: 'source download', signal }
     return await withArchivedSource(auth, source, async archive => {
       const { plugin } = archive
       const extract = () => {
