@@ -1,3 +1,4 @@
+import { realpathSync } from 'node:fs'
 import { resolve } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
@@ -28,11 +29,35 @@ export default defineConfig(({ mode, command }) => ({
     },
   ],
   // The pages come from the host's own origin; live reload has its own line.
-  server: command === 'serve' && mode !== 'web' ? { hmr: { host: '127.0.0.1' } } : {},
+  server: {
+    ...(command === 'serve' && mode !== 'web' && { hmr: { host: '127.0.0.1' } }),
+    // Codecs fetch their programs out of their packages.
+    fs: {
+      allow: [import.meta.dirname, realpathSync(resolve(import.meta.dirname, 'node_modules'))],
+    },
+  },
   build: {
     outDir: resolve(import.meta.dirname, mode === 'web' ? 'dist/web' : 'dist/renderer'),
     emptyOutDir: true,
     target: 'chrome120',
   },
   worker: { format: 'es' },
+  // Found only when a model is converted, these would reload the page in the middle of it.
+  optimizeDeps: {
+    include: [
+      '@gltf-transform/core',
+      '@gltf-transform/extensions',
+      '@gltf-transform/functions',
+      'assimpjs',
+      'draco3dgltf/draco_decoder_gltf_nodejs.js',
+      'draco3dgltf/draco_encoder_gltf_nodejs.js',
+      'meshoptimizer',
+      'fflate',
+      'three',
+      'three/addons/loaders/GLTFLoader.js',
+      'vhacd-js/lib/vhacd.js',
+    ],
+    // It finds its program beside itself.
+    exclude: ['ktx2-encoder'],
+  },
 }))

@@ -1,4 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
+import type { AssetExtras } from '../../server/asset-extras'
 import { startStandIn } from './start'
 
 const server = await startStandIn({ port: 0 })
@@ -15,12 +16,14 @@ async function ask(method: string, path: string, body?: object) {
 
 /** A box of so many triangles, as small as a model can be said. */
 function boxModel(triangles: number): Uint8Array<ArrayBuffer> {
-  const document = {
-    asset: { version: '2.0' },
-    extras: { teskgolf: { lods: [1], surfaceType: 'rock' } },
-    accessors: [{ count: 8, min: [0, 0, 0], max: [1, 2, 3] }, { count: triangles * 3 }],
-    meshes: [{ primitives: [] }, { primitives: [{ indices: 1, attributes: { POSITION: 0 } }] }],
+  const teskgolf: AssetExtras = {
+    surfaceType: 'rock',
+    size: { x: 1, y: 2, z: 3 },
+    lods: [{ mesh: 0, triangles }],
+    materials: [],
+    hulls: [],
   }
+  const document = { asset: { version: '2.0' }, extras: { teskgolf } }
   const json = Buffer.from(JSON.stringify(document))
   const header = Buffer.alloc(20)
   header.write('glTF')

@@ -1,4 +1,91 @@
-/** Mounted on every page; it will upload what arrives in the asset inbox. */
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import type { Bridge } from '../../bridge/operations'
+import type { AssetInboxItem } from '../../bridge/types/assets'
+import { assetNameFromFile } from '../../course/sources/map/custom-assets'
+import { useAuth } from '../frame/auth-provider'
+import { getBridge } from '../frame/bridge'
+import { assetQueryKeys, takeUploadedAsset, useAssetInbox } from './asset-queries'
+import { convertModel } from './convert/convert-model'
+import { uploadConvertedAsset } from './upload-converted-asset'
+import {
+  recordAssetUpload,
+  setAssetInboxProgress,
+  uploadErrorReasons,
+  uploadOutcomeText,
+} from './upload-outcomes'
+
+/** Uploads what Blender sends, whichever page is open. */
 export default function AssetInboxUploader() {
+  const bridge = getBridge()
+  return bridge && <InboxUploads bridge={bridge} />
+}
+
+function InboxUploads({ bridge }: { bridge: Bridge }) {
+  const cache = useQueryClient()
+  const userId = useAuth().authState?.user.id
+  const { data: inbox, dataUpdatedAt } = useAssetInbox()
+  const isBusy = useRef(false)
+  // A listing from before the end of an upload still shows its file as waiting.
+  const [endedAt, setEndedAt] = useState(0)
+  // Files that could not be deleted after their upload, as they were then.
+  const done = useRef(new Map<string, string>())
+
+  useEffect(
+    () =>
+      bridge.onAssetInboxChanged(() => {
+        void cache.invalidateQueries({ queryKey: assetQueryKeys.inbox })
+      }),
+    [bridge, cache],
+  )
+
+  useEffect(() => {
+    if (!userId || !inbox || isBusy.current || dataUpdatedAt < endedAt) return
+    const next = inbox.items.find(
+      item => item.ready && !item.failure && done.current.get(item.name) !== stampOf(item),
+    )
+    if (!next) return
+    isBusy.current = true
+    void uploadFromInbox(next, { bridge, cache, userId })
+      .then(
+        () => done.current.set(next.name, stampOf(next)),
+        error => bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' ')),
+      )
+      .catch(() => {})
+      .finally(() => {
+        setAssetInboxProgress([])
+        isBusy.current = false
+        setEndedAt(Date.now())
+        void cache.invalidateQueries({ queryKey: assetQueryKeys.inbox })
+      })
+  }, [bridge, cache, userId, inbox, dataUpdatedAt, endedAt])
+
   return null
+}
+
+const stampOf = ({ bytes, modifiedMs }: AssetInboxItem) => `${bytes} ${modifiedMs}`
+
+type UploadPlace = { bridge: Bridge; cache: QueryClient; userId: string }
+
+async function uploadFromInbox(item: AssetInboxItem, { bridge, cache, userId }: UploadPlace) {
+  const { name } = item
+  const tell = (step: string, fraction: number) => setAssetInboxProgress([{ name, step, fraction }])
+  tell('Reading', 0)
+  const bytes = await bridge.readAssetInboxFile(name)
+  const converted = await convertModel([{ name, bytes }], {}, (step, fraction) =>
+    tell(step, fraction * 0.9),
+  )
+  tell('Uploading', 0.92)
+  const { outcome, ...asset } = await uploadConvertedAsset({
+    name: converted.assetName ?? assetNameFromFile(name),
+    converted,
+    sourceFormat: converted.sourceFormat,
+    inboxItem: item,
+  })
+  recordAssetUpload({
+    file: name,
+    asset: asset.name,
+    text: uploadOutcomeText(outcome, asset.version),
+  })
+  await takeUploadedAsset(cache, userId, asset, outcome === 'version')
 }

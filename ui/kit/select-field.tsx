@@ -70,6 +70,7 @@ export function SelectField({
     isSearchable,
     backspaceRemovesValue: false,
     styles: stylesFor(size, variant),
+    formatOptionLabel: ({ label, hint }) => (hint ? <span title={hint}>{label}</span> : label),
     onChange: option => option && onChange(option.value),
     onInputChange,
     onMenuOpen,

@@ -3,6 +3,8 @@ export type SelectOption = {
   label: string
   /** Further words that typing also finds. */
   searchText?: string
+  /** Explains the option while the pointer rests on it. */
+  hint?: string
   /** Shown, but not to be chosen. */
   isDisabled?: boolean
 }

@@ -1,0 +1,125 @@
+/** Reads the picked files as one glTF document, whatever format the model is in. */
+import { type Document, GLB_BUFFER, type GLTF, Logger, WebIO } from '@gltf-transform/core'
+import { ALL_EXTENSIONS } from '@gltf-transform/extensions'
+import { readGlb } from '../../../server/asset-extras'
+import { ConversionRefusal } from './conversion-refusal'
+import type { ModelFile } from './convert-types'
+import type { ConverterPorts } from './converter-ports'
+import { importedFrame } from './imported-frame'
+import { identity, type Matrix } from './matrix'
+import {
+  baseNameOf,
+  findCompanion,
+  findModelFile,
+  type ModelFormat,
+  modelFormatOf,
+} from './picked-files'
+
+export type ReadModel = {
+  document: Document
+  format: ModelFormat
+  /** From the document's own frame to one that is upright and in the file's unit. */
+  frame: Matrix
+  notes: string[]
+}
+
+type Resources = Record<string, Uint8Array<ArrayBuffer>>
+type Opened = { json: GLTF.IGLTF; resources: Resources; companions: ModelFile[] }
+
+export async function readModel(files: ModelFile[], ports: ConverterPorts): Promise<ReadModel> {
+  const file = findModelFile(files)
+  if (!file) throw new ConversionRefusal(['Pick a .glb, .gltf, .fbx, .obj or .dae file.'])
+  const format = modelFormatOf(file.name)!
+  const isGltf = format === 'glb' || format === 'gltf'
+  const opened = isGltf ? openGltf(file, files) : await importModel(file, files, ports)
+
+  const notes = resolveFiles(opened)
+  const io = new WebIO()
+    .registerExtensions(ALL_EXTENSIONS)
+    .setLogger(new Logger(Logger.Verbosity.ERROR))
+  const used = opened.json.extensionsUsed ?? []
+  if (used.includes('KHR_draco_mesh_compression')) {
+    io.registerDependencies({ 'draco3d.decoder': await ports.dracoDecoder() })
+  }
+  if (used.some(name => /_meshopt_compression$/.test(name))) {
+    io.registerDependencies({ 'meshopt.decoder': await ports.meshoptDecoder() })
+  }
+  try {
+    const { json, resources } = opened
+    const document = await io.readJSON({ json, resources })
+    return { document, format, notes, frame: isGltf ? identity : importedFrame(format, file.bytes) }
+  } catch (error) {
+    throw unreadable(file, error)
+  }
+}
+
+function unreadable({ name }: ModelFile, error?: unknown): ConversionRefusal {
+  const why = error instanceof Error && error.message ? `: ${error.message}` : '.'
+  return new ConversionRefusal([`${name} can't be read as a 3D model${why}`])
+}
+
+function openGltf(file: ModelFile, companions: ModelFile[]): Opened {
+  const glb = readGlb(file.bytes)
+  const binary = glb?.binary as Uint8Array<ArrayBuffer> | undefined
+  const json = (glb?.json ?? parseText(file)) as GLTF.IGLTF
+  if (!/^2/.test(json?.asset?.version ?? '')) throw unreadable(file)
+  return { json, resources: binary ? { [GLB_BUFFER]: binary } : {}, companions }
+}
+
+function parseText(file: ModelFile): unknown {
+  try {
+    return JSON.parse(new TextDecoder().decode(file.bytes))
+  } catch {
+    throw unreadable(file)
+  }
+}
+
+/** The importer turns a model into glTF files of its own, beside those that were picked. */
+async function importModel(
+  file: ModelFile,
+  files: ModelFile[],
+  ports: ConverterPorts,
+): Promise<Opened> {
+  const importer = await ports.assimp()
+  const list = new importer.FileList()
+  for (const { name, bytes } of [file, ...files.filter(other => other !== file)]) {
+    list.AddFile(baseNameOf(name), bytes)
+  }
+  const result = importer.ConvertFileList(list, 'gltf2')
+  if (!result.IsSuccess() || result.FileCount() === 0) {
+    throw unreadable(file, new Error(result.GetErrorCode()))
+  }
+  const made = Array.from({ length: result.FileCount() }, (_, index) => {
+    const one = result.GetFile(index)
+    // The importer's memory is used again by the next import.
+    return { name: one.GetPath(), bytes: one.GetContent().slice() }
+  })
+  const json = JSON.parse(new TextDecoder().decode(made[0]!.bytes))
+  return { json, resources: {}, companions: [...made.slice(1), ...files] }
+}
+
+/** Gives the document the files that it names. Nothing is fetched from elsewhere. */
+function resolveFiles({ json, resources, companions }: Opened): string[] {
+  const missing = { buffers: new Set<string>(), pictures: new Set<string>() }
+  const resolve = (uri: string | undefined, kind: keyof typeof missing) => {
+    if (!uri || uri.startsWith('data:') || resources[uri]) return
+    const found = findCompanion(companions, uri)
+    if (!found) missing[kind].add(baseNameOf(uri))
+    // An empty picture is left out later.
+    resources[uri] = (found?.bytes ?? new Uint8Array()) as Uint8Array<ArrayBuffer>
+  }
+  for (const { uri } of json.buffers ?? []) resolve(uri, 'buffers')
+  for (const { uri } of json.images ?? []) resolve(uri, 'pictures')
+  if (missing.buffers.size > 0) {
+    throw new ConversionRefusal(
+      [...missing.buffers].map(name => `The model needs ${name}. Pick it together with the model.`),
+    )
+  }
+  const pictures = [...missing.pictures]
+  if (pictures.length === 0) return []
+  return [
+    pictures.length === 1
+      ? `${pictures[0]} wasn't picked, so the model is drawn without it.`
+      : `These pictures weren't picked, so the model is drawn without them: ${pictures.join(', ')}.`,
+  ]
+}
