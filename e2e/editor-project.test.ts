@@ -1,31 +1,14 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
-import { startStandIn } from '../dev/stand-in/start'
 import { publishedCourseId as courseId } from '../dev/stand-in/world/course/course'
-import {
-  createEditorProject,
-  createEngine,
-  placeEditorScripts,
-} from '../dev/stand-in-editor/create'
-import { newHome, startLauncher } from './launcher'
+import { machineWithEditor } from './launcher-with-editor'
 
 const plugin = `Pine_Hill_${courseId.slice(0, 8)}`
 
 test('a launcher killed while it upgrades a course loses nothing of the player’s', async () => {
-  const server = await startStandIn({ port: 0 })
-  onTestFinished(() => server.close())
-  const home = await newHome()
-  const engine = await createEngine(join(home, 'UE_5.8'))
-  const project = await createEditorProject(join(home, 'Plotwright'))
-  await placeEditorScripts(join(home, 'resources', 'ue5-python'))
-  const data = join(home, '.config', 'tesk-golf-launcher-local')
-  await mkdir(data, { recursive: true })
-  const settings = { installDir: project.folder, enginePathOverride: engine.folder }
-  await writeFile(join(data, 'settings.json'), JSON.stringify(settings))
-  const start = () =>
-    startLauncher({ home, folder: home, environment: { TESKGOLF_API_URL: server.address } })
+  const { server, engine, project, start } = await machineWithEditor()
   const tree = join(project.folder, 'Plugins', plugin, 'Content', 'tree.uasset')
   const addCourse = (content: string) =>
     project.addCourse(
