@@ -255,9 +255,9 @@ export const directoryRoutes: RouteGroup = {
     'GET /api/directory/:id/user-courses': ({ state, params, account }) => ({
       items: state.publishedCourses
         .filter(version => version.directoryCourseId === params.id)
-        .map(({ id, ownerId }) => ({
+        .map(({ id, ownerId, versions }) => ({
           id,
-          isPlayable: true,
+          isPlayable: versions.some(({ isActive }) => isActive),
           isMine: ownerId === account.id,
           ownerName: state.accounts.find(one => one.id === ownerId)?.displayName ?? '',
           holeCount: findCourse(state, params.id).holes.length,

@@ -5,12 +5,14 @@ const usualPort = 4000
 const chosenPort = process.env.TESKGOLF_STAND_IN_PORT
 
 try {
-  const { address } = await startStandIn({ port: Number(chosenPort || usualPort) }).catch(error => {
+  const server = await startStandIn({ port: Number(chosenPort || usualPort) }).catch(error => {
     // Another checkout may hold the usual port; one that was asked for is meant.
     if (chosenPort || error.code !== 'EADDRINUSE') throw error
     return startStandIn({ port: 0 })
   })
-  console.log(JSON.stringify({ address }))
+  console.log(JSON.stringify({ address: server.address }))
+  // While whoever started it goes on, so that the first page need not wait.
+  setImmediate(server.prepare)
   process.stdin.resume()
   process.stdin.once('close', () => process.exit())
 } catch (error) {

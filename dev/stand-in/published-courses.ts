@@ -31,16 +31,22 @@ export type CourseVersion = Row & {
 
 const winterCourseId = '9d41f0aa-2c5e-4000-8000-000000000002'
 
-/** One course that stands only as its player built it, and a version of the large one. */
+/** A course that stands only as its player built it, and one not let out of the workshop yet. */
 export function seedPublishedCourses(courses: Course[]): PublishedCourse[] {
   const project = courses.find(({ projectId }) => projectId)!
   return [
-    publishedCourse(project.projectId!, project.name, 'player-1', project),
-    publishedCourse(winterCourseId, 'Great Heath in Winter', 'player-2', courses[0]!),
+    publishedCourse(project.projectId!, project.name, 'player-1', project, true),
+    publishedCourse(winterCourseId, 'Great Heath in Winter', 'player-2', courses[0]!, false),
   ]
 }
 
-function publishedCourse(id: string, title: string, ownerId: string, course: Course) {
+function publishedCourse(
+  id: string,
+  title: string,
+  ownerId: string,
+  course: Course,
+  isOut: boolean,
+): PublishedCourse {
   return {
     id,
     title,
@@ -50,7 +56,7 @@ function publishedCourse(id: string, title: string, ownerId: string, course: Cou
     versions: [1, 2].map(number => ({
       id: `${id}-v${number}`,
       versionLabel: `1.${number}`,
-      isActive: number === 2,
+      isActive: isOut && number === 2,
       engineVersion: '5.4',
       autoMigrated: false,
       platforms: [{ platform: 'Linux', fileName: 'course.zip', fileSizeBytes: 2048 }],

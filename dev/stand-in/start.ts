@@ -31,7 +31,7 @@ import {
   type RouteGroup,
   type SignedInCall,
 } from './routing'
-import { seedState } from './state'
+import { type State, seedState } from './state'
 import { supportGroup } from './support'
 import { terrainRoutes } from './terrain'
 import { uploadRoutes } from './uploads'
@@ -80,7 +80,12 @@ const groups = [
 ]
 
 export async function startStandIn({ port }: { port: number }) {
-  let state = seedState()
+  // Made when the first request needs it: the world takes longer than the server to start.
+  let seeded: State | undefined
+  const world = () => {
+    seeded ??= seedState()
+    return seeded
+  }
   let isReachable = true
   const requests: LoggedRequest[] = []
   const builds = new BuildEvents()
@@ -128,7 +133,7 @@ export async function startStandIn({ port }: { port: number }) {
       throw new Refusal(404, `No such endpoint: ${method} ${pathname}`, 'unknown_endpoint')
     }
     const call = {
-      state,
+      state: world(),
       body,
       params: match.params,
       query: searchParams,
@@ -145,7 +150,7 @@ export async function startStandIn({ port }: { port: number }) {
   const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   function allowedAccount(request: IncomingMessage, { access }: Match) {
-    const account = accountOfToken(state, request.headers.authorization)
+    const account = accountOfToken(world(), request.headers.authorization)
     if (!account && access !== 'everyone') {
       throw new Refusal(401, 'This login is no longer valid', 'invalid_token')
     }
@@ -162,10 +167,12 @@ export async function startStandIn({ port }: { port: number }) {
 
   return {
     address: address(),
+    /** Makes the world before anybody asks for it. */
+    prepare: () => void world(),
     /** What was asked since the start or the last reset. */
     requests,
     reset() {
-      state = seedState()
+      seeded = undefined
       requests.length = 0
       isReachable = true
       game.offer('1.4.0')

@@ -1,4 +1,7 @@
 /** The courses of the directory, each in another state of readiness. */
+
+import { worldCentre } from '../../../course-rows/ground-heights'
+import { lazily, once } from '../lazily'
 import {
   type Club,
   type Course,
@@ -8,25 +11,46 @@ import {
   publishedCourseId,
 } from './course'
 import { drawGreatHeath } from './great-heath'
-import { greatHeathHistory } from './history'
+import { greatHeathHistory, greatHeathVersions } from './history'
 import { listedCourses } from './listed-courses'
 import { drawPracticeGround, placeBeside } from './practice-ground'
 import { reshapedGround } from './reshaped-ground'
-import { uuids } from './small-course'
-
-let drawn: Course[] | undefined
+import { frameAt, uuids } from './small-course'
 
 /** Drawn once; each world gets copies of whatever changes may reach. */
+const smallCourses = once(drawSmallCourses)
+
 export function seedCourses(): Course[] {
-  drawn ??= drawCourses()
-  const copies = structuredClone(drawn.map(({ rows: _, scenery: __, ...course }) => course))
-  return copies.map((course, index) => {
-    const { rows, scenery } = drawn![index]!
-    return { ...course, rows, ...(scenery && { scenery }) }
+  const copies = structuredClone(smallCourses().map(({ rows: _, ...course }) => course))
+  const others = copies.map((course, index) => ({ ...course, rows: smallCourses()[index]!.rows }))
+  return [greatHeath(others[0]!.club), ...others]
+}
+
+function greatHeath(club: Club): Course {
+  const drawn = once(() => drawGreatHeath(uuids(16)))
+  const large = makeCourse(6, club, greatHeathName, [], {
+    frame: frameAt(worldCentre),
+    designer: 'H. Caddow',
+    altitudeM: 152,
+    windTowardDeg: 65,
+    look: { treeMix: '', teeMarker: 'log' },
+    revision: greatHeathVersions,
+  })
+  return lazily(large, {
+    frame: () => drawn().frame,
+    tees: () => drawn().tees,
+    holes: () => drawn().holes,
+    golf: () => drawn().golf,
+    rows: () => drawn().rows,
+    rocks: () => drawn().rocks,
+    treeAreas: () => drawn().treeAreas,
+    scenery: () => drawn().scenery,
+    history: () => greatHeathHistory(large),
+    groundBlocks: () => reshapedGround(large),
   })
 }
 
-function drawCourses(): Course[] {
+function drawSmallCourses(): Course[] {
   const club = (id: number, name: string, more?: Partial<Club>) =>
     newClub(uuids(900 + id)(), name, more)
   const heath = club(6, 'Great Heath Golf Club', {
@@ -37,17 +61,8 @@ function drawCourses(): Course[] {
   const nines = club(4, 'Two Rivers Golf Club', { city: 'Alderford' })
   const links = club(1, 'Tesk Links')
   const nine = [4, 3, 4, 5, 4, 3, 4, 4, 5]
-  const large = makeCourse(6, heath, greatHeathName, [], {
-    ...drawGreatHeath(uuids(16)),
-    designer: 'H. Caddow',
-    altitudeM: 152,
-    windTowardDeg: 65,
-    look: { treeMix: '', teeMarker: 'log' },
-  })
-  const history = greatHeathHistory(large)
-  const range = placeBeside(large.frame.center, 255, 612)
+  const range = placeBeside(worldCentre, 255, 612)
   return [
-    { ...large, history, revision: history.length, groundBlocks: reshapedGround(large) },
     makeCourse(17, heath, 'Great Heath Practice Ground', [], {
       ...drawPracticeGround(range, 84, uuids(18)),
       isPractice: true,

@@ -120,12 +120,12 @@ const writers: Writer[] = [
   ],
 ]
 
-const versionCount = 46
+export const greatHeathVersions = 46
 
 export function greatHeathHistory(
   course: Pick<Course, 'id' | 'golf' | 'tees' | 'club' | 'holes'>,
 ): Row[] {
-  const versions = Array.from({ length: versionCount - 1 }, (_, index): Row => {
+  const versions = Array.from({ length: greatHeathVersions - 1 }, (_, index): Row => {
     const version = index + 2
     const id = `${course.id}-v${version}`
     const [comment, changes] = writers[index % writers.length]!(
@@ -140,7 +140,11 @@ export function greatHeathHistory(
       source,
       author: source === 'osm' ? 'OpenStreetMap' : author.displayName,
       ...(source !== 'osm' && { authorId: author.id }),
-      publishedAt: daysAgo((versionCount - version) * 8 + 1, 7 + (index % 12), (index * 13) % 60),
+      publishedAt: daysAgo(
+        (greatHeathVersions - version) * 8 + 1,
+        7 + (index % 12),
+        (index * 13) % 60,
+      ),
       ...(comment && source === 'player' && { comment }),
       changes: changes.map((change, place) => ({ ...change, id: `${id}-${place}` })),
     }

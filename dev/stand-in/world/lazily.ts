@@ -1,0 +1,29 @@
+/** Lets members of a record be made when they are first read; they can be written as usual. */
+export function lazily<Whole extends object>(
+  record: Whole,
+  make: { [Key in keyof Whole]?: () => Whole[Key] },
+): Whole {
+  for (const key of Object.keys(make) as (keyof Whole)[]) {
+    const settle = (value: unknown) =>
+      Object.defineProperty(record, key, { value, writable: true, enumerable: true })
+    Object.defineProperty(record, key, {
+      configurable: true,
+      enumerable: true,
+      get() {
+        const value = make[key]!()
+        settle(value)
+        return value
+      },
+      set: settle,
+    })
+  }
+  return record
+}
+
+export function once<Value>(make: () => Value): () => Value {
+  let made: { value: Value } | undefined
+  return () => {
+    made ??= { value: make() }
+    return made.value
+  }
+}
