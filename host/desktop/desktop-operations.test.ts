@@ -23,6 +23,7 @@ test('exports are deleted only as zips inside the exports folder', async () => {
     'Refusing to delete a non-zip file.',
   )
   expect((await deleteExport(join(exports, '..', 'outside.zip'), exports)).ok).toBe(false)
+  expect((await deleteExport(join(exports, 'older', 'A.zip'), exports)).ok).toBe(false)
   expect(await readdir(folder)).toEqual(['CourseExports', 'outside.zip'])
   expect(await readdir(exports)).toEqual(['notes.txt'])
 })
