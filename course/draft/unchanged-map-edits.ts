@@ -76,9 +76,10 @@ export function settingIsDefault(
   // What these fall back on is not known from the settings alone: a desert course has other
   // bunkers, and a boundary can be mapped as an inner one.
   if (key.startsWith('bunkers.') || key === 'boundary.mode') return false
-  const id = groundSettingKey(setting)
-  const others = latest.filter(other => groundSettingKey(other) !== id)
-  return [stored, others].every(settings => {
+  // Nothing else counts, and a course may have thousands of settings.
+  const ofKey = (settings: readonly GroundSetting[]) => settings.filter(other => other.key === key)
+  const others = ofKey(latest).filter(other => (other.shape ?? '') !== (shape ?? ''))
+  return [ofKey(stored), others].every(settings => {
     const usual = groundSettingValue(settings, key, shape)
     return usual !== undefined && sameJson(usual, value)
   })

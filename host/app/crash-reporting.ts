@@ -1,5 +1,6 @@
 import * as Sentry from '@sentry/node'
 import type { HostBuildConfig } from '../../bridge/build-config'
+import { breadcrumbWithoutQueries } from '../../bridge/without-queries'
 import type { DesktopShell } from '../shell/desktop-shell'
 import type { AppIdentity } from '../state/app-identity'
 import { linuxSessionTags } from './linux-session-tags'
@@ -30,6 +31,7 @@ export function initCrashReporting(
         ...linuxSessionTags(shell.displayBackend()),
       },
     },
+    beforeBreadcrumb: breadcrumbWithoutQueries,
     // Unhandled rejections are logged by the host, and the browser's deaths are told below.
     integrations: defaults =>
       defaults.filter(({ name }) => name !== 'OnUnhandledRejection' && name !== 'ChildProcess'),

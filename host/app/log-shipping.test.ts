@@ -26,15 +26,15 @@ test('lines are still printed, and shipped with their level and the session', as
   const send = vi.fn(async (_url: string, _request: RequestInit) => new Response())
   vi.stubGlobal('fetch', send)
   const { shipper, target, printed } = ship()
-  target.warn('%d holes', 18)
+  target.warn('%d holes: https://store/18.png?signature=secret', 18)
   shipper.setSession('', 'session')
   await vi.advanceTimersByTimeAsync(5000)
-  expect(printed).toEqual([['%d holes', 18]])
+  expect(printed).toEqual([['%d holes: https://store/18.png?signature=secret', 18]])
   const [url, request] = send.mock.calls[0]!
   expect(url).toBe('https://logs/v1/datasets/tesk-golf-sim/ingest')
   const [line] = JSON.parse(String(request.body))
   expect(line).toMatchObject({
-    message: '18 holes',
+    message: '18 holes: https://store/18.png',
     verbosity: 'Warning',
     launcher_session_id: 'session',
   })

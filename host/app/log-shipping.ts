@@ -1,5 +1,6 @@
 import { format } from 'node:util'
 import type { HostBuildConfig } from '../../bridge/build-config'
+import { withoutQueries } from '../../bridge/without-queries'
 
 const bufferSize = 5000
 const flushPeriod = 5000
@@ -73,7 +74,7 @@ export function startLogShipping(
         lines.push({
           _time: new Date().toISOString(),
           verbosity: verbosities[level],
-          message: format(...args).slice(0, 8000),
+          message: withoutQueries(format(...args)).slice(0, 8000),
         })
       }
     }

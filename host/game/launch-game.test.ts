@@ -101,6 +101,11 @@ test('what keeps the game from starting is named', async () => {
   const empty = await testGame({ entrypoint: '' })
   expect((await empty.call('launchGame')).error).toBe('Installed game manifest has no entrypoint')
 
+  const halfUpdated = await testGame()
+  const record = JSON.stringify({ version: 'v2', placed: { 'a.pak': 'new' } })
+  await halfUpdated.place(join(halfUpdated.gameDir, '.qzsync-progress.json'), record)
+  expect((await halfUpdated.call('launchGame')).error).toContain("last update didn't finish")
+
   const escaping = await testGame({ entrypoint: '../outside' })
   await escaping.place(join(escaping.root, 'outside'), '')
   expect((await escaping.call('launchGame')).error).toBe('Game executable not found: ../outside')

@@ -12,7 +12,7 @@ import { resolveInside } from '../files/resolve-inside'
 import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
-import { readInstalledManifest } from '../sync/install-folder'
+import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
 import type { GameProcesses } from './game-processes'
 import { requestGameHandoffCode } from './handoff-code'
 import { launchArguments, windowsArgument } from './launch-arguments'
@@ -115,6 +115,10 @@ function existingProgram(executable: string): FoundProgram {
 async function findInstalledProgram(gameDir: string): Promise<FoundProgram> {
   const manifest = await readInstalledManifest(gameDir)
   if (!manifest) return { error: 'Game not installed yet' }
+  // Its files are of two versions: it might start, and then lose somebody's round.
+  if (await readSyncProgressFile(gameDir)) {
+    return { error: "The game's last update didn't finish. Update it, then play." }
+  }
   const { entrypoint } = manifest
   if (!entrypoint) return { error: 'Installed game manifest has no entrypoint' }
   // The manifest came over the network: it may start nothing but what was installed with it.

@@ -19,6 +19,8 @@ export class PlacedRecord {
   readonly added = new Map<string, Set<string>>()
   /** Paths where something stood, the player's own perhaps, before a run changed or deleted it. */
   readonly changed = new Set<string>()
+  /** An earlier run has left the folder unfinished already. */
+  readonly carriesOn: boolean
   #saving: Promise<void> = Promise.resolve()
   #waiting: Promise<void> | undefined
 
@@ -29,6 +31,7 @@ export class PlacedRecord {
     earlier: SyncProgressFile | null,
     isWanted: (path: string, sha256: string) => boolean,
   ) {
+    this.carriesOn = earlier !== null
     for (const path of earlier?.changed ?? []) this.changed.add(path)
     for (const [path, hashes] of Object.entries(earlier?.added ?? {})) {
       this.added.set(path, new Set(hashes))

@@ -174,6 +174,19 @@ test('a cancelled install keeps its files and places only the rest later', async
   expect(await bench.files()).toEqual(textTree(content))
 })
 
+test('an update stopped before its first file leaves the installed version as it was', async () => {
+  const bench = await syncBench()
+  await bench.feed.publish({ version: '1', content: { a: 'one' } })
+  await bench.sync()
+  await bench.feed.publish({ version: '2', content: { a: 'two' } })
+  bench.feed.faults.spoil = () => 'corrupt'
+  await expect(bench.sync()).rejects.toThrow('failed after 4 tries')
+  bench.feed.pointTo('1')
+  expect(await checkContentUpdate(bench.source, bench.installDir)).toMatchObject({
+    hasUpdate: false,
+  })
+})
+
 test('a cancel does not wait for a server that stays silent', async () => {
   const silence = new Promise<never>(() => {})
   const cancel = new AbortController()

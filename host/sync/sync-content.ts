@@ -55,6 +55,8 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   const { record } = plan
   const saveUnfinished = async () => {
     if (record.placed.size > 0) await record.save().catch(() => {})
+    // Only announced and never begun: the installed version is whole, and can be played.
+    else if (!record.carriesOn && run.removals.size === 0) await removeSyncProgressFile(installDir)
   }
   try {
     await copyMovedContent(run, plan)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ChromiumWindow, type WindowSetup } from './chromium-window'
 
 test('the bridge’s key stays out of what the browser says about a lost connection', () => {
-  const window = new ChromiumWindow({ server: { key: 'secret' } } as WindowSetup)
+  const window = new ChromiumWindow({} as WindowSetup)
   const told: unknown[] = []
   window.on('console', (...message) => told.push(message))
   const address = 'ws://127.0.0.1:4000/bridge?key=secret'

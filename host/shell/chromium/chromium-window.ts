@@ -1,3 +1,4 @@
+import { withoutQueries } from '../../../bridge/without-queries'
 import type {
   RequestHeaderHook,
   ResponseHeaderHook,
@@ -160,9 +161,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   #tellConsole(level: ConsoleLevel, message: string, source: string, line: number): void {
-    // The browser names the bridge's whole address when its connection fails, and this goes to the log.
-    const { key } = this.setup.server
-    this.emit('console', level, message.replaceAll(key, '…'), source.replaceAll(key, '…'), line)
+    // This goes to the log, and the browser names the whole address of whatever fails: of signed
+    // pictures, and of the bridge with its key.
+    this.emit('console', level, withoutQueries(message), withoutQueries(source), line)
   }
 
   #console(call: {

@@ -1,5 +1,7 @@
 /** Keeps the page's latest warnings and errors, for the web app's log batches. */
 
+import { withoutQueries } from '../../../bridge/without-queries'
+
 export type ClientLogLine = {
   at: string
   level: 'warn' | 'error'
@@ -16,7 +18,8 @@ export function captureConsole(): ClientLogLine[] {
   const lines: ClientLogLine[] = []
 
   function record(level: ClientLogLine['level'], values: unknown[]) {
-    const message = values.map(describeLogValue).join(' ').slice(0, longestMessage)
+    const text = withoutQueries(values.map(describeLogValue).join(' '))
+    const message = text.slice(0, longestMessage)
     const newest = lines.at(-1)
     if (newest?.level === level && newest.message === message) newest.repeats++
     else if (lines.length < mostLines) {

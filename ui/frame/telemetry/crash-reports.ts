@@ -1,4 +1,5 @@
 /** Reports what breaks in the page, in builds that say where to. */
+import { breadcrumbWithoutQueries } from '../../../bridge/without-queries'
 import { getBridge } from '../bridge'
 import { buildConfig } from '../build-config'
 import { getSession } from '../session'
@@ -40,6 +41,7 @@ async function loadClient(): Promise<Client> {
     dsn: crashReportDsn,
     environment: crashReportEnvironment || (app?.packaged === false ? 'local' : channel),
     ...(app && { release: `tesk-golf-launcher@${app.version}` }),
+    beforeBreadcrumb: breadcrumbWithoutQueries,
     initialScope: { tags: { process: app ? 'renderer' : 'web', channel: releaseChannel } },
   })
   return loaded
