@@ -1,7 +1,9 @@
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
+import { errorMessage } from './error-message'
 import { ChromiumShell } from './shell/chromium/chromium-shell'
+import { showFailure } from './shell/system/show-failure'
 import { FeedUpdateService, startCurrentVersion } from './shell/update-service'
 import { startHost } from './start-host'
 
@@ -50,5 +52,7 @@ const started = await startHost({
   console.error('[startup] the launcher could not start:', error.message)
   process.exitCode = 1
   await shell.quit()
+  // Started from a menu or by a link, nobody reads the line above.
+  if (!process.stderr.isTTY) await showFailure(errorMessage(error))
 })
 if (started === false) console.log('[startup] the launcher is already running')

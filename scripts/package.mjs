@@ -59,6 +59,7 @@ if (existsSync(join(root, 'resources'))) {
 copyRuntime()
 writeFileSync(join(folder, 'current'), version)
 writeStartScript()
+if (process.platform === 'darwin') makeMacApp()
 
 const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel
@@ -147,6 +148,25 @@ exec "$here/tesk-golf" "$here/app/host.js" "$@"
 `,
     { mode: 0o755 },
   )
+}
+
+/** What people click, and what macOS gives the links to: it runs no plain script for either. */
+function makeMacApp() {
+  const bundle = join(folder, 'Tesk Golf.app')
+  const contents = join(bundle, 'Contents')
+  const run = (program, ...args) => execFileSync(program, args, { stdio: 'inherit' })
+  run('osacompile', '-o', bundle, join(root, 'scripts', 'mac-opener.applescript'))
+  const set = (key, kind, value) =>
+    run('plutil', '-replace', key, kind, value, join(contents, 'Info.plist'))
+  set('CFBundleIdentifier', '-string', 'golf.tesk.launcher')
+  set('CFBundleName', '-string', 'Tesk Golf')
+  set('CFBundleShortVersionString', '-string', version)
+  const links = [{ CFBundleURLName: 'Tesk Golf course', CFBundleURLSchemes: ['teskgolf'] }]
+  set('CFBundleURLTypes', '-json', JSON.stringify(links))
+  const icon = join(root, 'resources', 'icons', 'icon.png')
+  run('sips', '-s', 'format', 'icns', icon, '--out', join(contents, 'Resources', 'applet.icns'))
+  // The changes above have broken the signature that osacompile gave it.
+  run('codesign', '--force', '--sign', '-', bundle)
 }
 
 function fail(message) {

@@ -58,6 +58,13 @@ export function installBrowser() {
   process.exit(1)
 }
 
+/** On Linux no program can show a folder dialog by itself. */
+export function installDialogs() {
+  if (process.platform !== 'linux' || onPath('zenity') || onPath('kdialog')) return
+  if (installFromDebian(['zenity'])) return
+  console.warn('To choose folders in the launcher, please install zenity: sudo apt install zenity')
+}
+
 export function installVirtualDisplay() {
   if (onPath('Xvfb') || installFromDebian(['xvfb'])) return
   console.error('The tests need a virtual display. Please install one: sudo apt install xvfb')

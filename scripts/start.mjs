@@ -1,7 +1,7 @@
 // `npm start`: from a fresh checkout to the launcher's window.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { installBrowser, installPackages, loadSettings, root } from './set-up.mjs'
+import { installBrowser, installDialogs, installPackages, loadSettings, root } from './set-up.mjs'
 
 const liveReload = process.argv.includes('--dev')
 
@@ -13,6 +13,7 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
 }
 installPackages()
 installBrowser()
+installDialogs()
 loadSettings()
 
 const { buildProgram, servePages } = await import('./build.mjs')
