@@ -63,3 +63,6 @@ export function pathWidthOf(tags: OsmTags): number {
   if (isCartPath(tags)) return 2
   return pathWidths.get(tags.highway ?? '') ?? 2
 }
+
+/** The radius, in metres, of shapes that are single points. */
+export const defaultPointRadius = (surface: string) => (surface === 'trees' ? 2.5 : 3)

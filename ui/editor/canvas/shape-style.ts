@@ -1,6 +1,7 @@
 /** The paint of a shape: colours, widths, ends and dashes. Widths are metres. */
+import { defaultPointRadius } from '../../../course/catalogs/surfaces/surface-widths'
 import type { LayoutFeature, RenderType } from '../../../course/layout/records'
-import { defaultPointRadius, isOutlineSurface } from './surface-kinds'
+import { isOutlineSurface } from './surface-kinds'
 
 export interface ShapeStyle {
   kind: RenderType

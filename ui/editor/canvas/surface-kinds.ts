@@ -5,7 +5,6 @@ const outlineSurfaces = new Set(['trees', 'out_of_bounds', 'hazard', 'course_are
 const pointSurfaces = new Set(['houses'])
 const lineSurfaces = new Set(['fence', 'railway', 'power_line', 'sidewalk', 'steps', 'bridge'])
 const lineByDefaultSurfaces = new Set(['river', 'path', 'road'])
-const markedSurfaces = new Set(['out_of_bounds', 'hazard', 'lake', 'river', 'ocean'])
 
 /** Areas drawn as an outline without fill. */
 export const isOutlineSurface = (surface: string) => outlineSurfaces.has(surface)
@@ -13,8 +12,6 @@ export const isPointSurface = (surface: string) => pointSurfaces.has(surface)
 /** Never drawn as anything but a line. */
 export const isLineSurface = (surface: string) => lineSurfaces.has(surface)
 export const isLineByDefaultSurface = (surface: string) => lineByDefaultSurfaces.has(surface)
-/** Whether its edge can carry a painted line and stakes. */
-export const hasBoundaryMarking = (surface: string) => markedSurfaces.has(surface)
 
 export function defaultRenderType(surface: string): RenderType {
   if (isLineSurface(surface)) return 'line'
@@ -30,6 +27,3 @@ export function renderTypeAllowed(surface: string, renderType: RenderType): bool
   }
   return renderType !== 'point'
 }
-
-/** In metres. */
-export const defaultPointRadius = (surface: string) => (surface === 'trees' ? 2.5 : 3)
