@@ -70,3 +70,12 @@ export function installVirtualDisplay() {
   console.error('The tests need a virtual display. Please install one: sudo apt install xvfb')
   process.exit(1)
 }
+
+/**
+ * The stand-in server lets the launcher build terrain with the system's own tools. Without
+ * them everything else still works, and a terrain build says what is missing.
+ */
+export function installTerrainTools() {
+  if (process.platform !== 'linux' || (onPath('gdalwarp') && onPath('projinfo'))) return
+  installFromDebian(['gdal-bin', 'python3-gdal', 'proj-bin'])
+}

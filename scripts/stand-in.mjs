@@ -11,7 +11,7 @@ export async function startStandIn() {
     // It ends when this pipe does, however this process ends.
     stdio: ['pipe', 'pipe', 'inherit'],
   })
-  const { address } = await new Promise((resolve, reject) => {
+  const { address, environment } = await new Promise((resolve, reject) => {
     createInterface({ input: server.stdout }).once('line', line => resolve(JSON.parse(line)))
     server.once('exit', code => reject(new Error(`The stand-in server ended (exit ${code}).`)))
   })
@@ -20,5 +20,5 @@ export async function startStandIn() {
   server.stdout.unref()
   console.log(`No server is configured (TESKGOLF_API_URL): using a stand-in at ${address}`)
   console.log('Sign in with player@tesk.test and the password "teskgolf".')
-  return { TESKGOLF_API_URL: address, GAME_FEED_URL: `${address}/feed` }
+  return environment
 }

@@ -1,7 +1,14 @@
 // `npm start`: from a fresh checkout to the launcher's window.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { installBrowser, installDialogs, installPackages, loadSettings, root } from './set-up.mjs'
+import {
+  installBrowser,
+  installDialogs,
+  installPackages,
+  installTerrainTools,
+  loadSettings,
+  root,
+} from './set-up.mjs'
 
 const liveReload = process.argv.includes('--dev')
 
@@ -21,6 +28,7 @@ await buildProgram()
 
 const environment = { ...process.env }
 if (!environment.TESKGOLF_API_URL) {
+  installTerrainTools()
   const { startStandIn } = await import('./stand-in.mjs')
   Object.assign(environment, await startStandIn())
 }

@@ -3,13 +3,20 @@ import { spawn, spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { installBrowser, installPackages, installVirtualDisplay, root } from './set-up.mjs'
+import {
+  installBrowser,
+  installPackages,
+  installTerrainTools,
+  installVirtualDisplay,
+  root,
+} from './set-up.mjs'
 
 // Each step sets its own mode; one from outside would stay, and break the others.
 delete process.env.NODE_ENV
 installPackages()
 installBrowser()
 if (process.platform === 'linux') installVirtualDisplay()
+installTerrainTools()
 
 const reports = mkdtempSync(join(tmpdir(), 'tesk-tests-'))
 let passed = 0

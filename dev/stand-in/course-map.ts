@@ -2,13 +2,14 @@
 import type { CapturedShapes, EditorRecord } from '../../server/types/directory-course'
 import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
 import type { RouteGroup } from './routing'
+import type { State } from './state'
 import { type Course, findCourse, yardsOf } from './world/course/course'
 import { rawHeightmapOf } from './world/course/ground-files'
 
 export const routingsOf = ({ holes }: Course) =>
   holes.map(({ id, number, par, handicap, line }) => ({ id, number, par, handicap, line }))
 
-async function editorRecord(course: Course, address: string): Promise<EditorRecord> {
+async function editorRecord(state: State, course: Course, address: string): Promise<EditorRecord> {
   const { id, holes, tees, revision, frame } = course
   if (course.stage === 'waiting') {
     return { state: 'waiting', courseId: id, reason: 'terrain_not_built' }
@@ -41,7 +42,7 @@ async function editorRecord(course: Course, address: string): Promise<EditorReco
       })),
     },
     frame,
-    canvas: await canvasOf(course, address),
+    canvas: await canvasOf(state, course, address),
     layouts: holes.map(({ layout }) => layout),
     look: { approved: course.look, shown: course.look },
     referenceImages: [],
@@ -62,7 +63,7 @@ function sharedShapesOf({ golf, club, id }: Course, courses: Course[]) {
 export const courseMapRoutes: RouteGroup = {
   signedIn: {
     'GET /api/directory/:id/editor': ({ state, params, address }) =>
-      editorRecord(findCourse(state, params.id), address),
+      editorRecord(state, findCourse(state, params.id), address),
 
     'GET /api/directory/:id/shapes': ({ state, params, announceBuild }): CapturedShapes => {
       const course = findCourse(state, params.id)

@@ -247,11 +247,6 @@ export const directoryRoutes: RouteGroup = {
       const { front, holes } = frontAndBack(call)
       return geometryOf(front, holes)
     },
-    'GET /api/directory/:id/elevation': ({ state, params }) => {
-      const course = findCourse(state, params.id)
-      const { center, innerMeters, outerMeters } = footprint(course)
-      return { plan: { center, innerMeters, outerMeters }, groups: course.terrain.datasets }
-    },
     'GET /api/directory/:id/user-courses': ({ state, params, account }) => ({
       items: state.publishedCourses
         .filter(version => version.directoryCourseId === params.id)
@@ -273,7 +268,11 @@ export const directoryRoutes: RouteGroup = {
     }),
     'GET /api/directory/:id/hole-layout': async call => {
       const { front, back, holes } = frontAndBack(call)
-      return holeLayoutOf(front, holes, back ? null : await canvasOf(front, call.address))
+      return holeLayoutOf(
+        front,
+        holes,
+        back ? null : await canvasOf(call.state, front, call.address),
+      )
     },
     'GET /api/directory/:id/runtime-package': call => {
       const { front, back } = frontAndBack(call)
@@ -289,11 +288,6 @@ export const directoryRoutes: RouteGroup = {
       const downloadUrl = `${call.address}/api/files/runtime-package/${file}.zip`
       return { ready: true, downloadUrl, reason: null, error: null }
     },
-    // Nothing is left to measure, so playing needs none of the mapping tools.
-    'GET /api/directory/:id/ground-tiles': () => ({ tiles: [], ground: null }),
-    'POST /api/directory/ground-tiles/:level/:y/:x': () => undefined,
-    'GET /api/directory/:id/water-edges': () => ({ synced: true }),
-    'POST /api/directory/:id/water-edges': () => undefined,
   },
 }
 

@@ -3,6 +3,8 @@
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import { fileReply } from './file-reply'
 import { notFound, type RouteGroup } from './routing'
+import type { State } from './state'
+import { builtGroundOf } from './terrain-builds'
 import { type Course, findCourse, greatHeathName } from './world/course/course'
 import { canvasFitOf, rawHeightmapOf, terrainPackOf } from './world/course/ground-files'
 import { terrainIdOf } from './world/course/reshaped-ground'
@@ -22,7 +24,11 @@ const picturesOf = (address: string, course: Course): TerrainCanvas['satellite']
 
 export const hasPictures = ({ name }: Course) => name === greatHeathName
 
-export async function canvasOf(course: Course, address: string): Promise<TerrainCanvas | null> {
+export async function canvasOf(
+  state: State,
+  course: Course,
+  address: string,
+): Promise<TerrainCanvas | null> {
   if (course.stage === 'waiting') return null
   const { frame } = course
   const shared = {
@@ -34,6 +40,11 @@ export async function canvasOf(course: Course, address: string): Promise<Terrain
     satellite: picturesOf(address, course),
     overlayOffsets: {},
     measured: hasPictures(course) ? { google: { x: 0.4, y: -0.3 }, bing: { x: -1.6, y: 0.9 } } : {},
+  }
+  const built = builtGroundOf(state, course, address)
+  if (built) {
+    const { tiles, ...range } = built
+    return { ...shared, ...range, rawHeightmap: null, terrainTiles: { tiles } }
   }
   if (hasRawHeightmap(course)) {
     const { minMeters, maxMeters } = rawHeightmapOf(frame)

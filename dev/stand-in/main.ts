@@ -10,7 +10,7 @@ try {
     if (chosenPort || error.code !== 'EADDRINUSE') throw error
     return startStandIn({ port: 0 })
   })
-  console.log(JSON.stringify({ address: server.address }))
+  console.log(JSON.stringify({ address: server.address, environment: server.environment }))
   // While whoever started it goes on, so that the first page need not wait.
   setImmediate(server.prepare)
   process.stdin.resume()

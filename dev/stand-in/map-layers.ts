@@ -37,7 +37,5 @@ export const mapLayerRoutes: RouteGroup = {
       const { rocks = [] } = findCourse(call.state, call.params.id)
       return { rocks: rocks.filter(({ lon, lat }) => isInBox(lon, lat)) }
     },
-    'GET /api/map-layers/courses/:id/trees/store': () => ({ stored: true }),
-    'POST /api/map-layers/courses/:id/trees/store': () => undefined,
   },
 }

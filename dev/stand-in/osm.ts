@@ -1,8 +1,9 @@
 /** The server's index of OpenStreetMap's golf courses; it knows those of the directory. */
 import { metresPerDegree } from '../../course/geometry/degree-length'
-import { geometryOf, latLon } from './directory'
+import { footprint, geometryOf, latLon } from './directory'
 import { notFound, type RouteGroup } from './routing'
 import type { State } from './state'
+import { surveyGroups } from './terrain-surveys'
 import type { Course } from './world/course/course'
 
 const firstWay = 9000
@@ -45,8 +46,8 @@ export const osmRoutes: RouteGroup = {
     },
     'GET /api/osm/golf-courses/:type/:way/geometry': ({ state, params }) =>
       geometryOf(courseOfWay(state, params)),
-    'GET /api/osm/golf-courses/:type/:way/elevation': () => ({
-      groups: [],
+    'GET /api/osm/golf-courses/:type/:way/elevation': ({ state, params, address }) => ({
+      groups: surveyGroups(footprint(courseOfWay(state, params)), address),
       cached: true,
       stale: false,
       searchedAt: null,

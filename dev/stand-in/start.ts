@@ -15,6 +15,7 @@ import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed
 import { groundCanvasRoutes } from './ground-canvas'
 import { layoutPictureRoutes } from './layout-picture'
 import { mapLayerRoutes } from './map-layers'
+import { measurementRoutes } from './measurements'
 import { mergeRoutes } from './merges'
 import { newsRoutes } from './news'
 import { osmRoutes } from './osm'
@@ -34,6 +35,9 @@ import {
 import { type State, seedState } from './state'
 import { supportGroup } from './support'
 import { terrainRoutes } from './terrain'
+import { terrainBuildRoutes, tilesOfDataset } from './terrain-builds'
+import { surveyRoutes } from './terrain-surveys'
+import { developmentEnvironment, terrainToolRoutes } from './terrain-tools'
 import { uploadRoutes } from './uploads'
 
 export type LoggedRequest = {
@@ -75,7 +79,11 @@ const groups = [
   roundRoutes,
   supportGroup,
   telemetryRoutes,
+  measurementRoutes,
+  surveyRoutes,
+  terrainBuildRoutes,
   terrainRoutes,
+  terrainToolRoutes,
   uploadRoutes,
 ]
 
@@ -169,6 +177,8 @@ export async function startStandIn({ port }: { port: number }) {
     address: address(),
     /** Makes the world before anybody asks for it. */
     prepare: () => void world(),
+    /** What a launcher is started with to use this server. */
+    environment: developmentEnvironment(address()),
     /** What was asked since the start or the last reset. */
     requests,
     reset() {
@@ -178,6 +188,8 @@ export async function startStandIn({ port }: { port: number }) {
       game.offer('1.4.0')
       game.limitDownloads()
     },
+    /** The terrain tiles that launchers have uploaded, survey by survey. */
+    terrainTiles: (datasetKey: string) => tilesOfDataset(world().terrain, datasetKey),
     /** The game's version in the feed; offer the older one first to show an update. */
     offerGame(version: GameVersion) {
       game.offer(version)
@@ -232,7 +244,8 @@ async function readBody(request: IncomingMessage): Promise<unknown> {
   for await (const chunk of request) chunks.push(chunk)
   const bytes = Buffer.concat(chunks)
   if (bytes.length === 0) return undefined
-  if (request.url?.startsWith('/api/files/')) return bytes
+  const isFile = request.headers['content-type'] === 'application/octet-stream'
+  if (isFile || request.url?.startsWith('/api/files/')) return bytes
   try {
     return JSON.parse(bytes.toString())
   } catch {
@@ -246,7 +259,9 @@ function send(response: ServerResponse, { status, body, headers }: Reply) {
     return
   }
   if (body instanceof Uint8Array) {
-    response.writeHead(status, { 'Content-Type': 'application/octet-stream', ...headers }).end(body)
+    // Told also to those who only ask for the size.
+    const file = { 'Content-Type': 'application/octet-stream', 'Content-Length': body.length }
+    response.writeHead(status, { ...file, ...headers }).end(body)
     return
   }
   response.writeHead(status, { 'Content-Type': 'application/json', ...headers })

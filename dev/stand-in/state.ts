@@ -6,6 +6,7 @@ import { seedAnnouncements, seedReleaseNotes } from './news'
 import { type PublishedCourse, seedPublishedCourses } from './published-courses'
 import { type Round, seedRounds } from './rounds'
 import { type SupportState, seedSupport } from './support'
+import { seedTerrain, type TerrainCache } from './terrain-builds'
 import type { Course } from './world/course/course'
 import { seedCourses } from './world/course/courses'
 import { seedTowns, type Town } from './world/course/regions'
@@ -34,6 +35,7 @@ export type State = {
   assets: Asset[]
   /** What players brought over from converted courses: by course, then by instance. */
   assetPlacements: Map<string, Map<string, object>>
+  terrain: TerrainCache
   /** Gives the ids of new rows. */
   nextId(kind: string): string
 }
@@ -59,6 +61,7 @@ export function seedState(): State {
     announcedUploads: new Map(),
     assets: [],
     assetPlacements: new Map(),
+    terrain: seedTerrain(courses),
     nextId: kind => `${kind}-${++count}`,
   }
 }

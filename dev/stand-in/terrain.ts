@@ -1,8 +1,8 @@
-/** Terrain builds of a course, and what is seen from it. */
+/** What is seen from a course, and the pictures of its ground. */
 
 import { footprint } from './directory'
 import { notFound, type RouteGroup } from './routing'
-import { uploadAddress } from './uploads'
+import { findBuild } from './terrain-builds'
 import { type Course, findCourse } from './world/course/course'
 
 function viewState(course: Course) {
@@ -10,7 +10,7 @@ function viewState(course: Course) {
   const { view } = course.terrain
   return {
     points: course.holes.flatMap(({ line }) => [line[0], line.at(-1)]),
-    settings: {},
+    settings: { radiusM: 8000, readableM: 2000, objectM: 8, marginM: 100 },
     playKey: `${course.id}-${course.revision}`,
     surroundings: { mode: 'auto', innerMeters, outerMeters, horizonMeters: null },
     view: view && {
@@ -29,56 +29,13 @@ function viewState(course: Course) {
 export const terrainRoutes: RouteGroup = {
   signedIn: {
     'GET /api/directory/:id/canvas': ({ state, params }) => footprint(findCourse(state, params.id)),
-    'POST /api/directory/:id/elevation/datasets': ({ state, params, body }) => {
-      const { datasets } = findCourse(state, params.id).terrain
-      const { label, items } = body
-      const group = { datasetKey: state.nextId('dataset'), sourceLabel: label, items }
-      datasets.push(group)
-      return group
-    },
-    'GET /api/directory/:id/terrain-build': ({ state, params, query }) => {
-      const { build } = findCourse(state, params.id).terrain
-      const wanted = query.get('datasetKey') ?? build?.datasetKey
-      return { build: build?.isComplete && build.datasetKey === wanted ? build.record : null }
-    },
-    'POST /api/directory/:id/terrain-builds': ({ state, params, body, address }) => {
-      const course = findCourse(state, params.id)
-      const id = state.nextId('terrain')
-      const { datasetKey, files = [] } = body
-      course.terrain.build = { id, datasetKey, isComplete: false, record: {} }
-      return {
-        buildId: id,
-        uploads: (files as { fileName: string }[]).map(({ fileName }) => {
-          const key = `${id}/${fileName}`
-          return { uploadUrl: uploadAddress(address, key), s3Uri: `s3://stand-in/${key}` }
-        }),
-      }
-    },
-    'POST /api/directory/:id/terrain-builds/:build/complete': ({
-      state,
-      params,
-      body,
-      announceBuild,
-    }) => {
-      const course = findCourse(state, params.id)
-      const { build } = course.terrain
-      if (!build || build.id !== params.build) throw notFound('Terrain build')
-      if (body.error) {
-        course.terrain.build = null
-        return { build: null }
-      }
-      const { files, minMax, outputCrs } = body
-      const { datasetKey } = build
-      build.record = { sourceLabel: 'Stand-in terrain', datasetKey, files, minMax, outputCrs }
-      build.isComplete = true
-      if (course.stage === 'waiting') course.stage = 'ready'
-      announceBuild(course.id)
-      return { build: build.record }
-    },
     'GET /api/terrain/courses/:id/imagery': () => {
       throw notFound('Imagery')
     },
-    'POST /api/terrain/courses/:id/imagery': () => undefined,
+    'POST /api/terrain/courses/:id/imagery': ({ state, params }) => {
+      const build = findBuild(state, findCourse(state, params.id))
+      if (build) build.record = { ...build.record, hasOverlays: true }
+    },
     'GET /api/terrain/courses/:id/view': ({ state, params }) =>
       viewState(findCourse(state, params.id)),
     'POST /api/terrain/courses/:id/view': ({ state, params, body }) => {

@@ -22,6 +22,11 @@ process.on('exit', () => {
   for (const pid of ending) signalGroup(pid, 'SIGKILL')
 })
 
+/** Ends what a program that was killed has left running. */
+export function endOrphans({ pid }: ChildProcess): void {
+  if (pid !== undefined && process.platform !== 'win32') signalGroup(pid, 'SIGKILL')
+}
+
 /** Asks the tree to end; what is left once its head has gone, or after a while, is killed. */
 export function endProcessTree(child: ChildProcess): void {
   const { pid } = child

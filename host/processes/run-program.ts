@@ -5,7 +5,7 @@
  */
 import { spawn } from 'node:child_process'
 import type { Readable } from 'node:stream'
-import { endProcessTree } from './process-tree'
+import { endOrphans, endProcessTree } from './process-tree'
 
 export interface ProgramOptions {
   /** Laid over the host's own environment. */
@@ -56,18 +56,28 @@ export function runProgram(
       resolve({ how: 'stopped', ...neverRan, errors: '' })
       return
     }
+    // Its own process group, so that a stop finds what it has started.
+    const leadsGroup =
+      process.platform !== 'win32' && (signal !== undefined || outputLimit < Infinity)
     const child = spawn(program, args, {
       cwd: options.folder,
       env: { ...process.env, ...options.environment },
       stdio: options.silent ? 'ignore' : [options.onStart ? 'pipe' : 'ignore', 'pipe', 'pipe'],
       windowsHide: true,
-      // Its own process group, so that a stop finds what it has started.
-      detached: process.platform !== 'win32' && (signal !== undefined || outputLimit < Infinity),
+      detached: leadsGroup,
     })
     let stoppedBy: 'stopped' | 'wrote too much' | undefined
     const stop = (reason: typeof stoppedBy) => {
       stoppedBy ??= reason
-      endProcessTree(child)
+      if (hasExited()) leaveStreams()
+      else endProcessTree(child)
+    }
+    const hasExited = () => child.exitCode !== null || child.signalCode !== null
+    /** Something it has started may hold them open for ever. */
+    const leaveStreams = () => {
+      if (leadsGroup) endOrphans(child)
+      stdout?.destroy()
+      stderr?.destroy()
     }
     const abort = () => stop('stopped')
     signal?.addEventListener('abort', abort)
@@ -93,11 +103,9 @@ export function runProgram(
       signal?.removeEventListener('abort', abort)
       resolve({ how: 'not started', ...neverRan, errors: error.message })
     })
-    child.once('exit', () => {
-      if (!stoppedBy) return
-      // Somebody who left the group may hold the streams open for ever.
-      stdout?.destroy()
-      stderr?.destroy()
+    child.once('exit', (_code, endedBy) => {
+      if (stoppedBy) leaveStreams()
+      else if (endedBy && leadsGroup) endOrphans(child)
     })
     child.once('close', (code, endedBy) => {
       signal?.removeEventListener('abort', abort)

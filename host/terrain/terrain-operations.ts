@@ -10,9 +10,17 @@ import { runTerrainScan } from './runner/scan-files'
 import { runTerrainJob } from './terrain-job'
 
 export function registerTerrain(handlers: HandlerTable, host: HostContext): void {
-  const { jobs, userDataFolder, resourcesFolder, shell } = host
+  const { identity, jobs, userDataFolder, resourcesFolder, shell } = host
   const environment = createTerrainEnvironment(host)
-  const extractors = createExtractors({ environment, resourcesFolder })
+  const extractors = createExtractors({
+    environment,
+    scriptFolders: [
+      resourcesFolder,
+      join('..', 'Tools'),
+      // Those that need data of their own are only stood in for, while developing.
+      ...(identity.packaged ? [] : [join(resourcesFolder, '..', 'dev', 'terrain-tools')]),
+    ],
+  })
 
   handlers.handle('getTerrainEnvStatus', () => environment.getStatus())
   handlers.handle('provisionTerrainEnv', caller =>

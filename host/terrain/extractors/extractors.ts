@@ -53,10 +53,11 @@ const canopyOutputLimit = 16 * 1024 * 1024
 
 export function createExtractors({
   environment,
-  resourcesFolder,
+  scriptFolders,
 }: {
   environment: TerrainEnvironment
-  resourcesFolder: string
+  /** Where the folders with the scripts are looked for, in this order. */
+  scriptFolders: string[]
 }) {
   let viewshed: AbortController | undefined
 
@@ -75,7 +76,7 @@ export function createExtractors({
     if (!python) {
       throw new Error(`The terrain environment is not provisioned — ${task} needs GDAL`)
     }
-    const places = [join(resourcesFolder, scriptFolder), join('..', 'Tools', scriptFolder)]
+    const places = scriptFolders.map(each => join(each, scriptFolder))
     let path: string | undefined
     for (const place of places)
       if (!path && (await exists(join(place, script)))) path = join(place, script)

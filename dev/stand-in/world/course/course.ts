@@ -45,7 +45,8 @@ export type Course = DrawnCourse & {
 type TerrainState = {
   /** Elevation data that players brought themselves. */
   datasets: object[]
-  build: { id: string; datasetKey: string; isComplete: boolean; record: object } | null
+  /** Whether ground, water and trees were measured round it. */
+  isMeasured: { ground: boolean; water: boolean; trees: boolean }
   view: { detail: object } | null
 }
 
@@ -94,6 +95,7 @@ export function makeCourse(
 ): Course {
   const nextId = uuids(family)
   const id = nextId()
+  const isReady = more.stage !== 'waiting'
   // Side by side in rows, so that no two lie on the same ground.
   const center: Point = [place[0] + (family % 12) * 0.05, place[1] + Math.floor(family / 12) * 0.03]
   return {
@@ -120,7 +122,11 @@ export function makeCourse(
     published: new Map(),
     mapPolls: 0,
     osmLooks: 0,
-    terrain: { datasets: [], build: null, view: null },
+    terrain: {
+      datasets: [],
+      isMeasured: { ground: isReady, water: isReady, trees: isReady },
+      view: null,
+    },
     ...more,
   } as Course
 }

@@ -1,0 +1,128 @@
+#!/usr/bin/python3
+"""Stands in for PDAL: reads uncompressed LAS files and makes rasters of them.
+
+Knows the few commands and stages that the launcher's terrain programs use.
+"""
+
+import json
+import re
+import struct
+import sys
+
+import numpy as np
+from osgeo import gdal, osr
+
+gdal.UseExceptions()
+
+
+class Cloud:
+    def __init__(self, path):
+        with open(path, "rb") as file:
+            data = file.read()
+        if data[:4] != b"LASF":
+            sys.exit(f"PDAL: readers.las: {path} is no LAS file.")
+        header_size, start, records = struct.unpack_from("<HII", data, 94)
+        form, size = struct.unpack_from("<BH", data, 104)
+        if form & 0x80:
+            sys.exit("PDAL: readers.las: This development program reads no compressed points.")
+        count = struct.unpack_from("<I", data, 107)[0] or struct.unpack_from("<Q", data, 247)[0]
+        scale = np.array(struct.unpack_from("<3d", data, 131))
+        offset = np.array(struct.unpack_from("<3d", data, 155))
+        self.bounds = dict(
+            zip(("maxx", "minx", "maxy", "miny", "maxz", "minz"), struct.unpack_from("<6d", data, 179))
+        )
+        raw = np.frombuffer(data, np.uint8, count * size, start).reshape(count, size)
+        self.xyz = raw[:, :12].copy().view("<i4") * scale + offset
+        kinds = raw[:, 15] & 31 if form < 6 else raw[:, 16]
+        self.kinds = kinds.astype(int)
+        self.wkt = ""
+        at = header_size
+        for _ in range(records):
+            user = data[at + 2 : at + 18].rstrip(b"\0")
+            record, length = struct.unpack_from("<HH", data, at + 18)
+            if user == b"LASF_Projection" and record == 2112:
+                self.wkt = data[at + 54 : at + 54 + length].rstrip(b"\0").decode()
+            at += 54 + length
+
+
+def find_ground(cloud):
+    """Marks the lowest points of every small square, and those hardly above them."""
+    cells = np.floor(cloud.xyz[:, :2] / 4).astype(int)
+    _, cell = np.unique(cells, axis=0, return_inverse=True)
+    cell = cell.ravel()
+    lowest = np.full(cell.max() + 1, np.inf)
+    np.minimum.at(lowest, cell, cloud.xyz[:, 2])
+    cloud.kinds = np.where(cloud.xyz[:, 2] < lowest[cell] + 1.5, 2, 1)
+
+
+def write_raster(cloud, stage):
+    numbers = [float(text) for text in re.findall(r"-?[\d.]+(?:e-?\d+)?", stage["bounds"])]
+    west, east, south, north = numbers
+    cell = stage["resolution"]
+    width, height = round((east - west) / cell), round((north - south) / cell)
+    total = np.zeros((height, width))
+    weights = np.zeros((height, width))
+    x = (cloud.xyz[:, 0] - west) / cell - 0.5
+    y = (north - cloud.xyz[:, 1]) / cell - 0.5
+    for across in (-1, 0, 1):
+        for down in (-1, 0, 1):
+            column, row = np.round(x).astype(int) + across, np.round(y).astype(int) + down
+            away = np.hypot(column - x, row - y)
+            near = (away <= 2**0.5) & (column >= 0) & (row >= 0) & (column < width) & (row < height)
+            weight = 1 / np.maximum(away[near], 1e-6)
+            np.add.at(total, (row[near], column[near]), weight * cloud.xyz[near, 2])
+            np.add.at(weights, (row[near], column[near]), weight)
+    nodata = stage["nodata"]
+    result = np.full((height, width), nodata, np.float32)
+    result[weights > 0] = (total[weights > 0] / weights[weights > 0]).astype(np.float32)
+    raster = gdal.GetDriverByName("GTiff").Create(
+        stage["filename"], width, height, 1, gdal.GDT_Float32
+    )
+    system = osr.SpatialReference()
+    system.SetFromUserInput(cloud.wkt)
+    raster.SetProjection(system.ExportToWkt())
+    raster.SetGeoTransform([west, cell, 0, north, 0, -cell])
+    raster.GetRasterBand(1).SetNoDataValue(nodata)
+    raster.GetRasterBand(1).WriteArray(result)
+
+
+def run_pipeline(stages):
+    cloud = None
+    for stage in stages:
+        kind = stage["type"]
+        if kind == "readers.las":
+            cloud = Cloud(stage["filename"])
+            cloud.wkt = stage.get("override_srs", cloud.wkt)
+        elif kind == "filters.assign":
+            cloud.kinds[:] = 0
+        elif kind == "filters.smrf":
+            find_ground(cloud)
+        elif kind == "filters.range":
+            kept = cloud.kinds == 2
+            cloud.xyz, cloud.kinds = cloud.xyz[kept], cloud.kinds[kept]
+        elif kind == "writers.gdal":
+            write_raster(cloud, stage)
+        elif kind != "filters.outlier":
+            sys.exit(f"PDAL: Couldn't create {kind} stage of type '{kind}'.")
+
+
+def main():
+    command, *rest = sys.argv[1:] or ["--version"]
+    if command == "pipeline":
+        given = json.load(sys.stdin)
+        run_pipeline(given if isinstance(given, list) else given["pipeline"])
+    elif command == "info" and "--summary" in rest:
+        cloud = Cloud(rest[-1])
+        srs = {"wkt": cloud.wkt, "compoundwkt": cloud.wkt}
+        summary = {"bounds": cloud.bounds, "num_points": len(cloud.xyz), "srs": srs}
+        print(json.dumps({"summary": summary}))
+    elif command == "info" and "--stats" in rest:
+        kinds = sorted({int(kind) for kind in Cloud(rest[-1]).kinds})
+        statistic = {"name": "Classification", "values": kinds}
+        print(json.dumps({"stats": {"statistic": [statistic]}}))
+    else:
+        print("pdal 0 (development stand-in)")
+
+
+if __name__ == "__main__":
+    main()

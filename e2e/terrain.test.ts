@@ -1,0 +1,193 @@
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { inflateSync } from 'node:zlib'
+import { expect, onTestFinished, test } from 'vitest'
+import type { Bridge } from '../bridge/operations'
+import type { TerrainJobPayload, TerrainProgress } from '../bridge/types/terrain'
+import { squareAround } from '../course/catalogs/canvas-plan'
+import {
+  terrainSamples,
+  terrainTileBounds,
+  terrainTileName,
+} from '../course/sources/terrain/terrain-grid'
+import { readTerrainTile, type TerrainTile } from '../course/sources/terrain/terrain-tile'
+import { startStandIn } from '../dev/stand-in/start'
+import { groundHeight } from '../dev/terrain-tools/ground'
+import { newHome, startLauncher } from './launcher'
+
+const center = { lat: 49.171, lon: 9.051 }
+const plan = { centerLat: center.lat, centerLon: center.lon, innerMeters: 800, outerMeters: 2300 }
+
+/** A launcher with its terrain tools installed, and a course whose terrain nobody has built. */
+async function startWithTerrainTools() {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  // Its own, to see what stays behind.
+  const scratch = await mkdtemp(join(tmpdir(), 'terrain-test-'))
+  onTestFinished(() => rm(scratch, { recursive: true, force: true }))
+  const launcher = await startLauncher({
+    home: await newHome(),
+    environment: { ...server.environment, TMPDIR: scratch },
+  })
+  const login = { email: 'player@tesk.test', password: 'teskgolf' }
+  const post = { method: 'POST', body: JSON.stringify(login) }
+  const { tokens } = await (await fetch(`${server.address}/api/auth/login`, post)).json()
+  const ask = async (path: string) => {
+    const headers = { Authorization: `Bearer ${tokens.accessToken}` }
+    return (await fetch(`${server.address}${path}`, { headers })).json()
+  }
+  const auth = { apiBaseUrl: server.address, accessToken: tokens.accessToken }
+
+  const { page } = launcher
+  const provisioned = await page.evaluate(async () => {
+    const { qz } = globalThis as unknown as { qz: Bridge }
+    const before = await qz.getTerrainEnvStatus()
+    return [before.provisioned, await qz.provisionTerrainEnv(), await qz.getTerrainEnvStatus()]
+  })
+  expect(provisioned).toEqual([
+    false,
+    expect.objectContaining({ ok: true }),
+    expect.objectContaining({ provisioned: true }),
+  ])
+
+  const found = await ask('/api/directory/search?name=moorland')
+  const directoryId: string = found.items[0].id
+  const query = new URLSearchParams(Object.entries(plan).map(([name, value]) => [name, `${value}`]))
+  const { groups } = await ask(`/api/directory/${directoryId}/elevation?${query}`)
+
+  /** Builds from a survey; `stopAt` names the step at which the job is cancelled. */
+  const build = (
+    { datasetKey, items }: { datasetKey: string; items: object[] },
+    stopAt?: string,
+  ) => {
+    const payload: TerrainJobPayload = {
+      contribute: { directoryId, datasetKey, plan },
+      courseTitle: 'Moorland Park',
+      outputFolder: directoryId,
+      tasksEnabled: { terrain: true },
+      coordinates: {
+        inner: squareAround(center, plan.innerMeters),
+        outer: squareAround(center, plan.outerMeters),
+        center: [center.lon, center.lat],
+      },
+      distance: plan.innerMeters / 1000,
+      outerDistance: plan.outerMeters / 1000,
+      dataSource: { items: items as [] },
+      resolution: { inner: 0.5, outer: 1 },
+    }
+    return page.evaluate(
+      async ({ auth, payload, stopAt }) => {
+        const { qz } = globalThis as unknown as { qz: Bridge }
+        const progress: TerrainProgress[] = []
+        const stopListening = qz.onTerrainProgress(record => {
+          progress.push(record)
+          if (stopAt && record.stepId === stopAt) void qz.cancelTerrain()
+        })
+        const result = await qz.runTerrain(auth, payload)
+        stopListening()
+        return { result, progress }
+      },
+      { auth, payload, stopAt },
+    )
+  }
+  return { server, launcher, scratch, groups, build }
+}
+
+/** The worst error of the stored heights in metres, and how far neighbours disagree. */
+function compareWithGround(tiles: TerrainTile[]) {
+  const last = terrainSamples - 1
+  const byName = new Map(tiles.map(tile => [terrainTileName(tile.key), tile]))
+  let worst = 0
+  let disagreement = 0
+  for (const { key, heights } of tiles) {
+    const { minLon, maxLon, minLat, maxLat } = terrainTileBounds(key)
+    const east = byName.get(terrainTileName({ ...key, x: key.x + 1 }))
+    for (const [index, height] of heights.entries()) {
+      const [column, row] = [index % terrainSamples, Math.floor(index / terrainSamples)]
+      const lon = minLon + (column / last) * (maxLon - minLon)
+      const lat = maxLat - (row / last) * (maxLat - minLat)
+      const error = Math.abs(height - groundHeight(lon, lat))
+      // Written so that a missing height counts as the worst.
+      if (!(error <= worst)) worst = error
+      if (!east || column < last) continue
+      disagreement = Math.max(disagreement, Math.abs(height - east.heights[index - last]!))
+    }
+  }
+  return { worst, disagreement }
+}
+
+test('a course gets its terrain from surveys, right to the centimetre', async () => {
+  const { server, launcher, scratch, groups, build } = await startWithTerrainTools()
+  const [heathland, national] = groups
+  for (const survey of [heathland, national]) {
+    const { result, progress } = await build(survey)
+    expect(result).toMatchObject({ ok: true, cancelled: false })
+    const tiles = server
+      .terrainTiles(survey.datasetKey)
+      .map(bytes => readTerrainTile(bytes, { decompress: zlib => inflateSync(zlib) }))
+    expect(tiles.length).toBeGreaterThan(250)
+    expect(progress.at(-1)).toEqual({
+      phase: 'done',
+      message: `Terrain ready: ${tiles.length} tile(s) cut, 0 reused`,
+    })
+    const overall = progress.flatMap(record => record.overallPercent ?? [])
+    expect(overall).toEqual(overall.toSorted((a, b) => a - b))
+
+    const detailed = compareWithGround(tiles.filter(({ key }) => key.level < 2))
+    expect(detailed.worst).toBeLessThan(0.01)
+    expect(detailed.disagreement).toBe(0)
+    // The ground beneath is a whole kilometre to a hundred of its samples.
+    expect(compareWithGround(tiles.filter(({ key }) => key.level === 6)).worst).toBeLessThan(2)
+  }
+  expect(await readdir(scratch)).not.toContainEqual(expect.stringMatching(/^qz-/))
+
+  const again = await build(heathland)
+  expect(again.progress.at(-1)?.message).toMatch(/^Terrain ready: 0 tile\(s\) cut, 2\d\d reused$/)
+  await launcher.close()
+})
+
+test('a build that is cancelled or loses its program leaves nothing behind', async () => {
+  const { server, launcher, scratch, groups, build } = await startWithTerrainTools()
+  const [survey] = groups
+  /** Programs that work in the launcher's temporary folder. */
+  const running = async () => {
+    const commands = await Promise.all(
+      (await readdir('/proc'))
+        .filter(name => /^\d+$/.test(name))
+        .map(pid => readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')),
+    )
+    return commands.filter(command => command.includes(`${scratch}/qz-`))
+  }
+  const expectNothingLeft = async () => {
+    expect(await readdir(scratch)).not.toContainEqual(expect.stringMatching(/^qz-/))
+    expect(await running()).toEqual([])
+    expect(server.terrainTiles(survey.datasetKey)).toEqual([])
+    const givenUp = server.requests.findLast(({ path }) => path.endsWith('/complete'))
+    expect(givenUp?.body).toHaveProperty('error')
+  }
+
+  for (const step of ['tile-plan', 'download', 'stream-raster']) {
+    const { result, progress } = await build(survey, step)
+    expect(result).toEqual({ ok: false, cancelled: true })
+    expect(progress.at(-1)).toEqual({ phase: 'cancelled' })
+    if (step !== 'tile-plan') await expectNothingLeft()
+  }
+
+  const lost = build(survey)
+  let runner: number | undefined
+  await expect
+    .poll(async () => {
+      const folder = (await readdir(scratch)).find(name => name.startsWith('qz-terrain-'))
+      if (!folder) return undefined
+      const owner = await readFile(join(scratch, folder, 'owner.json'), 'utf8').catch(() => '{}')
+      runner = JSON.parse(owner).pids?.[1]
+      return runner
+    })
+    .toBeTypeOf('number')
+  process.kill(runner!, 'SIGKILL')
+  expect((await lost).result.error).toContain('Terrain runner exited with code SIGKILL')
+  await expect.poll(running).toEqual([])
+  await expectNothingLeft()
+  await launcher.close()
+})
