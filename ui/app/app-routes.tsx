@@ -42,6 +42,9 @@ const AdminInsightsPage = lazyPage(() => import('../admin/admin-insights-page'))
 const AdminLogsPage = lazyPage(() => import('../admin/admin-logs-page'))
 const DeepRoughLabelsPage = lazyPage(() => import('../admin/deep-rough-labels-page'))
 
+const MapEditorPage = import.meta.env.DEV
+  ? lazyPage(() => import('../studio/map-editor-page'))
+  : null
 const KitPage = import.meta.env.DEV ? lazyPage(() => import('../kit/kit-page')) : null
 const LayoutPicturePage = import.meta.env.DEV
   ? lazyPage(() => import('../studio/layout-picture-page'))
@@ -125,6 +128,16 @@ export function PageRoutes() {
           <Route path="/app/range-sessions/:sessionId" element={<RangeSessionPage />} />
         </Route>
       </Route>
+      {MapEditorPage && (
+        <Route
+          path="/dev/editor"
+          element={
+            <Suspense>
+              <MapEditorPage />
+            </Suspense>
+          }
+        />
+      )}
       {KitPage && (
         <Route
           path="/kit"

@@ -90,7 +90,10 @@ export interface EditorBodyInputs {
   showSaveButton?: boolean
   showImportButton?: boolean
   courseLocation?: string
-  /** Each new object replaces the editor's shapes; no edit is lost by it. */
+  /**
+   * Each new object replaces the editor's shapes. It must hold every edit reported before it was
+   * handed over: one that was built for an earlier state is better left out.
+   */
   document?: EditorDocument
   onFeaturesEdited?: (edits: FeatureEdits) => void
   /** Given, a drag on the map shifts the whole layout. */

@@ -1,0 +1,260 @@
+import { describe, expect, test } from 'vitest'
+import type { Point } from '../course/geometry/point'
+import type { EditorDocument } from '../ui/editor/editor-state'
+import { layer, shape, square } from '../ui/editor/shapes.fixture'
+import { openEditorPage, testEditor } from './editor/test-editor'
+
+openEditorPage()
+
+//      300   400       600   700
+//  300  ┌─────┐         ┌─────┐
+//       │  a  │         │  b  │
+//  400  └─────┘         └─────┘
+const a = shape('a', { points: square(100, [300, 300]) })
+const b = shape('b', { points: square(100, [600, 300]) })
+const inA: Point = [350, 350]
+const inB: Point = [650, 350]
+const nowhere: Point = [500, 700]
+
+const course = (...features: (typeof a)[]): EditorDocument => ({
+  features,
+  layers: [layer('golf', ...features.map(({ id }) => id))],
+})
+const both = course(a, b)
+
+describe('dragging a shape', () => {
+  test('is one edit to the host and one step to undo', async () => {
+    const editor = await testEditor(both)
+    await editor.drag(inA, [350, 500])
+    expect(await editor.place('a')).toEqual([300, 450])
+    expect(await editor.edits()).toEqual([{ changed: ['a'], added: [], removed: [] }])
+    await editor.undo()
+    expect(await editor.place('a')).toEqual([300, 300])
+  })
+
+  test('begins only when the pointer has left the place of the press', async () => {
+    const editor = await testEditor(both)
+    await editor.drag(inA, [356, 350])
+    expect(await editor.place('a')).toEqual([300, 300])
+    expect(await editor.edits()).toEqual([])
+    // Now that it is selected, less is enough.
+    await editor.drag(inA, [356, 350])
+    expect(await editor.place('a')).toEqual([306, 300])
+  })
+
+  test('moves all that is selected, on one axis while Ctrl is held', async () => {
+    const editor = await testEditor(both)
+    await editor.click(inA)
+    await editor.holding('Control', () => editor.click(inB))
+    await editor.press(inB)
+    await editor.holding('Control', () => editor.move([650, 420], [670, 450]))
+    await editor.release()
+    expect([await editor.place('a'), await editor.place('b')]).toEqual([
+      [300, 400],
+      [600, 400],
+    ])
+    // A press without a drag leaves only the pressed one selected.
+    await editor.click([650, 450])
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'b' })
+  })
+
+  test('counts up to where it was let go, however fast', async () => {
+    const editor = await testEditor(both)
+    await editor.press(inA)
+    const target = await editor.page.evaluate(() => window.editor.onScreen([350, 600]))
+    await editor.page.mouse.move(...target)
+    await editor.page.mouse.up()
+    expect(await editor.place('a')).toEqual([300, 550])
+  })
+})
+
+describe('what the host hands over in the middle of a drag', () => {
+  test('waits, and takes no edit away', async () => {
+    const editor = await testEditor(both)
+    const c = shape('c', { points: square(50, [100, 100]) })
+    await editor.press(inA)
+    await editor.move([350, 450])
+    await editor.show({ document: course(a, b, c) })
+    await editor.move([350, 500])
+    expect(await editor.place('a')).toEqual([300, 450])
+    await editor.release()
+    expect(await editor.edits()).toEqual([{ changed: ['a'], added: [], removed: [] }])
+    expect(await editor.place('a')).toEqual([300, 450])
+    expect(await editor.place('c')).toEqual([100, 100])
+    // The next edit is told against the document that came in.
+    await editor.drag([120, 120], [120, 220])
+    expect((await editor.edits()).slice(1)).toEqual([{ changed: ['c'], added: [], removed: [] }])
+  })
+
+  test('leaves a picture where it was dragged to', async () => {
+    const plan = {
+      id: 'reference-1',
+      url: 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
+      visible: true,
+      opacity: 1,
+      locked: false,
+      offsetX: 400,
+      offsetY: 600,
+      scale: 0.2,
+      custom: true,
+    }
+    const editor = await testEditor(both, {}, ['onOverlaysChange'])
+    const give = () =>
+      editor.page.evaluate(
+        overlay => window.editor.handle.current!.setCustomOverlays([overlay]),
+        plan,
+      )
+    await give()
+    await editor.press([450, 650])
+    await editor.move([500, 700])
+    await give()
+    await editor.move([550, 700])
+    await editor.release()
+    const { overlays } = await editor.state()
+    expect(overlays.at(-1)).toMatchObject({
+      offsetX: expect.closeTo(500),
+      offsetY: expect.closeTo(650),
+    })
+  })
+})
+
+describe('drawing', () => {
+  test('an area closes on its first point and shows which shape it became', async () => {
+    const editor = await testEditor(both)
+    await editor.type('p')
+    for (const at of square(100, [300, 600])) await editor.click(at)
+    await editor.click([303, 603])
+    const [edit] = await editor.edits()
+    expect(edit!.added).toHaveLength(1)
+    expect(await editor.shape(edit!.added[0]!)).toMatchObject({
+      name: 'Fairway_1',
+      layerId: 'golf',
+      curveMode: 'bezier',
+    })
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: edit!.added[0] })
+  })
+
+  test('Backspace drops a point, a double click finishes and Escape gives up', async () => {
+    const editor = await testEditor(both, { drawSurface: 'fence' })
+    await editor.type('p')
+    await editor.click([200, 700])
+    await editor.click([300, 700])
+    await editor.type('Backspace')
+    await editor.click([400, 700])
+    await editor.click([500, 700], { clickCount: 2 })
+    const id = (await editor.edits())[0]!.added[0]!
+    expect((await editor.shape(id))!.points.map(([x]) => Math.round(x))).toEqual([200, 400, 500])
+    await editor.click([600, 700])
+    await editor.type('Escape', 'Enter')
+    expect((await editor.state()).activePoints).toEqual([])
+    expect(await editor.edits()).toHaveLength(1)
+  })
+})
+
+describe('nodes', () => {
+  test('are moved, put in with Shift and taken out again', async () => {
+    const editor = await testEditor(both)
+    await editor.drag([300, 300], [280, 250])
+    expect(await editor.place('a')).toEqual([280, 250])
+    await editor.holding('Shift', () => editor.click([400, 350]))
+    expect(await editor.selection()).toEqual({ type: 'point', featureId: 'a', pointIndex: 2 })
+    await editor.type('Delete')
+    expect((await editor.shape('a'))!.points).toHaveLength(4)
+  })
+
+  test('have handles that bend the outline', async () => {
+    const editor = await testEditor(both)
+    await editor.click([400, 300])
+    await editor.type('Shift+S')
+    const before = (await editor.shape('a'))!.bezierControls![1]![0]!
+    await editor.drag(before, [before[0] + 40, before[1]])
+    const after = (await editor.shape('a'))!
+    expect(after.bezierControls![1]![0]![0]).toBeCloseTo(before[0] + 40, 0)
+    expect(after.nodeTypes![1]).toBe('smooth')
+  })
+})
+
+describe('selecting', () => {
+  test('a box takes what it touches, and Shift takes it off', async () => {
+    const editor = await testEditor(both, { regionSelect: true })
+    await editor.page.getByRole('button', { name: 'Box' }).click()
+    await editor.drag([250, 250], [650, 350])
+    expect(await editor.selection()).toEqual({ type: 'features', featureIds: ['a', 'b'] })
+    await editor.holding('Shift', () => editor.drag([340, 340], [360, 360]))
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'b' })
+    expect(await editor.edits()).toEqual([])
+  })
+
+  test('a line is taken before the area under it, and a locked shape never', async () => {
+    const path = shape('path', {
+      renderType: 'line',
+      surface: 'path',
+      points: [
+        [300, 350],
+        [400, 350],
+      ],
+    })
+    const editor = await testEditor({ ...course(path, a, b), lockedFeatureIds: ['b'] })
+    await editor.click(inA)
+    expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'path' })
+    await editor.drag(inB, nowhere)
+    expect(await editor.place('b')).toEqual([600, 300])
+  })
+})
+
+test('a shape that other courses share is deleted only after a question', async () => {
+  const triangle = shape('t', { points: square(100, [300, 300]).slice(1) })
+  const editor = await testEditor({
+    ...course(triangle, b),
+    sharedFeatures: { t: ['Old Links', 'Moor Park'] },
+  })
+  await editor.click([400, 300])
+  await editor.type('Delete')
+  const question = editor.page.getByRole('alertdialog')
+  await expect.poll(() => question.textContent()).toContain('Moor Park, Old Links')
+  // Keys do not reach the map behind the question.
+  await editor.type('Control+a', 'Delete')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  expect((await editor.state()).features).toHaveLength(2)
+  await editor.type('Delete')
+  await question.getByRole('button', { name: 'Delete it' }).click()
+  expect(await editor.edits()).toEqual([{ changed: [], added: [], removed: ['t'] }])
+})
+
+test('the whole layout slides under the hand and is told once', async () => {
+  const editor = await testEditor(both, {}, ['onShapesMoved'])
+  await editor.drag(nowhere, [540, 680])
+  expect(await editor.reports('onShapesMoved')).toEqual([
+    { x: expect.closeTo(40, 0), y: expect.closeTo(-20, 0) },
+  ])
+  expect(await editor.place('a')).toEqual([340, 280])
+  await editor.drag(nowhere, nowhere)
+  expect(await editor.reports('onShapesMoved')).toHaveLength(1)
+})
+
+test('arrow keys nudge by pixels, and one undo takes back the run', async () => {
+  const editor = await testEditor(both)
+  await editor.click(inA)
+  await editor.type('Shift+ArrowRight', 'Shift+ArrowRight', 'ArrowDown')
+  const [x, y] = (await editor.shape('a'))!.points[0]!
+  expect(x).toBeGreaterThan(318)
+  expect(y).toBeGreaterThan(300)
+  await editor.undo()
+  expect(await editor.place('a')).toEqual([300, 300])
+})
+
+test('the wheel keeps the place under the pointer, and the right button pans', async () => {
+  const editor = await testEditor(both)
+  const where = () => editor.page.evaluate(() => window.editor.onScreen([350, 350]))
+  const before = await where()
+  await editor.move(inA)
+  for (let notch = 0; notch < 3; notch++) await editor.page.mouse.wheel(0, -100)
+  await expect.poll(async () => (await where())[0]).toBeCloseTo(before[0], 0)
+  await editor.press(inA, 'right')
+  await editor.page.mouse.move(before[0] + 90, before[1], { steps: 3 })
+  await editor.release('right')
+  expect((await where())[0]).toBeGreaterThan(before[0] + 60)
+  expect(await editor.selection()).toEqual({ type: 'none' })
+  await editor.type('0')
+  expect((await where())[0]).toBeCloseTo(before[0], 0)
+})

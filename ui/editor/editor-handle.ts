@@ -1,0 +1,52 @@
+/** What the host can ask of the mounted editor. */
+import type { DocumentSaving } from './document-saving'
+import type { EditReports } from './edit-reports'
+import type { SplineEditorHandle } from './editor-inputs'
+import type { SplineEditorContextValue } from './editor-store'
+import { wholeView } from './editor-store'
+
+const sameOffset = (a: number, b: number) => Math.abs(a - b) <= 1e-6
+
+export function editorHandle(
+  { dispatch, getState, viewport }: SplineEditorContextValue,
+  reports: EditReports,
+  saving: DocumentSaving,
+): SplineEditorHandle {
+  return {
+    save: () => saving.save({ force: true, rethrow: true }),
+    isDirty: () => saving.isDirty(),
+    pendingShapeChanges: () => saving.pendingShapeChanges(),
+    fit: () => viewport.set(wholeView),
+    selectFeature: featureId => dispatch({ type: 'SELECT_FEATURE', featureId }),
+    setOverlaysOpacity(ids, opacity) {
+      for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })
+    },
+    setOverlaysVisible(ids, visible) {
+      for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_VISIBILITY', overlayId, visible })
+    },
+    setOverlaysLocked(ids, locked) {
+      for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_LOCKED', overlayId, locked })
+    },
+    setShapes({ visible, opacity, layerIds }) {
+      for (const { id: layerId, visible: isVisible } of getState().layers) {
+        if (layerIds && !layerIds.includes(layerId)) continue
+        if (visible !== undefined && visible !== isVisible) {
+          dispatch({ type: 'TOGGLE_LAYER_VISIBILITY', layerId })
+        }
+        if (opacity !== undefined) dispatch({ type: 'SET_LAYER_OPACITY', layerId, opacity })
+      }
+    },
+    setCustomOverlays: overlays => reports.setCustomOverlays(overlays),
+    restoreOverlays(places) {
+      for (const { id, offsetX, offsetY } of places) {
+        const overlay = getState().overlays.find(found => found.id === id)
+        if (!overlay) continue
+        const isThere = sameOffset(overlay.offsetX, offsetX) && sameOffset(overlay.offsetY, offsetY)
+        if (isThere) continue
+        const deltaX = offsetX - overlay.offsetX
+        const deltaY = offsetY - overlay.offsetY
+        dispatch({ type: 'MOVE_OVERLAY', overlayIds: [id], deltaX, deltaY })
+      }
+    },
+  }
+}

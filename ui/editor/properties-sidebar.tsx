@@ -1,0 +1,27 @@
+import { useStoreValue } from '../frame/value-store'
+import { useEditorScreen } from './editor-screen'
+import styles from './spline-editor.module.css'
+
+/** What the next shape will be, or what is selected and can be done with it. */
+export function PropertiesSidebar() {
+  const { inputs, saving, importError } = useEditorScreen()
+  const importFailure = useStoreValue(importError)
+  return (
+    <aside
+      aria-label="Properties"
+      data-tour="map-properties"
+      className={styles.sidebar}
+      hidden={inputs.imageryOnly}
+    >
+      <div className={styles.hostPanels}>{inputs.sidebarTop}</div>
+      {[saving.error, importFailure].map(
+        message =>
+          message && (
+            <p key={message} role="alert" className={styles.failure}>
+              {message}
+            </p>
+          ),
+      )}
+    </aside>
+  )
+}

@@ -1,0 +1,62 @@
+/** Takes shapes off the course, after a question when another course shares one of them. */
+import { isClosed } from './bezier/bezier-controls'
+import type { EditorSession } from './editor-session'
+import type { EditorAction } from './editor-state'
+
+/** The other courses that share any of the shapes, sorted. */
+export function sharedCourseNames(
+  shared: ReadonlyMap<string, readonly string[]>,
+  ids: readonly string[],
+): string[] {
+  return [...new Set(ids.flatMap(id => shared.get(id) ?? []))].sort()
+}
+
+function ask(
+  { editor, deleteQuestion }: EditorSession,
+  ids: readonly string[],
+  action: EditorAction,
+) {
+  const courses = sharedCourseNames(editor.getState().sharedFeatures, ids)
+  if (courses.length === 0) {
+    editor.dispatch(action)
+    return
+  }
+  deleteQuestion.set({ courses, count: ids.length, onConfirm: () => editor.dispatch(action) })
+}
+
+export function requestShapeDelete(session: EditorSession, ids: readonly string[]) {
+  const [featureId, ...others] = ids
+  if (featureId === undefined) return
+  ask(
+    session,
+    ids,
+    others.length > 0
+      ? { type: 'DELETE_FEATURES', featureIds: ids }
+      : { type: 'DELETE_FEATURE', featureId },
+  )
+}
+
+export function requestLayerDelete(session: EditorSession, layerId: string) {
+  const { layers, sharedFeatures } = session.editor.getState()
+  const ids = layers.find(({ id }) => id === layerId)?.featureIds ?? []
+  const shared = ids.filter(id => sharedFeatures.get(id)?.length)
+  ask(session, shared, { type: 'DELETE_LAYER', layerId })
+}
+
+/** The last nodes that a shape needs take it with them. */
+export function requestPointDelete(
+  session: EditorSession,
+  featureId: string,
+  pointIndex: number,
+  preserveShape: boolean,
+) {
+  const shape = session.editor.getState().features.find(({ id }) => id === featureId)
+  if (!shape) return
+  const takesShape = shape.points.length <= (isClosed(shape) ? 3 : 2)
+  ask(session, takesShape ? [featureId] : [], {
+    type: 'DELETE_POINT',
+    featureId,
+    pointIndex,
+    preserveShape,
+  })
+}

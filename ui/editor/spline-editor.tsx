@@ -1,0 +1,176 @@
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } from 'react'
+import { useStoreValue } from '../frame/value-store'
+import { DeleteQuestion } from './delete-question'
+import { addShape, finishShape, undoLastPoint } from './draw-shapes'
+import { currentDrawKind } from './drawing-settings'
+import { EditReports } from './edit-reports'
+import { editorHandle } from './editor-handle'
+import type { EditorBodyInputs, SplineEditorHandle, SplineEditorInputs } from './editor-inputs'
+import { EditorNotes } from './editor-notes'
+import { type EditorScreen, EditorScreenContext } from './editor-screen'
+import { createEditorSession, type EditorSession, followDocument } from './editor-session'
+import { EditorSessionContext } from './editor-session-context'
+import { SplineEditorProvider, useEditorState, useSplineEditor } from './editor-store'
+import { canvasSizeOf } from './initial-state'
+import { MapArea } from './map-area'
+import { OverlaysSidebar } from './overlays-sidebar'
+import { PropertiesSidebar } from './properties-sidebar'
+import { selectedIds } from './reducer/reducer-parts'
+import { requestLayerDelete, requestPointDelete, requestShapeDelete } from './shape-deletion'
+import { showNewGroups, showNewSteps } from './shown-shapes'
+import styles from './spline-editor.module.css'
+import { useDefaultLook } from './use-default-look'
+import { useDocumentSaving } from './use-document-saving'
+import { editorKeys } from './view/editor-keys'
+import { MapGestures } from './view/map-gestures'
+import { useSelectMode } from './view/map-surface'
+
+type EditorRef = { ref?: Ref<SplineEditorHandle> }
+
+/** The course map editor, whole. Another course takes another one: give it a `key`. */
+export function SplineEditor({
+  assets,
+  courseTitle,
+  initialData,
+  practiceMode,
+  customOverlayUrls,
+  ref,
+  ...inputs
+}: SplineEditorInputs & EditorRef) {
+  return (
+    <SplineEditorProvider
+      assets={assets}
+      courseTitle={courseTitle}
+      canvasSize={canvasSizeOf(assets)}
+      initialData={initialData}
+      practiceMode={practiceMode}
+      customOverlayUrls={customOverlayUrls}
+    >
+      <EditorBody inputs={inputs} ref={ref} />
+    </SplineEditorProvider>
+  )
+}
+
+function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
+  const editor = useSplineEditor()
+  const [value] = useState(() => {
+    const session = createEditorSession(editor, inputs)
+    return { session, gestures: new MapGestures(session) }
+  })
+  const { session, gestures } = value
+  // Before anything else, so that what follows works with what the host gives now.
+  useLayoutEffect(() => session.inputs.set(inputs), [session, inputs])
+  useEffect(() => followDocument(session), [session])
+  useEffect(() => {
+    const press = editorKeys(session, () => gestures.metresPerPixel())
+    window.addEventListener('keydown', press)
+    return () => window.removeEventListener('keydown', press)
+  }, [session, gestures])
+
+  const reports = useHostDocument(session, inputs)
+  const { saving, panel } = useDocumentSaving(session, !!inputs.onSave)
+  useDefaultLook(inputs.courseLocation)
+  useNewGroups(session, inputs)
+  useImperativeHandle(ref, () => editorHandle(editor, reports, saving), [editor, reports, saving])
+
+  const screen = useMemo<EditorScreen>(
+    () => ({
+      inputs,
+      saving: panel,
+      drawing: session.drawing,
+      pickedPoints: session.pickedPoints,
+      importError: session.importError,
+      finishShape: () => finishShape(session),
+      undoLastPoint: () => undoLastPoint(session),
+      addShape: shape => addShape(session, shape),
+      requestShapeDelete: ids => requestShapeDelete(session, ids),
+      requestLayerDelete: layerId => requestLayerDelete(session, layerId),
+      requestPointDelete: (...node) => requestPointDelete(session, ...node),
+    }),
+    [inputs, panel, session],
+  )
+  return (
+    <EditorSessionContext value={value}>
+      <EditorScreenContext value={screen}>
+        <HostReports inputs={inputs} session={session} />
+        <div className={styles.editor}>
+          <PropertiesSidebar />
+          <MapArea />
+          <OverlaysSidebar />
+          <EditorNotes />
+        </div>
+        <DeleteQuestion />
+      </EditorScreenContext>
+    </EditorSessionContext>
+  )
+}
+
+/** Takes in the host's document and pick, and reports the edits. */
+function useHostDocument(
+  session: EditorSession,
+  { document, drawSurface, layerPick }: EditorBodyInputs,
+) {
+  const { dispatch } = session.editor
+  const [reports] = useState(() => new EditReports(session.editor, session.inputs.get))
+  useEffect(() => reports.start(), [reports])
+  useEffect(() => {
+    if (drawSurface) dispatch({ type: 'SET_SURFACE', surface: drawSurface })
+  }, [dispatch, drawSurface])
+  useLayoutEffect(() => {
+    if (document) reports.replaceDocument(document)
+  }, [reports, document])
+  const pick = layerPick ? (layerPick.key ?? layerPick.title) : null
+  useEffect(() => {
+    if (pick !== null) dispatch({ type: 'CLEAR_SELECTION' })
+  }, [dispatch, pick])
+  return reports
+}
+
+/** Groups that the host brings later are shown as they say, once. */
+function useNewGroups({ visibility }: EditorSession, { document, stepGroups }: EditorBodyInputs) {
+  const [known] = useState(() => ({
+    document,
+    steps: new Set(stepGroups?.map(({ id }) => id)),
+  }))
+  useLayoutEffect(() => {
+    const shown = showNewGroups(visibility.get(), known.document, document)
+    known.document = document
+    if (shown !== visibility.get()) visibility.set(shown)
+  }, [visibility, known, document])
+  useLayoutEffect(() => {
+    if (!stepGroups) return
+    const shown = showNewSteps(visibility.get(), known.steps, stepGroups)
+    for (const { id } of stepGroups) known.steps.add(id)
+    if (shown !== visibility.get()) visibility.set(shown)
+  }, [visibility, known, stepGroups])
+}
+
+/** Tells the host what is selected, which tool is active and what is shown. */
+function HostReports({ inputs, session }: { inputs: EditorBodyInputs; session: EditorSession }) {
+  const { drawKinds } = inputs
+  const { dispatch } = session.editor
+  const selection = useEditorState(state => state.selection)
+  const tool = useEditorState(state => state.activeTool)
+  const surface = useEditorState(state => state.selectedSurface)
+  const kind = currentDrawKind(drawKinds, useStoreValue(session.drawing))
+  const { steps } = useStoreValue(session.visibility)
+  const mode = useSelectMode()
+
+  useEffect(() => {
+    if (kind && kind.surface !== surface) dispatch({ type: 'SET_SURFACE', surface: kind.surface })
+  }, [dispatch, kind, surface])
+
+  const host = session.inputs.get
+  useLayoutEffect(() => {
+    const node =
+      selection.type === 'point'
+        ? { featureId: selection.featureId, pointIndex: selection.pointIndex }
+        : null
+    host().onSelectionChange?.(selectedIds(selection), node)
+  }, [host, selection])
+  const drawn = tool === 'spline' ? kind : null
+  useEffect(() => host().onToolChange?.(tool, drawn), [host, tool, drawn])
+  useEffect(() => host().onSelectModeChange?.(mode), [host, mode])
+  useEffect(() => host().onShownStepsChange?.(steps), [host, steps])
+  return null
+}

@@ -1,0 +1,36 @@
+import { ToolbarButton, ToolbarGroup } from './toolbar-button'
+import { ToolbarIcon } from './toolbar-icon'
+
+type UndoRedoButtonsProps = {
+  canUndo: boolean
+  canRedo: boolean
+  onUndo: () => void
+  onRedo: () => void
+  /** What the next undo takes back, as in "Undo move of Green 7". */
+  undoWhat?: string | null
+  redoWhat?: string | null
+}
+
+export function UndoRedoButtons(props: UndoRedoButtonsProps) {
+  const { canUndo, canRedo, onUndo, onRedo, undoWhat, redoWhat } = props
+  return (
+    <ToolbarGroup tour="map-undo">
+      <ToolbarButton
+        title={canUndo && undoWhat ? `Undo ${undoWhat}` : 'Undo'}
+        shortcut="Ctrl+Z"
+        disabled={!canUndo}
+        onClick={onUndo}
+      >
+        <ToolbarIcon name="undo" />
+      </ToolbarButton>
+      <ToolbarButton
+        title={canRedo && redoWhat ? `Redo ${redoWhat}` : 'Redo'}
+        shortcut="Ctrl+Shift+Z"
+        disabled={!canRedo}
+        onClick={onRedo}
+      >
+        <ToolbarIcon name="redo" />
+      </ToolbarButton>
+    </ToolbarGroup>
+  )
+}

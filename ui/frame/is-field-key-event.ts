@@ -1,0 +1,10 @@
+/** Inputs without text, which leave undo and redo to the page. */
+const withoutText = new Set(['range', 'checkbox', 'radio', 'button', 'submit', 'color'])
+
+/** Whether a key belongs to the field it was pressed in, and is no shortcut of the page. */
+export function isFieldKeyEvent({ target, ctrlKey, metaKey, key }: KeyboardEvent): boolean {
+  if (target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement) return true
+  if (!(target instanceof HTMLInputElement)) return false
+  const isUndoOrRedo = (ctrlKey || metaKey) && /^[zy]$/i.test(key)
+  return !(isUndoOrRedo && withoutText.has(target.type))
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import type { Frame } from '../../course/geometry/frame'
+import type { EditableLayout, HoleLayout } from '../../course/layout/records'
+import type { CourseSourcesRequest } from '../../course/sources/trace/sources-from-rows'
+import { buildConfig } from '../frame/build-config'
+import { LayoutBuildDriver } from './layout-build-driver'
+import { traceCapturedShapes } from './trace-captured-shapes'
+
+type CourseReply = CourseSourcesRequest['doc'] & {
+  shapes: CourseSourcesRequest['shapes']
+  layouts: HoleLayout[]
+}
+
+export type LargeCourse = {
+  layout: EditableLayout | null
+  frame: Frame | null
+  status: string
+}
+
+/** For development: the stand-in server's large course, its layout built as the studio does. */
+export function useLargeCourse() {
+  const [state, setState] = useState<LargeCourse>({
+    layout: null,
+    frame: null,
+    status: 'Reading the course…',
+  })
+  useEffect(() => {
+    let started = 0
+    const driver = new LayoutBuildDriver(({ shapes, error }) => {
+      const took = Math.round(performance.now() - started)
+      const status = error ?? `${shapes?.features.length} shapes, built in ${took} ms`
+      setState(before => ({ ...before, layout: shapes, status }))
+    })
+    const build = async () => {
+      const response = await fetch(`${buildConfig.apiBaseUrl}/dev/large-course`)
+      if (!response.ok) throw new Error('This page needs the stand-in server.')
+      const { shapes, layouts, ...doc }: CourseReply = await response.json()
+      const { sources } = await traceCapturedShapes(doc, shapes)
+      setState(before => ({ ...before, frame: doc.input }))
+      started = performance.now()
+      const course = { sources, input: doc.input, layouts, ground: null, yardFences: [] }
+      driver.build({ course, edits: [], ground: 'parkland' })
+    }
+    build().catch(error => setState({ layout: null, frame: null, status: String(error) }))
+    return () => driver.end()
+  }, [])
+  return state
+}
