@@ -1,5 +1,5 @@
 // What a fresh machine needs before the program can be built. Uses Node alone.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -30,17 +30,22 @@ export function loadSettings() {
   if (existsSync(path)) process.loadEnvFile(path)
 }
 
+const hasDebianPackages = () =>
+  process.platform === 'linux' && process.getuid?.() === 0 && onPath('apt-get')
+
+// A machine that has just started may still be installing its own updates.
+const debianInstall =
+  'apt-get update -qq; exec apt-get install -y -qq -o DPkg::Lock::Timeout=600 "$@"'
+const quiet = {
+  env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  stdio: ['ignore', 'ignore', 'inherit'],
+}
+
 /** Installs missing programs from Debian's packages, where that is possible. */
 function installFromDebian(packages) {
-  if (process.platform !== 'linux' || process.getuid?.() !== 0 || !onPath('apt-get')) return false
+  if (!hasDebianPackages()) return false
   console.log(`Installing ${packages.join(', ')}…`)
-  const environment = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const quiet = { env: environment, stdio: ['ignore', 'ignore', 'inherit'] }
-  spawnSync('apt-get', ['update', '-qq'], quiet)
-  // A machine that has just started may still be installing its own updates.
-  const args = ['install', '-y', '-qq', '-o', 'DPkg::Lock::Timeout=600', ...packages]
-  const { status } = spawnSync('apt-get', args, quiet)
-  return status === 0
+  return spawnSync('sh', ['-c', debianInstall, 'sh', ...packages], quiet).status === 0
 }
 
 const linuxBrowsers = JSON.parse(
@@ -58,11 +63,15 @@ export function installBrowser() {
   process.exit(1)
 }
 
-/** On Linux no program can show a folder dialog by itself. */
+/** On Linux no program can show a folder dialog by itself. Nobody waits for it: the window comes first. */
 export function installDialogs() {
   if (process.platform !== 'linux' || onPath('zenity') || onPath('kdialog')) return
-  if (installFromDebian(['zenity'])) return
-  console.warn('To choose folders in the launcher, please install zenity: sudo apt install zenity')
+  if (hasDebianPackages()) {
+    const background = { ...quiet, stdio: 'ignore', detached: true }
+    spawn('sh', ['-c', debianInstall, 'sh', 'zenity'], background).unref()
+  } else {
+    console.warn('To choose folders in the launcher, install zenity: sudo apt install zenity')
+  }
 }
 
 export function installVirtualDisplay() {

@@ -73,6 +73,7 @@ export function startTelemetry(options: TelemetryOptions): Telemetry {
   let unsentDevice: DeviceInfo | undefined
   let sending = false
   let ended = false
+  const sessionOver = new AbortController()
 
   function enqueue(entry: QueueEntry): void {
     queue.push(entry)
@@ -120,7 +121,7 @@ export function startTelemetry(options: TelemetryOptions): Telemetry {
       method: 'POST',
       headers: apiHeaders({ apiBaseUrl: apiBase, accessToken: carried ? null : token }),
       body: JSON.stringify(batch),
-      signal: AbortSignal.timeout(sendTime),
+      signal: AbortSignal.any([sessionOver.signal, AbortSignal.timeout(sendTime)]),
     })
     if (response.status === 400) {
       const reason = await response.text().catch(() => '')
@@ -184,6 +185,8 @@ export function startTelemetry(options: TelemetryOptions): Telemetry {
       saveTelemetryOutbox()
       writeJson(stateFile, {})
       ended = true
+      // The outbox holds the batch: a silent server must not keep the program from ending.
+      sessionOver.abort()
     },
   }
 }
