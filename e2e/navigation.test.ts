@@ -104,6 +104,15 @@ test('the window stays on the launcher’s page, and other sites open in the bro
     site,
   )
   expect(refused).toBe(site)
+  const allowed = await page.evaluate(async () => {
+    const { state } = await navigator.permissions.query({ name: 'geolocation' })
+    try {
+      return [state, new Function('return "runs texts"')()]
+    } catch (error) {
+      return [state, (error as Error).name]
+    }
+  })
+  expect(allowed).toEqual(['granted', 'EvalError'])
   expect(await page.evaluate('[location.origin, stayed, typeof qz]')).toEqual([
     'https://launcher.localhost',
     true,
