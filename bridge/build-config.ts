@@ -10,6 +10,8 @@ export interface PageBuildConfig {
   /** The editor project's documentation. */
   docsUrl: string
   chatInviteUrl: string
+  /** Where aerial pictures of the whole world come from, without a trailing slash. */
+  worldImageryUrl: string
 }
 
 /** The host's build settings; the log-ingest token never leaves it. */
@@ -40,6 +42,7 @@ const variables: Record<keyof HostBuildConfig, string> = {
   crashReportEnvironment: 'TESKGOLF_CRASH_ENVIRONMENT',
   docsUrl: 'TESKGOLF_DOCS_URL',
   chatInviteUrl: 'TESKGOLF_CHAT_URL',
+  worldImageryUrl: 'TESKGOLF_IMAGERY_URL',
   logIngestUrl: 'TESKGOLF_LOG_URL',
   logIngestToken: 'TESKGOLF_LOG_TOKEN',
   logIngestDataset: 'TESKGOLF_LOG_DATASET',
@@ -49,6 +52,8 @@ const variables: Record<keyof HostBuildConfig, string> = {
   updatePublicKey: 'TESKGOLF_UPDATE_KEY',
   packageManagerUrl: 'TESKGOLF_PACKAGE_MANAGER_URL',
 }
+
+const publicImagery = 'https://services.arcgisonline.com'
 
 type Environment = Record<string, string | undefined>
 
@@ -61,6 +66,7 @@ export function readBuildConfig(environment: Environment): HostBuildConfig {
     crashReportEnvironment: read('crashReportEnvironment'),
     docsUrl: read('docsUrl'),
     chatInviteUrl: read('chatInviteUrl'),
+    worldImageryUrl: (read('worldImageryUrl') || publicImagery).replace(/\/+$/, ''),
     logIngestUrl: read('logIngestUrl').replace(/\/+$/, ''),
     logIngestToken: read('logIngestToken'),
     logIngestDataset: read('logIngestDataset'),
@@ -81,6 +87,7 @@ function pageBuildConfig(config: HostBuildConfig): PageBuildConfig {
     crashReportEnvironment: config.crashReportEnvironment,
     docsUrl: config.docsUrl,
     chatInviteUrl: config.chatInviteUrl,
+    worldImageryUrl: config.worldImageryUrl,
   }
 }
 

@@ -13,4 +13,5 @@ export const buildConfig: PageBuildConfig = {
   crashReportEnvironment: given.crashReportEnvironment ?? '',
   docsUrl: given.docsUrl ?? '',
   chatInviteUrl: given.chatInviteUrl ?? '',
+  worldImageryUrl: (given.worldImageryUrl ?? '').replace(/\/+$/, ''),
 }

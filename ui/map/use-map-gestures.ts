@@ -1,0 +1,102 @@
+import { type PointerEvent, useRef } from 'react'
+import type { Point } from '../../course/geometry/point'
+import type { LonLat } from './map-scene'
+import { panBy } from './map-view'
+import type { MapViewKeeper } from './map-view-keeper'
+import { panDelta } from './pan-speed'
+
+export type MapPointerCallbacks = {
+  /** A primary-button drag pans; a press that hardly travels is a tap. */
+  touchPan?: boolean
+  onTapAt?: (at: LonLat) => void
+  /** A press of the primary button, where `touchPan` is off. */
+  onPointerDownAt?: (at: LonLat, event: PointerEvent) => void
+  /** Every move that pans nothing. */
+  onPointerMoveAt?: (at: LonLat, event: PointerEvent) => void
+  /** Release, leave or cancel. */
+  onPointerUpAt?: () => void
+  /** Scales pans by the pan speed setting. */
+  panSpeed?: boolean
+}
+
+const tapSlopPx = 6
+const middleButton = 1
+const rightButton = 2
+
+export function useMapGestures(
+  keeper: MapViewKeeper,
+  lonLatAt: (event: PointerEvent) => LonLat | null,
+  callbacks: MapPointerCallbacks,
+) {
+  const { touchPan, onTapAt, onPointerDownAt, onPointerMoveAt, onPointerUpAt, panSpeed } = callbacks
+  const panFrom = useRef<Point | null>(null)
+  const press = useRef<{ from: Point; at: LonLat | null } | null>(null)
+
+  const letGo = () => {
+    keeper.isPressed = false
+    press.current = null
+    panFrom.current = null
+  }
+
+  return {
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      const { button, clientX, clientY, currentTarget, pointerId } = event
+      // A second finger would throw the map back and forth between the two.
+      if (!event.isPrimary) return
+      if (button === middleButton || button === rightButton) {
+        // The browser would begin to scroll by itself.
+        event.preventDefault()
+        panFrom.current = [clientX, clientY]
+        currentTarget.setPointerCapture(pointerId)
+        return
+      }
+      if (button !== 0) return
+      keeper.isPressed = true
+      keeper.isMovedByUser = true
+      const at = lonLatAt(event)
+      if (touchPan) {
+        press.current = { from: [clientX, clientY], at }
+        currentTarget.setPointerCapture(pointerId)
+      } else if (at) {
+        onPointerDownAt?.(at, event)
+      }
+    },
+    onPointerMove(event: PointerEvent<HTMLElement>) {
+      const { clientX, clientY } = event
+      if (!event.isPrimary) return
+      if (press.current) {
+        const { from } = press.current
+        if (Math.hypot(clientX - from[0], clientY - from[1]) <= tapSlopPx) return
+        panFrom.current = from
+        press.current = null
+      }
+      if (panFrom.current) {
+        keeper.isMovedByUser = true
+        const [x, y] = panFrom.current
+        const { dx, dy } = panDelta(clientX - x, clientY - y, 1, panSpeed ? undefined : 1)
+        keeper.view.set(panBy(keeper.view.get(), dx, dy))
+        panFrom.current = [clientX, clientY]
+        return
+      }
+      const at = onPointerMoveAt && lonLatAt(event)
+      if (at) onPointerMoveAt?.(at, event)
+    },
+    onPointerUp(event: PointerEvent<HTMLElement>) {
+      if (!event.isPrimary) return
+      const tap = press.current
+      letGo()
+      if (tap?.at) onTapAt?.(tap.at)
+      onPointerUpAt?.()
+    },
+    onPointerLeave(event: PointerEvent<HTMLElement>) {
+      if (!event.isPrimary) return
+      letGo()
+      onPointerUpAt?.()
+    },
+    onPointerCancel(event: PointerEvent<HTMLElement>) {
+      if (!event.isPrimary) return
+      letGo()
+      onPointerUpAt?.()
+    },
+  }
+}
