@@ -2,11 +2,11 @@
  * Aerial pictures as an imagery service has them: Web Mercator tiles, painted from the courses'
  * own golf shapes and map, with a little grain so that they look like ground from above.
  */
-import { deflateSync } from 'node:zlib'
-import type { OsmElement } from '../../course/catalogs/osm-element'
+import { isClosedRing, type OsmElement, osmPoints } from '../../course/catalogs/osm-element'
 import type { Point, Ring } from '../../course/geometry/point'
 import type { Course } from './courses'
 import { encodePng } from './encode-png'
+import { Reply, type RouteGroup } from './routing'
 
 type Colour = [red: number, green: number, blue: number]
 
@@ -20,6 +20,8 @@ type Stroke = {
 }
 
 const side = 256
+/** Of the whole world, in metres, where the courses lie. */
+const groundWidth = 26_000_000
 const ground: Colour = [96, 110, 68]
 
 const golfColours = new Map<string, [colour: Colour, grain: number]>([
@@ -75,11 +77,12 @@ function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
   for (const [table, tag, colour, grain, width] of mapLooks) {
     for (const element of rows.map?.[table]?.elements ?? []) {
       if (lookOf(table, element) !== tag) continue
-      const lines = element.members ?? [element]
-      const rings = lines.map(({ geometry = [] }) =>
-        geometry.map(({ lon, lat }) => mercator([lon, lat])),
-      )
-      if (rings.flat().length > 1) yield strokeOf(rings, colour, grain, width)
+      const { lon, lat, members = [element] } = element
+      const lines = members.map(part => osmPoints(part?.geometry))
+      const rings = lines.map(line => line.map(mercator))
+      const streamWidth = table === 'water' && !lines.some(isClosedRing) ? 6 : undefined
+      if (rings.flat().length > 1) yield strokeOf(rings, colour, grain, width ?? streamWidth)
+      else if (lon && lat && table === 'trees') yield crownOf(mercator([lon, lat]), colour, grain)
     }
   }
   for (const [kind, [colour, grain]] of golfColours) {
@@ -89,6 +92,15 @@ function* strokesOf({ golf, rows }: Course): Generator<Stroke> {
       if (rings.flat().length > 2) yield strokeOf(rings, colour, grain)
     }
   }
+}
+
+function crownOf([x, y]: Point, colour: Colour, grain: number): Stroke {
+  const reach = 4 / groundWidth
+  const ring = [0, 1, 2, 3, 4, 5, 6, 7].map((turn): Point => {
+    const angle = (turn / 4) * Math.PI
+    return [x + reach * Math.cos(angle), y + reach * Math.sin(angle)]
+  })
+  return strokeOf([ring], colour, grain)
 }
 
 function lookOf(table: string, { tags = {} }: OsmElement): string {
@@ -124,7 +136,7 @@ export function aerialPicture(courses: readonly Course[], z: number, x: number, 
       pixels[at] = Math.min(255, Math.max(0, pixels[at]! + noise))
     }
   }
-  const picture = encodePng(pixels, side, side, bytes => deflateSync(bytes, { level: 3 }))
+  const picture = encodePng(pixels, side, side)
   painted.set(name, picture)
   return picture
 }
@@ -146,7 +158,7 @@ function paint(
   left: number,
   top: number,
 ) {
-  const reach = width ? Math.max(0.5, (width * scale) / 26_000_000 / 2) : 0
+  const reach = width ? Math.max(0.5, (width * scale) / groundWidth / 2) : 0
   if (box.maxX * scale + reach < left || box.minX * scale - reach > left + side) return
   if (box.maxY * scale + reach < top || box.minY * scale - reach > top + side) return
   const fill = (row: number, from: number, to: number) => {
@@ -194,4 +206,18 @@ function bandsOf(line: Ring, reach: number): Ring[][] {
       ],
     ]
   })
+}
+
+const png = { 'Content-Type': 'image/png', 'Cache-Control': 'max-age=3600' }
+const noWords = encodePng(new Uint8Array(4), 1, 1)
+
+export const worldImageryRoutes: RouteGroup = {
+  everyone: {
+    'GET /ArcGIS/rest/services/World_Imagery/MapServer/tile/:z/:y/:x': ({ state, params }) => {
+      const { z, y, x } = params
+      return new Reply(200, aerialPicture(state.courses, Number(z), Number(x), Number(y)), png)
+    },
+    'GET /ArcGIS/rest/services/Reference/:layer/MapServer/tile/:z/:y/:x': () =>
+      new Reply(200, noWords, png),
+  },
 }

@@ -1,6 +1,7 @@
 /** The server that stands in for the maker's API during development and in tests. */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { worldImageryRoutes } from './aerial-pictures'
 import { assetRoutes } from './assets'
 import { accountOfToken, authRoutes } from './auth'
 import { BuildEvents } from './build-events'
@@ -85,6 +86,7 @@ const groups = [
   terrainRoutes,
   terrainToolRoutes,
   uploadRoutes,
+  worldImageryRoutes,
 ]
 
 export async function startStandIn({ port }: { port: number }) {

@@ -16,6 +16,7 @@ export const terrainToolRoutes: RouteGroup = {
 /** What a launcher is started with to use the server at this address. */
 export const developmentEnvironment = (address: string) => ({
   TESKGOLF_API_URL: address,
+  TESKGOLF_IMAGERY_URL: address,
   GAME_FEED_URL: `${address}/feed`,
   TERRAIN_GLO30_ROOT: `${address}/api/files/world-heights`,
   // Elsewhere the published tools are installed.

@@ -49,6 +49,9 @@ const KitPage = import.meta.env.DEV ? lazyPage(() => import('../kit/kit-page')) 
 const LayoutPicturePage = import.meta.env.DEV
   ? lazyPage(() => import('../studio/layout-picture-page'))
   : null
+const MapPicturePage = import.meta.env.DEV
+  ? lazyPage(() => import('../studio/map-picture-page'))
+  : null
 
 export function AppRoutes() {
   return (
@@ -154,6 +157,16 @@ export function PageRoutes() {
           element={
             <Suspense>
               <LayoutPicturePage />
+            </Suspense>
+          }
+        />
+      )}
+      {MapPicturePage && (
+        <Route
+          path="/dev/map"
+          element={
+            <Suspense>
+              <MapPicturePage />
             </Suspense>
           }
         />

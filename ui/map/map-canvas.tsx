@@ -1,11 +1,12 @@
 import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Point } from '../../course/geometry/point'
+import type { LatLon } from '../../server/types/place'
 import { buildConfig } from '../frame/build-config'
 import { classNames } from '../kit/class-names'
 import type { TileKey } from './imagery-tiles'
 import styles from './map-canvas.module.css'
 import { coverOf } from './map-cover'
-import { type LonLat, lonLatToScene, sceneToLonLat, sceneUnitsPerMetre } from './map-scene'
+import { lonLatToScene, sceneToLonLat, sceneUnitsPerMetre } from './map-scene'
 import {
   imageryDepthBackoff,
   imageryMaxZoom,
@@ -30,14 +31,14 @@ export type StoredTileLayer = {
 export type MapScene = {
   /** Scene units per pixel, for strokes and marks that keep their size on screen. */
   px: number
-  toScene: (at: LonLat) => Point
+  toScene: (at: LatLon) => Point
 }
 
 export type MapCanvasProps = MapPointerCallbacks & {
   /** Where the scene's (0, 0) lies. */
-  origin: LonLat
+  origin: LatLon
   /** The middle of the opening view; the origin when left out. */
-  openingCentre?: LonLat | null
+  openingCentre?: LatLon | null
   /** Half the side of the ground square that the opening view shows. */
   openingRadiusM: number
   /** A new value applies the opening view again. */
@@ -49,7 +50,7 @@ export type MapCanvasProps = MapPointerCallbacks & {
   /** The course's own pictures. */
   tileLayers?: readonly StoredTileLayer[]
   /** Turns the map clockwise about a place. */
-  rotate?: { deg: number; at: LonLat } | null
+  rotate?: { deg: number; at: LatLon } | null
   zoomButtons?: boolean
   onView?: (controller: MapViewController) => void
   /** Shown over the map, a loading notice for instance. */
@@ -69,9 +70,9 @@ export function MapCanvas(props: MapCanvasProps) {
   const origin = useMemo(() => ({ lon, lat }), [lon, lat])
   const [keeper] = useState(() => new MapViewKeeper())
   const box = useRef<HTMLDivElement>(null)
-  const imageryLayer = useRef<SVGSVGElement>(null)
+  const imageryLayer = useRef<HTMLDivElement>(null)
   const imageryGroup = useRef<SVGGElement>(null)
-  const contentLayer = useRef<SVGSVGElement>(null)
+  const contentLayer = useRef<HTMLDivElement>(null)
 
   const { deg = 0, at } = props.rotate ?? {}
   const [centreX, centreY] = at ? lonLatToScene(at, origin) : [0, 0]
@@ -92,7 +93,7 @@ export function MapCanvas(props: MapCanvasProps) {
   )
   const { settled, settleNow } = useMapMotion(
     keeper,
-    { imagery: imageryGroup, content: contentLayer },
+    { imagery: imageryLayer, imageryGroup, content: contentLayer },
     showTiles,
   )
 
@@ -120,7 +121,7 @@ export function MapCanvas(props: MapCanvasProps) {
   const zoomAt = useCallback(
     (factor: number, clientX: number, clientY: number) => {
       const view = keeper.view.get()
-      const point = screenToScene(imageryLayer.current, view, clientX, clientY)
+      const point = screenToScene(frameOf(box.current), view, clientX, clientY)
       if (!point) return
       keeper.isMovedByUser = true
       keeper.view.set(zoomAbout(view, factor, point))
@@ -145,7 +146,7 @@ export function MapCanvas(props: MapCanvasProps) {
   const gestures = useMapGestures(
     keeper,
     ({ clientX, clientY }) => {
-      const point = screenToScene(imageryLayer.current, keeper.view.get(), clientX, clientY)
+      const point = screenToScene(frameOf(box.current), keeper.view.get(), clientX, clientY)
       if (!point) return null
       const [x, y] = turn ? turnAbout(point, turn.centre, -turn.deg) : point
       return sceneToLonLat(x, y, origin)
@@ -169,36 +170,47 @@ export function MapCanvas(props: MapCanvasProps) {
       onContextMenu={event => event.preventDefault()}
       onDragStart={event => event.preventDefault()}
     >
-      <svg ref={imageryLayer} className={styles.layer} aria-hidden="true">
-        <g ref={imageryGroup}>
-          <g transform={turned}>
-            {imagery && <WorldTiles layer="imagery" {...{ cover, origin }} onFail={lowerDepth} />}
-            {tileLayers.map(layer => (
-              <StoredTiles key={layer.key} {...{ layer, cover, origin }} />
-            ))}
-            {labels && (
-              <>
-                <WorldTiles layer="roads" {...{ cover, origin }} />
-                <WorldTiles layer="places" {...{ cover, origin }} />
-              </>
-            )}
+      <div ref={imageryLayer} className={styles.layer}>
+        <svg aria-hidden="true">
+          <g ref={imageryGroup}>
+            <g transform={turned}>
+              {imagery && <WorldTiles layer="imagery" {...{ cover, origin }} onFail={lowerDepth} />}
+              {tileLayers.map(layer => (
+                <StoredTiles key={layer.key} {...{ layer, cover, origin }} />
+              ))}
+              {labels && (
+                <>
+                  <WorldTiles layer="roads" {...{ cover, origin }} />
+                  <WorldTiles layer="places" {...{ cover, origin }} />
+                </>
+              )}
+            </g>
           </g>
-        </g>
-      </svg>
-      {/* biome-ignore lint/a11y/noSvgWithoutTitle: it would show as a tooltip over the whole map */}
-      <svg ref={contentLayer} className={classNames(styles.layer, styles.content)}>
-        <g transform={`translate(${settled.panX} ${settled.panY}) scale(${settled.zoom})`}>
-          <g transform={turned}>{content}</g>
-        </g>
-      </svg>
+        </svg>
+      </div>
+      <div ref={contentLayer} className={classNames(styles.layer, styles.content)}>
+        {/* biome-ignore lint/a11y/noSvgWithoutTitle: it would show as a tooltip over the whole map */}
+        <svg>
+          <g transform={`translate(${settled.panX} ${settled.panY}) scale(${settled.zoom})`}>
+            <g transform={turned}>{content}</g>
+          </g>
+        </svg>
+      </div>
       {status && <div className={styles.status}>{status}</div>}
       {zoomButtons && <ZoomButtons onZoom={zoomAtCentre} />}
     </div>
   )
 }
 
+/** As an SVG element of the box's size would tell it. */
+function frameOf(box: HTMLElement | null) {
+  if (!box) return null
+  const { left, top, width } = box.getBoundingClientRect()
+  return { getScreenCTM: () => (width > 0 ? new DOMMatrix([1, 0, 0, 1, left, top]) : null) }
+}
+
 /** How deep there are pictures around an origin; found by failing. */
-function useImageryDepth(origin: LonLat) {
+function useImageryDepth(origin: LatLon) {
   const [found, setFound] = useState({ origin, depth: imageryMaxZoom.esri })
   const depth = found.origin === origin ? found.depth : imageryMaxZoom.esri
   const lower = useCallback(
@@ -221,7 +233,7 @@ function sameTiles(a: readonly TileKey[], b: readonly TileKey[]): boolean {
 function WorldTiles(props: {
   layer: Parameters<typeof worldTilePath>[0]
   cover: readonly TileKey[]
-  origin: LonLat
+  origin: LatLon
   onFail?: (level: number) => void
 }) {
   const { layer, cover, origin, onFail } = props
@@ -234,7 +246,7 @@ function WorldTiles(props: {
   return layer === 'imagery' ? group : <g pointerEvents="none">{group}</g>
 }
 
-function StoredTiles(props: { layer: StoredTileLayer; cover: readonly TileKey[]; origin: LonLat }) {
+function StoredTiles(props: { layer: StoredTileLayer; cover: readonly TileKey[]; origin: LatLon }) {
   const { layer, cover, origin } = props
   const { urlOf, opacity, shiftM } = layer
   const tiles = useMemo(() => storedTilesCovering(cover, urlOf), [cover, urlOf])

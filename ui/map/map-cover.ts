@@ -1,6 +1,7 @@
 import type { AxisBox, Point } from '../../course/geometry/point'
+import type { LatLon } from '../../server/types/place'
 import type { TileKey } from './imagery-tiles'
-import { type LonLat, lonLatToMercator, sceneScale } from './map-scene'
+import { lonLatToMercator, sceneScale } from './map-scene'
 import { tileLevelFor, tilesCovering } from './map-tiles'
 import { type MapView, turnAbout } from './map-view'
 import type { MapSize } from './map-view-keeper'
@@ -12,7 +13,7 @@ export type SceneTurn = { deg: number; centre: Point }
 export function coverOf(
   { panX, panY, zoom }: MapView,
   { width, height }: MapSize,
-  origin: LonLat,
+  origin: LatLon,
   depth: number,
   turn: SceneTurn | null,
 ): TileKey[] {

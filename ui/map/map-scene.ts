@@ -2,10 +2,8 @@
  * The scene of a map: Web Mercator, with the map's origin at (0, 0), so that its numbers stay
  * small enough for a drawing. x grows east and y grows south.
  */
-import type { LonLat } from '../../course/geometry/canvas-fit'
 import type { Point } from '../../course/geometry/point'
-
-export type { LonLat }
+import type { LatLon } from '../../server/types/place'
 
 export const sceneScale = 2 ** 22
 const equatorMetres = 40075016.686
@@ -13,23 +11,23 @@ const highestLatitude = 85.05112877980659
 const radians = Math.PI / 180
 
 /** Into the square from (0, 0) to (1, 1) that holds the whole world. */
-export function lonLatToMercator({ lon, lat }: LonLat): Point {
+export function lonLatToMercator({ lon, lat }: LatLon): Point {
   const held = Math.min(highestLatitude, Math.max(-highestLatitude, lat)) * radians
   const y = 0.5 - Math.log(Math.tan(Math.PI / 4 + held / 2)) / (2 * Math.PI)
   return [(lon + 180) / 360, Math.min(1, Math.max(0, y))]
 }
 
-export function mercatorToLonLat(x: number, y: number): LonLat {
+export function mercatorToLonLat(x: number, y: number): LatLon {
   return { lon: 360 * x - 180, lat: Math.atan(Math.sinh(Math.PI * (1 - 2 * y))) / radians }
 }
 
-export function lonLatToScene(point: LonLat, origin: LonLat): Point {
+export function lonLatToScene(point: LatLon, origin: LatLon): Point {
   const [x, y] = lonLatToMercator(point)
   const [originX, originY] = lonLatToMercator(origin)
   return [(x - originX) * sceneScale, (y - originY) * sceneScale]
 }
 
-export function sceneToLonLat(x: number, y: number, origin: LonLat): LonLat {
+export function sceneToLonLat(x: number, y: number, origin: LatLon): LatLon {
   const [originX, originY] = lonLatToMercator(origin)
   return mercatorToLonLat(originX + x / sceneScale, originY + y / sceneScale)
 }

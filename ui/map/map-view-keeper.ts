@@ -1,11 +1,12 @@
+import type { LatLon } from '../../server/types/place'
 import { createValueStore } from '../frame/value-store'
-import { type LonLat, lonLatToScene, sceneUnitsPerMetre } from './map-scene'
+import { lonLatToScene, sceneUnitsPerMetre } from './map-scene'
 import { fitView, type MapView } from './map-view'
 
 export type MapOpening = {
-  origin: LonLat
+  origin: LatLon
   /** The origin when null. */
-  centre: LonLat | null
+  centre: LatLon | null
   /** Half the side of the ground square that is shown. */
   radiusM: number
 }

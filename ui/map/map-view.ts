@@ -7,7 +7,7 @@ export const zoomLimits = { min: 0.05, max: 1000 }
 
 /** Null while the layer is not laid out. The layer lies where the container does. */
 export function screenToScene(
-  layer: Pick<SVGGraphicsElement, 'getScreenCTM'> | null,
+  layer: { getScreenCTM(): DOMMatrix | null } | null,
   { panX, panY, zoom }: MapView,
   clientX: number,
   clientY: number,

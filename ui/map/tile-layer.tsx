@@ -1,11 +1,12 @@
 import { memo, useMemo, useState } from 'react'
-import { type LonLat, lonLatToMercator, sceneScale } from './map-scene'
+import type { LatLon } from '../../server/types/place'
+import { lonLatToMercator, sceneScale } from './map-scene'
 import type { StoredTile } from './map-tiles'
 import { picturesFor, type TilePicture, withLoaded } from './tile-pictures'
 
 type TileLayerProps = {
   tiles: readonly StoredTile[]
-  origin: LonLat
+  origin: LatLon
   /** Gets the level of the tile. */
   onFail?: (level: number) => void
 }

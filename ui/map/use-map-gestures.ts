@@ -1,6 +1,6 @@
 import { type PointerEvent, useRef } from 'react'
 import type { Point } from '../../course/geometry/point'
-import type { LonLat } from './map-scene'
+import type { LatLon } from '../../server/types/place'
 import { panBy } from './map-view'
 import type { MapViewKeeper } from './map-view-keeper'
 import { panDelta } from './pan-speed'
@@ -8,11 +8,11 @@ import { panDelta } from './pan-speed'
 export type MapPointerCallbacks = {
   /** A primary-button drag pans; a press that hardly travels is a tap. */
   touchPan?: boolean
-  onTapAt?: (at: LonLat) => void
+  onTapAt?: (at: LatLon) => void
   /** A press of the primary button, where `touchPan` is off. */
-  onPointerDownAt?: (at: LonLat, event: PointerEvent) => void
+  onPointerDownAt?: (at: LatLon, event: PointerEvent) => void
   /** Every move that pans nothing. */
-  onPointerMoveAt?: (at: LonLat, event: PointerEvent) => void
+  onPointerMoveAt?: (at: LatLon, event: PointerEvent) => void
   /** Release, leave or cancel. */
   onPointerUpAt?: () => void
   /** Scales pans by the pan speed setting. */
@@ -25,12 +25,12 @@ const rightButton = 2
 
 export function useMapGestures(
   keeper: MapViewKeeper,
-  lonLatAt: (event: PointerEvent) => LonLat | null,
+  lonLatAt: (event: PointerEvent) => LatLon | null,
   callbacks: MapPointerCallbacks,
 ) {
   const { touchPan, onTapAt, onPointerDownAt, onPointerMoveAt, onPointerUpAt, panSpeed } = callbacks
   const panFrom = useRef<Point | null>(null)
-  const press = useRef<{ from: Point; at: LonLat | null } | null>(null)
+  const press = useRef<{ from: Point; at: LatLon | null } | null>(null)
 
   const letGo = () => {
     keeper.isPressed = false
