@@ -4,9 +4,9 @@
  */
 import { isClosedRing, type OsmElement, osmPoints } from '../../course/catalogs/osm-element'
 import type { Point, Ring } from '../../course/geometry/point'
-import type { Course } from './courses'
 import { encodePng } from './encode-png'
 import { Reply, type RouteGroup } from './routing'
+import type { Course } from './world/course/course'
 
 type Colour = [red: number, green: number, blue: number]
 
