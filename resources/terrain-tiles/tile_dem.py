@@ -20,6 +20,8 @@ from osgeo import gdal  # noqa: E402
 from world_heights import open_world_heights  # noqa: E402
 
 SAMPLES = 257
+# Several cutters run at once, and each would take its share of all memory.
+gdal.SetCacheMax(32 * 1024 * 1024)
 
 
 def column_count(level, y):

@@ -11,7 +11,7 @@ import {
 } from './elevation-files.js'
 import { Refusal, trackSteps } from './messages.js'
 import { rasterisePoints } from './point-clouds.js'
-import { cores, mapParallel, runPythonTool, runTool, ToolFailure } from './tools.js'
+import { cores, mapParallel, runPython, runTool, ToolFailure } from './tools.js'
 
 const empty = -9999
 // Tiles that only touch the square are cut too: the finest are 93 m wide, the next twice that.
@@ -212,7 +212,7 @@ async function fillGaps({ path, cell }, unit, steps) {
   if (!found) throw new Refusal('The elevation files hold no heights for this canvas')
   if (found.validPercent < 100) {
     const distance = String(Math.round(fillMetres / cell))
-    await runPythonTool('gdal_fillnodata', ['-md', distance, path], {
+    await runPython('fill_gaps.py', [path, distance], {
       onPercent: percent => steps.at(percent),
       step: steps.current,
     })

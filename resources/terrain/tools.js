@@ -1,7 +1,7 @@
 /** Runs the programs of the terrain tools environment. */
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
-import { delimiter } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { askForRepair, Refusal } from './messages.js'
 
 /** One core is left to the player. */
@@ -61,10 +61,10 @@ export class ToolFailure extends Error {
   }
 }
 
-/** GDAL's helpers in Python, such as gdal_fillnodata, run as modules of its package. */
-export function runPythonTool(module, args, options) {
+/** Runs a script that lies beside this file. */
+export function runPython(script, args, options) {
   const python = process.platform === 'win32' ? 'python' : 'python3'
-  return runTool(python, ['-m', `osgeo_utils.${module}`, ...args], options)
+  return runTool(python, ['-I', join(import.meta.dirname, script), ...args], options)
 }
 
 /** Works on the entries side by side, so many at a time; answers in their order. */

@@ -1,5 +1,6 @@
 /** The maker's server as terrain builds use it. */
 import type { ApiAuth } from '../../../bridge/types/sync'
+import { apiHeaders } from '../../../server/api-headers'
 import { httpRequest } from '../../network/http-request'
 
 export interface ServerCall {
@@ -21,8 +22,8 @@ export function terrainServer(auth: ApiAuth): TerrainServer {
     const answer = await httpRequest(`${base}${path}`, {
       method,
       headers: {
-        Authorization: `Bearer ${auth.accessToken}`,
-        'Content-Type': isBytes ? 'application/octet-stream' : 'application/json',
+        ...apiHeaders(auth),
+        ...(isBytes && { 'Content-Type': 'application/octet-stream' }),
       },
       ...(body && { body: isBytes ? body : JSON.stringify(body) }),
       ...(signal && { signal }),

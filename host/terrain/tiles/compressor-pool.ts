@@ -7,17 +7,18 @@ import threadProgram from './compressor-thread.cjs?raw'
 const deflateHere = promisify(deflate)
 
 export interface CompressorPool {
+  /** Makes a zlib stream at level 9. */
   compress(payload: Uint8Array): Promise<Uint8Array>
   close(): void
 }
 
 interface Job {
   payload: Uint8Array
-  resolve: (compressed: Uint8Array) => void
+  resolve: (compressed: Uint8Array | Promise<Uint8Array>) => void
   reject: (error: unknown) => void
 }
 
-/** Threads that write zlib streams; whichever is idle takes the job that waited longest. */
+/** Up to so many threads; whichever is idle takes the job that has waited longest. */
 export function createCompressorPool(
   size: number,
   startThread = () => new Worker(threadProgram, { eval: true }),
@@ -26,14 +27,24 @@ export function createCompressorPool(
   const idle: Worker[] = []
   const busy = new Map<Worker, Job>()
   const threads = new Set<Worker>()
+  /** Threads that failed are not replaced. */
+  let unstarted = size
   let failure: unknown
 
-  const giveWork = () => {
-    while (idle.length > 0 && queue.length > 0) {
-      const [thread, job] = [idle.pop()!, queue.shift()!]
-      busy.set(thread, job)
-      thread.postMessage(job.payload)
-    }
+  /** One at a time, as jobs come: each start holds up the event loop. */
+  const start = () => {
+    unstarted--
+    const thread = startThread()
+    threads.add(thread)
+    idle.push(thread)
+    thread.on('message', (compressed: Uint8Array) => {
+      busy.get(thread)?.resolve(compressed)
+      busy.delete(thread)
+      idle.push(thread)
+      giveWork()
+    })
+    thread.on('error', error => retire(thread, error))
+    thread.on('exit', () => retire(thread, new Error('a compression thread ended')))
   }
   const retire = (thread: Worker, error: unknown) => {
     if (!threads.delete(thread)) return
@@ -41,44 +52,43 @@ export function createCompressorPool(
     busy.get(thread)?.reject(error)
     busy.delete(thread)
     if (idle.includes(thread)) idle.splice(idle.indexOf(thread), 1)
-    if (threads.size === 0) for (const job of queue.splice(0)) job.reject(error)
-  }
-  const close = () => {
-    const running = [...threads]
-    for (const thread of running) retire(thread, new Error('the compression was closed'))
-    for (const thread of running) void thread.terminate()
+    giveWork()
   }
 
-  try {
-    for (let count = 0; count < size; count++) {
-      const thread = startThread()
-      threads.add(thread)
-      idle.push(thread)
-      thread.on('message', (compressed: Uint8Array) => {
-        busy.get(thread)?.resolve(compressed)
-        busy.delete(thread)
-        idle.push(thread)
-        giveWork()
-      })
-      thread.on('error', error => retire(thread, error))
-      thread.on('exit', () => retire(thread, new Error('a compression thread ended')))
+  const giveWork = () => {
+    if (queue.length > 0 && idle.length === 0 && unstarted > 0) {
+      try {
+        start()
+      } catch {
+        // The threads there are will do; without any, the runtime's own few compress.
+        unstarted = 0
+      }
     }
-  } catch {
-    close()
-    // The runtime's own few threads then do it, more slowly.
-    return { compress: payload => deflateHere(payload, { level: 9 }), close() {} }
+    while (idle.length > 0 && queue.length > 0) {
+      const [thread, job] = [idle.pop()!, queue.shift()!]
+      busy.set(thread, job)
+      thread.postMessage(job.payload)
+    }
+    if (threads.size > 0) return
+    for (const { payload, resolve, reject } of queue.splice(0)) {
+      if (failure) reject(failure)
+      else resolve(deflateHere(payload, { level: 9 }))
+    }
   }
 
   return {
     compress: payload =>
       new Promise((resolve, reject) => {
-        if (threads.size === 0) {
-          reject(failure)
-          return
-        }
         queue.push({ payload, resolve, reject })
         giveWork()
       }),
-    close,
+    close() {
+      unstarted = 0
+      const closed = new Error('the compression was closed')
+      for (const thread of threads) {
+        retire(thread, closed)
+        void thread.terminate()
+      }
+    },
   }
 }

@@ -5,7 +5,7 @@
 import { open, readFile, rm, writeFile } from 'node:fs/promises'
 import { availableParallelism, endianness } from 'node:os'
 import { basename, join } from 'node:path'
-import { setImmediate as letOthersWork } from 'node:timers/promises'
+import { setImmediate as nextRound } from 'node:timers/promises'
 import { terrainSamples } from '../../../course/sources/terrain/terrain-grid'
 import { encodeTerrainTile } from '../../../course/sources/terrain/terrain-tile'
 import { runProgram } from '../../processes/run-program'
@@ -40,6 +40,13 @@ export interface TileCutter {
 export const cutterCount = Math.max(1, availableParallelism() - 1)
 
 const tilesPerGroup = 24
+
+let lastTurn: Promise<unknown> = Promise.resolve()
+/**
+ * Lets one caller go on in each round of the event loop: starting a program and encoding a
+ * tile hold it up for a moment, and requests of pages get in between.
+ */
+const takeTurn = () => (lastTurn = lastTurn.then(() => nextRound()))
 
 export function groupTileKeys(keys: readonly TileKey[], parallel: number): TileKey[][] {
   const sorted = [...keys].sort((a, b) => a[0] - b[0] || a[1] - b[1] || a[2] - b[2])
@@ -114,6 +121,7 @@ async function cutGroup(
     const only = join(folder, 'only.json')
     const out = join(folder, 'out')
     await writeFile(only, JSON.stringify(keys))
+    await takeTurn()
     const end = await runProgram(
       cutter.python,
       ['-I', cutter.script, ...options.argumentsFor({ only, out })],
@@ -139,8 +147,7 @@ async function cutGroup(
       inEncoderSlot(async () => {
         const raw = join(out, basename(file))
         const heights = await readHeights(raw)
-        // Encoding holds up the event loop for a moment: requests of pages go in between.
-        await letOthersWork()
+        await takeTurn()
         const { bytes } = await encodeTerrainTile({ key, heights }, pool.compress)
         const path = join(storeFolder, `${key.level}_${key.y}_${key.x}`)
         await Promise.all([writeFile(path, bytes), rm(raw)])

@@ -1,0 +1,140 @@
+import { chmod, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { TerrainProgress } from '../../../bridge/types/terrain'
+import { listenOnLoopback } from '../../../dev/listen-on-loopback'
+import { groupTileKeys, type TileKey } from './cut-tiles'
+import { packTileBatches } from './tile-batches'
+import {
+  rasterPayload,
+  runWorldTileBuild,
+  type TilePlan,
+  utmDefinition,
+  type WorldTileTools,
+} from './world-tile-build'
+
+const row = (length: number) => Array.from({ length }, (_, x): TileKey => [0, 5, length - x])
+
+test.each([
+  { tiles: 100, parallel: 7, groups: [20, 20, 20, 20, 20] },
+  { tiles: 100, parallel: 1, groups: [100] },
+  { tiles: 5, parallel: 7, groups: [5] },
+])('$tiles tiles are shared out among $parallel cutters', ({ tiles, parallel, groups }) => {
+  const cut = groupTileKeys(row(tiles), parallel)
+  expect(cut.map(group => group.length)).toEqual(groups)
+  expect(cut.flat()).toEqual(row(tiles).reverse())
+})
+
+test('a batch holds tiles up to 8 MiB with their lengths; a larger tile travels alone', () => {
+  const sizes = (tiles: number[]) =>
+    packTileBatches(tiles.map(size => ({ size }))).map(batch => batch.length)
+  expect(sizes(Array(41).fill(204_800))).toEqual([40, 1])
+  expect(sizes([5, 9_000_000, 5])).toEqual([1, 1, 1])
+  expect(sizes([8 * 1024 * 1024 - 8, 1])).toEqual([1, 1])
+  expect(sizes([])).toEqual([])
+})
+
+test.each([
+  [-122.3, 47.6, '+zone=10 +north'],
+  [18.4, -33.9, '+zone=34 +south'],
+])('at %d, %d the ground is measured in %s', (lon, lat, zone) => {
+  expect(utmDefinition({ lon, lat })).toContain(zone)
+})
+
+test('a square near the pole stays finite', () => {
+  const request = { directoryId: 'a', datasetKey: 'b', center: { lon: 0, lat: 89.9 }, items: [] }
+  const { coordinates, outerDistance } = rasterPayload(request, { ...nothing, innerMeters: 800 })
+  expect(coordinates?.inner[1]?.[0]).toBeCloseTo(400 / (111_320 * 0.05))
+  expect([coordinates?.outer, outerDistance]).toEqual([[], undefined])
+})
+
+const nothing: TilePlan = { inner: [], outer: [], reused: 3 }
+
+/** Runs a build against a server that has so many answers for each call. */
+async function build(answers: Record<string, unknown[]>, tools: Partial<WorldTileTools> = {}) {
+  const calls: string[] = []
+  const bodies: unknown[] = []
+  const server = createServer(async (request, response) => {
+    let body = ''
+    for await (const piece of request) body += piece
+    const name = `${request.method} ${request.url?.split('/').at(-1)}`
+    calls.push(name)
+    bodies.push(body && JSON.parse(body))
+    const answer = answers[name]?.shift()
+    response.statusCode = answer === undefined ? 500 : 200
+    response.end(answer === undefined ? 'out of order' : JSON.stringify(answer))
+  })
+  onTestFinished(() => void server.close())
+  const scratch = await mkdtemp(join(tmpdir(), 'tile-build-'))
+  onTestFinished(() => rm(scratch, { recursive: true }))
+  vi.stubEnv('TMPDIR', scratch)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const progress: Omit<TerrainProgress, 'phase'>[] = []
+  const result = await runWorldTileBuild(
+    { apiBaseUrl: `${await listenOnLoopback(server)}/`, accessToken: 'token' },
+    { directoryId: 'links', datasetKey: 'survey', center: { lon: 9, lat: 49 }, items: [] },
+    {
+      cutter: { python: '', script: 'tile_dem.py', environment: {} },
+      runTerrain: () => Promise.reject(new Error('not needed')),
+      onProgress: record => progress.push(record),
+      signal: new AbortController().signal,
+      sleep: async () => {},
+      ...tools,
+    },
+  ).catch((error: Error) => error.message)
+  expect(await readdir(scratch)).toEqual([])
+  return { result, calls, progress, lastBody: bodies.at(-1) }
+}
+
+const begun = () => ({ 'POST terrain-builds': [{ buildId: 'b1' }] })
+const planned = (plan = nothing) => ({ ...begun(), 'GET tile-plan': [plan] })
+
+test('with every tile there already, the server only lists them anew', async () => {
+  const { result, calls, progress } = await build({
+    ...planned(),
+    'POST finish': [{ pending: true }],
+    'GET finish': [{ pending: true }, { manifests: ['m'] }],
+  })
+  expect(result).toMatchObject({ buildId: 'b1', cut: 0, manifests: ['m'] })
+  expect(calls.slice(2)).toEqual(['POST finish', 'GET finish', 'GET finish'])
+  expect(progress.map(({ stepDetail }) => stepDetail)).toContain('0 to cut, 3 reused')
+  expect(progress.at(-1)?.overallPercent).toBe(100)
+})
+
+test('a build that fails after it was begun is given up with its reason', async () => {
+  const noPlan = await build(begun())
+  expect(noPlan.result).toBe('tile plan failed (500): out of order')
+  expect(noPlan.calls.at(-1)).toBe('POST complete')
+  expect(noPlan.lastBody).toEqual({ error: noPlan.result })
+  expect((await build({})).calls).toEqual(['POST terrain-builds'])
+
+  const failed = await build({ ...planned(), 'POST finish': [{ state: 'failed', pending: true }] })
+  expect(failed.result).toBe('finish tile build failed: the manifests were not made')
+
+  let minutes = 0
+  const pending = Array(40).fill({ pending: true })
+  const late = await build(
+    { ...planned(), 'POST finish': [{ pending: true }], 'GET finish': pending },
+    { now: () => minutes++ * 60_000 },
+  )
+  expect(late.result).toBe("the server did not make the build's manifests in time")
+  expect(late.calls.at(-1)).toBe('POST complete')
+})
+
+test.skipIf(process.platform === 'win32')(
+  'a cutter that fails tells its last lines, and every folder goes',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'cutter-'))
+    onTestFinished(() => rm(folder, { recursive: true }))
+    const python = join(folder, 'python')
+    await writeFile(python, '#!/bin/sh\nfor line in a b c d; do echo $line >&2; done; exit 1\n')
+    await chmod(python, 0o755)
+    const { result } = await build(
+      planned({ ...nothing, global: { box: [8, 49, 9, 50], tiles: row(3) } }),
+      { cutter: { python, script: 'tile_dem.py', environment: {} } },
+    )
+    expect(result).toBe('tile_dem.py exited 1: b | c | d')
+  },
+)
