@@ -2,9 +2,9 @@ import { describe, expect, test } from 'vitest'
 import type { Point } from '../course/geometry/point'
 import type { EditorDocument } from '../ui/editor/editor-state'
 import { layer, shape, square } from '../ui/editor/shapes.fixture'
-import { openEditorPage, testEditor } from './editor/test-editor'
+import { openTestEditors, testEditor } from './editor/test-editor'
 
-openEditorPage()
+openTestEditors()
 
 //      300   400       600   700
 //  300  ┌─────┐         ┌─────┐
