@@ -18,7 +18,7 @@ export function MapShortcutsDialog({ shortcuts }: { shortcuts: readonly MapShort
         onClick={() => setOpen(true)}
       >
         <ToolbarIcon name="keys" />
-        Shortcuts
+        <span>Shortcuts</span>
       </button>
       <Dialog
         open={open}

@@ -61,7 +61,7 @@ export function SelectModeBar(props: SelectModeBarProps) {
             onClick={() => onMode(id)}
           >
             <ToolbarIcon name={icon} />
-            {label}
+            <span>{label}</span>
           </button>
         ))}
       </ToolbarGroup>

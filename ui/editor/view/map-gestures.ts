@@ -93,6 +93,14 @@ export class MapGestures {
     return 1 / (pixelsPerMetre ?? Math.max(this.zoom, 0.01))
   }
 
+  /**
+   * How near the pointer must come, in canvas metres: as many as given at zoom 1, but on a wide
+   * canvas, where that is next to nothing, at least a few pixels.
+   */
+  private reach(metres: number): number {
+    return Math.max(metres / this.zoom, 0.4 * metres * this.metresPerPixel())
+  }
+
   private isHeld({ buttons }: Pointer): boolean {
     return (buttons & (this.state.dragType === 'pan' ? 2 : 1)) !== 0
   }
@@ -159,7 +167,7 @@ export class MapGestures {
     if (selection.type !== 'point') return false
     const shape = this.pickableShapes().find(({ id }) => id === selection.featureId)
     if (shape?.curveMode !== 'bezier') return false
-    const handle = pickHandle(shape, selection.pointIndex, point, 10 / this.zoom)
+    const handle = pickHandle(shape, selection.pointIndex, point, this.reach(10))
     if (!handle) return false
     const { segmentIndex, controlIndex } = handle
     const target = { featureId: shape.id, segmentIndex, controlIndex }
@@ -176,7 +184,7 @@ export class MapGestures {
     const byId = new Map(this.pickableShapes().map(shape => [shape.id, shape]))
     for (const id of selectedIds(this.state.selection)) {
       const shape = byId.get(id)
-      const place = shape && findInsertion(shape, point, 10 / this.zoom)
+      const place = shape && findInsertion(shape, point, this.reach(10))
       if (place) return { featureId: id, ...place }
     }
     return null
@@ -193,7 +201,7 @@ export class MapGestures {
 
   private pressVertex(point: Point, shapes: readonly LayoutFeature[]): boolean {
     const selected = new Set(selectedIds(this.state.selection))
-    const vertex = pickVertex(shapes, selected, point, 10 / this.zoom)
+    const vertex = pickVertex(shapes, selected, point, this.reach(10))
     if (!vertex) return false
     this.takeVertex(point, vertex.shape, vertex.index)
     return true
@@ -213,7 +221,7 @@ export class MapGestures {
 
   private pressShape(pointer: Pointer, point: Point, shapes: readonly LayoutFeature[]) {
     const { lineWidth } = this.session.sizes.get()
-    const shape = pickShape(shapes, point, 8 / this.zoom, lineWidth)
+    const shape = pickShape(shapes, point, this.reach(8), lineWidth)
     if (!shape) {
       if (!isCtrl(pointer)) this.dispatch({ type: 'CLEAR_SELECTION' })
       return
@@ -422,7 +430,7 @@ export class MapGestures {
       const { isTracing } = this.session.drawing.get().wand
       if (!isTracing) this.session.trace.current?.([inside(point[0]), inside(point[1])])
     } else if (activeTool === 'spline') {
-      placePoint(this.session, point, 10 / this.zoom)
+      placePoint(this.session, point, this.reach(10))
     }
   }
 

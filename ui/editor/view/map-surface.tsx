@@ -52,7 +52,7 @@ export function MapSurface({ imageryOnly }: { imageryOnly: boolean }) {
         event.currentTarget.setPointerCapture(event.pointerId)
         region(event, startRegion)
       }}
-      onPointerMove={event => region(event, extendRegion)}
+      onPointerMove={event => session.regions.get().gesture && region(event, extendRegion)}
       onPointerUp={event => finishRegion(session, event)}
       onPointerCancel={event => cancelRegion(session, event.pointerId)}
     >
