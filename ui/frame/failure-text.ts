@@ -11,9 +11,22 @@ export function failureText(error: unknown, fallback: string): string {
   return error.message || fallback
 }
 
+const reminderMs = 60_000
+let saidUnreachable = Number.NEGATIVE_INFINITY
+
 /** Tells the player of a failure. That the server is away is said once, however many calls fail. */
-export function showFailure(error: unknown, fallback: string): void {
+export function showFailure(
+  error: unknown,
+  fallback: string,
+  /** Nobody asked for the call, and may have just been told. */
+  { background = false } = {},
+): void {
   const text = failureText(error, fallback)
-  if (text === serverUnreachable) showToast(text, 'error', { onlyOnce: true })
-  else showToast(text)
+  if (text !== serverUnreachable) {
+    showToast(text)
+    return
+  }
+  if (background && Date.now() - saidUnreachable < reminderMs) return
+  saidUnreachable = Date.now()
+  showToast(text, 'error', { onlyOnce: true })
 }

@@ -77,7 +77,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       error => {
         if (isLatest()) {
           learn({ checkFailed: true })
-          showFailure(error, 'Update check failed')
+          showFailure(error, 'Update check failed', { background: true })
         }
         return false
       },
