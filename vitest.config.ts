@@ -4,6 +4,7 @@ import { threadPrograms } from './scripts/thread-program.mjs'
 
 export default defineConfig({
   plugins: [react(), threadPrograms()],
+  assetsInclude: ['**/*.glb'],
   test: {
     projects: [
       {

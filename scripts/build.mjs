@@ -13,6 +13,7 @@ export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist' } =
     ...quiet,
     configFile: false,
     define,
+    assetsInclude: ['**/*.glb'],
     plugins: [threadPrograms()],
     ssr: { noExternal: true, external: ['bufferutil', 'utf-8-validate', 'playwright-core'] },
     build: {

@@ -21,7 +21,7 @@ async function fetchProgram(address: string): Promise<ArrayBuffer> {
   return response.arrayBuffer()
 }
 
-const encoders = new TextureEncoders()
+export const textureEncoders = new TextureEncoders()
 
 export const browserPorts: ConverterPorts = {
   simplifier: once(async () => {
@@ -53,7 +53,7 @@ export const browserPorts: ConverterPorts = {
     const { ConvexMeshDecomposition } = await import('vhacd-js/lib/vhacd.js')
     return ConvexMeshDecomposition.create()
   }),
-  encodeTexture: (picture, kind, maxSize) => encoders.encode({ picture, kind, maxSize }),
+  encodeTexture: (picture, kind, maxSize) => textureEncoders.encode({ picture, kind, maxSize }),
   shrinkPicture: (picture: Picture, maxSize) => shrinkPicture(picture, maxSize),
   async sha256(bytes) {
     const digest = await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)

@@ -1,5 +1,5 @@
-/** Packs pictures for graphics hardware, one at a time. It takes seconds for each. */
-import { encodeToKTX2 } from 'ktx2-encoder'
+/** Packs pictures for graphics hardware. The first message brings the line to the converter. */
+import { BrowserBasisEncoder } from 'ktx2-encoder'
 import type { EncodedTexture, Picture, TextureKind } from '../ui/assets/convert/converter-ports'
 import { readTexturePixels } from './picture-pixels'
 
@@ -12,18 +12,29 @@ const settings = {
   data: { isUASTC: true, needSupercompression: true },
 }
 
-self.onmessage = async ({ data }: MessageEvent<TextureJob>) => {
-  const reply = await encode(data).catch(
-    (error: unknown): TextureReply => ({
-      error: error instanceof Error ? error.message : String(error),
-    }),
-  )
-  self.postMessage(reply)
+/** The codec's memory grows with the pictures and never shrinks, so an idle one is given up. */
+let codec: BrowserBasisEncoder | undefined
+let rest: ReturnType<typeof setTimeout> | undefined
+
+self.onmessage = ({ ports: [converter] }: MessageEvent) => {
+  converter!.onmessage = async ({ data }: MessageEvent<TextureJob>) => {
+    clearTimeout(rest)
+    const reply = await encode(data).catch(
+      (error: unknown): TextureReply => ({
+        error: error instanceof Error ? error.message : String(error),
+      }),
+    )
+    converter!.postMessage(reply)
+    rest = setTimeout(() => {
+      codec = undefined
+    }, 20_000)
+  }
 }
 
 async function encode({ picture, kind, maxSize }: TextureJob): Promise<TextureReply> {
   const pixels = await readTexturePixels(picture, maxSize)
-  const data = await encodeToKTX2(picture.bytes, {
+  codec ??= new BrowserBasisEncoder()
+  const data = await codec.encode(picture.bytes, {
     isPerceptual: false,
     isSetKTX2SRGBTransferFunc: false,
     needSupercompression: false,

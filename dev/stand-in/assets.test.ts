@@ -8,7 +8,7 @@ afterAll(() => server.close())
 async function ask(method: string, path: string, body?: object) {
   const answer = await fetch(server.address + path, {
     method,
-    headers: { Authorization: 'Bearer stand-in-player-1' },
+    headers: { Authorization: 'Bearer stand-in-player-2' },
     ...(body && { body: JSON.stringify(body) }),
   })
   return answer.status === 204 ? undefined : answer.json()

@@ -5,6 +5,7 @@ import { type CompetitionState, seedCompetitions } from './competitions'
 import { seedAnnouncements, seedReleaseNotes } from './news'
 import { type PublishedCourse, seedPublishedCourses } from './published-courses'
 import { type Round, seedRounds } from './rounds'
+import { seedAssets } from './seed-assets'
 import { type SupportState, seedSupport } from './support'
 import { seedTerrain, type TerrainCache } from './terrain-builds'
 import type { Course } from './world/course/course'
@@ -42,6 +43,7 @@ export type State = {
 
 export function seedState(): State {
   let count = 100
+  const uploads = new Map<string, Uint8Array>()
   const courses = seedCourses()
   const [ready] = courses
   return {
@@ -57,9 +59,9 @@ export function seedState(): State {
     support: seedSupport(),
     deepRoughLabels: [],
     conversions: new Map(),
-    uploads: new Map(),
+    uploads,
     announcedUploads: new Map(),
-    assets: [],
+    assets: seedAssets(uploads),
     assetPlacements: new Map(),
     terrain: seedTerrain(courses),
     nextId: kind => `${kind}-${++count}`,

@@ -1,4 +1,4 @@
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, Fragment, useState } from 'react'
 import { customAssetLimits } from '../../course/sources/map/custom-assets'
 import type { CustomAsset } from '../../server/types/assets'
 import { failureText } from '../frame/failure-text'
@@ -141,20 +141,35 @@ function PictureFacts({ asset: { imageSize, bytes } }: { asset: CustomAsset }) {
   const pixels = imageSize && `${imageSize.width} × ${imageSize.height} px`
   return (
     <p className={styles.facts}>
-      {['PNG', pixels, formatBytes(bytes)].filter(Boolean).join(' · ')}
+      <FactLine facts={['PNG', pixels, formatBytes(bytes)]} />
     </p>
   )
 }
 
 function ModelFacts({ asset }: { asset: CustomAsset }) {
   const { size, bytes, lodTriangles = [], version = 1 } = asset
+  const surfaces = assetSurfaceLabels(asset).join(' + ')
   return (
     <p className={styles.facts}>
-      {[assetSurfaceLabels(asset).join(' + '), size && formatSize(size), formatBytes(bytes)]
-        .filter(Boolean)
-        .join(' · ')}
+      <FactLine facts={[surfaces, size && formatSize(size), formatBytes(bytes)]} />
       <br />
-      {`${formatCount(lodTriangles[0] ?? 0)} triangles · ${lodTriangles.length} LODs · version ${version}`}
+      <FactLine
+        facts={[
+          `${formatCount(lodTriangles[0] ?? 0)} triangles`,
+          `${lodTriangles.length} LODs`,
+          `version ${version}`,
+        ]}
+      />
     </p>
   )
+}
+
+/** A narrow card breaks the line between facts, not within one. */
+function FactLine({ facts }: { facts: (string | undefined)[] }) {
+  return facts.filter(Boolean).map((fact, index) => (
+    <Fragment key={fact}>
+      {index > 0 && ' · '}
+      <span>{fact}</span>
+    </Fragment>
+  ))
 }

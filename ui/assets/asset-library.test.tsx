@@ -20,7 +20,7 @@ afterAll(() => server.close())
 beforeEach(async () => {
   server.reset()
   localStorage.clear()
-  await authApi.login('player@tesk.test', 'teskgolf')
+  await authApi.login('player2@tesk.test', 'teskgolf')
 })
 
 function Probe({ useValue, tell }: { useValue: () => unknown; tell: (value: never) => void }) {

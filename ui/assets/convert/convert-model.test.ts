@@ -12,8 +12,8 @@ class FakeWorker {
   constructor() {
     started.push(this)
   }
-  postMessage(job: ConvertJob) {
-    this.jobs.push(job)
+  postMessage(message: ConvertJob | null | 'encoders') {
+    if (message && message !== 'encoders') this.jobs.push(message)
   }
   terminate() {
     this.isEnded = true
@@ -23,6 +23,7 @@ class FakeWorker {
   }
 }
 
+vi.stubGlobal('navigator', { hardwareConcurrency: 4 })
 vi.stubGlobal('Worker', FakeWorker)
 beforeEach(() => {
   started.length = 0
@@ -48,13 +49,15 @@ test('each job hears only of itself, and of nothing after its end', async () => 
 test('a worker that dies fails all its jobs, and the next job gets a new one', async () => {
   const { convertModel } = await import('./convert-model')
   const jobs = [1, 2, 3].map(() => convertModel([], {}).catch((error: Error) => error.message))
-  started[0]!.onerror!({})
+  // Any of them: here one that packs pictures.
+  started[1]!.onerror!({})
   const reason = 'The converter stopped: it ran out of memory or crashed'
   expect(await Promise.all(jobs)).toEqual([reason, reason, reason])
-  expect(started[0]!.isEnded).toBe(true)
+  const before = started.splice(0)
+  expect(before.every(({ isEnded }) => isEnded)).toBe(true)
 
   void convertModel([], {})
-  expect(started[1]!.jobs.map(({ id }) => id)).toEqual([4])
+  expect(started[0]!.jobs.map(({ id }) => id)).toEqual([4])
 })
 
 test('a refusal without reasons still says something', () => {

@@ -37,19 +37,40 @@ export function convertModel(
   })
 }
 
+/** One converter, and a few workers that pack its pictures, since each picture takes seconds. */
 function startConverter(): Worker {
-  const started = new Worker(new URL('../../../workers/convert-model.ts', import.meta.url), {
+  const converter = new Worker(new URL('../../../workers/convert-model.ts', import.meta.url), {
     type: 'module',
   })
-  started.onmessage = ({ data }: MessageEvent<ConvertReply>) => receive(data)
-  started.onerror = event => {
-    started.terminate()
-    worker = undefined
-    const waiting = [...pending.values()]
-    pending.clear()
-    for (const { reject } of waiting) reject(stopped(event))
+  const count = Math.max(1, Math.min(4, Math.floor(navigator.hardwareConcurrency / 2)))
+  const encoders = Array.from(
+    { length: count },
+    () =>
+      new Worker(new URL('../../../workers/encode-texture.ts', import.meta.url), {
+        type: 'module',
+      }),
+  )
+  const lines = encoders.map(encoder => {
+    const { port1, port2 } = new MessageChannel()
+    encoder.postMessage(null, [port1])
+    return port2
+  })
+  converter.postMessage('encoders', lines)
+  converter.onmessage = ({ data }: MessageEvent<ConvertReply>) => receive(data)
+
+  const all = [converter, ...encoders]
+  for (const one of all) {
+    // Without one of them the others might wait for ever.
+    one.onerror = event => {
+      for (const other of all) other.terminate()
+      if (worker !== converter) return
+      worker = undefined
+      const waiting = [...pending.values()]
+      pending.clear()
+      for (const { reject } of waiting) reject(stopped(event))
+    }
   }
-  return started
+  return converter
 }
 
 function stopped(failure: unknown): AssetConvertError {
