@@ -1,0 +1,153 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { classNames } from '../kit/class-names'
+import { useSidebarFold } from './sidebar-fold'
+import styles from './studio-sidebar.module.css'
+
+type Side = 'left' | 'right'
+
+type SidebarFold = {
+  side: Side
+  label: string
+  fold(): void
+  /** Asks to show the fold button; returns the release. */
+  claim(token: object): () => void
+  /** The one that shows it. */
+  firstClaimant: object | null
+}
+
+const SidebarFoldContext = createContext<SidebarFold | null>(null)
+
+type StudioSidebarProps = {
+  /** Names the stored fold state. */
+  id: string
+  side: Side
+  /** What the fold button and the folded strip call it. */
+  label: string
+  /** Of the unfolded content: its width, for instance. */
+  className?: string
+  /** Of the folded strip. */
+  collapsedClassName?: string
+  /** Shown on the folded strip in place of the label. */
+  rail?: ReactNode
+  children?: ReactNode
+  as?: 'aside' | 'nav' | 'section'
+  ariaLabel?: string
+  tour?: string
+  /** Out of sight, but with its state kept. */
+  hidden?: boolean
+}
+
+/** A panel beside a map that folds away to give the map more room. */
+export function StudioSidebar(props: StudioSidebarProps) {
+  const { id, side, label, className, collapsedClassName, rail, children } = props
+  const { as: Region = 'aside', ariaLabel = label, tour, hidden = false } = props
+  const [isFolded, setFolded] = useSidebarFold(id)
+  const [claimants, setClaimants] = useState<object[]>([])
+
+  const claim = useCallback((token: object) => {
+    setClaimants(before => [...before, token])
+    return () => setClaimants(before => before.filter(other => other !== token))
+  }, [])
+  const firstClaimant = claimants[0] ?? null
+  const fold = useMemo(
+    () => ({ side, label, fold: () => setFolded(true), claim, firstClaimant }),
+    [side, label, setFolded, claim, firstClaimant],
+  )
+  const shared = { 'data-sidebar': id, 'data-side': side, 'aria-label': ariaLabel, hidden }
+
+  if (isFolded) {
+    const show = () => setFolded(false)
+    return (
+      <Region
+        {...shared}
+        data-collapsed=""
+        className={classNames(styles.sidebar, styles.strip, collapsedClassName)}
+      >
+        <SidebarToggleButton side={side} label={label} folded onClick={show} />
+        {rail ? (
+          <div className={styles.rail}>{rail}</div>
+        ) : (
+          <button
+            type="button"
+            className={styles.name}
+            title={`Show the ${label} sidebar again`}
+            onClick={show}
+          >
+            <span>{label}</span>
+          </button>
+        )}
+      </Region>
+    )
+  }
+  return (
+    <Region {...shared} data-tour={tour} className={styles.sidebar}>
+      <div className={classNames(styles.content, className)}>
+        {!firstClaimant && (
+          <div className={styles.ownToggle}>
+            <SidebarToggleButton side={side} label={label} folded={false} onClick={fold.fold} />
+          </div>
+        )}
+        <SidebarFoldContext value={fold}>{children}</SidebarFoldContext>
+      </div>
+    </Region>
+  )
+}
+
+/** For the header of a panel. Of several in one sidebar, only the first shows the button. */
+export function SidebarFoldButton() {
+  const sidebar = useContext(SidebarFoldContext)
+  const token = useRef({}).current
+  const claim = sidebar?.claim
+  useLayoutEffect(() => claim?.(token), [claim, token])
+  if (!sidebar || sidebar.firstClaimant !== token) return null
+  const { side, label, fold } = sidebar
+  return <SidebarToggleButton side={side} label={label} folded={false} onClick={fold} />
+}
+
+type ToggleProps = { side: Side; label: string; folded: boolean; onClick: () => void }
+
+export function SidebarToggleButton({ side, label, folded, onClick }: ToggleProps) {
+  return (
+    <button
+      type="button"
+      className={styles.toggle}
+      aria-expanded={!folded}
+      aria-label={`${folded ? 'Show' : 'Hide'} ${label}`}
+      title={
+        folded
+          ? `Show the ${label} sidebar again`
+          : `Fold the ${label} sidebar away to give the map more room`
+      }
+      onClick={onClick}
+    >
+      <SidebarFoldIcon side={side} folding={!folded} />
+    </button>
+  )
+}
+
+/** A panel with its divider; the arrow points where a press moves the sidebar. */
+export function SidebarFoldIcon({ side, folding }: { side: Side; folding: boolean }) {
+  const divider = side === 'left' ? 6 : 14
+  const middle = side === 'left' ? 12 : 8
+  const reach = (side === 'left') === folding ? -1.5 : 1.5
+  return (
+    <svg viewBox="0 0 20 20" width="18" height="18" fill="none" stroke="currentColor" aria-hidden>
+      <rect x="2.5" y="3.5" width="15" height="13" rx="2" />
+      <path d={`M${divider} 3.5v13`} />
+      <path
+        d={`M${middle - reach} 7.5l${2 * reach} 2.5l${-2 * reach} 2.5`}
+        strokeLinecap="round"
+        strokeLinejoin="round"
+      />
+    </svg>
+  )
+}
