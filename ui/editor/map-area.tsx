@@ -1,7 +1,7 @@
 /** The map between the sidebars: the course's picture, the surface over it and the toolbar. */
 import { useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
-import { PlainShapeRenderer } from './canvas/plain-shape-renderer'
+import { CanvasShapeRenderer } from './canvas/canvas-shape-renderer'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
 import { useEditorSession, useShownShapes } from './editor-session-context'
@@ -58,7 +58,7 @@ function CoursePicture() {
   const { movedLayerIds } = inputs
   const slidLayerIds = useMemo(() => movedLayerIds && new Set(movedLayerIds), [movedLayerIds])
   return (
-    <PlainShapeRenderer
+    <CanvasShapeRenderer
       className={styles.picture}
       size={editor.canvasSize}
       viewOrigin={view.origin}
