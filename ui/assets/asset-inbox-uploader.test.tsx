@@ -1,0 +1,120 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { AssetInboxItem } from '../../bridge/types/assets'
+import { openAt, testAccount } from '../frame/test-app'
+import AssetInboxUploader from './asset-inbox-uploader'
+
+const { conversions, thumbnail } = vi.hoisted(() => ({
+  conversions: [] as { text: string; finish(): void; fail(error: Error): void }[],
+  thumbnail: new Uint8Array(),
+}))
+vi.mock('./convert/convert-model', () => ({
+  convertModel: ([{ bytes }]: [{ bytes: Uint8Array }]) =>
+    new Promise((resolve, reject) => {
+      const text = new TextDecoder().decode(bytes)
+      const result = { glb: bytes, previewGlb: bytes, assetName: text, sourceFormat: 'glb' }
+      conversions.push({ text, finish: () => resolve(result), fail: reject })
+    }),
+}))
+vi.mock('./draw-asset-thumbnail', () => ({ drawAssetThumbnail: async () => thumbnail }))
+
+const uploaded: string[] = []
+const slot = { uploadUrl: 'https://store.test/', requiredHeaders: {}, objectKey: 'key' }
+beforeEach(() => {
+  conversions.length = 0
+  uploaded.length = 0
+  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit = {}) => {
+    if (url.endsWith('/api/assets/uploads')) {
+      return Response.json({ upload: { glb: slot, thumbnail: slot } })
+    }
+    if (url.endsWith('/api/assets') && method === 'POST') {
+      const { name } = JSON.parse(String(body))
+      uploaded.push(name)
+      return Response.json({ asset: { id: name, name, kind: 'model', bytes: 1, version: 1 } })
+    }
+    return Response.json({ items: [], usage: {} })
+  })
+})
+
+/** An inbox as the host keeps it. */
+async function openInbox(files: Record<string, string>, options: { isLocked?: boolean } = {}) {
+  let clock = 0
+  const items = new Map<string, AssetInboxItem & { text: string }>()
+  const send = (name: string, text: string) =>
+    items.set(name, {
+      name,
+      text,
+      bytes: text.length,
+      modifiedMs: ++clock,
+      ready: true,
+      failure: null,
+    })
+  for (const [name, text] of Object.entries(files)) send(name, text)
+  const screen = await openAt('/', <AssetInboxUploader />, {
+    accounts: [testAccount('ann')],
+    platform: 'linux',
+    answers: {
+      listAssetInbox: () => ({
+        folder: '/inbox',
+        items: [...items.values()].reverse().map(({ text: _, ...item }) => item),
+      }),
+      readAssetInboxFile: name => new TextEncoder().encode(items.get(name)!.text),
+      removeAssetInboxFile: name => {
+        if (options.isLocked) throw new Error('The file is in use')
+        items.delete(name)
+      },
+      markAssetInboxFailed: (name, failure) => {
+        items.get(name)!.failure = failure
+      },
+    },
+  })
+  const converts = (count: number) =>
+    screen.until(() => conversions.length === count, `conversion ${count}`)
+  return { ...screen, items, send, converts }
+}
+
+test('files are uploaded one by one, the newest first, and leave the inbox', async () => {
+  const inbox = await openInbox({ 'a.glb': 'Old', 'b.glb': 'New' })
+  await inbox.converts(1)
+  conversions[0]!.finish()
+  await inbox.converts(2)
+  expect(uploaded).toEqual(['New'])
+  conversions[1]!.finish()
+  await inbox.until(() => inbox.items.size === 0, 'an empty inbox')
+  expect(uploaded).toEqual(['New', 'Old'])
+})
+
+test('a model sent again during its upload is not lost', async () => {
+  const inbox = await openInbox({ 'a.glb': 'First' })
+  await inbox.converts(1)
+  inbox.send('a.glb', 'Second')
+  conversions[0]!.finish()
+  await inbox.converts(2)
+  expect(conversions[1]!.text).toBe('Second')
+  expect(uploaded).toEqual(['First'])
+})
+
+test('a refused file says why, and does not hold up the next', async () => {
+  const inbox = await openInbox({ 'a.glb': 'Good', 'b.glb': 'Bad' })
+  await inbox.converts(1)
+  conversions[0]!.fail(
+    Object.assign(new Error('x'), { details: { reasons: ['Too long.', 'Empty.'] } }),
+  )
+  await inbox.converts(2)
+  expect(inbox.items.get('b.glb')!.failure).toBe('Too long. Empty.')
+  expect(conversions[1]!.text).toBe('Good')
+})
+
+test('a file that cannot be deleted is uploaded once', async () => {
+  const inbox = await openInbox({ 'a.glb': 'Locked', 'b.glb': 'Next' }, { isLocked: true })
+  await inbox.converts(1)
+  conversions[0]!.finish()
+  await inbox.converts(2)
+  conversions[1]!.finish()
+  await inbox.until(() => uploaded.length === 2, 'both uploads')
+  await act(() => new Promise(resolve => setTimeout(resolve, 100)))
+  inbox.fake.emit('assetInboxChanged', null)
+  await act(() => new Promise(resolve => setTimeout(resolve, 100)))
+  expect(conversions).toHaveLength(2)
+})
