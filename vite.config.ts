@@ -1,8 +1,15 @@
 import { realpathSync } from 'node:fs'
 import { resolve } from 'node:path'
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vite'
+import { defineConfig, type Rolldown } from 'vite'
 import { buildConfigScript, readBuildConfig } from './bridge/build-config.ts'
+
+/** Codecs for models carry code for Node, which no page reaches. */
+const codecs = {
+  onLog(level: Rolldown.LogLevel, log: Rolldown.RolldownLog, report: Rolldown.LogOrStringHandler) {
+    if (!log.message.includes('externalized for browser compatibility')) report(level, log)
+  },
+}
 
 /**
  * The pages. In the desktop app the host tells them their build settings; the
@@ -40,8 +47,11 @@ export default defineConfig(({ mode, command }) => ({
     outDir: resolve(import.meta.dirname, mode === 'web' ? 'dist/web' : 'dist/renderer'),
     emptyOutDir: true,
     target: 'chrome120',
+    // The library that draws models; only My Assets fetches it.
+    chunkSizeWarningLimit: 700,
+    rolldownOptions: codecs,
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: codecs },
   // Found only when a model is converted, these would reload the page in the middle of it.
   optimizeDeps: {
     include: [
