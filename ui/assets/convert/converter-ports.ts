@@ -29,7 +29,6 @@ export type ModelImporter = {
     format: 'gltf2',
   ): {
     IsSuccess(): boolean
-    GetErrorCode(): string
     FileCount(): number
     GetFile(index: number): ImportedFile
   }

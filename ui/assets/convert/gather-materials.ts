@@ -71,7 +71,7 @@ export class MaterialGatherer {
     const name = this.#freeName(material?.getName().trim() || 'Material')
     for (const { extensionName } of material?.listExtensions() ?? []) {
       const effect = leftOut[extensionName]
-      if (effect) this.notes.add(`${name} is drawn without its ${effect}.`)
+      if (effect) this.notes.add(`The game draws no ${effect}, so it is left out.`)
     }
     return {
       uvLayouts,

@@ -91,12 +91,23 @@ const bytesOf = ({ buffer, byteOffset, byteLength }: Float32Array) =>
   new Uint8Array(buffer, byteOffset, byteLength)
 
 function solidsOf(shape: Shape, most: number, box: Box, maker: HullMaker): Float64Array[] {
-  const [single] = hullsOf(shape, 1, 100, maker)
-  if (!single) return []
+  let single: Shape | undefined
+  try {
+    ;[single] = hullsOf(shape, 1, 100, maker)
+  } catch {
+    // The maker gives up on shapes that are all but a line.
+  }
+  if (!single) return [cornersOf(box)]
   if (most <= 1 || fills(shape, single, box)) return [single.positions]
   const several = hullsOf(shape, most, 1, maker)
   return (several.length > 0 ? several : [single]).map(({ positions }) => positions)
 }
+
+const cornersOf = ({ min, max }: Box) =>
+  Float64Array.from({ length: 24 }, (_, at) => {
+    const [corner, axis] = [Math.floor(at / 3), at % 3]
+    return ((corner >> axis) & 1 ? max : min)[axis]!
+  })
 
 function fills(shape: Shape, single: Shape, box: Box): boolean {
   return countFilledCells(shape, box) >= fullEnough * countFilledCells(single, box)

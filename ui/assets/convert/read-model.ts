@@ -48,21 +48,31 @@ export async function readModel(files: ModelFile[], ports: ConverterPorts): Prom
     const { json, resources } = opened
     const document = await io.readJSON({ json, resources })
     return { document, format, notes, frame: isGltf ? identity : importedFrame(format, file.bytes) }
-  } catch (error) {
-    throw unreadable(file, error)
+  } catch {
+    throw unreadable(file)
   }
 }
 
-function unreadable({ name }: ModelFile, error?: unknown): ConversionRefusal {
-  const why = error instanceof Error && error.message ? `: ${error.message}` : '.'
-  return new ConversionRefusal([`${name} can't be read as a 3D model${why}`])
-}
+const unreadable = ({ name }: ModelFile) =>
+  new ConversionRefusal([`${name} can't be read as a 3D model.`])
+
+const known = new Set<string>(ALL_EXTENSIONS.map(({ EXTENSION_NAME }) => EXTENSION_NAME))
 
 function openGltf(file: ModelFile, companions: ModelFile[]): Opened {
   const glb = readGlb(file.bytes)
   const binary = glb?.binary as Uint8Array<ArrayBuffer> | undefined
   const json = (glb?.json ?? parseText(file)) as GLTF.IGLTF
-  if (!/^2/.test(json?.asset?.version ?? '')) throw unreadable(file)
+  const version = json?.asset?.version
+  if (typeof version !== 'string') throw unreadable(file)
+  if (!version.startsWith('2')) {
+    throw new ConversionRefusal([`${file.name} is in glTF ${version}. Export it as glTF 2.`])
+  }
+  const unknown = json.extensionsRequired?.filter(name => !known.has(name)) ?? []
+  if (unknown.length > 0) {
+    throw new ConversionRefusal([
+      `${file.name} needs ${unknown.join(' and ')}, which can't be converted. Export it without.`,
+    ])
+  }
   return { json, resources: binary ? { [GLB_BUFFER]: binary } : {}, companions }
 }
 
@@ -87,7 +97,7 @@ async function importModel(
   }
   const result = importer.ConvertFileList(list, 'gltf2')
   if (!result.IsSuccess() || result.FileCount() === 0) {
-    throw unreadable(file, new Error(result.GetErrorCode()))
+    throw unreadable(file)
   }
   const made = Array.from({ length: result.FileCount() }, (_, index) => {
     const one = result.GetFile(index)
