@@ -1,13 +1,13 @@
 /** What the studio's record steps read of a course: its card, its club and where all that is from. */
 import type { EditableCard, EditableTee, Provenance } from '../../server/types/directory-course'
 import { latLon, parOf } from './directory'
-import { hasPictures } from './ground-canvas'
 import { osmWayOf } from './hole-layout'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
 import type { CourseTee } from './world/course/card'
 import { type Course, cardField, findCourse, yardageRowId, yardsOf } from './world/course/course'
 import { teskland } from './world/course/regions'
+import { hasPictures } from './world-files'
 
 function editableTee(course: Course, { id, name, colorHex, men, women }: CourseTee): EditableTee {
   const field = <Value>(column: string, seed: Value) => cardField(course, 'tees', id, column, seed)

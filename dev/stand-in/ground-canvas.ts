@@ -8,6 +8,7 @@ import { builtGroundOf } from './terrain-builds'
 import { type Course, findCourse, greatHeathName } from './world/course/course'
 import { canvasFitOf, rawHeightmapOf, terrainPackOf } from './world/course/ground-files'
 import { terrainIdOf } from './world/course/reshaped-ground'
+import { hasPictures } from './world-files'
 
 /** The large course has a raw heightmap; the others live on terrain tiles. */
 export const hasRawHeightmap = ({ name }: Course) => name === greatHeathName
@@ -17,12 +18,10 @@ export const rawHeightmapUrl = (address: string, { id }: Course) =>
 
 const picturesOf = (address: string, course: Course): TerrainCanvas['satellite'] => {
   const none = { googleInner: null, googleOuter: null, bingInner: null, bingOuter: null }
-  if (!hasPictures(course)) return none
+  if (course.name !== greatHeathName) return none
   const picture = (name: string) => `${address}/api/files/world/great-heath-${name}.jpg`
   return { ...none, bingInner: picture('bing-inner'), bingOuter: picture('bing-outer') }
 }
-
-export const hasPictures = ({ name }: Course) => name === greatHeathName
 
 export async function canvasOf(
   state: State,

@@ -6,7 +6,7 @@ import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
 import { uploadAddress } from './uploads'
 import { daysAgo } from './world/calendar'
-import { type Course, findCourse } from './world/course/course'
+import { type Course, findCourse, greatHeathBuild } from './world/course/course'
 
 export type PublishedCourse = Row & {
   title: string
@@ -153,6 +153,13 @@ export const publishedCourseRoutes: RouteGroup = {
       const { versions } = findPublished(state, params.id)
       versions.splice(versions.indexOf(findRow(versions, params.version, 'Version')), 1)
     },
-    'GET /api/courses/builds/:build/map': () => ({ downloadUrl: null }),
+    // Of the large course alone was a build kept.
+    'GET /api/courses/builds/:build/map': ({ params, address }) =>
+      params.build === greatHeathBuild
+        ? {
+            downloadUrl: `${address}/api/files/built-maps/${greatHeathBuild}`,
+            canvasSizeMeters: 2000,
+          }
+        : { downloadUrl: null },
   },
 }

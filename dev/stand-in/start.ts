@@ -40,6 +40,7 @@ import { terrainBuildRoutes, tilesOfDataset } from './terrain-builds'
 import { surveyRoutes } from './terrain-surveys'
 import { developmentEnvironment, terrainToolRoutes } from './terrain-tools'
 import { uploadRoutes } from './uploads'
+import { worldFileRoutes } from './world-files'
 
 export type LoggedRequest = {
   method: string
@@ -87,6 +88,7 @@ const groups = [
   terrainToolRoutes,
   uploadRoutes,
   worldImageryRoutes,
+  worldFileRoutes,
 ]
 
 export async function startStandIn({ port }: { port: number }) {

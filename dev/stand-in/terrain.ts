@@ -1,7 +1,7 @@
 /** What is seen from a course, and the pictures of its ground. */
 
 import { footprint } from './directory'
-import { notFound, type RouteGroup } from './routing'
+import type { RouteGroup } from './routing'
 import { findBuild } from './terrain-builds'
 import { type Course, findCourse } from './world/course/course'
 
@@ -29,9 +29,6 @@ function viewState(course: Course) {
 export const terrainRoutes: RouteGroup = {
   signedIn: {
     'GET /api/directory/:id/canvas': ({ state, params }) => footprint(findCourse(state, params.id)),
-    'GET /api/terrain/courses/:id/imagery': () => {
-      throw notFound('Imagery')
-    },
     'POST /api/terrain/courses/:id/imagery': ({ state, params }) => {
       const build = findBuild(state, findCourse(state, params.id))
       if (build) build.record = { ...build.record, hasOverlays: true }

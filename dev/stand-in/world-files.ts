@@ -1,0 +1,67 @@
+/** Pictures, films and maps of the world that take long to make; see `scripts/world-files.mjs`. */
+import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
+import { brotliDecompress } from 'node:zlib'
+import { fileReply } from './file-reply'
+import { notFound, type RouteGroup } from './routing'
+import { type Course, findCourse } from './world/course/course'
+import { once } from './world/lazily'
+
+const place = join('dev', 'world-files', 'made')
+
+/** The built server lies in another folder than its source. */
+function madeFolder(): string {
+  let folder = dirname(fileURLToPath(import.meta.url))
+  while (!existsSync(join(folder, place)) && dirname(folder) !== folder) folder = dirname(folder)
+  return join(folder, place)
+}
+
+const read = new Map<string, Promise<Buffer>>()
+export function worldFile(name: string): Promise<Buffer> {
+  const file = read.get(name) ?? readFile(join(madeFolder(), name))
+  read.set(name, file)
+  return file
+}
+
+/** The large course as its last build drew it. */
+export const builtMap = once(async () => unpack(await worldFile('great-heath.map.json.br')))
+const unpack = promisify(brotliDecompress)
+
+const types = new Map([
+  ['jpg', 'image/jpeg'],
+  ['mp4', 'video/mp4'],
+  ['json', 'application/json'],
+])
+
+/** The club's practice ground lies on the same pictures. */
+export const hasPictures = ({ club, projectId }: Course) =>
+  club.name === 'Great Heath Golf Club' && !projectId
+
+export const worldFileRoutes: RouteGroup = {
+  everyone: {
+    'GET /api/files/world/:name': async call => {
+      const name = call.params.name!
+      const type = types.get(name.slice(name.lastIndexOf('.') + 1)) ?? 'application/octet-stream'
+      const bytes = await worldFile(name).catch(() => {
+        throw notFound('File')
+      })
+      return fileReply(call, bytes, { 'Content-Type': type })
+    },
+    'GET /api/files/imagery-packs/:pack': async call =>
+      fileReply(call, await worldFile('great-heath.pack')),
+    'GET /api/files/built-maps/:build': async call =>
+      fileReply(call, await builtMap(), { 'Content-Type': 'application/json' }),
+  },
+  signedIn: {
+    'GET /api/terrain/courses/:id/imagery': ({ state, params, address }) => {
+      if (!hasPictures(findCourse(state, params.id))) throw notFound('Imagery')
+      return {
+        manifests: [{ url: `${address}/api/files/world/great-heath.manifest.json` }],
+        packUrlTemplate: '/api/files/imagery-packs/{pack}.pack',
+      }
+    },
+  },
+}
