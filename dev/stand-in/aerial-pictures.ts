@@ -146,7 +146,7 @@ function grainAt(x: number, y: number): number {
     const value = Math.imul(a ^ Math.imul(b, 0x9e3779b1), 0x85ebca6b)
     return ((value ^ (value >>> 15)) & 1023) / 512 - 1
   }
-  return hash(x, y) * 0.5 + hash(x >> 2, y >> 2) * 0.6 + hash(x >> 5, y >> 5) * 0.5
+  return hash(x, y) * 0.6 + hash(x >> 2, y >> 2) * 0.6
 }
 
 /** Fills by scan lines, even-odd; a line is a row of boxes as wide as itself. */

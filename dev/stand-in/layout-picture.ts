@@ -1,12 +1,12 @@
+import { canvasOf } from './ground-canvas'
 import type { RouteGroup } from './routing'
 
 /** The large course whole, for the development page that draws its layout. */
 export const layoutPictureRoutes: RouteGroup = {
   everyone: {
-    'GET /dev/large-course': ({ state }) => {
-      const { id, frame, holes, golf, rows, revision } = state.courses.find(
-        ({ name }) => name === 'Great Heath',
-      )!
+    'GET /dev/large-course': async ({ state, address }) => {
+      const course = state.courses.find(({ name }) => name === 'Great Heath')!
+      const { id, frame, holes, golf, rows, revision } = course
       return {
         courseId: id,
         input: {
@@ -19,6 +19,7 @@ export const layoutPictureRoutes: RouteGroup = {
             line,
           })),
         },
+        canvas: await canvasOf(state, course, address),
         shapes: { revision, golf, ...rows },
         layouts: holes.map(({ layout }) => layout),
       }

@@ -47,3 +47,42 @@ export function fitsFrame(frame: CourseFrame, record: TerrainCanvas, fit: Canvas
     return Math.hypot(recordX - x, recordY - y) <= frameFitTolerance
   })
 }
+
+/** A canvas record as the maps are served it. */
+export type ServedCanvas = TerrainCanvas & {
+  /** The raw heightmap of another frame, to be sampled onto this canvas. */
+  heightmapOn?: RawHeightmapOn | null
+}
+
+export type RawHeightmapOn = Pick<
+  TerrainCanvas,
+  'canvasSizeMeters' | 'minMeters' | 'maxMeters' | 'fit'
+> & { url: string }
+
+/**
+ * The ground for a course's frame: the record itself where it lies on the frame, else a copy that
+ * does; null where there is no ground.
+ */
+export function canvasForFrame(
+  frame: CourseFrame,
+  record: TerrainCanvas | null | undefined,
+): ServedCanvas | null {
+  // Nothing can be fitted to a frame without extent.
+  if (!record || !(frame.canvasSize > 0)) return null
+  const { rawHeightmap: url, terrainTiles } = record
+  const hasTiles = !!terrainTiles?.tiles.length
+  if (!url && !hasTiles) return null
+  const fit = frameFit(frame)
+  if (fitsFrame(frame, record, fit)) return record
+  const { canvasSizeMeters, minMeters, maxMeters } = record
+  return {
+    ...record,
+    buildId: `${record.buildId}@${frame.center[0]},${frame.center[1]},${frame.canvasSize}`,
+    hillshade: null,
+    rawHeightmap: null,
+    canvasSizeMeters: frame.canvasSize,
+    fit,
+    heightmapOn:
+      url && !hasTiles ? { url, canvasSizeMeters, minMeters, maxMeters, fit: record.fit } : null,
+  }
+}

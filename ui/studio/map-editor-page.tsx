@@ -1,7 +1,14 @@
 import { useMemo } from 'react'
+import type { Frame } from '../../course/geometry/frame'
 import type { EditableLayout } from '../../course/layout/records'
 import { SplineEditor } from '../editor/spline-editor'
+import { buildConfig } from '../frame/build-config'
 import type { CourseCanvasAssets } from '../map/canvas-assets'
+import { canvasAssetsWithImagery, hillshadeSourceOf } from '../map/course-canvas-assets'
+import type { CourseImagery } from '../map/course-imagery'
+import { useCanvasHillshade } from '../map/hillshade'
+import { lonLatToMercator, sceneScale, sceneUnitsPerMetre } from '../map/map-scene'
+import { tilesCovering, worldTilePath } from '../map/map-tiles'
 import styles from './layout-picture-page.module.css'
 import { useLargeCourse } from './use-large-course'
 
@@ -10,17 +17,23 @@ import { useLargeCourse } from './use-large-course'
  * `?steps` shows it as a step of the studio does.
  */
 export default function MapEditorPage() {
-  const { layout, frame, status } = useLargeCourse()
-  if (!layout || !frame) return <output className={styles.status}>{status}</output>
+  const { layout, frame, canvas, status } = useLargeCourse()
+  const source = useMemo(() => frame && hillshadeSourceOf(frame, canvas), [frame, canvas])
+  const hillshade = useCanvasHillshade(source, true)
+  const assets = useMemo(() => {
+    if (!frame || !hillshade.ready) return null
+    const made = canvasAssetsWithImagery(frame, canvas, worldImageryAround(frame))
+    return { ...made, files: { ...made.files, hillshade: hillshade.url } }
+  }, [frame, canvas, hillshade.ready, hillshade.url])
+  if (!layout || !assets) return <output className={styles.status}>{status}</output>
   return (
     <div className={styles.page}>
-      <Editor layout={layout} canvasSize={frame.canvasSize} />
+      <Editor layout={layout} assets={assets} />
     </div>
   )
 }
 
-function Editor({ layout, canvasSize }: { layout: EditableLayout; canvasSize: number }) {
-  const assets = useMemo(() => plainCanvas(canvasSize), [canvasSize])
+function Editor({ layout, assets }: { layout: EditableLayout; assets: CourseCanvasAssets }) {
   const document = useMemo(
     () => ({ features: layout.features, layers: layout.layers, holeLayouts: layout.layouts }),
     [layout],
@@ -39,18 +52,18 @@ function Editor({ layout, canvasSize }: { layout: EditableLayout; canvasSize: nu
   )
 }
 
-const plainCanvas = (canvasSizeMeters: number): CourseCanvasAssets => ({
-  canvasSizeMeters,
-  files: {
-    rawHeightmap: null,
-    hillshade: null,
-    googleOverlay: null,
-    googleOverlayOuter: null,
-    bingOverlay: null,
-    bingOverlayOuter: null,
-  },
-  minMax: null,
-})
+/** The tiles of the world's imagery as if the course had stored them. */
+function worldImageryAround({ center, canvasSize }: Frame): CourseImagery {
+  const [lon, lat] = center
+  const [x, y] = lonLatToMercator({ lon, lat })
+  const reach = (canvasSize * sceneUnitsPerMetre(lat)) / sceneScale
+  const box = { minX: x - reach, maxX: x + reach, minY: y - reach, maxY: y + reach }
+  const tiles = [18, 17, 16, 15, 14].flatMap(level => tilesCovering(box, level))
+  return {
+    sources: { google: tiles.map(tile => [tile.z, tile.x, tile.y, '', '', 0, 0]) },
+    urlOf: ([z, x, y]) => buildConfig.worldImageryUrl + worldTilePath('imagery', { z, x, y }),
+  }
+}
 
 const stepsOf = ({ layers }: EditableLayout) =>
   layers.map(({ id, name, featureIds }) => ({ id, label: name, featureIds, shown: true }))

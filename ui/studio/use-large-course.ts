@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { Frame } from '../../course/geometry/frame'
 import type { EditableLayout, HoleLayout } from '../../course/layout/records'
 import type { CourseSourcesRequest } from '../../course/sources/trace/sources-from-rows'
+import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import { buildConfig } from '../frame/build-config'
 import { LayoutBuildDriver } from './layout-build-driver'
 import { traceCapturedShapes } from './trace-captured-shapes'
@@ -9,11 +10,13 @@ import { traceCapturedShapes } from './trace-captured-shapes'
 type CourseReply = CourseSourcesRequest['doc'] & {
   shapes: CourseSourcesRequest['shapes']
   layouts: HoleLayout[]
+  canvas: TerrainCanvas | null
 }
 
 export type LargeCourse = {
   layout: EditableLayout | null
   frame: Frame | null
+  canvas: TerrainCanvas | null
   status: string
 }
 
@@ -22,6 +25,7 @@ export function useLargeCourse() {
   const [state, setState] = useState<LargeCourse>({
     layout: null,
     frame: null,
+    canvas: null,
     status: 'Reading the course…',
   })
   useEffect(() => {
@@ -34,14 +38,14 @@ export function useLargeCourse() {
     const build = async () => {
       const response = await fetch(`${buildConfig.apiBaseUrl}/dev/large-course`)
       if (!response.ok) throw new Error('This page needs the stand-in server.')
-      const { shapes, layouts, ...doc }: CourseReply = await response.json()
+      const { shapes, layouts, canvas, ...doc }: CourseReply = await response.json()
       const { sources } = await traceCapturedShapes(doc, shapes)
-      setState(before => ({ ...before, frame: doc.input }))
+      setState(before => ({ ...before, frame: doc.input, canvas }))
       started = performance.now()
       const course = { sources, input: doc.input, layouts, ground: null, yardFences: [] }
       driver.build({ course, edits: [], ground: 'parkland' })
     }
-    build().catch(error => setState({ layout: null, frame: null, status: String(error) }))
+    build().catch(error => setState(before => ({ ...before, status: String(error) })))
     return () => driver.end()
   }, [])
   return state

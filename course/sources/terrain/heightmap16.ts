@@ -15,12 +15,28 @@ export interface Heightmap16 {
 
 const highestValue = 65535
 
+type HeightSource = { height: (lon: number, lat: number) => number }
+type Unproject = (x: number, y: number) => Point
+
 export function encodeHeightmap16(
-  source: { height: (lon: number, lat: number) => number },
-  unproject: (x: number, y: number) => Point,
+  source: HeightSource,
+  unproject: Unproject,
   canvasSize: number,
   side: number,
 ): Heightmap16 {
+  const rows = encodeHeightmapRows(source, unproject, canvasSize, side)
+  let next = rows.next()
+  while (!next.done) next = rows.next()
+  return next.value
+}
+
+/** The same, with a pause after each row for those who must not be held up by millions of samples. */
+export function* encodeHeightmapRows(
+  source: HeightSource,
+  unproject: Unproject,
+  canvasSize: number,
+  side: number,
+): Generator<void, Heightmap16> {
   const heights = new Float64Array(side * side)
   let min = Number.POSITIVE_INFINITY
   let max = Number.NEGATIVE_INFINITY
@@ -34,6 +50,7 @@ export function encodeHeightmap16(
       if (height < min) min = height
       if (height > max) max = height
     }
+    yield
   }
   if (min > max) {
     min = 0
@@ -42,9 +59,11 @@ export function encodeHeightmap16(
   const span = Math.max(1e-6, max - min)
   const buffer = new ArrayBuffer(2 * side * side)
   const samples = new DataView(buffer)
-  for (const [index, height] of heights.entries()) {
+  for (let index = 0; index < heights.length; index++) {
+    const height = heights[index]!
     const value = Number.isFinite(height) ? Math.round(((height - min) / span) * highestValue) : 0
     samples.setUint16(2 * index, value, true)
+    if (index % side === 0) yield
   }
   return { buffer, minMeters: min, maxMeters: max }
 }

@@ -1,0 +1,74 @@
+import { useQuery } from '@tanstack/react-query'
+import type { CanvasHeightmap } from '../../course/sources/terrain/canvas-heightmap'
+import { readRawHeightmap } from '../../course/sources/terrain/heightmap16'
+import type { ServedCanvas } from './frame-fit'
+import { loadCanvasHeightmap } from './load-heightmap'
+import { runInSlices } from './run-in-slices'
+
+const azimuth = (315 * Math.PI) / 180
+const altitude = (45 * Math.PI) / 180
+/** From the north-west, on a canvas whose y grows south. */
+const light = {
+  x: Math.cos(altitude) * Math.sin(azimuth),
+  y: -Math.cos(altitude) * Math.cos(azimuth),
+  z: Math.sin(altitude),
+}
+const exaggeration = 2.5
+const largestSide = 1024
+
+/** A canvas's ground as a picture of its slopes in the sun, as an address; null if that fails. */
+export async function renderHillshade(record: ServedCanvas): Promise<string | null> {
+  try {
+    const { buffer, ...frame } = await loadCanvasHeightmap(record)
+    const heightmap = readRawHeightmap(buffer, frame)
+    const side = Math.min(largestSide, heightmap.size)
+    const canvas = document.createElement('canvas')
+    canvas.width = side
+    canvas.height = side
+    const context = canvas.getContext('2d')
+    if (!context) return null
+    const picture = context.createImageData(side, side)
+    await runInSlices(shadeRows(heightmap, side, picture.data))
+    context.putImageData(picture, 0, 0)
+    return canvas.toDataURL('image/png')
+  } catch {
+    return null
+  }
+}
+
+/** Writes the shades as opaque greys, row by row. */
+export function* shadeRows(
+  { sample, canvasSizeMeters }: Pick<CanvasHeightmap, 'sample' | 'canvasSizeMeters'>,
+  side: number,
+  pixels: Uint8ClampedArray,
+): Generator<void, void> {
+  const step = canvasSizeMeters / (side - 1)
+  for (let row = 0; row < side; row++) {
+    const y = row * step
+    for (let column = 0; column < side; column++) {
+      const x = column * step
+      const slopeX = (-exaggeration * (sample(x + step, y) - sample(x - step, y))) / (2 * step)
+      const slopeY = (-exaggeration * (sample(x, y + step) - sample(x, y - step))) / (2 * step)
+      const facing = slopeX * light.x + slopeY * light.y + light.z
+      const shade = Math.max(0, facing / Math.hypot(slopeX, slopeY, 1))
+      const at = 4 * (row * side + column)
+      pixels.fill(Math.round(255 * shade), at, at + 3)
+      pixels[at + 3] = 255
+    }
+    yield
+  }
+}
+
+export function useCanvasHillshade(record: ServedCanvas | null | undefined, enabled: boolean) {
+  const isWanted = enabled && !!record
+  const { data, isPending } = useQuery({
+    queryKey: ['canvas-hillshade', record ? JSON.stringify(record) : null],
+    queryFn: () => renderHillshade(record!),
+    enabled: isWanted,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 600_000,
+    meta: { quiet: true },
+  })
+  const loading = isWanted && isPending
+  return { url: (!loading && data) || null, loading, ready: !loading }
+}
