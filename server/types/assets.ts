@@ -21,6 +21,8 @@ export type CustomAsset = {
   contentHash?: string
   /** Missing means 1. */
   version?: number
+  /** Taken out of its owner's library; courses keep it. */
+  deleted?: boolean
   /** In metres; models only, as what follows. */
   size?: { x: number; y: number; z: number }
   /** Triangles of each level of detail, the finest first. */

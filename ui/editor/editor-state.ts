@@ -100,8 +100,14 @@ export type EditorAction =
   | { type: 'CLOSE_SHAPE'; newFeature: LayoutFeature }
   | { type: 'CLEAR_ACTIVE_POINTS' }
   // Shapes.
-  | { type: 'UPDATE_FEATURE'; featureId: string; updates: FeatureUpdates }
-  | { type: 'UPDATE_FEATURES'; featureIds: readonly string[]; updates: FeatureUpdates }
+  // With `coalesce` a change belongs to the undo step of the one before, as along a slider.
+  | { type: 'UPDATE_FEATURE'; featureId: string; updates: FeatureUpdates; coalesce?: boolean }
+  | {
+      type: 'UPDATE_FEATURES'
+      featureIds: readonly string[]
+      updates: FeatureUpdates
+      coalesce?: boolean
+    }
   | {
       type: 'UPDATE_FEATURES_BATCH'
       featureUpdates: readonly { featureId: string; updates: FeatureUpdates }[]

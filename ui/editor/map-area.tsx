@@ -9,6 +9,7 @@ import type { SplineEditorState } from './editor-state'
 import { useEditorState } from './editor-store'
 import { selectedIds } from './reducer/reducer-parts'
 import styles from './spline-editor.module.css'
+import { FileCommands } from './svg/file-commands'
 import { editorShortcuts } from './toolbar/map-shortcuts'
 import { MapShortcutsDialog } from './toolbar/map-shortcuts-dialog'
 import { MapToolbar } from './toolbar/map-toolbar'
@@ -98,7 +99,8 @@ function useDraggedShapes(): ReadonlySet<string> {
 function EditorToolbar() {
   const { inputs } = useEditorScreen()
   const { session } = useEditorSession()
-  const { imageryOnly, guided, history } = inputs
+  const { imageryOnly, guided, history, showImportButton = true, showSaveButton = true } = inputs
+  const hasCommands = showImportButton || (showSaveButton && inputs.onSave)
   return (
     <MapToolbar
       availableTools={imageryOnly ? [] : offeredTools(session)}
@@ -109,7 +111,9 @@ function EditorToolbar() {
         )
       }
       trailing={guided && !imageryOnly && <MapShortcutsDialog shortcuts={editorShortcuts} />}
-    />
+    >
+      {hasCommands && <FileCommands />}
+    </MapToolbar>
   )
 }
 

@@ -1,5 +1,7 @@
 import { useEditorScreen } from './editor-screen'
+import { LayersPanel } from './panels/layers-panel'
 import styles from './spline-editor.module.css'
+import { StepShapes } from './step-shapes'
 import { StepVisibility, SurfaceVisibility } from './visibility-boxes'
 
 /** Which shapes are shown. */
@@ -15,10 +17,14 @@ export function OverlaysSidebar() {
       {stepGroups ? (
         <>
           <StepVisibility groups={stepGroups} />
+          <StepShapes />
           {sidebarList}
         </>
       ) : (
-        <SurfaceVisibility />
+        <>
+          <SurfaceVisibility />
+          <LayersPanel />
+        </>
       )}
     </aside>
   )

@@ -1,10 +1,14 @@
 import { useStoreValue } from '../frame/value-store'
 import { useEditorScreen } from './editor-screen'
+import { useEditorState } from './editor-store'
+import { DrawingPanel } from './panels/drawing-panel'
+import { SelectionPanel } from './panels/selection-panel'
 import styles from './spline-editor.module.css'
 
 /** What the next shape will be, or what is selected and can be done with it. */
 export function PropertiesSidebar() {
   const { inputs, saving, importError } = useEditorScreen()
+  const isSelecting = useEditorState(state => state.activeTool === 'select')
   const importFailure = useStoreValue(importError)
   return (
     <aside
@@ -14,6 +18,7 @@ export function PropertiesSidebar() {
       hidden={inputs.imageryOnly}
     >
       <div className={styles.hostPanels}>{inputs.sidebarTop}</div>
+      {isSelecting ? <SelectionPanel /> : <DrawingPanel />}
       {[saving.error, importFailure].map(
         message =>
           message && (

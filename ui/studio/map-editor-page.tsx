@@ -39,6 +39,7 @@ function Editor({ layout, assets }: { layout: EditableLayout; assets: CourseCanv
     [layout],
   )
   const steps = useMemo(() => stepsOf(layout), [layout])
+  const shapeList = useMemo(() => shapeListOf(layout), [layout])
   const inSteps = new URLSearchParams(location.search).has('steps')
   return (
     <SplineEditor
@@ -47,6 +48,8 @@ function Editor({ layout, assets }: { layout: EditableLayout; assets: CourseCanv
       regionSelect
       guided={inSteps}
       stepGroups={inSteps ? steps : undefined}
+      shapeList={inSteps ? shapeList : undefined}
+      typeChoices={inSteps ? typeChoices : undefined}
       history={{ canUndo: true, canRedo: true }}
     />
   )
@@ -67,3 +70,18 @@ function worldImageryAround({ center, canvasSize }: Frame): CourseImagery {
 
 const stepsOf = ({ layers }: EditableLayout) =>
   layers.map(({ id, name, featureIds }) => ({ id, label: name, featureIds, shown: true }))
+
+const shapeListOf = ({ layers, features, sources }: EditableLayout) => ({
+  ids: features.map(({ id }) => id),
+  titles: new Map(features.map(({ id, name }) => [id, name.replace(/_/g, ' ')])),
+  groups: layers.map(({ id, name, featureIds }) => ({ id, label: name, ids: featureIds })),
+  origin: (id: string) =>
+    sources.get(id)?.derived ? 'Worked out from the course' : 'OpenStreetMap',
+  onRename: () => {},
+})
+
+const typeChoices = () => [
+  { surface: 'fairway', label: 'Fairway' },
+  { surface: 'semi_rough', label: 'Semi-rough' },
+  { surface: 'green', label: 'Green' },
+]

@@ -41,7 +41,7 @@ const withoutStep = new Set<EditorAction['type']>([
 
 /** Whether an action that changed something can be undone as a step of its own. */
 export function isUndoStep(action: EditorAction): boolean {
-  if (action.type === 'NUDGE_SELECTION') return !action.coalesce
+  if ('coalesce' in action) return !action.coalesce
   if (action.type === 'START_DRAG') return action.dragType !== 'pan'
   return !withoutStep.has(action.type)
 }

@@ -7,9 +7,11 @@ import { drawnType } from '../draw-shapes'
 import { useEditorSession, useShownShapes } from '../editor-session-context'
 import { useEditorState } from '../editor-store'
 import { seededControls } from '../new-shape'
+import { shapeById } from '../reducer/reducer-parts'
 import styles from './map-surface.module.css'
 import { SelectionNodeOverlay } from './node-markers'
 import { operationOf } from './region-gestures'
+import { RoofOverlay } from './roof-overlay'
 
 export function SelectedNodes() {
   const { session, gestures } = useEditorSession()
@@ -35,6 +37,16 @@ export function SelectedNodes() {
       onPointMouseDown={press}
     />
   )
+}
+
+export function SelectedRoof() {
+  const { pointRim } = useStoreValue(useEditorSession().session.sizes)
+  const shape = useEditorState(state => {
+    const { selection } = state
+    const isSingle = selection.type === 'feature' || selection.type === 'point'
+    return isSingle ? shapeById(state, selection.featureId) : undefined
+  })
+  return shape?.surface === 'houses' ? <RoofOverlay shape={shape} strokeWidth={pointRim} /> : null
 }
 
 export function RegionMark() {

@@ -3,7 +3,7 @@ import { type MouseEvent, type PointerEvent, useEffect, useLayoutEffect, useRef 
 import { useStoreValue } from '../../frame/value-store'
 import { useEditorSession } from '../editor-session-context'
 import { useEditorState } from '../editor-store'
-import { DrawingMarks, InsertionMark, RegionMark, SelectedNodes } from './map-marks'
+import { DrawingMarks, InsertionMark, RegionMark, SelectedNodes, SelectedRoof } from './map-marks'
 import styles from './map-surface.module.css'
 import {
   cancelRegion,
@@ -58,6 +58,7 @@ export function MapSurface({ imageryOnly }: { imageryOnly: boolean }) {
     >
       <MapContent>
         {!imageryOnly && <CanvasOutlines />}
+        <SelectedRoof />
         <SelectedNodes />
         <RegionMark />
         <InsertionMark />

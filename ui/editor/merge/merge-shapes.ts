@@ -1,0 +1,130 @@
+/** Makes several areas of one surface into one that covers them all. */
+
+import { surfaceWord } from '../../../course/catalogs/surfaces/surface-classes'
+import { closeRing, pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
+import type { Point, Ring } from '../../../course/geometry/point'
+import { type Polygon, unionPolygons } from '../../../course/geometry/polygon-operations'
+import { ringArea } from '../../../course/geometry/ring-area'
+import { SegmentGrid } from '../../../course/geometry/segment-grid'
+import { newSplineId } from '../../../course/layout/provisional-ids'
+import type { LayoutFeature } from '../../../course/layout/records'
+import { catmullRomToBezier, defaultTension, isClosed } from '../bezier/bezier-controls'
+import { pointDistance } from '../canvas/hit-tests'
+import { cleanRing, edgePosition, edgesOf, isBetween, snapRings } from './snap-rings'
+
+/** In metres: gaps up to the first that leaves a single outline are closed. */
+const mergeToleranceLadder = [0, 0.35, 0.75, 1.5]
+const putBackTolerance = 0.05
+
+export const canMerge = ([first, ...others]: readonly LayoutFeature[]) =>
+  !!first &&
+  others.length > 0 &&
+  isClosed(first) &&
+  others.every(shape => isClosed(shape) && shape.surface === first.surface)
+
+/** The sources are the points that the outlines had before they became one. */
+export function unionWithToleranceLadder(rings: readonly Ring[]): {
+  rings: Ring[]
+  sources: Point[]
+} {
+  let best: { rings: Ring[]; sources: Point[] } = { rings: [], sources: [] }
+  for (const tolerance of mergeToleranceLadder) {
+    const snapped = snapRings(rings, tolerance).filter(ring => ring.length >= 3)
+    const sources = snapped.flat()
+    if (snapped.length < 2) return { rings: snapped, sources }
+    const united = unionPolygons(snapped.map(ring => [closeRing(ring)])).flatMap(outerRing)
+    if (united.length > 0) best = { rings: united, sources }
+    if (united.length === 1) break
+  }
+  return best
+}
+
+/** Holes are filled. */
+function outerRing([outer]: Polygon): Ring[] {
+  if (!outer || outer.length < 4) return []
+  const ring = cleanRing(outer.filter(point => point.every(Number.isFinite)))
+  return ring.length >= 3 ? [ring] : []
+}
+
+/** The union drops points on straight runs; those that were there before come back. */
+export function reinsertSourcePoints(ring: Ring, sources: readonly Point[]): Ring {
+  if (ring.length < 3) return ring
+  const edges = edgesOf(ring)
+  const grid = new SegmentGrid(edges, putBackTolerance)
+  const onEdge = new Map<number, { point: Point; position: number }[]>()
+  for (const point of sources) {
+    for (const edge of grid.near(point, point)) {
+      const [a, b] = edges[edge]!
+      const position = edgePosition(point, a!, b!)
+      const isOn =
+        isBetween(position) &&
+        pointSegmentDistance(point, a!, b!) <= putBackTolerance &&
+        pointDistance(point, a!) > putBackTolerance &&
+        pointDistance(point, b!) > putBackTolerance
+      if (!isOn) continue
+      const found = onEdge.get(edge)
+      if (found) found.push({ point, position })
+      else onEdge.set(edge, [{ point, position }])
+    }
+  }
+  return cleanRing(
+    ring.flatMap((start, index) => {
+      const added = onEdge.get(index)?.sort((a, b) => a.position - b.position) ?? []
+      return [start, ...added.map(({ point }) => point)]
+    }),
+  )
+}
+
+/** One outline that walks round all rings, there and back between them. */
+export function bridgeRings(rings: readonly Ring[]): Ring | null {
+  const [largest, ...others] = rings
+    .map(ring => cleanRing(ring))
+    .filter(ring => ring.length >= 3)
+    .sort((a, b) => ringArea(b) - ringArea(a))
+  if (!largest) return null
+  return others.reduce((outline, ring) => {
+    const [from, to] = nearestPair(outline, ring)
+    const around = (points: Ring, start: number) => [
+      ...points.slice(start),
+      ...points.slice(0, start + 1),
+    ]
+    return cleanRing([...around(outline, from), ...around(ring, to)])
+  }, largest)
+}
+
+function nearestPair(a: Ring, b: Ring): [number, number] {
+  let nearest: [number, number] = [0, 0]
+  let least = Number.POSITIVE_INFINITY
+  for (const [i, [ax, ay]] of a.entries()) {
+    for (let j = 0; j < b.length; j++) {
+      const [bx, by] = b[j]!
+      const squared = (ax - bx) ** 2 + (ay - by) ** 2
+      if (squared >= least) continue
+      least = squared
+      nearest = [i, j]
+    }
+  }
+  return nearest
+}
+
+/** The shape in place of the selected ones, which come in the document's order; null for none. */
+export function mergedShape(
+  shapes: readonly LayoutFeature[],
+  shapeCount: number,
+): LayoutFeature | null {
+  const outlines = shapes.map(({ points }) => points).filter(points => points.length >= 3)
+  const [first] = shapes
+  if (!first || outlines.length < 2) return null
+  const { rings, sources } = unionWithToleranceLadder(outlines)
+  const points = bridgeRings(rings.map(ring => reinsertSourcePoints(ring, sources)))
+  if (!points || points.length < 3) return null
+  const { surface, curveEnabled, curveMode, curveTension = defaultTension } = first
+  const isCurved = curveEnabled && (curveMode === 'bezier' || curveMode === 'arc')
+  return {
+    ...first,
+    id: newSplineId(),
+    name: `${surfaceWord(surface)}_${shapeCount + 1}`,
+    points,
+    bezierControls: isCurved ? catmullRomToBezier(points, curveTension, true) : undefined,
+  }
+}

@@ -1,0 +1,116 @@
+import { useStoreValue } from '../../frame/value-store'
+import { Button } from '../../kit/button'
+import { useEditorScreen } from '../editor-screen'
+import type { EditorAction } from '../editor-state'
+import { useEditorState, useSplineEditor } from '../editor-store'
+import { canMerge, mergedShape } from '../merge/merge-shapes'
+import { splitBlockReason, splitShape } from '../merge/split-shape'
+import styles from './panel.module.css'
+import { commonValue, renderTypeOf, type SelectedShapes } from './selected-shapes'
+import { surfaceNounSingular } from './selection-words'
+import { surfaceLabel } from './surface-options'
+
+export function SelectionButtons({ selected: { shapes, ids } }: { selected: SelectedShapes }) {
+  const { dispatch } = useSplineEditor()
+  const { inputs, requestShapeDelete } = useEditorScreen()
+  const surface = commonValue(shapes, shape => shape.surface)
+  const layerId = commonValue(shapes, shape => shape.layerId)
+  const layer = useEditorState(({ layers }) => layers.find(({ id }) => id === layerId))
+  const isStep = !!inputs.stepGroups
+  const isSingle = shapes.length === 1
+  const button = (label: string, title: string, action: EditorAction) => (
+    <Button size="sm" title={title} onClick={() => dispatch(action)}>
+      {label}
+    </Button>
+  )
+  return (
+    <div className={styles.buttons}>
+      {button(
+        isStep ? 'Duplicate' : 'Duplicate Selected',
+        'Make a copy of the selected shapes beside them',
+        { type: 'DUPLICATE_FEATURES', featureIds: ids },
+      )}
+      {surface &&
+        button(
+          isStep
+            ? `Select every ${surfaceNounSingular(surface)}`
+            : `Select All ${surfaceLabel(surface)}`,
+          `Select every ${surfaceLabel(surface)} shape on visible, unlocked layers`,
+          { type: 'SELECT_ALL_FEATURES', surface },
+        )}
+      {!isStep &&
+        layer &&
+        button('Select All in Layer', `Select every shape on the "${layer.name}" layer`, {
+          type: 'SELECT_ALL_FEATURES',
+          layerId: layer.id,
+        })}
+      {isSingle && renderTypeOf(shapes[0]!) === 'polygon' && <SplitButton shape={shapes[0]!} />}
+      {!isSingle && <MergeButton shapes={shapes} />}
+      {inputs.shapeList && (
+        <Button
+          size="sm"
+          title={
+            isSingle
+              ? 'Delete this shape from the course'
+              : `Delete these ${shapes.length} shapes from the course`
+          }
+          onClick={() => requestShapeDelete(ids)}
+        >
+          Delete
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function SplitButton({ shape }: { shape: SelectedShapes['shapes'][number] }) {
+  const { dispatch, getState } = useSplineEditor()
+  const { pickedPoints } = useEditorScreen()
+  const picked = useStoreValue(pickedPoints)
+  const indices = picked?.featureId === shape.id ? picked.indices : []
+  const reason = splitBlockReason([shape], indices)
+  const split = () => {
+    const splitFeatures = splitShape(shape, indices, getState().features)
+    if (!splitFeatures) return
+    dispatch({ type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures })
+    pickedPoints.set(null)
+  }
+  return (
+    <Button
+      size="sm"
+      disabled={reason !== null}
+      title={reason ?? 'Split selected shape using the two selected points'}
+      onClick={split}
+    >
+      Split Shape
+    </Button>
+  )
+}
+
+function MergeButton({ shapes }: Pick<SelectedShapes, 'shapes'>) {
+  const { dispatch, getState } = useSplineEditor()
+  const isMergeable = canMerge(shapes)
+  const merge = () => {
+    const merged = mergedShape(shapes, getState().features.length)
+    if (!merged) return
+    dispatch({
+      type: 'MERGE_FEATURES',
+      featureIds: shapes.map(({ id }) => id),
+      mergedFeatures: [merged],
+    })
+  }
+  return (
+    <Button
+      size="sm"
+      disabled={!isMergeable}
+      title={
+        isMergeable
+          ? 'Merge selected polygon shapes'
+          : 'Merge requires polygon shapes on the same surface'
+      }
+      onClick={merge}
+    >
+      Merge Shapes
+    </Button>
+  )
+}

@@ -1,0 +1,186 @@
+import { useMemo, useRef, useState } from 'react'
+import { originLabel, type ShapeGroup, type ShapeListRow, shapeListRows } from './shape-list-rows'
+import styles from './shapes-list.module.css'
+
+/** In pixels, and as the stylesheet has it. */
+const shapeRowHeight = 28
+const shapeRowOverscan = 8
+
+type ShapesListProps = {
+  ids: readonly string[]
+  titles: ReadonlyMap<string, string>
+  hidden: ReadonlySet<string>
+  selected: ReadonlySet<string>
+  onSelect: (id: string, additive: boolean) => void
+  onShow: (id: string, shown: boolean) => void
+  groups?: readonly ShapeGroup[]
+  origin?: (id: string) => string | null | undefined
+  /** The greatest height of the rows together. */
+  height?: number
+}
+
+/** The shapes of a step of the studio, to find, show and select them. */
+export function ShapesList(props: ShapesListProps) {
+  const { ids } = props
+  const [isFolded, setFolded] = useState(false)
+  return (
+    <section className={styles.panel} aria-label="Shapes">
+      <header className={styles.head}>
+        <h3>
+          Shapes <span className={styles.count}>{ids.length.toLocaleString()}</span>
+        </h3>
+        <button
+          type="button"
+          className={styles.fold}
+          title={isFolded ? "Show the step's shapes" : "Fold the step's shapes away"}
+          aria-expanded={!isFolded}
+          onClick={() => setFolded(!isFolded)}
+        >
+          {isFolded ? 'Expand' : 'Collapse'}
+        </button>
+      </header>
+      {!isFolded &&
+        (ids.length > 0 ? (
+          <FoundShapes {...props} />
+        ) : (
+          <p className={styles.none}>None on this step yet.</p>
+        ))}
+    </section>
+  )
+}
+
+function FoundShapes({
+  ids,
+  titles,
+  groups,
+  origin,
+  height = 280,
+  hidden,
+  selected,
+  onSelect,
+  onShow,
+}: ShapesListProps) {
+  const [find, setFind] = useState('')
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
+  const [offset, setOffset] = useState(0)
+  const list = useRef<HTMLDivElement>(null)
+  const rows = useMemo(
+    () => shapeListRows({ ids, titles, groups, origin, find, folded }),
+    [ids, titles, groups, origin, find, folded],
+  )
+  const shownHeight = Math.min(height, rows.length * shapeRowHeight)
+  const first = Math.max(0, Math.floor(offset / shapeRowHeight) - shapeRowOverscan)
+  const end = Math.ceil((offset + shownHeight) / shapeRowHeight) + shapeRowOverscan
+
+  const fold = (id: string) => {
+    const next = new Set(folded)
+    if (!next.delete(id)) next.add(id)
+    setFolded(next)
+  }
+  const draw = (row: ShapeListRow) =>
+    row.kind === 'group' ? (
+      <GroupRow row={row} isFinding={find.trim() !== ''} onFold={() => fold(row.group.id)} />
+    ) : (
+      <ShapeRow
+        row={row}
+        isShown={!hidden.has(row.id)}
+        isSelected={selected.has(row.id)}
+        onSelect={additive => onSelect(row.id, additive)}
+        onShow={shown => onShow(row.id, shown)}
+      />
+    )
+  return (
+    <>
+      <input
+        type="search"
+        className={styles.find}
+        aria-label="Find a shape"
+        placeholder="Find: green 7, bunker, drawn…"
+        title="Find shapes by name, kind, hole or where they came from"
+        value={find}
+        onChange={event => {
+          setFind(event.currentTarget.value)
+          setOffset(0)
+          if (list.current) list.current.scrollTop = 0
+        }}
+      />
+      {rows.length === 0 ? (
+        <p className={styles.none}>No shape matches.</p>
+      ) : (
+        <div
+          ref={list}
+          className={styles.list}
+          style={{ height: shownHeight }}
+          onScroll={event => setOffset(event.currentTarget.scrollTop)}
+        >
+          <div style={{ height: rows.length * shapeRowHeight }}>
+            {rows.slice(first, end).map((row, index) => (
+              <div
+                key={row.kind === 'group' ? `group ${row.group.id}` : row.id}
+                className={styles.row}
+                style={{ top: (first + index) * shapeRowHeight }}
+              >
+                {draw(row)}
+              </div>
+            ))}
+          </div>
+        </div>
+      )}
+    </>
+  )
+}
+
+type GroupRowProps = {
+  row: Extract<ShapeListRow, { kind: 'group' }>
+  isFinding: boolean
+  onFold: () => void
+}
+
+function GroupRow({ row: { group, count, folded }, isFinding, onFold }: GroupRowProps) {
+  const { label } = group
+  return (
+    <button
+      type="button"
+      className={styles.group}
+      aria-label={`${label}: ${count} ${count === 1 ? 'shape' : 'shapes'}`}
+      aria-expanded={!folded}
+      title={folded && !isFinding ? `Show ${label}'s shapes` : `Fold ${label} away`}
+      onClick={onFold}
+    >
+      {folded ? '▸' : '▾'} {label} <span className={styles.count}>{count}</span>
+    </button>
+  )
+}
+
+type ShapeRowProps = {
+  row: Extract<ShapeListRow, { kind: 'shape' }>
+  isShown: boolean
+  isSelected: boolean
+  onSelect: (additive: boolean) => void
+  onShow: (shown: boolean) => void
+}
+
+function ShapeRow({ row, isShown, isSelected, onSelect, onShow }: ShapeRowProps) {
+  const { title, origin } = row
+  return (
+    <div className={styles.shape} data-selected={isSelected || undefined}>
+      <input
+        type="checkbox"
+        aria-label={`Show ${title}`}
+        title={`Show or hide ${title} on the map`}
+        checked={isShown}
+        onChange={event => onShow(event.currentTarget.checked)}
+      />
+      <button
+        type="button"
+        className={styles.title}
+        aria-pressed={isSelected}
+        title={`Select ${title} and bring it into view${origin ? ` (${origin})` : ''}`}
+        onClick={({ ctrlKey, metaKey, shiftKey }) => onSelect(ctrlKey || metaKey || shiftKey)}
+      >
+        {title}
+      </button>
+      {origin && <small>{originLabel(origin)}</small>}
+    </div>
+  )
+}
