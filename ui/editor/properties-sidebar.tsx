@@ -1,4 +1,5 @@
 import { useStoreValue } from '../frame/value-store'
+import { StudioSidebar } from '../map/studio-sidebar'
 import { useEditorScreen } from './editor-screen'
 import { useEditorState } from './editor-store'
 import { DrawingPanel } from './panels/drawing-panel'
@@ -11,9 +12,11 @@ export function PropertiesSidebar() {
   const isSelecting = useEditorState(state => state.activeTool === 'select')
   const importFailure = useStoreValue(importError)
   return (
-    <aside
-      aria-label="Properties"
-      data-tour="map-properties"
+    <StudioSidebar
+      id="map-properties"
+      label="Properties"
+      side="left"
+      tour="map-properties"
       className={styles.sidebar}
       hidden={inputs.imageryOnly}
     >
@@ -27,6 +30,6 @@ export function PropertiesSidebar() {
             </p>
           ),
       )}
-    </aside>
+    </StudioSidebar>
   )
 }

@@ -1,7 +1,7 @@
 /** The small controls that the editor's panels are made of. */
 import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { classNames } from '../../kit/class-names'
-import { HelpLabel } from '../../map/help-popover'
+import { HelpLabel, type HelpTopic } from '../../map/help-popover'
 import styles from './panel.module.css'
 import { useTypedText } from './use-typed-text'
 
@@ -177,7 +177,7 @@ export function ChoiceButtons<Value extends string>({
 
 type LabelledProps = {
   label: string
-  topic?: string
+  topic?: HelpTopic
   help?: string
   /** The heading of the help, where it is not the label. */
   helpTitle?: string

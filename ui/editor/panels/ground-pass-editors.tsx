@@ -9,7 +9,7 @@ import {
 } from '../../../course/catalogs/surfaces/dig-profile'
 import type { PassField } from '../../../course/layout/ground/ground-passes'
 import type { LayoutFeature } from '../../../course/layout/records'
-import { HelpHeading, HelpLabel, HelpPopover } from '../../map/help-popover'
+import { HelpHeading, HelpLabel, HelpPopover, type HelpTopic } from '../../map/help-popover'
 import type { FeatureUpdates } from '../editor-state'
 import { Labelled, MixedCheckbox, NumberField } from './fields'
 import styles from './panel.module.css'
@@ -96,7 +96,7 @@ type PassSettings<Key extends string> = { enabled: boolean } & Record<Key, numbe
 type PassSettingsEditorProps<Key extends string> = {
   edits: ShapeEdits
   label: string
-  topic: string
+  topic: HelpTopic
   defaults: PassSettings<Key>
   fields: readonly PassField<Key>[]
   read: (shape: LayoutFeature) => PassSettings<Key> | undefined

@@ -1,11 +1,12 @@
 import type { SelectGroup, SelectOption } from '../../kit/select-options'
+import type { HelpTopic } from '../../map/help-popover'
 import { CompactSelect } from '../compact-select'
 import { Labelled } from './fields'
 import { mixedOption, mixedValue } from './shape-edits'
 
 type MixedSelectProps = {
   label: string
-  topic?: string
+  topic?: HelpTopic
   title: string
   value: string
   /** The shapes hold different values. */
