@@ -19,7 +19,8 @@ export const roofTagLabels: Readonly<Record<RoofTagKey, string>> = {
 const compassWords = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const
 
 /** One of eight, for degrees clockwise from north. */
-export const compassWord = (bearing: number) => compassWords[Math.round(fullCircle(bearing) / 45) % 8]!
+export const compassWord = (bearing: number) =>
+  compassWords[Math.round(fullCircle(bearing) / 45) % 8]!
 
 const isRoofShape = (value: string): value is RoofShape => Object.hasOwn(roofShapeLabels, value)
 
