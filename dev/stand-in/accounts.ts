@@ -1,4 +1,6 @@
 /** The accounts everyone can sign in with. All have the same password. */
+import type { BagEntry } from '../../server/types/profile'
+import { seedBag, seedClubBuilds } from './world/players/bag'
 
 const seedPassword = 'teskgolf'
 
@@ -12,11 +14,9 @@ export type Account = {
   handedness: 'right' | 'left'
   heightCm: number | null
   ratingGender: 'men' | 'women' | null
-  bagEntries: object[]
-  clubBuilds: object[]
+  bagEntries: BagEntry[]
+  clubBuilds: BagEntry[]
 }
-
-const clubs = { driver: 240, '5w': 205, '7i': 155, pw: 115, putter: null }
 
 export const newAccount = (
   given: Pick<Account, 'id' | 'email' | 'displayName'> & Partial<Account>,
@@ -39,19 +39,8 @@ export const seedAccounts = (): Account[] => [
     displayName: 'Pia Player',
     heightCm: 172,
     ratingGender: 'women',
-    bagEntries: Object.entries(clubs).map(([club, yardage]) => ({
-      id: `bag-${club}`,
-      club,
-      yardageSource: 'custom',
-      yardage,
-      boostSource: 'global',
-      boostPercent: 0,
-      realCarryYards: null,
-      label: null,
-      role: 'bag',
-      includesUntagged: true,
-      deletedAt: null,
-    })),
+    bagEntries: seedBag(),
+    clubBuilds: seedClubBuilds(),
   }),
   newAccount({
     id: 'player-2',

@@ -34,6 +34,7 @@ import {
   type SignedInCall,
 } from './routing'
 import { type State, seedState } from './state'
+import { statsRoutes } from './stats'
 import { supportGroup } from './support'
 import { terrainRoutes } from './terrain'
 import { terrainBuildRoutes, tilesOfDataset } from './terrain-builds'
@@ -79,6 +80,7 @@ const groups = [
   publishedCourseRoutes,
   revertRoutes,
   roundRoutes,
+  statsRoutes,
   supportGroup,
   telemetryRoutes,
   measurementRoutes,

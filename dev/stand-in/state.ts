@@ -4,13 +4,14 @@ import type { Asset } from './assets'
 import { type CompetitionState, seedCompetitions } from './competitions'
 import { seedAnnouncements, seedReleaseNotes } from './news'
 import { type PublishedCourse, seedPublishedCourses } from './published-courses'
-import { type Round, seedRounds } from './rounds'
 import { seedAssets } from './seed-assets'
 import { type SupportState, seedSupport } from './support'
 import { seedTerrain, type TerrainCache } from './terrain-builds'
 import type { Course } from './world/course/course'
 import { seedCourses } from './world/course/courses'
 import { seedTowns, type Town } from './world/course/regions'
+import { lazily } from './world/lazily'
+import { type StoredRound, seedSeason } from './world/players/season'
 
 export type Row = { id: string; [field: string]: unknown }
 
@@ -23,7 +24,7 @@ export type State = {
   towns: Town[]
   /** The game packages that are built, by the name of their file. */
   packages: Set<string>
-  rounds: Round[]
+  rounds: StoredRound[]
   competitions: CompetitionState
   support: SupportState
   deepRoughLabels: Row[]
@@ -46,7 +47,7 @@ export function seedState(): State {
   const uploads = new Map<string, Uint8Array>()
   const courses = seedCourses()
   const [ready] = courses
-  return {
+  const state: State = {
     accounts: seedAccounts(),
     announcements: seedAnnouncements(),
     releaseNotes: seedReleaseNotes(),
@@ -54,7 +55,7 @@ export function seedState(): State {
     publishedCourses: seedPublishedCourses(courses),
     towns: seedTowns(),
     packages: new Set(),
-    rounds: seedRounds(ready!),
+    rounds: [],
     competitions: seedCompetitions(ready!),
     support: seedSupport(),
     deepRoughLabels: [],
@@ -66,4 +67,5 @@ export function seedState(): State {
     terrain: seedTerrain(courses),
     nextId: kind => `${kind}-${++count}`,
   }
+  return lazily(state, { rounds: () => seedSeason(courses) })
 }
