@@ -66,7 +66,7 @@ test('a tile has an address that a page can fetch and the host understands', asy
   const packUrl = 'https://server.test/p/p$&'
   const query = `/5/7?pack=${encodeURIComponent(packUrl)}&hash=${hash}`
   expect(packTileUrl({ packUrl, offset: 5, length: 7, hash })).toBe(`pack-tile://tile${query}`)
-  expect(loaded!.urlOf(loaded!.sources.bing![0]!)).toBe(`http://pack-tile.localhost/tile${query}`)
+  expect(loaded!.urlOf(loaded!.sources.bing![0]!)).toBe(`https://pack-tile.localhost/tile${query}`)
 })
 
 test('a course without imagery has none; a manifest that fails, fails the load', async () => {
