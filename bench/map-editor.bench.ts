@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import type { Point } from '../course/geometry/point'
+import { poleOfInaccessibility } from '../course/geometry/pole-of-inaccessibility'
 import { buildLayout } from '../course/layout/layout-builds'
-import type { LayoutFeature } from '../course/layout/records'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 import { openEditorPage, TestEditor } from '../e2e/editor/editor-driver'
@@ -48,7 +48,7 @@ export async function run() {
 
     const fairway = features.find(({ surface }) => surface === 'fairway')!
     await editor.page.evaluate(id => window.editor.handle.current!.selectFeature(id), fairway.id)
-    const grip = inside(fairway)
+    const grip = poleOfInaccessibility(fairway.points)
     await editor.press(grip)
     await report('drag', await framesWhile(page, () => sweep(page, across(grip))))
     await editor.release()
@@ -76,11 +76,6 @@ const circle = ([x, y]: Point, radius: number): Point[] =>
     const angle = (step / moves) * 4 * Math.PI
     return [x + radius * Math.sin(angle), y + radius * (1 - Math.cos(angle))]
   })
-
-const inside = ({ points }: LayoutFeature): Point => {
-  const [a, b] = [points[0]!, points[Math.floor(points.length / 2)]!]
-  return [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
-}
 
 async function sweep(page: Page, places: Point[]) {
   const pixels = await page.evaluate(
