@@ -5,7 +5,7 @@ import { worldImageryRoutes } from './aerial-pictures'
 import { assetRoutes } from './assets'
 import { accountOfToken, authRoutes } from './auth'
 import { BuildEvents } from './build-events'
-import { competitionRoutes } from './competitions'
+import { challengeRoutes } from './challenges'
 import { conversionRoutes } from './conversion'
 import { courseMapRoutes } from './course-map'
 import { courseRecordRoutes } from './course-record'
@@ -40,6 +40,7 @@ import { terrainRoutes } from './terrain'
 import { terrainBuildRoutes, tilesOfDataset } from './terrain-builds'
 import { surveyRoutes } from './terrain-surveys'
 import { developmentEnvironment, terrainToolRoutes } from './terrain-tools'
+import { tournamentRoutes } from './tournaments'
 import { uploadRoutes } from './uploads'
 import { worldFileRoutes } from './world-files'
 
@@ -62,7 +63,7 @@ const telemetryRoutes: RouteGroup = {
 const groups = [
   assetRoutes,
   authRoutes,
-  competitionRoutes,
+  challengeRoutes,
   conversionRoutes,
   courseMapRoutes,
   courseRecordRoutes,
@@ -88,6 +89,7 @@ const groups = [
   terrainBuildRoutes,
   terrainRoutes,
   terrainToolRoutes,
+  tournamentRoutes,
   uploadRoutes,
   worldImageryRoutes,
   worldFileRoutes,

@@ -1,12 +1,13 @@
 /** Everything the stand-in server remembers. It lives in memory and starts afresh with it. */
 import { type Account, seedAccounts } from './accounts'
 import type { Asset } from './assets'
-import { type CompetitionState, seedCompetitions } from './competitions'
 import { seedAnnouncements, seedReleaseNotes } from './news'
 import { type PublishedCourse, seedPublishedCourses } from './published-courses'
 import { seedAssets } from './seed-assets'
 import { type SupportState, seedSupport } from './support'
 import { seedTerrain, type TerrainCache } from './terrain-builds'
+import { type Challenges, seedChallenges } from './world/competitions/challenges'
+import { seedTournaments, type Tournaments } from './world/competitions/tournaments'
 import type { Course } from './world/course/course'
 import { seedCourses } from './world/course/courses'
 import { seedTowns, type Town } from './world/course/regions'
@@ -25,7 +26,10 @@ export type State = {
   /** The game packages that are built, by the name of their file. */
   packages: Set<string>
   rounds: StoredRound[]
-  competitions: CompetitionState
+  tournaments: Tournaments
+  challenges: Challenges
+  /** Player and challenge. */
+  favouriteChallenges: Set<string>
   support: SupportState
   deepRoughLabels: Row[]
   /** What became of designs of the editor project, by their ids. */
@@ -46,7 +50,6 @@ export function seedState(): State {
   let count = 100
   const uploads = new Map<string, Uint8Array>()
   const courses = seedCourses()
-  const [ready] = courses
   const state: State = {
     accounts: seedAccounts(),
     announcements: seedAnnouncements(),
@@ -54,9 +57,12 @@ export function seedState(): State {
     courses,
     publishedCourses: seedPublishedCourses(courses),
     towns: seedTowns(),
-    packages: new Set(),
+    // Of the large course a package was built long ago.
+    packages: new Set([courses[0]!.id]),
     rounds: [],
-    competitions: seedCompetitions(ready!),
+    tournaments: { seasons: [], setups: [], divisions: [], events: [], entries: [] },
+    challenges: { challenges: [], runs: [] },
+    favouriteChallenges: new Set(),
     support: seedSupport(),
     deepRoughLabels: [],
     conversions: new Map(),
@@ -67,5 +73,9 @@ export function seedState(): State {
     terrain: seedTerrain(courses),
     nextId: kind => `${kind}-${++count}`,
   }
-  return lazily(state, { rounds: () => seedSeason(courses) })
+  return lazily(state, {
+    rounds: () => seedSeason(courses),
+    tournaments: () => seedTournaments(courses),
+    challenges: () => seedChallenges(courses),
+  })
 }

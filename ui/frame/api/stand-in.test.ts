@@ -10,6 +10,7 @@ const { authApi } = await import('./auth')
 const {
   profileApi,
   announcementsApi,
+  challengesApi,
   releaseNotesApi,
   directoryApi,
   courseHistoryApi,
@@ -214,9 +215,10 @@ test('rounds feed the statistics, and leave them when deleted', async () => {
 
 test('a player enters the event that an administrator publishes', async () => {
   await signIn('admin')
-  const { id } = await findCourse('tesk links')
-  const event = {
-    seasonId: 'season-1',
+  const { id } = await findCourse('great heath')
+  const seasonId = (await tournamentsApi.adminSeasons()).seasons[0]!.id
+  await tournamentsApi.adminCreateEvent({
+    seasonId,
     branch: 'tour',
     tier: 'major',
     name: 'Masters',
@@ -225,13 +227,15 @@ test('a player enters the event that an administrator publishes', async () => {
     opensAt: '2026-01-01T00:00:00.000Z',
     closesAt: '2099-01-01T00:00:00.000Z',
     rounds: [],
-  } as const
-  await tournamentsApi.adminCreateEvent({ ...event, rounds: [] })
-  const draft = (await tournamentsApi.adminEvents('season-1')).events.find(
+  })
+  const draft = (await tournamentsApi.adminEvents(seasonId)).events.find(
     ({ name }) => name === 'Masters',
   )!
-  expect((await tournamentsApi.current()).events).toHaveLength(1)
+  const isOpen = async () =>
+    (await tournamentsApi.current()).events.some(({ name }) => name === 'Masters')
+  expect(await isOpen()).toBe(false)
   await tournamentsApi.adminPublishEvent(draft.id)
+  expect(await isOpen()).toBe(true)
 
   await signIn()
   await tournamentsApi.enter(
@@ -242,6 +246,24 @@ test('a player enters the event that an administrator publishes', async () => {
   expect(started.directoryCourseId).toBe(id)
   const { entries } = await tournamentsApi.leaderboard(division!.eventDivisionId)
   expect(entries.map(({ displayName }) => displayName)).toEqual(['Pia Player'])
+})
+
+test('this week has full boards, with ties, and the season has standings', async () => {
+  await signIn()
+  const { events, upcoming } = await tournamentsApi.current({ upcoming: true })
+  expect(events.map(({ branch }) => branch).sort()).toEqual(['autoPutt', 'par3', 'tour'])
+  expect(upcoming!.length).toBeGreaterThan(0)
+  const tour = events.find(({ branch }) => branch === 'tour')!
+  const board = await tournamentsApi.leaderboard(tour.divisions[0]!.eventDivisionId, { limit: 50 })
+  expect(board.total).toBeGreaterThanOrEqual(30)
+  expect(board.entries.some(({ tied }) => tied)).toBe(true)
+  expect(board.viewerEntry?.roundsCompleted).toBe(1)
+  const { divisions } = await tournamentsApi.standings(tour.seasonId, 'tour')
+  expect(divisions[0]!.entries[0]).toMatchObject({ rank: 1 })
+
+  const { challenges, recent } = await challengesApi.current({ recent: 5 })
+  expect(new Set(challenges.map(({ type }) => type)).size).toBe(3)
+  expect(recent![0]!.players).toBeGreaterThan(25)
 })
 
 test('every endpoint of the client has an answer', async () => {
