@@ -12,6 +12,7 @@ import { createEditorSession, type EditorSession, followDocument } from './edito
 import { EditorSessionContext } from './editor-session-context'
 import { SplineEditorProvider, useEditorState, useSplineEditor } from './editor-store'
 import { canvasSizeOf } from './initial-state'
+import { magicWandTrace } from './magic-wand'
 import { MapArea } from './map-area'
 import { OverlaysSidebar } from './overlays-sidebar'
 import { PropertiesSidebar } from './properties-sidebar'
@@ -61,6 +62,9 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
   // Before anything else, so that what follows works with what the host gives now.
   useLayoutEffect(() => session.inputs.set(inputs), [session, inputs])
   useEffect(() => followDocument(session), [session])
+  useEffect(() => {
+    session.trace.current = point => void magicWandTrace(session, point)
+  }, [session])
   useEffect(() => {
     const press = editorKeys(session, () => gestures.metresPerPixel())
     window.addEventListener('keydown', press)

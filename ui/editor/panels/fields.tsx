@@ -121,11 +121,13 @@ export function SliderField({ label, text, note, onChange, ...range }: SliderFie
   const settle = () => {
     continues.current = false
   }
+  const id = useId()
   return (
-    <label className={styles.slider}>
-      <span>{label}</span>
+    <div className={styles.slider}>
+      <label htmlFor={id}>{label}</label>
       <output>{text}</output>
       <input
+        id={id}
         type="range"
         aria-label={name}
         min={min}
@@ -141,7 +143,7 @@ export function SliderField({ label, text, note, onChange, ...range }: SliderFie
         onBlur={settle}
       />
       {note && <small>{note}</small>}
-    </label>
+    </div>
   )
 }
 
