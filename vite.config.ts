@@ -64,6 +64,7 @@ export default defineConfig(({ mode, command }) => ({
       'meshoptimizer',
       'fflate',
       'three',
+      'three/addons/environments/RoomEnvironment.js',
       'three/addons/loaders/GLTFLoader.js',
       'vhacd-js/lib/vhacd.js',
     ],

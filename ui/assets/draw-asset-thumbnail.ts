@@ -1,6 +1,7 @@
 import { SRGBColorSpace, WebGLRenderer } from 'three'
 import { customAssetLimits } from '../../course/sources/map/custom-assets'
 import { loadAssetScene } from './asset-scene'
+import { addMetalReflections } from './metal-reflections'
 
 const qualities = [0.85, 0.7, 0.5]
 
@@ -15,6 +16,7 @@ export async function drawAssetThumbnail(
     renderer.setSize(customAssetLimits.thumbnailSize, customAssetLimits.thumbnailSize, false)
     renderer.setClearColor(0x000000, 0)
     renderer.outputColorSpace = SRGBColorSpace
+    addMetalReflections(asset.scene, renderer)
     renderer.render(asset.scene, asset.camera)
     return await encodeThumbnail(quality => encodeWebp(canvas, quality))
   } finally {

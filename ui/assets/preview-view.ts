@@ -1,6 +1,7 @@
 /** Draws a converted model on a canvas of its own: one frame for each change, none in between. */
 import { SRGBColorSpace, WebGLRenderer } from 'three'
 import { type AssetScene, aimCameraAt, loadAssetScene, openingView, showLod } from './asset-scene'
+import { addMetalReflections } from './metal-reflections'
 
 const between = (low: number, value: number, high: number) => Math.min(high, Math.max(low, value))
 
@@ -31,6 +32,7 @@ export class PreviewView {
       return
     }
     this.#asset = asset
+    addMetalReflections(asset.scene, this.#renderer)
     showLod(asset, this.#lod)
     this.#fit()
   }
