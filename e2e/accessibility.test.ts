@@ -77,6 +77,19 @@ test('no page or dialog keeps anyone out', async () => {
 
   await open('/accounts/add', 'Add an account')
   await check('add an account')
+  await open('/app/assets', 'My Assets')
+  await page.getByRole('button', { name: 'Versions' }).first().click()
+  await page.getByLabel('Model files').setInputFiles({
+    name: 'sheet.obj',
+    mimeType: '',
+    buffer: Buffer.from('v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3'),
+  })
+  await press('Convert')
+  await page.getByRole('button', { name: 'Upload to My Assets' }).waitFor()
+  // While it is off the button reads "Front only", and is named for what pressing it turns on.
+  await page.getByLabel('Two sided: DefaultMaterial').click()
+  await check('my assets')
+
   await open('/app/settings', 'Settings')
   await check('settings')
 

@@ -28,7 +28,7 @@ export function FromBlender() {
       </p>
       <BlenderAddonPanel />
       {recent.length > 0 && (
-        <ul className={styles.recent} role="status" aria-label="Uploaded from Blender">
+        <ul className={styles.recent} aria-live="polite" aria-label="Uploaded from Blender">
           {recent.map(({ file, asset, text }) => (
             <li key={file}>
               {asset}: {text}
