@@ -40,10 +40,15 @@ export function GamePanel() {
 
 function updateText({
   hasUpdate,
+  installedVersion,
   latestVersion,
   changedFiles,
+  removedFiles,
   downloadBytes,
 }: NonNullable<GameStatus['update']>) {
+  if (hasUpdate && installedVersion === latestVersion && changedFiles + removedFiles === 0) {
+    return "The last update didn't finish. Update the game to play it."
+  }
   return hasUpdate
     ? `Update available: ${latestVersion} — ${changedFiles} files (${formatBytes(downloadBytes)}) to download.`
     : `Up to date (${latestVersion}).`
