@@ -2,6 +2,7 @@
 import { useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import { CanvasShapeRenderer } from './canvas/canvas-shape-renderer'
+import { EditorNotes } from './editor-notes'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
 import { useEditorSession, useShownShapes } from './editor-session-context'
@@ -35,6 +36,7 @@ export function MapArea() {
         viewport: editor.viewport,
       })}
       {(!imageryOnly || history) && <EditorToolbar />}
+      <EditorNotes />
     </div>
   )
 }

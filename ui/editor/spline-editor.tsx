@@ -6,7 +6,6 @@ import { currentDrawKind } from './drawing-settings'
 import { EditReports } from './edit-reports'
 import { editorHandle } from './editor-handle'
 import type { EditorBodyInputs, SplineEditorHandle, SplineEditorInputs } from './editor-inputs'
-import { EditorNotes } from './editor-notes'
 import { type EditorScreen, EditorScreenContext } from './editor-screen'
 import { createEditorSession, type EditorSession, followDocument } from './editor-session'
 import { EditorSessionContext } from './editor-session-context'
@@ -101,7 +100,6 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
           <PropertiesSidebar />
           <MapArea />
           <OverlaysSidebar />
-          <EditorNotes />
         </div>
         <DeleteQuestion />
       </EditorScreenContext>
