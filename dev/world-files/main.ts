@@ -1,6 +1,6 @@
 /**
  * Makes the files of the stand-in server's world that take a browser to make: aerial pictures of
- * the large course, and the map of its last build. They are kept with the source, so run this
+ * the large course, the map of its last build and a swing filmed by two cameras. They are kept with the source, so run this
  * again only when the course's plan or the painting has changed: `node scripts/world-files.mjs`.
  */
 import { createHash } from 'node:crypto'
@@ -39,6 +39,11 @@ await write('great-heath.map.json.br', brotli(rounded))
 
 const browser = await chromium.launch({ executablePath: browserPath, args: ['--no-sandbox'] })
 const page = await browser.newPage()
+// Browsers encode films only for pages that came over a safe line.
+await page.route('https://world.test/', route =>
+  route.fulfill({ body: '<!doctype html>', contentType: 'text/html' }),
+)
+await page.goto('https://world.test/')
 await page.addScriptTag({ content: await readFile(pageScript, 'utf8') })
 await page.evaluate(
   scene => (window as unknown as World).jobs.setScene(scene),
@@ -53,6 +58,15 @@ await paintWhole(
   (frame.canvasSize - frame.outerCanvasSize) / 2,
   frame.outerCanvasSize,
 )
+for (const camera of ['dtl', 'side'] as const) {
+  const { film, track, drawing } = await page.evaluate(
+    name => (window as unknown as World).jobs.film(name),
+    camera,
+  )
+  await write(`swing-${camera}.mp4`, Uint8Array.from(film))
+  await write(`swing-${camera}.track`, Buffer.from(track))
+  if (camera === 'dtl') await write(`swing-${camera}.drawing`, Buffer.from(drawing))
+}
 await browser.close()
 
 async function paintPack(source: 'google', measured: { x: number; y: number }) {

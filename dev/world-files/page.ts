@@ -1,6 +1,7 @@
 /** What the browser does for `npm run world-files`: painting and encoding. */
 import { type PictureView, paintCourse } from './aerial-picture'
 import type { CourseScene } from './course-scene'
+import { type CameraName, filmSwing } from './swing-film'
 
 let scene: CourseScene | undefined
 
@@ -21,6 +22,10 @@ const jobs = {
     onto.filter = filter
     onto.drawImage(canvas, 0, 0)
     return developed.toDataURL('image/jpeg', quality).split(',')[1]!
+  },
+  async film(camera: CameraName) {
+    const { film, ...files } = await filmSwing(camera)
+    return { ...files, film: [...film] }
   },
 }
 
