@@ -7,6 +7,7 @@ import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 import { openEditorPage, TestEditor } from '../e2e/editor/editor-driver'
 import { canvasAssets } from '../ui/editor/shapes.fixture'
+import { type Frames, framesWhile, reportFrames } from './frame-times'
 
 // Benchmarks run from dist/bench.
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -29,14 +30,14 @@ export async function run() {
     const assets = canvasAssets({ canvasSizeMeters: input.canvasSize })
     const document = { features, layers }
     await editor.show({ assets, document: { features: [], layers: [] } })
-    await report('a new document to its picture', await replaceDocument(page, document))
+    reportFrames('a new document to its picture', await replaceDocument(page, document))
 
     const middle = input.canvasSize / 2
     const across = (at: Point) => circle(at, 100)
     await editor.press([middle, middle], 'right')
-    await report('pan', await framesWhile(page, () => sweep(page, across([middle, middle]))))
+    reportFrames('pan', await framesWhile(page, () => sweep(page, across([middle, middle]))))
     await editor.release('right')
-    await report(
+    reportFrames(
       'zoom',
       await framesWhile(page, async () => {
         for (let notch = 0; notch < moves; notch++) {
@@ -50,7 +51,7 @@ export async function run() {
     await editor.page.evaluate(id => window.editor.handle.current!.selectFeature(id), fairway.id)
     const grip = poleOfInaccessibility(fairway.points)
     await editor.press(grip)
-    await report('drag', await framesWhile(page, () => sweep(page, across(grip))))
+    reportFrames('drag', await framesWhile(page, () => sweep(page, across(grip))))
     await editor.release()
 
     const before = await heap(page)
@@ -85,32 +86,6 @@ async function sweep(page: Page, places: Point[]) {
   for (const [x, y] of pixels) await page.mouse.move(x, y)
 }
 
-type Frames = { times: number[]; long: number }
-
-/** The time from each frame to the next, and the tasks that held the page up. */
-async function framesWhile(page: Page, act: () => Promise<unknown>): Promise<Frames> {
-  await page.evaluate(() => {
-    const measured = { times: [] as number[], long: 0, on: true }
-    Object.assign(window, { measured })
-    new PerformanceObserver(list => {
-      measured.long += list.getEntries().length
-    }).observe({ entryTypes: ['longtask'] })
-    let last = performance.now()
-    const next = (now: number) => {
-      measured.times.push(now - last)
-      last = now
-      if (measured.on) requestAnimationFrame(next)
-    }
-    requestAnimationFrame(next)
-  })
-  await act()
-  return page.evaluate(() => {
-    const { measured } = window as unknown as { measured: Frames & { on: boolean } }
-    measured.on = false
-    return measured
-  })
-}
-
 const replaceDocument = (page: Page, document: object): Promise<Frames> =>
   page.evaluate(async next => {
     const times: number[] = []
@@ -122,13 +97,6 @@ const replaceDocument = (page: Page, document: object): Promise<Frames> =>
     }
     return { times, long: 0 }
   }, document)
-
-async function report(what: string, { times, long }: Frames) {
-  const sorted = times.sort((a, b) => a - b)
-  const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!.toFixed(1)
-  const tasks = long ? `, ${long} tasks over 50 ms` : ''
-  console.log(`${what}: median ${at(0.5)} ms, 99th percentile ${at(0.99)} ms${tasks}`)
-}
 
 const heap = (page: Page) =>
   page.evaluate(() => {

@@ -1,45 +1,13 @@
 /** Drives the map editor in a real browser by gestures on places of its canvas. */
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { Point } from '../../course/geometry/point'
+import { openTestPage } from '../test-page'
 
 /** Serves the editor's page alone and opens it. */
 export async function openEditorPage(root: string, browserArgs: readonly string[] = []) {
-  // Benchmarks are bundled, and the server must not be.
-  const packageName = 'vite'
-  const { createServer }: typeof import('vite') = await import(/* @vite-ignore */ packageName)
-  const cacheDir = await mkdtemp(join(tmpdir(), 'tesk-editor-'))
-  const pages = await createServer({
-    configFile: resolve(root, 'vite.config.ts'),
-    mode: 'web',
-    logLevel: 'error',
-    cacheDir,
-    server: { port: 0, hmr: false },
-  })
-  await pages.listen()
-  const address = `${pages.resolvedUrls!.local[0]}test-editor`
-  const browser = await chromium.launch({
-    executablePath: process.env.TESKGOLF_BROWSER || '/usr/bin/chromium',
-    args: ['--no-sandbox', ...browserArgs],
-  })
-  const page = await browser.newPage({ viewport: { width: 1600, height: 900 } })
-  const script = `/@fs${resolve(root, 'e2e/editor/editor-page.tsx')}`
-  await page.route(address, route =>
-    route.fulfill({
-      contentType: 'text/html',
-      body: `<!doctype html><body><script type="module" src="${script}"></script>`,
-    }),
-  )
-  await page.goto(address)
-  await page.waitForFunction(() => window.editor)
-  const close = async () => {
-    await browser.close()
-    await pages.close()
-    await rm(cacheDir, { recursive: true, force: true })
-  }
-  return { page, close }
+  const opened = await openTestPage(root, 'e2e/editor/editor-page.tsx', browserArgs)
+  await opened.page.waitForFunction(() => window.editor)
+  return opened
 }
 
 type Button = 'left' | 'right'
