@@ -1,4 +1,4 @@
-import { memo, useMemo, useState } from 'react'
+import { memo, useMemo, useRef, useState } from 'react'
 import type { LatLon } from '../../server/types/place'
 import { lonLatToMercator, sceneScale } from './map-scene'
 import type { StoredTile } from './map-tiles'
@@ -19,10 +19,18 @@ export const TileLayer = memo(function TileLayer({ tiles, origin, onFail }: Tile
     pictures = picturesFor(pictures, tiles)
     setState({ tiles, pictures })
   }
+  const arrived = useRef<string[]>([])
   const handlers = useMemo(
     () => ({
-      load: (name: string) =>
-        setState(before => ({ ...before, pictures: withLoaded(before.pictures, name) })),
+      load(name: string) {
+        // Dozens arrive together; they are shown once a frame.
+        if (arrived.current.push(name) > 1) return
+        requestAnimationFrame(() => {
+          const names = arrived.current
+          arrived.current = []
+          setState(before => ({ ...before, pictures: withLoaded(before.pictures, ...names) }))
+        })
+      },
       fail: (level: number) => onFail?.(level),
     }),
     [onFail],

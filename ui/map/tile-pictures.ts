@@ -11,7 +11,7 @@ export type TilePicture = StoredTile & {
   isHidden: boolean
 }
 
-const mostKept = 256
+const mostKept = 160
 
 export function tilesMeet(a: TileKey, b: TileKey): boolean {
   const [coarse, fine] = a.z <= b.z ? [a, b] : [b, a]
@@ -41,9 +41,11 @@ export function picturesFor(
 const toKept = (picture: TilePicture): TilePicture =>
   picture.isWanted ? { ...picture, isWanted: false } : picture
 
-export function withLoaded(pictures: readonly TilePicture[], name: string): TilePicture[] {
+export function withLoaded(pictures: readonly TilePicture[], ...names: string[]): TilePicture[] {
   return hideCovered(
-    pictures.map(picture => (picture.name === name ? { ...picture, isLoaded: true } : picture)),
+    pictures.map(picture =>
+      names.includes(picture.name) ? { ...picture, isLoaded: true } : picture,
+    ),
   )
 }
 
