@@ -23,6 +23,16 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
   const rename = () =>
     renaming.mutate({ id: asset.id, name: newName! }, { onSuccess: () => setNewName(null) })
 
+  // Why something failed matters only as long as it is being tried.
+  function keepName() {
+    renaming.reset()
+    setNewName(null)
+  }
+  function keepAsset() {
+    deletion.reset()
+    setConfirmsDeletion(false)
+  }
+
   function actions() {
     if (newName !== null) {
       return (
@@ -35,7 +45,7 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
           >
             Save
           </Action>
-          <Action icon="cancel" title="Keep the old name" onClick={() => setNewName(null)}>
+          <Action icon="cancel" title="Keep the old name" onClick={keepName}>
             Cancel
           </Action>
         </>
@@ -57,7 +67,7 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
           >
             Delete
           </Action>
-          <Action icon="cancel" title="Keep this asset" onClick={() => setConfirmsDeletion(false)}>
+          <Action icon="cancel" title="Keep this asset" onClick={keepAsset}>
             Keep
           </Action>
         </>
@@ -110,7 +120,7 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
           onChange={event => setNewName(event.target.value)}
           onKeyDown={event => {
             if (event.key === 'Enter' && newName.trim() && !renaming.isPending) rename()
-            if (event.key === 'Escape') setNewName(null)
+            if (event.key === 'Escape') keepName()
           }}
         />
       )}

@@ -164,7 +164,10 @@ function ModelImport({ source, hasUnits }: { source: ImportSource; hasUnits: boo
               variant="primary"
               title="Make the LODs and compressed textures on this computer, and show the result"
               disabled={conversion.isPending}
-              onClick={() => conversion.mutate(choices)}
+              onClick={() => {
+                if (upload.isError) upload.reset()
+                conversion.mutate(choices)
+              }}
             >
               {result ? 'Convert again' : 'Convert'}
             </Button>

@@ -89,8 +89,9 @@ export function BlenderAddonPanel() {
 type Installs = BlenderAddonStatus['installs']
 
 function installLabel(supported: Installs, addonVersion: string | null): string {
-  const isCurrent = supported.every(one => one.installedVersion === addonVersion)
-  if (supported.length > 0 && isCurrent) return 'Reinstall Blender add-on'
+  const isCurrent = (one: Installs[number]) => one.installedVersion === addonVersion
+  if (addonVersion && supported.length > 0 && supported.every(isCurrent))
+    return 'Reinstall Blender add-on'
   if (supported.some(one => one.installedVersion)) return 'Update Blender add-on'
   return 'Install Blender add-on'
 }

@@ -1,7 +1,7 @@
 /** Takes a document apart: what is drawn, at which level of detail, and what the ball meets. */
 import type { Accessor, Document, Mesh, Node, Primitive, Skin } from '@gltf-transform/core'
 import { convertPrimitiveToTriangles, uninstance } from '@gltf-transform/functions'
-import { collisionMaterialOf } from '../../../course/sources/map/custom-assets'
+import { collisionMaterialOf, customAssetLimits } from '../../../course/sources/map/custom-assets'
 import { layOut, MaterialGatherer } from './gather-materials'
 import { type Matrix, multiply } from './matrix'
 import {
@@ -107,7 +107,8 @@ function namesOf(data: Record<string, unknown>[]) {
       | string
       | undefined
   const surface = collisionMaterialOf(data[0]?.surfaceType)
-  const [name, sourceId] = [find('name')?.trim(), find('sourceId')]
+  const name = find('name')?.trim().slice(0, customAssetLimits.nameMaxLength)
+  const sourceId = find('sourceId')
   return {
     ...(name && { name }),
     ...(sourceId && { sourceId }),
