@@ -27,6 +27,8 @@ export interface EditorScreen {
   /** Shown among the messages of the left sidebar. */
   importError: ValueStore<string | null>
   saving: EditorSaving
+  /** What the panels remember while they are out of sight; see `useKeptState`. */
+  kept: Map<string, unknown>
   /** Closes the shape being drawn, when it has enough points. */
   finishShape: () => void
   undoLastPoint: () => void

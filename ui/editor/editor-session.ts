@@ -72,6 +72,8 @@ export interface EditorSession {
   notes: ValueStore<EditorNotes>
   deleteQuestion: ValueStore<DeleteQuestion | null>
   importError: ValueStore<string | null>
+  /** What the panels remember while they are out of sight. */
+  kept: Map<string, unknown>
   /** Set by the magic wand: traces what lies at the point. */
   trace: { current: ((point: Point) => void) | null }
   /** In paint order; only these can be seen and picked. */
@@ -106,6 +108,7 @@ export function createEditorSession(
     notes: createValueStore<EditorNotes>({ hiddenLayer: null, playableArea: null }),
     deleteQuestion: createValueStore<DeleteQuestion | null>(null),
     importError: createValueStore<string | null>(null),
+    kept: new Map(),
     trace: { current: null },
     shownShapes: () => {
       const { layers, features } = editor.getState()

@@ -83,6 +83,7 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
       drawing: session.drawing,
       pickedPoints: session.pickedPoints,
       importError: session.importError,
+      kept: session.kept,
       finishShape: () => finishShape(session),
       undoLastPoint: () => undoLastPoint(session),
       addShape: shape => addShape(session, shape),

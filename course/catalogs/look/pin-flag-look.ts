@@ -115,6 +115,8 @@ export const pinFlagPresets: readonly PinFlagPreset[] = [
 
 const keyStart = 'pinFlag:'
 
+export const pinFlagKey = (field: PinFlagField) => `${keyStart}${field}`
+
 /** The field of a "pinFlag:" key; the logo is no field. */
 export function pinFlagKeyField(key: string): PinFlagField | null {
   if (!key.startsWith(keyStart)) return null

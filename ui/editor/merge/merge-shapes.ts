@@ -5,11 +5,11 @@ import { closeRing, pointSegmentDistance } from '../../../course/geometry/canvas
 import type { Point, Ring } from '../../../course/geometry/point'
 import { type Polygon, unionPolygons } from '../../../course/geometry/polygon-operations'
 import { ringArea } from '../../../course/geometry/ring-area'
-import { SegmentGrid } from '../../../course/geometry/segment-grid'
 import { newSplineId } from '../../../course/layout/provisional-ids'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { catmullRomToBezier, defaultTension, isClosed } from '../bezier/bezier-controls'
 import { pointDistance } from '../canvas/hit-tests'
+import { EdgeGrid } from './edge-grid'
 import { cleanRing, edgePosition, edgesOf, isBetween, snapRings } from './snap-rings'
 
 /** In metres: gaps up to the first that leaves a single outline are closed. */
@@ -28,10 +28,14 @@ export function unionWithToleranceLadder(rings: readonly Ring[]): {
   sources: Point[]
 } {
   let best: { rings: Ring[]; sources: Point[] } = { rings: [], sources: [] }
+  let before: Point[] = []
   for (const tolerance of mergeToleranceLadder) {
     const snapped = snapRings(rings, tolerance).filter(ring => ring.length >= 3)
     const sources = snapped.flat()
     if (snapped.length < 2) return { rings: snapped, sources }
+    // Where nothing moved, the union is the same again.
+    if (sources.every((point, index) => point === before[index])) continue
+    before = sources
     const united = unionPolygons(snapped.map(ring => [closeRing(ring)])).flatMap(outerRing)
     if (united.length > 0) best = { rings: united, sources }
     if (united.length === 1) break
@@ -50,10 +54,10 @@ function outerRing([outer]: Polygon): Ring[] {
 export function reinsertSourcePoints(ring: Ring, sources: readonly Point[]): Ring {
   if (ring.length < 3) return ring
   const edges = edgesOf(ring)
-  const grid = new SegmentGrid(edges, putBackTolerance)
+  const grid = new EdgeGrid(edges, putBackTolerance)
   const onEdge = new Map<number, { point: Point; position: number }[]>()
   for (const point of sources) {
-    for (const edge of grid.near(point, point)) {
+    for (const edge of grid.near(point)) {
       const [a, b] = edges[edge]!
       const position = edgePosition(point, a!, b!)
       const isOn =
@@ -95,10 +99,12 @@ export function bridgeRings(rings: readonly Ring[]): Ring | null {
 function nearestPair(a: Ring, b: Ring): [number, number] {
   let nearest: [number, number] = [0, 0]
   let least = Number.POSITIVE_INFINITY
+  // Plain numbers, for the millions of pairs that large outlines have.
+  const bx = Float64Array.from(b, ([x]) => x)
+  const by = Float64Array.from(b, ([, y]) => y)
   for (const [i, [ax, ay]] of a.entries()) {
-    for (let j = 0; j < b.length; j++) {
-      const [bx, by] = b[j]!
-      const squared = (ax - bx) ** 2 + (ay - by) ** 2
+    for (let j = 0; j < bx.length; j++) {
+      const squared = (ax - bx[j]!) ** 2 + (ay - by[j]!) ** 2
       if (squared >= least) continue
       least = squared
       nearest = [i, j]

@@ -1,9 +1,14 @@
 /** Draws outlines together that nearly touch, so that they can become one. */
-import { pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
+import {
+  grownBox,
+  isInBox,
+  pointSegmentDistance,
+  ringBounds,
+} from '../../../course/geometry/canvas-geometry'
 import { cleanRing as cleanOpenRing } from '../../../course/geometry/clean-ring'
 import type { Line, Point, Ring } from '../../../course/geometry/point'
 import { PointGrid } from '../../../course/geometry/point-grid'
-import { SegmentGrid } from '../../../course/geometry/segment-grid'
+import { EdgeGrid } from './edge-grid'
 
 const repeatTolerance = 0.001
 /** In square metres; shorter edges have no direction. */
@@ -25,6 +30,13 @@ export const isBetween = (position: number) => position > 0 && position < 1
 export const edgesOf = (ring: readonly Point[]): Line[] =>
   ring.map((point, index) => [point, ring[(index + 1) % ring.length]!])
 
+/** A quick no for the many points that no other ring comes near. */
+function nearOtherRings(rings: readonly Ring[], reach: number) {
+  const boxes = rings.map(ring => grownBox(ringBounds(ring), reach))
+  return (point: Point, own: number) =>
+    boxes.some((box, ring) => ring !== own && isInBox(point, box))
+}
+
 /** Points of different rings that lie close together meet in their middle. */
 export function clusterRingVertices(rings: readonly Ring[], tolerance: number): Ring[] {
   if (tolerance <= 0) return rings.map(ring => cleanRing(ring))
@@ -39,7 +51,9 @@ export function clusterRingVertices(rings: readonly Ring[], tolerance: number): 
     return root
   }
   const grid = new PointGrid<number>(tolerance)
+  const mayMeet = nearOtherRings(rings, tolerance)
   for (const [index, { point, ring }] of vertices.entries()) {
+    if (!mayMeet(point, ring)) continue
     for (const { item } of grid.within(point[0], point[1], tolerance)) {
       if (vertices[item]!.ring !== ring) parents[rootOf(index)] = rootOf(item)
     }
@@ -73,15 +87,17 @@ export function snapVerticesToEdges(rings: readonly Ring[], tolerance: number): 
       .filter(({ edge }) => isLongEnough(edge)),
   )
   // An edge's ends may have moved by the tolerance, and the point may lie as far from it.
-  const grid = new SegmentGrid(
+  const grid = new EdgeGrid(
     places.map(({ edge }) => edge),
     2 * tolerance,
   )
 
+  const mayMeet = nearOtherRings(rings, 2 * tolerance)
   for (const [ringIndex, ring] of moved.entries()) {
     for (const [index, point] of ring.entries()) {
+      if (!mayMeet(point, ringIndex)) continue
       let nearest = { distance: tolerance, foot: null as Point | null }
-      for (const edge of grid.near(point, point)) {
+      for (const edge of grid.near(point)) {
         const place = places[edge]!
         if (place.ringIndex === ringIndex) continue
         const other = moved[place.ringIndex]!
@@ -103,7 +119,10 @@ export function snapVerticesToEdges(rings: readonly Ring[], tolerance: number): 
 
 const isLongEnough = ([a, b]: Line) => (b![0] - a![0]) ** 2 + (b![1] - a![1]) ** 2 > leastEdge
 
-export const snapRings = (rings: readonly Ring[], tolerance: number) =>
-  tolerance <= 0
+export function snapRings(rings: readonly Ring[], tolerance: number): Ring[] {
+  const mayMeet = nearOtherRings(rings, 2 * tolerance)
+  const isApart = !rings.some((ring, own) => ring.some(point => mayMeet(point, own)))
+  return tolerance <= 0 || isApart
     ? rings.map(ring => cleanRing(ring))
     : snapVerticesToEdges(clusterRingVertices(rings, tolerance), tolerance)
+}

@@ -11,6 +11,7 @@ import styles from './panel.module.css'
 import type { SelectedShapes } from './selected-shapes'
 import { surfaceSelectOptions } from './surface-options'
 import { usableNumber } from './transform-section'
+import { useKeptState } from './use-kept-state'
 
 type ExtrudeSectionProps = {
   selected: SelectedShapes
@@ -22,8 +23,8 @@ type ExtrudeSectionProps = {
 export function ExtrudeSection({ selected: { shapes, ids }, choices }: ExtrudeSectionProps) {
   const { dispatch } = useSplineEditor()
   const drawn = useEditorState(state => state.selectedSurface)
-  const [isOpen, setOpen] = useState(false)
-  const [offset, setOffset] = useState('1')
+  const [isOpen, setOpen] = useKeptState('extrude', false)
+  const [offset, setOffset] = useKeptState('extrude offset', '1')
   const [picked, setPicked] = useState<{ surface: string; of: string } | null>(null)
   const [first] = shapes
   // What was picked holds for this selection only.

@@ -1,7 +1,7 @@
-import { useState } from 'react'
 import { parseLocaleNumber } from '../../../course/locale-number'
 import { classNames } from '../../kit/class-names'
 import styles from './number-stepper.module.css'
+import { useTypedText } from './use-typed-text'
 
 export const roundTo = (value: number, decimals = 1) => {
   const factor = 10 ** decimals
@@ -45,7 +45,6 @@ export function NumberStepper({
   from = min,
   compact = false,
 }: NumberStepperProps) {
-  const [typed, setTyped] = useState<string | null>(null)
   const value = given ?? null
   const base = value ?? from
   const bound = (number: number) =>
@@ -54,12 +53,10 @@ export function NumberStepper({
     const next = bound(snap(bound(number)))
     if (value === null || next !== roundTo(value)) onSet(next)
   }
-  const commit = () => {
-    if (typed === null) return
-    setTyped(null)
-    const number = typed.trim() ? parseLocaleNumber(typed) : Number.NaN
+  const typed = useTypedText(value === null ? '' : String(roundTo(value)), text => {
+    const number = text.trim() ? parseLocaleNumber(text) : Number.NaN
     if (Number.isFinite(number)) set(number)
-  }
+  })
   const button = (direction: -1 | 1) => {
     const by = typeof step === 'number' ? step : step(base, direction)
     const isAtEnd = !wrap && value !== null && (direction < 0 ? value <= min : value >= max)
@@ -88,10 +85,7 @@ export function NumberStepper({
         inputMode="decimal"
         autoComplete="off"
         placeholder={placeholder}
-        value={typed ?? (value === null ? '' : String(roundTo(value)))}
-        onChange={event => setTyped(event.currentTarget.value)}
-        onBlur={commit}
-        onKeyDown={event => event.key === 'Enter' && commit()}
+        {...typed}
       />
       <span>
         {unit}

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { CompactSelect } from '../compact-select'
 import type { FeatureUpdates } from '../editor-state'
@@ -8,11 +7,12 @@ import { kindFieldReset, surfaceRename } from './kind-fields'
 import styles from './panel.module.css'
 import { commonValue, renderTypeOf, type SelectedShapes } from './selected-shapes'
 import { surfaceSelectOptions } from './surface-options'
+import { useKeptState } from './use-kept-state'
 
 /** Makes the selected shapes another surface. */
 export function SurfaceSection({ selected: { shapes } }: { selected: SelectedShapes }) {
   const { dispatch } = useSplineEditor()
-  const [renames, setRenames] = useState(true)
+  const [renames, setRenames] = useKeptState('auto-rename', true)
   const [first, ...others] = shapes
   const single = others.length === 0 ? first : undefined
   const renderType = commonValue(shapes, renderTypeOf)

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { Button } from '../../kit/button'
 import { SectionToggleHeader } from '../../map/help-popover'
 import type { EditorAction } from '../editor-state'
@@ -6,6 +6,7 @@ import { useSplineEditor } from '../editor-store'
 import { ChoiceButtons } from './fields'
 import styles from './panel.module.css'
 import type { SelectedShapes } from './selected-shapes'
+import { useKeptState } from './use-kept-state'
 
 /** The number that the text holds; null for none and for 0, which changes nothing. */
 export function usableNumber(text: string): number | null {
@@ -29,9 +30,15 @@ const scaleModes = [
 /** Moves, turns, grows and scales the selection by numbers. */
 export function TransformSection({ selected: { ids } }: { selected: SelectedShapes }) {
   const { dispatch } = useSplineEditor()
-  const [isOpen, setOpen] = useState(false)
-  const [texts, setTexts] = useState({ x: '0', y: '0', angle: '0', offset: '1', percent: '1' })
-  const [mode, setMode] = useState<'each' | 'group'>('each')
+  const [isOpen, setOpen] = useKeptState('transform', false)
+  const [texts, setTexts] = useKeptState('transform texts', {
+    x: '0',
+    y: '0',
+    angle: '0',
+    offset: '1',
+    percent: '1',
+  })
+  const [mode, setMode] = useKeptState<'each' | 'group'>('scale mode', 'each')
 
   const field = (
     key: keyof typeof texts,
