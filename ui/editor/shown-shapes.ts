@@ -113,13 +113,37 @@ function listShown(input: Shown): LayoutFeature[] {
   return shown
 }
 
+type Remembered = { input: Shown; list: LayoutFeature[] }
+
 /** A function that works the list out anew only when something it depends on is another object. */
 export function rememberShown(): (input: Shown) => LayoutFeature[] {
-  let last: { input: Shown; list: LayoutFeature[] } | undefined
+  let last: Remembered | undefined
   return input => {
-    const isSame =
-      last && (Object.keys(input) as (keyof Shown)[]).every(key => input[key] === last!.input[key])
-    if (!isSame) last = { input, list: listShown(input) }
-    return last!.list
+    const differing = (Object.keys(input) as (keyof Shown)[]).filter(
+      key => input[key] !== last?.input[key],
+    )
+    if (last && differing.length === 0) return last.list
+    const isEdit = last && differing.every(key => key === 'features')
+    const list = (isEdit && withEdits(last!, input.features)) || listShown(input)
+    last = { input, list }
+    return list
   }
+}
+
+/** Every step of a drag gives some shapes new records, which changes nothing about the rest. */
+function withEdits(
+  { input: { features: before }, list }: Remembered,
+  after: readonly LayoutFeature[],
+): LayoutFeature[] | undefined {
+  if (before.length !== after.length) return undefined
+  const edited = new Map<LayoutFeature, LayoutFeature>()
+  for (let index = 0; index < after.length; index++) {
+    const [old, shape] = [before[index]!, after[index]!]
+    if (old === shape) continue
+    const isAsShown =
+      old.id === shape.id && old.visible === shape.visible && old.surface === shape.surface
+    if (!isAsShown) return undefined
+    edited.set(old, shape)
+  }
+  return list.map(shape => edited.get(shape) ?? shape)
 }
