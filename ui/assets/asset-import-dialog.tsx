@@ -77,6 +77,8 @@ function ModelImport({ source, hasUnits }: { source: ImportSource; hasUnits: boo
   const [uploadedFiles, setUploadedFiles] = useState<ImportSource['files'] | null>(null)
 
   const conversion = useMutation({
+    // A result is large, and nothing of it is wanted once the dialog is closed.
+    gcTime: 0,
     mutationFn: (asked: ImportChoices) => {
       const { files, scale, materials, surface } = asked
       const options = { scale, materials, ...(surface && { surfaceType: surface }) }

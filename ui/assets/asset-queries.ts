@@ -93,6 +93,8 @@ export function useUploadConvertedAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
   return useMutation({
+    // It would hold the whole model.
+    gcTime: 0,
     mutationFn: (upload: ConvertedUpload) => uploadConvertedAsset(upload),
     async onSuccess({ outcome: _, ...asset }) {
       await changeList(cache, assetQueryKeys.list(userId), list => addAssetToList(list, asset))
