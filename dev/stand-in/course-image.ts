@@ -1,5 +1,5 @@
 /** The picture that a player gave their course: here a fairway between hills, under a clear sky. */
-import { crc32, deflateSync } from 'node:zlib'
+import { encodePng } from './encode-png'
 
 const width = 480
 const height = 270
@@ -16,29 +16,10 @@ function colourAt(x: number, y: number): Colour {
   return [62 + 20 * depth, 104 + 20 * depth, 58]
 }
 
-const chunk = (type: string, data: Buffer) => {
-  const body = Buffer.concat([Buffer.from(type, 'latin1'), data])
-  const ends = Buffer.alloc(8)
-  ends.writeUInt32BE(data.length, 0)
-  ends.writeUInt32BE(crc32(body), 4)
-  return Buffer.concat([ends.subarray(0, 4), body, ends.subarray(4)])
-}
-
-export function courseImage(): Buffer {
-  const rows = Buffer.alloc(height * (1 + width * 3))
+export function courseImage(): Uint8Array {
+  const pixels = new Uint8Array(width * height * 3)
   for (let y = 0; y < height; y++) {
-    for (let x = 0; x < width; x++) rows.set(colourAt(x, y), y * (1 + width * 3) + 1 + x * 3)
+    for (let x = 0; x < width; x++) pixels.set(colourAt(x, y), (y * width + x) * 3)
   }
-  const header = Buffer.alloc(13)
-  header.writeUInt32BE(width, 0)
-  header.writeUInt32BE(height, 4)
-  // Eight bits for each of three colours.
-  header.set([8, 2], 8)
-  const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
-  return Buffer.concat([
-    signature,
-    chunk('IHDR', header),
-    chunk('IDAT', deflateSync(rows)),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
+  return encodePng(pixels, width, height)
 }

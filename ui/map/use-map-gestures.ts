@@ -56,7 +56,6 @@ export function useMapGestures(
       const at = lonLatAt(event)
       if (touchPan) {
         press.current = { from: [clientX, clientY], at }
-        currentTarget.setPointerCapture(pointerId)
       } else if (at) {
         onPointerDownAt?.(at, event)
       }
@@ -69,6 +68,8 @@ export function useMapGestures(
         if (Math.hypot(clientX - from[0], clientY - from[1]) <= tapSlopPx) return
         panFrom.current = from
         press.current = null
+        // Not before: a captured press gives no click to what is drawn on the map.
+        event.currentTarget.setPointerCapture(event.pointerId)
       }
       if (panFrom.current) {
         keeper.isMovedByUser = true

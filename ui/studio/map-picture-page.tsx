@@ -1,15 +1,24 @@
-import { useCallback, useMemo } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { curvePathData } from '../../course/geometry/curve-path'
 import type { LayoutFeature } from '../../course/layout/records'
-import { frameFit } from '../map/frame-fit'
+import { HelpHeading } from '../map/help-popover'
+import { useCanvasHillshade } from '../map/hillshade'
 import { MapCanvas, type MapScene } from '../map/map-canvas'
+import { sceneUnitsPerMetre } from '../map/map-scene'
+import { OverlayImages } from '../map/overlay-images'
+import { overlayLayersFor } from '../map/overlay-layers'
+import { OverlayLayersControl } from '../map/overlay-layers-control'
 import { overlayImageMatrix } from '../map/overlay-matrix'
+import { StudioSidebar } from '../map/studio-sidebar'
 import styles from './layout-picture-page.module.css'
 import { useLargeCourse } from './use-large-course'
 
 /** For development: the stand-in server's large course on the map that pages share. */
 export default function MapPicturePage() {
-  const { layout, frame, status } = useLargeCourse()
+  const { layout, frame, canvas, status } = useLargeCourse()
+  const [layers, setLayers] = useState(() => overlayLayersFor(null))
+  const shading = layers.some(({ id, visible }) => id === 'hillshade' && visible)
+  const hillshade = useCanvasHillshade(canvas, shading)
   const shapes = useMemo(
     () =>
       layout?.layers.flatMap(({ featureIds }) => {
@@ -18,34 +27,62 @@ export default function MapPicturePage() {
       }),
     [layout],
   )
-  const matrix = useMemo(
-    () => frame && { fit: frameFit(frame), canvasSizeMeters: frame.canvasSize },
-    [frame],
-  )
+  const course = layers.find(({ id }) => id === 'osm')!
   // The same element each time, so that a zoom leaves the thousands of shapes alone.
   const drawn = useMemo(() => <g>{shapes}</g>, [shapes])
   const draw = useCallback(
     ({ toScene }: MapScene) =>
-      matrix && (
-        <g transform={`matrix(${overlayImageMatrix(matrix, toScene, 'metres')})`}>{drawn}</g>
+      canvas && (
+        <>
+          <OverlayImages
+            canvas={canvas}
+            state={layers}
+            hillshadeUrl={hillshade.url}
+            toScene={toScene}
+            unitsPerMetre={sceneUnitsPerMetre(canvas.fit.origin.lat)}
+          />
+          {course.visible && (
+            <g
+              transform={`matrix(${overlayImageMatrix(canvas, toScene, 'metres')})`}
+              opacity={course.opacity}
+            >
+              {drawn}
+            </g>
+          )}
+        </>
       ),
-    [matrix, drawn],
+    [canvas, layers, hillshade.url, course, drawn],
   )
   if (!frame) return <output className={styles.status}>{status}</output>
   const [lon, lat] = frame.center
   return (
     <div className={styles.page}>
-      <MapCanvas
-        className={styles.map}
-        origin={{ lon, lat }}
-        openingRadiusM={frame.canvasSize / 2}
-        touchPan
-        zoomButtons
-        labels
-        status={!layout && <output className={styles.status}>{status}</output>}
-      >
-        {draw}
-      </MapCanvas>
+      <div className={styles.columns}>
+        <StudioSidebar id="dev-map-help" side="left" label="Help" className={styles.sidebar}>
+          <HelpHeading text="Drawing" topic="drawing" />
+          <HelpHeading text="Node types" topic="nodes" />
+        </StudioSidebar>
+        <MapCanvas
+          className={styles.map}
+          origin={{ lon, lat }}
+          openingRadiusM={frame.canvasSize / 2}
+          touchPan
+          zoomButtons
+          labels
+          status={!layout && <output className={styles.status}>{status}</output>}
+        >
+          {draw}
+        </MapCanvas>
+        <StudioSidebar id="dev-map-layers" side="right" label="Layers" className={styles.sidebar}>
+          <OverlayLayersControl
+            canvas={canvas}
+            state={layers}
+            onChange={setLayers}
+            hillshadeUrl={hillshade.url}
+            hillshadeLoading={hillshade.loading}
+          />
+        </StudioSidebar>
+      </div>
     </div>
   )
 }
