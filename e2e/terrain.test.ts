@@ -91,7 +91,7 @@ async function startWithTerrainTools() {
       { auth, payload, stopAt },
     )
   }
-  return { server, launcher, scratch, groups, build }
+  return { server, launcher, scratch, ask, directoryId, groups, build }
 }
 
 /** The worst error of the stored heights in metres, and how far neighbours disagree. */
@@ -144,6 +144,36 @@ test('a course gets its terrain from surveys, right to the centimetre', async ()
 
   const again = await build(heathland)
   expect(again.progress.at(-1)?.message).toMatch(/^Terrain ready: 0 tile\(s\) cut, 2\d\d reused$/)
+  await launcher.close()
+})
+
+test('what surrounds a course is measured with the same tools', async () => {
+  const { launcher, ask, directoryId } = await startWithTerrainTools()
+  const inputs = {
+    view: await ask(`/api/terrain/courses/${directoryId}/view`),
+    ground: await ask(`/api/directory/${directoryId}/ground-tiles`),
+    water: await ask(`/api/directory/${directoryId}/water-edges`),
+    trees: await ask(`/api/map-layers/courses/${directoryId}/trees/store`),
+  }
+  const found = await launcher.page.evaluate(async ({ view, ground, water, trees }) => {
+    const { qz } = globalThis as unknown as { qz: Bridge }
+    const heard = new Set<string>()
+    qz.onExtractProgress(({ extractor }) => heard.add(extractor))
+    const { points: observers, settings } = view
+    const seen = await qz.runViewshed({ observers, settings })
+    const cover = await qz.runGroundCoverExtract(ground.tiles[0].input)
+    const edges = await qz.runWaterEdgesExtract(water.input.course)
+    const crowns = await qz.runCrownExtract(trees.extractBox)
+    return { seen, cover, edges, crowns, heard: [...heard] }
+  }, inputs)
+  const { seen, cover, edges, crowns } = found
+  expect(seen.observers).toBe(inputs.view.points.length)
+  expect(seen.horizon.areaKm2).toBeGreaterThan(seen.detail.areaKm2)
+  expect(seen.detail.maxM).toBeGreaterThan(500)
+  expect(JSON.parse(cover.classesGeoJson).features).toHaveLength(1)
+  expect(JSON.parse(edges.edgesGeoJson).features).toHaveLength(1)
+  expect(crowns.covered).toBe(true)
+  expect(found.heard).toEqual(['viewshed', 'groundcover', 'wateredges'])
   await launcher.close()
 })
 

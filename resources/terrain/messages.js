@@ -13,14 +13,15 @@ export const say = message => {
 /** What went wrong in words for the player; any other error is a fault of the program. */
 export class Refusal extends Error {}
 
-/** Ends the program's work with its result or its failure told. */
+/** Ends the program with its result or its failure told. */
 export async function report(work) {
   try {
     say({ type: 'result', ...(await work()) })
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(error)
     say({ type: 'error', message: error.message })
-    process.exitCode = 1
+    // Other files may still be on their way; nobody needs them now.
+    process.stdout.write('', () => process.exit(1))
   }
 }
 

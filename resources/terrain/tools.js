@@ -1,6 +1,6 @@
 /** Runs the programs of the terrain tools environment. */
 import { spawn } from 'node:child_process'
-import { availableParallelism } from 'node:os'
+import { availableParallelism, tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { askForRepair, Refusal } from './messages.js'
 
@@ -31,9 +31,15 @@ export async function runTool(tool, args, { onPercent, step, input } = {}) {
   }
 }
 
+const running = new Set()
+process.on('exit', () => {
+  for (const child of running) child.kill()
+})
+
 function start(program, args, { onPercent, input }) {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { env: environment, windowsHide: true })
+    running.add(child)
     let output = ''
     let errors = ''
     child.stdout.setEncoding('utf8').on('data', text => {
@@ -48,8 +54,13 @@ function start(program, args, { onPercent, input }) {
     child.stdin.on('error', () => {})
     child.stdin.end(input)
     child.on('close', (code, signal) => {
+      running.delete(child)
       if (code === 0) resolve(output)
-      else reject(new ToolFailure(program, code ?? signal, errors))
+      else if (/no space left|not enough space/i.test(errors)) {
+        reject(
+          new Refusal(`The disk is full: terrain needs room for a few gigabytes in ${tmpdir()}`),
+        )
+      } else reject(new ToolFailure(program, code ?? signal, errors))
     })
   })
 }
