@@ -1,0 +1,54 @@
+/**
+ * What each step of the guide shows under its heading. Whoever builds a step changes its row here;
+ * the guide page finds it by the step's id.
+ */
+import { type ComponentType, createElement } from 'react'
+import type { GuideStep } from '../../../course/draft/studio-steps'
+import { UnbuiltPage } from '../../frame/unbuilt-page'
+import type { CourseMapEditor } from '../map/course-map-editor'
+
+export type StepBodyProps = {
+  directoryId: string
+  step: GuideStep
+  /** Those of this course. */
+  steps: readonly GuideStep[]
+  /** Its `doc` and `shapes` are there when the row says `needsMap`. */
+  course: CourseMapEditor
+  /** Finishes the step and opens the next. */
+  done(): void
+  /** Says what is still to do here; null when nothing is. */
+  block(reason: string | null): void
+  openStep(id: string): void
+  /** An undo of the step's own, which comes before the map's; null when the step is left. */
+  onUndoChange(undo: StepUndo | null): void
+  /** Shows look values in the running game before they are kept. */
+  previewLook(fields: Readonly<Record<string, string>>): void
+}
+
+export type StepUndo = { can: boolean; undo(): void }
+
+export type StepBody = {
+  Body: ComponentType<StepBodyProps>
+  /** The step cannot be shown before the course's map is ready. */
+  needsMap?: true
+}
+
+const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { title: step.label })
+
+export const stepBodies: Readonly<Record<string, StepBody>> = {
+  club: { Body: UnbuiltStep },
+  terrain: { Body: UnbuiltStep },
+  align: { Body: UnbuiltStep, needsMap: true },
+  scorecard: { Body: UnbuiltStep },
+  teeCard: { Body: UnbuiltStep },
+  golf: { Body: UnbuiltStep, needsMap: true },
+  landcover: { Body: UnbuiltStep, needsMap: true },
+  trees: { Body: UnbuiltStep, needsMap: true },
+  houses: { Body: UnbuiltStep, needsMap: true },
+  roads: { Body: UnbuiltStep, needsMap: true },
+  layout: { Body: UnbuiltStep },
+  look: { Body: UnbuiltStep, needsMap: true },
+  unrealImport: { Body: UnbuiltStep },
+  unrealExport: { Body: UnbuiltStep },
+  unrealPublish: { Body: UnbuiltStep },
+}

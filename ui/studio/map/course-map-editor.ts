@@ -1,0 +1,68 @@
+/** What the studio's steps know of a course's map, and what they can do with it. */
+import type { CourseStyle } from '../../../course/catalogs/look/course-look'
+import type {
+  GroundBlockChange,
+  LayerChange,
+  MapBatchChange,
+} from '../../../course/draft/draft-change'
+import type { EditableLayout } from '../../../course/layout/records'
+import type { PreparedSources } from '../../../course/sources/document/document'
+import type { OsmGolf } from '../../../course/sources/map/map-context'
+import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
+import type { CaptureProgress } from '../../../server/types/directory-course'
+import type { TreeStoreRecord } from '../../../server/types/map-layers'
+import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
+
+export type CourseTreeTiles = { tiles: readonly TreeTileRow[]; stores?: TreeStoreRecord[] }
+
+export type CourseMapEditor = {
+  state: CourseEditorDoc['state'] | 'loading' | 'error'
+  reason?: string
+  doc?: ReadyCourseEditorDoc
+  /** While the course is captured for the first time. */
+  progress?: CaptureProgress
+
+  /** With the draft's edits; missing when one of them no longer applies. */
+  sources?: PreparedSources
+  golf?: OsmGolf
+  /** With the draft's edits, as far as they can be built. */
+  shapes?: EditableLayout
+  /** As the server has the course. */
+  stored?: EditableLayout
+  /** What the draft's edits are laid over: the stored course, moved by the draft's alignment. */
+  base?: { sources: PreparedSources; doc: EditableLayout }
+  /** The stored course is not built yet. It stays so after a `buildError`. */
+  building: boolean
+  buildError?: string
+  /** Why the draft's edits do not build over the course as it is now. */
+  draftError?: string
+
+  treeTiles?: CourseTreeTiles
+  treeCount?: number
+  treeAt(lon: number, lat: number): string | null
+  /** The species that a tree gets from the course's mix. */
+  assignedSpeciesOf(treeId: string): string | null
+
+  /** Each call is one step to undo. */
+  apply(batch: readonly MapBatchChange[]): void
+  applyLayer(batch: readonly LayerChange[]): void
+  dropLayer(isGone: (change: LayerChange) => boolean): void
+  applyGround(edits: readonly GroundBlockChange[]): void
+  layerChanges: readonly LayerChange[]
+  /** Never the same twice, also within one batch. */
+  newRef(kind: 'tree' | 'rock'): string
+
+  undo(): void
+  redo(): void
+  canUndo: boolean
+  canRedo: boolean
+  /** Such as "moving a tree". */
+  undoWhat?: string
+  redoWhat?: string
+
+  /** As the course shows it with the draft. */
+  look: CourseStyle
+  /** The draft's own values. */
+  lookChanges: CourseStyle
+  setLook(fields: Readonly<CourseStyle>): void
+}
