@@ -1,6 +1,7 @@
 /** The server that stands in for the maker's API during development and in tests. */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setImmediate } from 'node:timers/promises'
 import { worldImageryRoutes } from './aerial-pictures'
 import { assetRoutes } from './assets'
 import { accountOfToken, authRoutes } from './auth'
@@ -10,6 +11,7 @@ import { conversionRoutes } from './conversion'
 import { courseMapRoutes } from './course-map'
 import { courseRecordRoutes } from './course-record'
 import { courseUploadRoutes } from './course-uploads'
+import { deepRoughLabelRoutes } from './deep-rough-labels'
 import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
@@ -25,17 +27,11 @@ import { proposalRoutes } from './proposals'
 import { publishedCourseRoutes } from './published-courses'
 import { revertRoutes } from './reverts'
 import { roundRoutes } from './rounds'
-import {
-  createRouter,
-  type Match,
-  Refusal,
-  Reply,
-  type RouteGroup,
-  type SignedInCall,
-} from './routing'
+import { createRouter, type Match, Refusal, Reply, type SignedInCall } from './routing'
 import { type State, seedState } from './state'
 import { statsRoutes } from './stats'
-import { supportGroup } from './support'
+import { supportRoutes } from './support'
+import { telemetryRoutes } from './telemetry'
 import { terrainRoutes } from './terrain'
 import { terrainBuildRoutes, tilesOfDataset } from './terrain-builds'
 import { surveyRoutes } from './terrain-surveys'
@@ -53,13 +49,6 @@ export type LoggedRequest = {
 
 export type StandIn = Awaited<ReturnType<typeof startStandIn>>
 
-const telemetryRoutes: RouteGroup = {
-  everyone: {
-    'POST /api/telemetry/batch': () => undefined,
-    'POST /api/telemetry/client-logs': () => undefined,
-  },
-}
-
 const groups = [
   assetRoutes,
   authRoutes,
@@ -68,6 +57,7 @@ const groups = [
   courseMapRoutes,
   courseRecordRoutes,
   courseUploadRoutes,
+  deepRoughLabelRoutes,
   directoryRoutes,
   editorRoutes,
   groundCanvasRoutes,
@@ -82,7 +72,7 @@ const groups = [
   revertRoutes,
   roundRoutes,
   statsRoutes,
-  supportGroup,
+  supportRoutes,
   telemetryRoutes,
   measurementRoutes,
   surveyRoutes,
@@ -183,8 +173,13 @@ export async function startStandIn({ port }: { port: number }) {
 
   return {
     address: address(),
-    /** Makes the world before anybody asks for it. */
-    prepare: () => void world(),
+    /** Makes the world before anybody asks for it, part by part so that requests get between. */
+    async prepare() {
+      for (const part of Object.keys(world())) {
+        await setImmediate()
+        Reflect.get(world(), part)
+      }
+    },
     /** What a launcher is started with to use this server. */
     environment: developmentEnvironment(address()),
     /** What was asked since the start or the last reset. */

@@ -4,15 +4,17 @@ import type { Asset } from './assets'
 import { seedAnnouncements, seedReleaseNotes } from './news'
 import { type PublishedCourse, seedPublishedCourses } from './published-courses'
 import { seedAssets } from './seed-assets'
-import { type SupportState, seedSupport } from './support'
 import { seedTerrain, type TerrainCache } from './terrain-builds'
 import { type Challenges, seedChallenges } from './world/competitions/challenges'
 import { seedTournaments, type Tournaments } from './world/competitions/tournaments'
 import type { Course } from './world/course/course'
 import { seedCourses } from './world/course/courses'
+import { type LabelCourse, seedLabelCourses } from './world/course/label-courses'
 import { seedTowns, type Town } from './world/course/regions'
 import { lazily } from './world/lazily'
 import { type StoredRound, seedSeason } from './world/players/season'
+import { type SupportState, seedSupport } from './world/support/conversations'
+import { type StoredLine, weekOfLogs } from './world/usage/logs'
 
 export type Row = { id: string; [field: string]: unknown }
 
@@ -31,7 +33,8 @@ export type State = {
   /** Player and challenge. */
   favouriteChallenges: Set<string>
   support: SupportState
-  deepRoughLabels: Row[]
+  logs: StoredLine[]
+  labelCourses: LabelCourse[]
   /** What became of designs of the editor project, by their ids. */
   conversions: Map<string, { id: string; kept: boolean }>
   /** Uploaded files by key. */
@@ -50,7 +53,7 @@ export function seedState(): State {
   let count = 100
   const uploads = new Map<string, Uint8Array>()
   const courses = seedCourses()
-  const state: State = {
+  const state = {
     accounts: seedAccounts(),
     announcements: seedAnnouncements(),
     releaseNotes: seedReleaseNotes(),
@@ -59,23 +62,22 @@ export function seedState(): State {
     towns: seedTowns(),
     // Of the large course a package was built long ago.
     packages: new Set([courses[0]!.id]),
-    rounds: [],
-    tournaments: { seasons: [], setups: [], divisions: [], events: [], entries: [] },
-    challenges: { challenges: [], runs: [] },
-    favouriteChallenges: new Set(),
-    support: seedSupport(),
-    deepRoughLabels: [],
+    favouriteChallenges: new Set<string>(),
     conversions: new Map(),
     uploads,
     announcedUploads: new Map(),
     assets: seedAssets(uploads),
     assetPlacements: new Map(),
     terrain: seedTerrain(courses),
-    nextId: kind => `${kind}-${++count}`,
+    nextId: (kind: string) => `${kind}-${++count}`,
   }
-  return lazily(state, {
+  const whole: State = lazily(state, {
     rounds: () => seedSeason(courses),
     tournaments: () => seedTournaments(courses),
     challenges: () => seedChallenges(courses),
+    support: seedSupport,
+    logs: () => weekOfLogs(courses, whole.rounds),
+    labelCourses: () => seedLabelCourses(courses),
   })
+  return whole
 }

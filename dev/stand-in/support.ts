@@ -1,239 +1,209 @@
-/** What administrators work with beside competitions: support, labels, logs and insights. */
-import type { RouteGroup, Routes } from './routing'
-import { editing, findRow } from './rows'
-import type { Row, State } from './state'
-
-type Thread = Row & { status: string; subject: string; messages: Row[]; draft: object | null }
-export type SupportState = { threads: Thread[]; templates: Row[]; settings: object }
-
-export const seedSupport = (): SupportState => ({
-  settings: { autoReply: false },
-  templates: [
-    {
-      id: 'template-1',
-      title: 'Update the driver',
-      keywords: ['crash', 'black screen'],
-      body: 'Please update your graphics driver and start the game again.',
-      kind: null,
-    },
-  ],
-  threads: [
-    {
-      id: 'thread-1',
-      number: 1,
-      subject: 'The game shows a black screen',
-      status: 'open',
-      userId: 'player-2',
-      name: 'Second Player',
-      email: 'player2@tesk.test',
-      source: 'launcher',
-      appVersion: '0.1.0',
-      platform: 'Linux',
-      suggestedTemplateId: 'template-1',
-      draft: null,
-      messages: [
-        {
-          id: 'message-1',
-          author: 'player',
-          authorName: 'Second Player',
-          createdAt: '2026-06-14T08:00:00.000Z',
-          via: 'launcher',
-          automatic: false,
-          emailed: false,
-          emailError: null,
-          body: 'Since yesterday the game stays black after the start.',
-          attachments: [],
-        },
-      ],
-    },
-  ],
-})
+/** The support inbox: conversations, their drafted replies and the templates. */
+import { setTimeout } from 'node:timers/promises'
+import type {
+  DraftProgress,
+  SupportAccount,
+  SupportMessage,
+  SupportStatus,
+  SupportThread,
+  SupportThreadDetail,
+  SupportThreadListItem,
+} from '../../server/types/support'
+import { notFound, Refusal, type RouteGroup } from './routing'
+import { editing } from './rows'
+import type { State } from './state'
+import { daysAgo } from './world/calendar'
+import { people } from './world/players/people'
+import {
+  type Conversation,
+  draftFor,
+  emailOf,
+  type SupportState,
+  suggestionFor,
+} from './world/support/conversations'
 
 const admin = '/api/support/admin'
-const statuses = ['open', 'waitingOnPlayer', 'closed']
+const statuses: SupportStatus[] = ['open', 'waitingOnPlayer', 'closed']
 
-function detail(state: State, id: string | undefined) {
-  const { messages, draft, userId, ...thread } = findRow(state.support.threads, id, 'Thread')
-  const account = state.accounts.find(one => one.id === userId)
-  return {
-    thread,
-    messages,
-    draft,
-    otherThreads: state.support.threads.filter(
-      other => other.userId === userId && other.id !== thread.id,
-    ),
-    user: account && {
+/** A drafted reply takes a language model its time. */
+const draftMs = 2500
+const longestRunMs = 8000
+
+function find(state: State, id: string | undefined): Conversation {
+  const found = state.support.conversations.find(one => one.id === id)
+  if (!found) throw notFound('Conversation')
+  return found
+}
+
+function accountOf({ accounts, rounds }: State, userId: string | null): SupportAccount | null {
+  const account = accounts.find(({ id }) => id === userId)
+  if (account) {
+    return {
       displayName: account.displayName,
-      createdAt: '2026-01-05T10:00:00.000Z',
-      roundCount: state.rounds.filter(({ ownerId }) => ownerId === account.id).length,
+      createdAt: daysAgo(380, 10),
+      roundCount: rounds.filter(({ ownerId }) => ownerId === account.id).length,
       email: account.email,
       emailVerified: account.isConfirmed,
-    },
+    }
+  }
+  const index = people.findIndex(({ id }) => id === userId)
+  const person = people[index]
+  if (!person) return null
+  return {
+    displayName: person.displayName,
+    createdAt: daysAgo(30 + index * 23, 9),
+    // One who has yet to play, and one who does little else.
+    roundCount: index % 11 === 4 ? 0 : 1 + ((index * index * 37) % 1900),
+    email: index % 9 === 6 ? null : emailOf(person.displayName),
+    emailVerified: index % 5 !== 2,
   }
 }
 
-const replyDraft = {
-  action: 'reply',
-  body: 'Please update your graphics driver and start the game again.',
-  template: 'template-1',
+function threadOf(support: SupportState, conversation: Conversation): SupportThread {
+  const { userId: _, messages: __, draft: ___, ...thread } = conversation
+  return { ...thread, suggestedTemplateId: suggestionFor(support, conversation)?.id ?? null }
 }
 
-const supportRoutes: Routes = {
-  [`GET ${admin}/summary`]: ({ state }) =>
-    Object.fromEntries(
-      statuses.map(status => [
-        status,
-        state.support.threads.filter(thread => thread.status === status).length,
-      ]),
-    ),
-  [`GET ${admin}/threads`]: ({ state, query }) => {
-    const { status, q = '', userId } = Object.fromEntries(query)
-    const found = state.support.threads.filter(
-      thread =>
-        (!status || thread.status === status) &&
-        (!userId || thread.userId === userId) &&
-        thread.subject.toLowerCase().includes(q.toLowerCase()),
-    )
-    return {
-      items: found.map(({ messages, draft, ...thread }) => {
-        const last = messages.at(-1)!
-        return {
-          ...thread,
-          userDisplayName: thread.name,
-          lastMessageAt: last.createdAt,
-          lastMessageAuthor: last.author,
-          lastMessagePreview: last.body,
-          draftReady: draft !== null,
-        }
-      }),
-    }
-  },
-  [`GET ${admin}/threads/:id`]: ({ state, params }) => detail(state, params.id),
-  [`PATCH ${admin}/threads/:id`]: ({ state, params, body }) => {
-    findRow(state.support.threads, params.id, 'Thread').status = body.status
-    return detail(state, params.id)
-  },
-  [`POST ${admin}/threads/:id/replies`]: ({ state, params, body, account }) => {
-    const thread = findRow(state.support.threads, params.id, 'Thread') as Thread
-    thread.status = body.status
-    thread.draft = null
-    thread.messages.push({
-      id: state.nextId('message'),
-      author: 'admin',
-      authorName: account.displayName,
-      createdAt: new Date().toISOString(),
-      via: null,
-      automatic: false,
-      emailed: true,
-      emailError: null,
-      body: body.body,
-      attachments: [],
-    })
-    return detail(state, params.id)
-  },
-  [`POST ${admin}/threads/:id/draft`]: ({ state, params }) => {
-    const thread = findRow(state.support.threads, params.id, 'Thread')
-    thread.draft = replyDraft
-    return replyDraft
-  },
-  [`GET ${admin}/drafts`]: () => ({ running: false, done: 0, total: 0 }),
-  [`POST ${admin}/drafts`]: ({ state, body }) => {
-    const waiting = state.support.threads.filter(
-      ({ status, draft }) => status === 'open' && (!draft || body?.redraft),
-    )
-    for (const thread of waiting) thread.draft = replyDraft
-    return { queued: waiting.length }
-  },
-  [`GET ${admin}/settings`]: ({ state }) => state.support.settings,
-  [`PATCH ${admin}/settings`]: ({ state, body }) => Object.assign(state.support.settings, body),
-  [`GET ${admin}/templates`]: ({ state }) => ({ items: state.support.templates }),
-  ...editing(`${admin}/templates`, 'template', state => state.support.templates),
+function listItem(state: State, conversation: Conversation): SupportThreadListItem {
+  const { id, number, subject, status, name, email } = conversation
+  const last = conversation.messages.at(-1)!
+  return {
+    id,
+    number,
+    subject,
+    status,
+    userDisplayName: accountOf(state, conversation.userId)?.displayName ?? null,
+    name,
+    email,
+    lastMessageAt: last.createdAt,
+    lastMessageAuthor: last.author,
+    lastMessagePreview: last.body.replace(/\s+/g, ' ').slice(0, 140),
+    suggestedTemplateId: suggestionFor(state.support, conversation)?.id ?? null,
+    draftReady: conversation.draft?.action === 'reply',
+  }
 }
 
-const insights = (days: number) => ({
-  days,
-  summary: {
-    dau: 2,
-    wau: 3,
-    activeInstalls: 3,
-    newInstalls: 1,
-    signedInInstalls: 2,
-    gameSessions: 5,
-    medianSessionMinutes: 42,
-    crashedSessions: 0,
-    launcherInstalls: 3,
-    webVisitors: 7,
-  },
-  daily: [{ day: '2026-06-20', installs: 2, signedIn: 2, sessions: 3 }],
-  rounds: {
-    playerRounds: 3,
-    matches: 3,
-    completed: 2,
-    abandoned: 0,
-    solo: 3,
-    hotSeat: 0,
-    online: 0,
-    avgHolesPlayed: 2.3,
-  },
-  topCourses: [],
-  matches: [],
-  launchMonitors: [],
-  hardware: { gpus: [], ramBuckets: [], shaderModels: [], upscalers: [], operatingSystems: [] },
-  versions: [],
-  launcherStartup: [],
-  launcherActions: [],
-  pages: [{ app: 'desktop', route: '/app/play', views: 12 }],
-  acquisition: { daily: [], bySource: [] },
-  settings: [],
-  performance: { byVersion: [], byCourse: [], byGpu: [], memoryBySetup: [] },
-  courseMemory: { byPlatform: [], byCourse: [], byGpu: [] },
-})
+function detail(state: State, conversation: Conversation): SupportThreadDetail {
+  const { userId, email } = conversation
+  const isSamePlayer = (other: Conversation) =>
+    other !== conversation &&
+    ((userId !== null && other.userId === userId) || (email !== null && other.email === email))
+  return {
+    thread: threadOf(state.support, conversation),
+    user: accountOf(state, userId),
+    messages: conversation.messages,
+    otherThreads: state.support.conversations
+      .filter(isSamePlayer)
+      .map(({ id, number, subject, status }) => ({ id, number, subject, status })),
+    draft: conversation.draft,
+  }
+}
 
-export const supportGroup: RouteGroup = {
+/** Puts down the drafts whose time has come, and says how far the drafting is. */
+function catchUpDrafts({ support }: State): DraftProgress {
+  const { drafting } = support
+  if (!drafting) return { running: false, done: 0, total: 0 }
+  const { startedAt, msEach, ids } = drafting
+  const due = Math.min(ids.length, Math.floor((Date.now() - startedAt) / msEach))
+  for (const id of ids.slice(drafting.done, due)) {
+    const conversation = support.conversations.find(one => one.id === id)
+    if (conversation?.status === 'open') conversation.draft = draftFor(support, conversation)
+  }
+  drafting.done = due
+  return { running: due < ids.length, done: due, total: ids.length }
+}
+
+function isMeant({ number, subject, name, email }: SupportThreadListItem, text: string): boolean {
+  if (text.startsWith('#')) return `#${number}` === text
+  return [subject, name, email].some(field => field?.toLowerCase().includes(text))
+}
+
+/** A mailbox that refused a reply refuses the next one too. */
+function replyMessage(
+  { id, email, messages }: Conversation,
+  body: string,
+  authorName: string,
+): SupportMessage {
+  const emailError = messages.findLast(message => message.emailError)?.emailError ?? null
+  return {
+    id: `message-${id}-${messages.length + 1}`,
+    author: 'admin',
+    authorName,
+    createdAt: new Date().toISOString(),
+    via: null,
+    automatic: false,
+    emailed: email !== null && !emailError,
+    emailError: email === null ? null : emailError,
+    body,
+    attachments: [],
+  }
+}
+
+function statusFrom(value: unknown): SupportStatus {
+  const status = statuses.find(one => one === value)
+  if (!status) throw new Refusal(400, 'No such status', 'bad_request')
+  return status
+}
+
+export const supportRoutes: RouteGroup = {
   admin: {
-    ...supportRoutes,
-    'GET /api/telemetry/insights': ({ query }) => insights(Number(query.get('days') ?? 30)),
-    'GET /api/telemetry/logs': ({ query }) => {
-      const text = (query.get('text') ?? '').toLowerCase()
-      const now = new Date().toISOString()
-      const line = { time: now, app: 'launcher', level: 'info', message: 'The launcher started' }
-      const lines = [line].filter(({ message }) => message.toLowerCase().includes(text))
-      return { lines, start: now, end: now }
+    [`GET ${admin}/summary`]: ({ state }) =>
+      Object.fromEntries(
+        statuses.map(status => [
+          status,
+          state.support.conversations.filter(one => one.status === status).length,
+        ]),
+      ),
+    [`GET ${admin}/threads`]: ({ state, query }) => {
+      catchUpDrafts(state)
+      const { status, userId, q = '' } = Object.fromEntries(query)
+      const items = state.support.conversations
+        .filter(one => (!status || one.status === status) && (!userId || one.userId === userId))
+        .map(one => listItem(state, one))
+        .filter(item => isMeant(item, q.trim().toLowerCase()))
+      return { items: items.sort((a, b) => b.lastMessageAt.localeCompare(a.lastMessageAt)) }
     },
-    'GET /api/deep-rough-labels': ({ state }) => ({
-      labels: state.deepRoughLabels,
-      convention: 'v1',
-      conventionNote: 'Grass that is never mown counts as deep rough.',
-    }),
-    'POST /api/deep-rough-labels': ({ state, body }) => {
-      const { sourceCourseId, datasetWorld } = body
-      const id = String(sourceCourseId)
-      if (state.deepRoughLabels.some(label => label.id === id)) return { created: false }
-      state.deepRoughLabels.push({
-        id,
-        courseId: id,
-        name: state.courses.find(course => course.id === id)?.name ?? id,
-        status: 'draft',
-        datasetWorld,
-        pieces: 0,
-        areaHa: 0,
-        confidence: null,
-        importedAt: new Date().toISOString(),
-        reviewedAt: null,
-        reviewedBy: null,
-        sourceName: null,
-        notes: null,
-        thumbnail: null,
-      })
-      return { created: true }
+    [`GET ${admin}/threads/:id`]: ({ state, params }) => {
+      catchUpDrafts(state)
+      return detail(state, find(state, params.id))
     },
-    'PATCH /api/deep-rough-labels/:id': ({ state, params, body, account }) => {
-      const label = findRow(state.deepRoughLabels, params.id, 'Label')
-      const isReviewed = body.status === 'reviewed'
-      label.status = body.status
-      label.reviewedAt = isReviewed ? new Date().toISOString() : null
-      label.reviewedBy = isReviewed ? account.displayName : null
-      return { label }
+    [`PATCH ${admin}/threads/:id`]: ({ state, params, body }) => {
+      const conversation = find(state, params.id)
+      conversation.status = statusFrom(body.status)
+      return detail(state, conversation)
     },
+    [`POST ${admin}/threads/:id/replies`]: ({ state, params, body, account }) => {
+      const conversation = find(state, params.id)
+      if (!body.body?.trim()) throw new Refusal(400, 'Write a reply', 'bad_request')
+      conversation.status = statusFrom(body.status)
+      conversation.draft = null
+      conversation.messages.push(replyMessage(conversation, body.body, account.displayName))
+      return detail(state, conversation)
+    },
+    [`POST ${admin}/threads/:id/draft`]: async ({ state, params }) => {
+      const conversation = find(state, params.id)
+      await setTimeout(draftMs)
+      conversation.draft = draftFor(state.support, conversation)
+      return conversation.draft
+    },
+    [`GET ${admin}/drafts`]: ({ state }) => catchUpDrafts(state),
+    [`POST ${admin}/drafts`]: ({ state, body }) => {
+      const { support } = state
+      if (catchUpDrafts(state).running) {
+        throw new Refusal(409, 'Replies are being drafted already', 'drafting')
+      }
+      const ids = support.conversations
+        .filter(({ status, draft }) => status === 'open' && (!draft || body?.redraft))
+        .map(({ id }) => id)
+      if (ids.length > 0) {
+        const msEach = Math.min(draftMs, longestRunMs / ids.length)
+        support.drafting = { startedAt: Date.now(), msEach, ids, done: 0 }
+      }
+      return { queued: ids.length }
+    },
+    [`GET ${admin}/settings`]: ({ state }) => state.support.settings,
+    [`PATCH ${admin}/settings`]: ({ state, body }) => Object.assign(state.support.settings, body),
+    [`GET ${admin}/templates`]: ({ state }) => ({ items: state.support.templates }),
+    ...editing(`${admin}/templates`, 'template', state => state.support.templates),
   },
 }

@@ -1,23 +1,23 @@
 /** Lets members of a record be made when they are first read; they can be written as usual. */
-export function lazily<Whole extends object>(
-  record: Whole,
-  make: { [Key in keyof Whole]?: () => Whole[Key] },
-): Whole {
-  for (const key of Object.keys(make) as (keyof Whole)[]) {
+export function lazily<Known extends object, Late extends object>(
+  record: Known,
+  make: { [Key in keyof Late]: () => Late[Key] },
+): Known & Late {
+  for (const key of Object.keys(make) as (keyof Late)[]) {
     const settle = (value: unknown) =>
       Object.defineProperty(record, key, { value, writable: true, enumerable: true })
     Object.defineProperty(record, key, {
       configurable: true,
       enumerable: true,
       get() {
-        const value = make[key]!()
+        const value = make[key]()
         settle(value)
         return value
       },
       set: settle,
     })
   }
-  return record
+  return record as Known & Late
 }
 
 export function once<Value>(make: () => Value): () => Value {

@@ -133,7 +133,9 @@ export function makeCourse(
 }
 
 export function findCourse(state: State, id: string | null | undefined): Course {
-  const found = state.courses.find(one => one.id === id?.toLowerCase())
+  const isMeant = (course: Course) => course.id === id?.toLowerCase()
+  const found =
+    state.courses.find(isMeant) ?? state.labelCourses.find(({ course }) => isMeant(course))?.course
   if (!found) throw notFound('Course')
   return found
 }
