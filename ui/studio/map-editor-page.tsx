@@ -2,10 +2,11 @@ import { useMemo } from 'react'
 import type { Frame } from '../../course/geometry/frame'
 import type { EditableLayout } from '../../course/layout/records'
 import { SplineEditor } from '../editor/spline-editor'
+import { getBridge } from '../frame/bridge'
 import { buildConfig } from '../frame/build-config'
 import type { CourseCanvasAssets } from '../map/canvas-assets'
 import { canvasAssetsWithImagery, hillshadeSourceOf } from '../map/course-canvas-assets'
-import type { CourseImagery } from '../map/course-imagery'
+import { type CourseImagery, useCourseImagery } from '../map/course-imagery'
 import { useCanvasHillshade } from '../map/hillshade'
 import { lonLatToMercator, sceneScale, sceneUnitsPerMetre } from '../map/map-scene'
 import { tilesCovering, worldTilePath } from '../map/map-tiles'
@@ -17,14 +18,17 @@ import { useLargeCourse } from './use-large-course'
  * `?steps` shows it as a step of the studio does.
  */
 export default function MapEditorPage() {
-  const { layout, frame, canvas, status } = useLargeCourse()
+  const { courseId, layout, frame, canvas, status } = useLargeCourse()
+  // Only the host reads the packs of stored pictures.
+  const isDesktop = getBridge() !== null
+  const { data: stored } = useCourseImagery(isDesktop ? courseId : null)
   const source = useMemo(() => frame && hillshadeSourceOf(frame, canvas), [frame, canvas])
   const hillshade = useCanvasHillshade(source, true)
   const assets = useMemo(() => {
-    if (!frame || !hillshade.ready) return null
-    const made = canvasAssetsWithImagery(frame, canvas, worldImageryAround(frame))
+    if (!frame || !hillshade.ready || (isDesktop && !stored)) return null
+    const made = canvasAssetsWithImagery(frame, canvas, stored ?? worldImageryAround(frame))
     return { ...made, files: { ...made.files, hillshade: hillshade.url } }
-  }, [frame, canvas, hillshade.ready, hillshade.url])
+  }, [frame, canvas, hillshade.ready, hillshade.url, isDesktop, stored])
   if (!layout || !assets) return <output className={styles.status}>{status}</output>
   return (
     <div className={styles.page}>

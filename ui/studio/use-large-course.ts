@@ -14,6 +14,7 @@ type CourseReply = CourseSourcesRequest['doc'] & {
 }
 
 export type LargeCourse = {
+  courseId: string | null
   layout: EditableLayout | null
   frame: Frame | null
   canvas: TerrainCanvas | null
@@ -23,6 +24,7 @@ export type LargeCourse = {
 /** For development: the stand-in server's large course, its layout built as the studio does. */
 export function useLargeCourse() {
   const [state, setState] = useState<LargeCourse>({
+    courseId: null,
     layout: null,
     frame: null,
     canvas: null,
@@ -40,7 +42,7 @@ export function useLargeCourse() {
       if (!response.ok) throw new Error('This page needs the stand-in server.')
       const { shapes, layouts, canvas, ...doc }: CourseReply = await response.json()
       const { sources } = await traceCapturedShapes(doc, shapes)
-      setState(before => ({ ...before, frame: doc.input, canvas }))
+      setState(before => ({ ...before, courseId: doc.courseId, frame: doc.input, canvas }))
       started = performance.now()
       const course = { sources, input: doc.input, layouts, ground: null, yardFences: [] }
       driver.build({ course, edits: [], ground: 'parkland' })
