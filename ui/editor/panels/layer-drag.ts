@@ -1,16 +1,10 @@
 /** Dragging the rows of the layers panel: layers among each other, shapes anywhere. */
-import { type DragEvent, useRef, useState } from 'react'
+import { type DragEvent, useMemo, useState } from 'react'
 import type { EditorAction } from '../editor-state'
 
 export type RowDrag =
   | { kind: 'layer'; layerId: string; index: number }
-  | {
-      kind: 'feature'
-      featureId: string
-      featureIds: readonly string[]
-      layerId: string
-      index: number
-    }
+  | { kind: 'feature'; featureId: string; featureIds: readonly string[] }
 
 /** The layer's place among the layers, or the shape's in its layer. */
 export interface RowPlace {
@@ -28,38 +22,45 @@ export function scrollNearEdge({ currentTarget, clientY }: DragEvent<HTMLElement
   else if (bottom - clientY < edge) currentTarget.scrollTop += speed(bottom - clientY)
 }
 
-type Over = { layer: string | null; shape: RowPlace | null }
-const nowhere: Over = { layer: null, shape: null }
+/** What is held, and the row under it. */
+type Hover = { held: RowDrag['kind']; layer: string | null; shape: RowPlace | null }
 
+/** The handlers stay the same, so that rows need not be drawn again for them. */
 export function useLayerDrag(
   dispatch: (action: EditorAction) => void,
   unfold: (id: string) => void,
 ) {
-  const drag = useRef<RowDrag | null>(null)
-  const [over, setOver] = useState<Over>(nowhere)
-
-  const end = () => {
-    drag.current = null
-    setOver(nowhere)
-  }
-  const hover = (event: DragEvent, place: Over) => {
-    event.preventDefault()
-    event.dataTransfer.dropEffect = 'move'
-    if (place.layer === over.layer && place.shape?.index === over.shape?.index) {
-      if (place.shape?.layerId === over.shape?.layerId) return
+  const [hover, setHover] = useState<Hover | null>(null)
+  const handlers = useMemo(() => {
+    let drag: RowDrag | null = null
+    const release = () => {
+      const held = drag
+      drag = null
+      setHover(null)
+      return held
     }
-    setOver(place)
-  }
-
-  return {
-    over,
-    /** Whether shapes, not a layer, are held over the layer. */
-    takesShapes: (layerId: string) => over.layer === layerId && drag.current?.kind === 'feature',
-    row: (record: RowDrag) => ({
-      draggable: true,
-      onDragStart(event: DragEvent<HTMLElement>) {
+    const show = (event: DragEvent, next: Hover) => {
+      event.preventDefault()
+      event.dataTransfer.dropEffect = 'move'
+      setHover(before => {
+        const isSame =
+          before?.layer === next.layer &&
+          before.shape?.layerId === next.shape?.layerId &&
+          before.shape?.index === next.shape?.index
+        return isSame ? before : next
+      })
+    }
+    const moveShapes = (featureIds: readonly string[], layerId: string, targetIndex: number) =>
+      dispatch({
+        type: 'MOVE_FEATURES_TO_POSITION',
+        featureIds,
+        targetLayerId: layerId,
+        targetIndex,
+      })
+    return {
+      start(event: DragEvent<HTMLElement>, record: RowDrag) {
         event.stopPropagation()
-        drag.current = record
+        drag = record
         event.dataTransfer.setData('text/plain', JSON.stringify(record))
         event.dataTransfer.effectAllowed = 'move'
         const row = event.currentTarget
@@ -68,61 +69,44 @@ export function useLayerDrag(
           row.style.opacity = '0.5'
         })
       },
-      onDragEnd(event: DragEvent<HTMLElement>) {
+      end(event: DragEvent<HTMLElement>) {
         const row = event.currentTarget
         requestAnimationFrame(() => {
           row.style.opacity = ''
         })
-        end()
+        release()
       },
-    }),
-    layerTarget: ({ layerId, index }: RowPlace, shapeCount: number) => ({
-      onDragOver(event: DragEvent<HTMLElement>) {
-        const held = drag.current
-        if (!held || (held.kind === 'layer' && held.layerId === layerId)) return
-        hover(event, { layer: layerId, shape: null })
+      overLayer(event: DragEvent<HTMLElement>, layerId: string) {
+        if (!drag || (drag.kind === 'layer' && drag.layerId === layerId)) return
+        show(event, { held: drag.kind, layer: layerId, shape: null })
       },
-      onDragLeave(event: DragEvent<HTMLElement>) {
-        const { relatedTarget, currentTarget } = event
-        if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) {
-          setOver(nowhere)
-        }
+      leaveLayer({ relatedTarget, currentTarget }: DragEvent<HTMLElement>) {
+        const isInside = relatedTarget instanceof Node && currentTarget.contains(relatedTarget)
+        if (!isInside) setHover(null)
       },
-      onDrop(event: DragEvent<HTMLElement>) {
+      dropOnLayer(event: DragEvent<HTMLElement>, { layerId, index }: RowPlace, shapeCount: number) {
         event.preventDefault()
-        const held = drag.current
-        end()
+        const held = release()
         if (held?.kind === 'layer' && held.index !== index) {
           dispatch({ type: 'REORDER_LAYERS', fromIndex: held.index, toIndex: index })
         }
         if (held?.kind !== 'feature') return
-        dispatch({
-          type: 'MOVE_FEATURES_TO_POSITION',
-          featureIds: held.featureIds,
-          targetLayerId: layerId,
-          targetIndex: shapeCount,
-        })
+        moveShapes(held.featureIds, layerId, shapeCount)
         unfold(layerId)
       },
-    }),
-    shapeTarget: (place: RowPlace) => ({
-      onDragOver(event: DragEvent<HTMLElement>) {
+      overShape(event: DragEvent<HTMLElement>, shape: RowPlace) {
         event.stopPropagation()
-        if (drag.current?.kind === 'feature') hover(event, { layer: null, shape: place })
+        if (drag?.kind === 'feature') show(event, { held: drag.kind, layer: null, shape })
       },
-      onDrop(event: DragEvent<HTMLElement>) {
+      dropOnShape(event: DragEvent<HTMLElement>, { layerId, index }: RowPlace) {
         event.preventDefault()
         event.stopPropagation()
-        const held = drag.current
-        end()
-        if (held?.kind !== 'feature') return
-        dispatch({
-          type: 'MOVE_FEATURES_TO_POSITION',
-          featureIds: held.featureIds,
-          targetLayerId: place.layerId,
-          targetIndex: place.index,
-        })
+        const held = release()
+        if (held?.kind === 'feature') moveShapes(held.featureIds, layerId, index)
       },
-    }),
-  }
+    }
+  }, [dispatch, unfold])
+  return { hover, handlers }
 }
+
+export type RowDragHandlers = ReturnType<typeof useLayerDrag>['handlers']

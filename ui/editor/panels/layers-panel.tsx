@@ -2,6 +2,7 @@
 import {
   type ComponentProps,
   type MouseEvent,
+  memo,
   useCallback,
   useEffect,
   useMemo,
@@ -15,7 +16,7 @@ import { HelpHeading } from '../../map/help-popover'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorState, useRestingEditorState, useSplineEditor } from '../editor-store'
 import { selectedIds } from '../reducer/reducer-parts'
-import { scrollNearEdge, useLayerDrag } from './layer-drag'
+import { type RowDragHandlers, scrollNearEdge, useLayerDrag } from './layer-drag'
 import { layerRows, shapesBetween } from './layer-rows'
 import styles from './layers-panel.module.css'
 import { PanelIcon, type PanelIconName } from './panel-icon'
@@ -75,8 +76,7 @@ type LayerListProps = {
 }
 
 function LayerList({ layers, unfolded, changeUnfolded }: LayerListProps) {
-  const { dispatch, getState } = useSplineEditor()
-  const { requestShapeDelete, requestLayerDelete } = useEditorScreen()
+  const { dispatch } = useSplineEditor()
   const features = useRestingEditorState(state => state.features)
   const selection = useEditorState(state => state.selection)
   const activeLayerId = useEditorState(state => state.activeLayerId)
@@ -84,34 +84,23 @@ function LayerList({ layers, unfolded, changeUnfolded }: LayerListProps) {
   const selected = useMemo(() => new Set(selectedIds(selection)), [selection])
   const focusId = selectedIds(selection).at(-1)
   const list = useRef<HTMLDivElement>(null)
-  const anchor = useRef<string | null>(null)
 
   const unfold = useCallback(
     (id: string) => changeUnfolded(before => (before.has(id) ? before : new Set(before).add(id))),
     [changeUnfolded],
   )
-  const drag = useLayerDrag(dispatch, unfold)
+  const fold = useCallback(
+    (id: string) =>
+      changeUnfolded(before => {
+        const next = new Set(before)
+        if (!next.delete(id)) next.add(id)
+        return next
+      }),
+    [changeUnfolded],
+  )
+  const { hover, handlers } = useLayerDrag(dispatch, unfold)
+  const pick = useShapePick()
   useRevealedFocus({ list, focusId, layers, unfolded, unfold })
-
-  const pickShape = (event: MouseEvent, shape: LayoutFeature) => {
-    const { id: featureId, layerId } = shape
-    if (event.shiftKey && anchor.current) {
-      const range = shapesBetween(layers, anchor.current, featureId)
-      if (range) {
-        const { lockedFeatureIds } = getState()
-        // One that the host keeps from being edited would stop the others.
-        const featureIds = range.filter(id => shapes.has(id) && !lockedFeatureIds.has(id))
-        dispatch({ type: 'SELECT_FEATURES', featureIds })
-        dispatch({ type: 'SET_ACTIVE_LAYER', layerId })
-        return
-      }
-    }
-    if (event.ctrlKey || event.metaKey) {
-      dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
-      dispatch({ type: 'SET_ACTIVE_LAYER', layerId })
-    } else dispatch({ type: 'SELECT_FEATURE', featureId })
-    anchor.current = featureId
-  }
 
   return (
     <div ref={list} className={styles.list} onDragOverCapture={scrollNearEdge}>
@@ -119,78 +108,79 @@ function LayerList({ layers, unfolded, changeUnfolded }: LayerListProps) {
         const { id: layerId, featureIds } = layer
         const index = layers.length - 1 - row
         const isUnfolded = unfolded.has(layerId)
-        const move = (toIndex: number) =>
-          dispatch({ type: 'REORDER_LAYERS', fromIndex: index, toIndex })
         const { rows, above, below } = isUnfolded
           ? layerRows(layer, shapes, focusId)
           : { rows: [], above: 0, below: 0 }
-        const target = drag.layerTarget({ layerId, index }, featureIds.length)
+        const isOver = hover?.layer === layerId
         return (
-          <div key={layerId} {...target}>
+          // biome-ignore lint/a11y/noStaticElementInteractions: the buttons of the rows do the same
+          <div
+            key={layerId}
+            onDragOver={event => handlers.overLayer(event, layerId)}
+            onDragLeave={handlers.leaveLayer}
+            onDrop={event => handlers.dropOnLayer(event, { layerId, index }, featureIds.length)}
+          >
             <LayerRow
               layer={layer}
+              index={index}
+              isTop={row === 0}
               isActive={layerId === activeLayerId}
-              isOver={drag.over.layer === layerId}
+              isOver={isOver}
               isUnfolded={isUnfolded}
-              onFold={() =>
-                changeUnfolded(before => {
-                  const next = new Set(before)
-                  if (!next.delete(layerId)) next.add(layerId)
-                  return next
-                })
-              }
-              onUp={row > 0 ? () => move(index + 1) : undefined}
-              onDown={index > 0 ? () => move(index - 1) : undefined}
-              onDelete={() => requestLayerDelete(layerId)}
-              dragProps={drag.row({ kind: 'layer', layerId, index })}
+              onFold={fold}
+              drag={handlers}
             />
             {above > 0 && <MoreRows count={above} where="above" />}
-            {rows.map(({ shape, index: place }, position) => {
-              const moveShape = (toIndex: number) =>
-                dispatch({
-                  type: 'REORDER_FEATURE_IN_LAYER',
-                  layerId,
-                  fromIndex: place,
-                  toIndex,
-                })
-              const isHeld = selected.has(shape.id) && selected.size > 1
-              const isOver = drag.over.shape?.layerId === layerId && drag.over.shape.index === place
-              return (
-                <ShapeRowView
-                  key={shape.id}
-                  shape={shape}
-                  isSelected={selected.has(shape.id)}
-                  isOver={isOver}
-                  onPick={event => pickShape(event, shape)}
-                  onShow={() =>
-                    dispatch({
-                      type: 'UPDATE_FEATURE',
-                      featureId: shape.id,
-                      updates: { visible: !shape.visible },
-                    })
-                  }
-                  onUp={position > 0 ? () => moveShape(place + 1) : undefined}
-                  onDown={position < rows.length - 1 ? () => moveShape(place - 1) : undefined}
-                  onDelete={() => requestShapeDelete([shape.id])}
-                  {...drag.row({
-                    kind: 'feature',
-                    featureId: shape.id,
-                    featureIds: isHeld ? [...selected] : [shape.id],
-                    layerId,
-                    index: place,
-                  })}
-                  {...drag.shapeTarget({ layerId, index: place })}
-                />
-              )
-            })}
+            {rows.map(({ shape, index: place }, position) => (
+              <ShapeRowView
+                key={shape.id}
+                shape={shape}
+                layerId={layerId}
+                index={place}
+                isFirst={position === 0}
+                isLast={position === rows.length - 1}
+                isSelected={selected.has(shape.id)}
+                isOver={hover?.shape?.layerId === layerId && hover.shape.index === place}
+                onPick={pick}
+                drag={handlers}
+              />
+            ))}
             {below > 0 && <MoreRows count={below} where="below" />}
-            {isUnfolded && drag.takesShapes(layerId) && (
+            {isUnfolded && isOver && hover.held === 'feature' && (
               <p className={styles.drop}>Drop here to add to {layer.name}</p>
             )}
           </div>
         )
       })}
     </div>
+  )
+}
+
+/** A click on a shape's name; with Shift it takes all from the one clicked before. */
+function useShapePick() {
+  const { dispatch, getState } = useSplineEditor()
+  const anchor = useRef<string | null>(null)
+  return useCallback(
+    (event: MouseEvent, { id: featureId, layerId }: LayoutFeature) => {
+      if (event.shiftKey && anchor.current) {
+        const { layers, features, lockedFeatureIds } = getState()
+        const range = shapesBetween(layers, anchor.current, featureId)
+        if (range) {
+          const present = new Set(features.map(({ id }) => id))
+          // One that the host keeps from being edited would stop the others.
+          const featureIds = range.filter(id => present.has(id) && !lockedFeatureIds.has(id))
+          dispatch({ type: 'SELECT_FEATURES', featureIds })
+          dispatch({ type: 'SET_ACTIVE_LAYER', layerId })
+          return
+        }
+      }
+      if (event.ctrlKey || event.metaKey) {
+        dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
+        dispatch({ type: 'SET_ACTIVE_LAYER', layerId })
+      } else dispatch({ type: 'SELECT_FEATURE', featureId })
+      anchor.current = featureId
+    },
+    [dispatch, getState],
   )
 }
 
@@ -246,28 +236,31 @@ const MoveButtons = ({ up, down, onUp, onDown }: MoveButtonsProps) => (
 
 type LayerRowProps = {
   layer: LayoutLayer
+  index: number
+  isTop: boolean
   isActive: boolean
   isOver: boolean
   isUnfolded: boolean
-  onFold: () => void
-  onUp?: () => void
-  onDown?: () => void
-  onDelete: () => void
-  dragProps: ComponentProps<'div'>
+  onFold: (layerId: string) => void
+  drag: RowDragHandlers
 }
 
-function LayerRow(props: LayerRowProps) {
-  const { layer, isActive, isOver, isUnfolded, onFold, onUp, onDown, onDelete, dragProps } = props
+const LayerRow = memo(function LayerRow(props: LayerRowProps) {
+  const { layer, index, isTop, isActive, isOver, isUnfolded, onFold, drag } = props
   const { dispatch } = useSplineEditor()
+  const { requestLayerDelete } = useEditorScreen()
   const [isRenaming, setRenaming] = useState(false)
   const { id: layerId, name, visible, locked, featureIds } = layer
+  const move = (toIndex: number) => dispatch({ type: 'REORDER_LAYERS', fromIndex: index, toIndex })
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons move the layer too
     <div
       className={styles.layer}
       data-active={isActive || undefined}
       data-over={isOver || undefined}
-      {...dragProps}
       draggable={!isRenaming}
+      onDragStart={event => drag.start(event, { kind: 'layer', layerId, index })}
+      onDragEnd={drag.end}
     >
       <span className={styles.grip}>
         <PanelIcon name="grip" />
@@ -277,7 +270,7 @@ function LayerRow(props: LayerRowProps) {
         title={isUnfolded ? 'Fold the layer' : "Show the layer's shapes"}
         aria-expanded={isUnfolded}
         style={{ visibility: featureIds.length > 0 ? undefined : 'hidden' }}
-        onClick={onFold}
+        onClick={() => onFold(layerId)}
       />
       <IconButton
         icon={visible ? 'shown' : 'hidden'}
@@ -310,11 +303,16 @@ function LayerRow(props: LayerRowProps) {
           {name}
         </button>
       )}
-      <MoveButtons up="Move layer up" down="Move layer down" onUp={onUp} onDown={onDown} />
-      <IconButton icon="remove" title="Delete layer" onClick={onDelete} />
+      <MoveButtons
+        up="Move layer up"
+        down="Move layer down"
+        onUp={isTop ? undefined : () => move(index + 1)}
+        onDown={index > 0 ? () => move(index - 1) : undefined}
+      />
+      <IconButton icon="remove" title="Delete layer" onClick={() => requestLayerDelete(layerId)} />
     </div>
   )
-}
+})
 
 type RenameFieldProps = { name: string; onRename: (name: string) => void; onClose: () => void }
 
@@ -343,28 +341,47 @@ function RenameField({ name, onRename, onClose }: RenameFieldProps) {
   )
 }
 
-type ShapeRowViewProps = ComponentProps<'div'> & {
+type ShapeRowViewProps = {
   shape: LayoutFeature
+  layerId: string
+  /** In the layer's own list. */
+  index: number
+  isFirst: boolean
+  isLast: boolean
   isSelected: boolean
   isOver: boolean
-  onPick: (event: MouseEvent) => void
-  onShow: () => void
-  onUp?: () => void
-  onDown?: () => void
-  onDelete: () => void
+  onPick: (event: MouseEvent, shape: LayoutFeature) => void
+  drag: RowDragHandlers
 }
 
-function ShapeRowView(props: ShapeRowViewProps) {
-  const { shape, isSelected, isOver, onPick, onShow, onUp, onDown, onDelete, ...dragProps } = props
+const ShapeRowView = memo(function ShapeRowView(props: ShapeRowViewProps) {
+  const { shape, layerId, index, isFirst, isLast, isSelected, isOver, onPick, drag } = props
+  const { dispatch, getState } = useSplineEditor()
+  const { requestShapeDelete } = useEditorScreen()
   const { id, name, color, visible } = shape
+  const place = { layerId, index }
+  const move = (toIndex: number) =>
+    dispatch({ type: 'REORDER_FEATURE_IN_LAYER', layerId, fromIndex: index, toIndex })
+  /** One of several selected shapes takes the others along. */
+  const held = () => {
+    const ids = selectedIds(getState().selection)
+    return ids.includes(id) ? ids : [id]
+  }
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons move the shape too
     <div
       className={styles.shape}
       data-shape={id}
       data-selected={isSelected || undefined}
       data-over={isOver || undefined}
       data-hidden={!visible || undefined}
-      {...dragProps}
+      draggable
+      onDragStart={event =>
+        drag.start(event, { kind: 'feature', featureId: id, featureIds: held() })
+      }
+      onDragEnd={drag.end}
+      onDragOver={event => drag.overShape(event, place)}
+      onDrop={event => drag.dropOnShape(event, place)}
     >
       <span className={styles.grip}>
         <PanelIcon name="grip" />
@@ -376,17 +393,24 @@ function ShapeRowView(props: ShapeRowViewProps) {
         className={styles.name}
         title={name}
         aria-pressed={isSelected}
-        onClick={onPick}
+        onClick={event => onPick(event, shape)}
       >
         {name}
       </button>
       <IconButton
         icon={visible ? 'shown' : 'hidden'}
         title={visible ? 'Hide' : 'Show'}
-        onClick={onShow}
+        onClick={() =>
+          dispatch({ type: 'UPDATE_FEATURE', featureId: id, updates: { visible: !visible } })
+        }
       />
-      <MoveButtons up="Move up" down="Move down" onUp={onUp} onDown={onDown} />
-      <IconButton icon="remove" title="Delete shape" onClick={onDelete} />
+      <MoveButtons
+        up="Move up"
+        down="Move down"
+        onUp={isFirst ? undefined : () => move(index + 1)}
+        onDown={isLast ? undefined : () => move(index - 1)}
+      />
+      <IconButton icon="remove" title="Delete shape" onClick={() => requestShapeDelete([id])} />
     </div>
   )
-}
+})

@@ -123,6 +123,8 @@ function ExportSvgButton() {
   const exportForInkscape = async () => {
     setExporting(true)
     try {
+      // Large courses take a moment, and the button says so first.
+      await new Promise(resolve => setTimeout(resolve, 50))
       const files = await inkscapeFiles({ ...getState(), canvasSize, files: assets.files })
       downloadFile(await packFiles(files), zipNameOf(courseTitle))
     } catch (error) {
