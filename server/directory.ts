@@ -1,6 +1,6 @@
 import type { HoleRouting } from '../course/sources/golf/golf-shape'
 import { filled, path, query } from './address'
-import type { ServerClient } from './server-client'
+import type { RequestOptions, ServerClient } from './server-client'
 import type { CourseImageryRecord } from './types/course-imagery'
 import type {
   City,
@@ -66,6 +66,8 @@ import type { CanvasPlan, LatLon } from './types/place'
 const directory = '/api/directory'
 const course = (directoryId: string) => path`/api/directory/${directoryId}`
 const footprint = (directoryId: string) => path`/api/terrain/courses/${directoryId}`
+
+type SaveOptions = Pick<RequestOptions, 'keepalive'>
 
 /** The back nine's id, where two nines are played as one course. */
 type Back = string | null | undefined
@@ -205,11 +207,19 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
   getEditorDraft: (directoryId: string) =>
     signedIn.get<EditorDraftReply>(`${course(directoryId)}/editor/draft`),
 
-  saveEditorDraft: (directoryId: string, draft: EditorDraftRecord) =>
-    signedIn.put<DraftSaved>(`${course(directoryId)}/editor/draft`, draft),
+  saveEditorDraft: (directoryId: string, body: EditorDraftRecord, options?: SaveOptions) =>
+    authedRequest<DraftSaved>(`${course(directoryId)}/editor/draft`, {
+      method: 'PUT',
+      body,
+      ...options,
+    }),
 
-  patchEditorDraft: (directoryId: string, patch: EditorDraftPatch) =>
-    signedIn.patch<DraftSaved>(`${course(directoryId)}/editor/draft`, patch),
+  patchEditorDraft: (directoryId: string, body: EditorDraftPatch, options?: SaveOptions) =>
+    authedRequest<DraftSaved>(`${course(directoryId)}/editor/draft`, {
+      method: 'PATCH',
+      body,
+      ...options,
+    }),
 
   /** Sent again with the same publish id, a changeset is taken once only. */
   submitChangeset: (directoryId: string, changeset: ChangesetRecord, publishId?: string) =>

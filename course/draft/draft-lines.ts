@@ -7,6 +7,7 @@ import type { DraftChange, DraftLine, SlotName, SourceEdit } from './draft-chang
 import type { DraftContent } from './draft-content'
 import { ownIdOf } from './map-edit-subjects'
 import { batchesInForce, type MapHistory } from './map-history'
+import { remembered } from './remembered'
 
 /**
  * Gives the lines of a draft, and makes anew only those whose part has changed: the map alone has
@@ -79,18 +80,6 @@ export function createLineReader() {
       map(content.map),
     )
     return { lines: lines as readonly DraftLine[], unnamed: cardLines.unnamed }
-  }
-}
-
-/** Answers again while the arguments are the very same. */
-export function remembered<Args extends unknown[], Result>(
-  make: (...args: Args) => Result,
-): (...args: Args) => Result {
-  let last: { args: Args; result: Result } | undefined
-  return (...args) => {
-    const isSame = last?.args.every((arg, index) => arg === args[index])
-    if (!last || !isSame) last = { args, result: make(...args) }
-    return last.result
   }
 }
 

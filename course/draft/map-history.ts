@@ -51,9 +51,9 @@ const mostBatches = 900
 const keptLength = 4 * 1024 * 1024
 const mostLength = 8 * 1024 * 1024
 
-const lengths = new WeakMap<MapBatch, number>()
+const lengths = new WeakMap<readonly object[], number>()
 
-function batchJsonLength(batch: MapBatch): number {
+export function batchJsonLength(batch: readonly object[]): number {
   let length = lengths.get(batch)
   if (length === undefined) lengths.set(batch, (length = JSON.stringify(batch).length))
   return length

@@ -1,4 +1,6 @@
 /** What the directory holds about one course: its card, its holes, its editor records. */
+import type { DraftChange } from '../../course/draft/draft-change'
+import type { LiveSources } from '../../course/draft/live-rows'
 import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout } from '../../course/layout/records'
 import type { SourceUnit } from '../../course/sources/document/document'
@@ -249,8 +251,7 @@ export type CanopyOffset = {
   stored: boolean
 }
 
-/** Each batch is a list of draft changes, which the draft store knows by type. */
-export type DraftBatches = object[][]
+export type DraftBatches = readonly (readonly DraftChange[])[]
 
 export type EditorDraftReply = {
   draft: { baseRevision: string; batches: DraftBatches; updatedAt: string } | null
@@ -269,8 +270,8 @@ export type DraftSaved = { updatedAt: string }
 export type ChangesetRecord = {
   baseRevision: string
   comment?: string
-  changes: object[]
-  live?: object
+  changes: readonly DraftChange[]
+  live?: LiveSources
 }
 export type ChangesetReply = { revision: string; version: number }
 

@@ -1,11 +1,63 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { Navigate, Outlet, useLocation, useParams } from 'react-router'
+import { remembered } from '../../course/draft/remembered'
+import { useResolvedAssets } from '../assets/asset-queries'
+import { useAuth } from '../frame/auth-provider'
+import { readCourseDraft } from './course-draft'
+import { useEditableCard } from './course-queries'
+import { flagLogoAssets } from './draft-reader'
+import type { DraftState } from './draft-state'
+import { enterDraft, findDraft, type OpenDraft } from './open-drafts'
+import { DraftContext, type DraftSource } from './use-draft'
+import { useHeapLog } from './use-heap-log'
 
-/** A course that is being added has only its guide, which begins with finding it. */
 export default function CourseDraftProvider() {
-  const { directoryId } = useParams()
+  const { directoryId = '' } = useParams()
   const { pathname } = useLocation()
+  const userId = useAuth().authState?.user.id ?? ''
+  // A course that is being added has only its guide, which begins with finding it.
   if (directoryId === 'new' && !/^\/app\/play\/courses\/new\/guide\/[^/]+\/?$/.test(pathname)) {
     return <Navigate to="/app/play/courses/new/guide/find" replace />
   }
-  return <Outlet />
+  // Pages are made anew for each course: what one still holds must not reach the draft of another.
+  return (
+    <CourseDraftStore key={`${userId} ${directoryId}`} userId={userId} courseId={directoryId}>
+      <Outlet />
+    </CourseDraftStore>
+  )
+}
+
+type Props = { userId: string; courseId: string; children: ReactNode }
+
+function CourseDraftStore({ userId, courseId, children }: Props) {
+  const cache = useQueryClient()
+  const [draft] = useState(() => findDraft(userId, courseId, cache))
+  const { store } = draft
+  const source = useMemo(() => draftSource(draft), [draft])
+  useEffect(() => enterDraft(userId, draft), [userId, draft])
+
+  const { data: card, error: cardError, refetch } = useEditableCard(courseId, store.isStored)
+  useEffect(() => {
+    if (card) store.takeCard(card)
+    else if (cardError) store.missCard(cardError, refetch)
+  }, [store, card, cardError, refetch])
+
+  const pictureIds = useSyncExternalStore(store.subscribe, () =>
+    flagLogoAssets(store.state()).join(),
+  )
+  const { data: pictures } = useResolvedAssets(pictureIds ? pictureIds.split(',') : [])
+  useEffect(() => {
+    if (pictures) {
+      store.learn({ assetNames: new Map([...pictures].map(([id, { name }]) => [id, name])) })
+    }
+  }, [store, pictures])
+
+  useHeapLog(store)
+  return <DraftContext value={source}>{children}</DraftContext>
+}
+
+function draftSource({ store, operations }: OpenDraft): DraftSource {
+  const read = remembered((_state: DraftState) => readCourseDraft(store, operations))
+  return { read: () => read(store.state()), subscribe: store.subscribe }
 }

@@ -41,6 +41,12 @@ export function listAccounts(): AuthSession[] {
   return Array.isArray(stored) ? stored.filter(isSession) : []
 }
 
+/** The login of a player who need not be the current one. */
+export function sessionOf(userId: string): AuthSession | null {
+  const isTheirs = (session: AuthSession | null) => session?.user.id === userId
+  return [getSession(), ...listAccounts()].find(isTheirs) ?? null
+}
+
 export function saveAccounts(accounts: AuthSession[]): void {
   write(accountsKey, accounts)
 }

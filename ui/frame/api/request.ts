@@ -1,8 +1,8 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
 import { apiHeaders } from '../../../server/api-headers'
-import type { RequestOptions } from '../../../server/server-client'
+import type { RequestOptions, Requests } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
-import { clearSession, getSession } from '../session'
+import { clearSession, getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 
 export type ApiReply<Body> = {
@@ -82,8 +82,8 @@ export async function publicRequest<Body = unknown>(path: string, options?: Requ
 export async function authedFetch<Body = unknown>(
   path: string,
   options?: RequestOptions,
+  session = getSession(),
 ): Promise<ApiReply<Body>> {
-  const session = getSession()
   if (!session) throw new ApiError('Please log in first', 401)
   const token = session.tokens.accessToken
   try {
@@ -99,6 +99,17 @@ export async function authedFetch<Body = unknown>(
 export async function authedRequest<Body = unknown>(path: string, options?: RequestOptions) {
   return (await authedFetch<Body>(path, options)).body
 }
+
+/**
+ * For work that belongs to one player and may be sent after another has signed in: it leaves with
+ * that player's login, or not at all.
+ */
+export const requestsOf = (userId: string): Requests => ({
+  publicRequest,
+  optionalAuthRequest: publicRequest,
+  authedRequest: async (path, options) =>
+    (await authedFetch(path, options, sessionOf(userId))).body as never,
+})
 
 /** A read open to everyone that says more to a signed-in player. */
 export function optionalAuthRequest<Body = unknown>(path: string): Promise<Body> {

@@ -1,5 +1,8 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import type { LiveEdit } from '../../../course/draft/live-rows'
+import type { Ring } from '../../../course/geometry/point'
 import { type StandIn, startStandIn } from '../../../dev/stand-in/start'
 import { getSession, saveSession } from '../session'
 
@@ -139,24 +142,15 @@ test.each(['Tesk Links', 'Great Heath'])(
     const captured = async () => ready(await directoryApi.getShapes(id, ''))
     const findGreen = async () => (await captured()).golf!.find(({ kind }) => kind === 'green')!
     const green = await findGreen()
-    const points = [
+    const points: Ring = [
       [-2.75, 56.34],
       [-2.751, 56.34],
       [-2.751, 56.341],
     ]
+    const row = { table: 'golf_shapes', id: green.id }
+    const edit: LiveEdit = { op: 'points', pointsId: 'p', points, lonLat: true, row }
     const revision = Number(ready(await directoryApi.getEditor(id)).revision)
-    const changeset = {
-      baseRevision: String(revision),
-      changes: [
-        {
-          op: 'points',
-          pointsId: 'p',
-          points,
-          lonLat: true,
-          row: { table: 'golf_shapes', id: green.id },
-        },
-      ],
-    }
+    const changeset = { baseRevision: String(revision), changes: [edit] }
     const reply = await directoryApi.submitChangeset(id, changeset, 'publish-1')
     expect(await directoryApi.submitChangeset(id, changeset, 'publish-1')).toEqual(reply)
     expect(await findGreen()).toMatchObject({
@@ -176,15 +170,13 @@ test.each(['Tesk Links', 'Great Heath'])(
 test('a draft saved elsewhere in the meantime is not overwritten', async () => {
   await signIn()
   const { id } = await findCourse('tesk links')
-  const first = await directoryApi.saveEditorDraft(id, {
-    baseRevision: '1',
-    batches: [[{ op: 'a' }]],
-  })
-  const patch = { baseRevision: '1', since: first.updatedAt, keep: 1, append: [[{ op: 'b' }]] }
+  const [a, b] = ['a', 'b'].map((unitId): DraftChange => ({ op: 'remove', unitId }))
+  const first = await directoryApi.saveEditorDraft(id, { baseRevision: '1', batches: [[a!]] })
+  const patch = { baseRevision: '1', since: first.updatedAt, keep: 1, append: [[b!]] }
   await directoryApi.patchEditorDraft(id, patch)
   await expect(directoryApi.patchEditorDraft(id, patch)).rejects.toMatchObject({ status: 409 })
   const { draft } = await directoryApi.getEditorDraft(id)
-  expect(draft?.batches).toEqual([[{ op: 'a' }], [{ op: 'b' }]])
+  expect(draft?.batches).toEqual([[a], [b]])
 })
 
 test('a course that is being prepared is ready at the third look', async () => {

@@ -1,0 +1,121 @@
+/** Takes one line out of a draft, with all that it was made from. */
+import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import {
+  backNineAddedField,
+  isNewHoleRef,
+  newClubRowId,
+  parseNewYardageRef,
+} from './card-draft-keys'
+import { type CardDraft, draftedTeeName } from './card-rows'
+import { isSourceEdit } from './change-keys'
+import type { DraftLine } from './draft-change'
+import {
+  type DraftContent,
+  withCanopyOffset,
+  withMap,
+  withOverlayOffset,
+  withoutKey,
+  withoutSlotChange,
+  withPart,
+  withSurveyOffset,
+  withTeeRemoved,
+} from './draft-content'
+import { emptySources, mapEditsOf, resolutionKey } from './draft-lines'
+import { mapOpSubjects, subjectsTouchedBy } from './map-edit-subjects'
+import { type MapHistory, withoutMapChanges } from './map-history'
+
+export function withoutLine(
+  content: DraftContent,
+  { change, origin }: DraftLine,
+  sources: PreparedSources | null,
+): DraftContent {
+  switch (origin.part) {
+    case 'card':
+      return withoutCardLine(content, { change, origin })
+    case 'align':
+      if (change.op === 'surveyOffset') return withSurveyOffset(content, null)
+      if (change.op === 'canopyOffset') return withCanopyOffset(content, null)
+      return change.op === 'overlayOffset'
+        ? withOverlayOffset(content, change.overlay, null)
+        : content
+    case 'look':
+      return withPart(content, 'look', withoutKey(content.look, origin.field))
+    case 'merge':
+      return withPart(content, 'merge', null)
+    case 'slot':
+      return change.op === 'holeOrder'
+        ? withMap(
+            content,
+            withoutMapChanges(content.map, ({ op }) => op === 'holeOrder'),
+          )
+        : withoutSlotChange(content, origin.slot, origin.key)
+    case 'layers': {
+      const key = resolutionKey(change)
+      return withMap(
+        content,
+        withoutMapChanges(
+          content.map,
+          other => other.op === change.op && resolutionKey(other) === key,
+        ),
+      )
+    }
+    case 'map':
+      return isSourceEdit(change)
+        ? withMap(content, withoutTouched(content.map, sources ?? emptySources, [change]))
+        : content
+  }
+}
+
+/**
+ * Without everything that was done to the shapes of these edits. An edit that is submitted stands
+ * for many gestures, so that it is found by its shape.
+ */
+export function withoutTouched(
+  map: MapHistory,
+  sources: PreparedSources,
+  edits: readonly SourceEdit[],
+): MapHistory {
+  const batches = mapEditsOf(map)
+  return withoutMapSubjects(map, sources, subjectsTouchedBy(sources, batches, edits))
+}
+
+/** Layer changes and the hole order stay in the gestures they belong to. */
+export function withoutMapSubjects(
+  map: MapHistory,
+  sources: PreparedSources,
+  subjects: Iterable<string>,
+): MapHistory {
+  const gone = new Set(subjects)
+  const edits = mapEditsOf(map).flat()
+  const table = mapOpSubjects(sources, edits)
+  const dropped = new Set<object>(edits.filter((_, index) => gone.has(table.subjects[index]!)))
+  return withoutMapChanges(map, change => dropped.has(change))
+}
+
+function withoutCardLine(content: DraftContent, { change, origin }: DraftLine): DraftContent {
+  const withoutCells = (isGone: (draft: CardDraft) => boolean) => {
+    const kept = [...content.drafts].filter(([, draft]) => !isGone(draft))
+    return withPart(content, 'drafts', new Map(kept))
+  }
+  if (origin.part === 'card' && origin.key) {
+    return withPart(content, 'drafts', withoutKey(content.drafts, origin.key))
+  }
+  switch (change.op) {
+    case 'removeTee':
+      return withTeeRemoved(content, change.name, false)
+    case 'addClub':
+      return withoutCells(({ rowId, value }) => rowId === newClubRowId || value === newClubRowId)
+    case 'addHoles':
+      return withoutCells(({ rowId }) => isNewHoleRef(rowId) || rowId === backNineAddedField.rowId)
+    case 'addYardages':
+      return withoutCells(({ rowId }) => parseNewYardageRef(rowId)?.teeId === change.teeId)
+    case 'addTee': {
+      const row = content.addedRows.find(id => draftedTeeName(content.drafts, id) === change.name)
+      const addedRows = content.addedRows.filter(id => id !== row)
+      const isOwn = ({ rowId }: CardDraft) => rowId === row || rowId.startsWith(`${row}/`)
+      return withPart(withoutCells(isOwn), 'addedRows', addedRows)
+    }
+    default:
+      return content
+  }
+}

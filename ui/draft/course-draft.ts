@@ -1,0 +1,251 @@
+/** The draft of the open course as pages see it: what it holds, and what can be done with it. */
+
+import type {
+  CanopyOffset,
+  ConflictResolution,
+  DraftChange,
+  DraftLine,
+  MergeListings,
+  OverlayOffset,
+  SlotName,
+  SurveyOffset,
+} from '../../course/draft/draft-change'
+import {
+  type CardCell,
+  type DraftContent,
+  draftedHoleOrder,
+  emptyDraft,
+  redoTerrain,
+  undoTerrain,
+  withCanopyOffset,
+  withCardCell,
+  withLook,
+  withMap,
+  withOverlayOffset,
+  withoutKey,
+  withoutSlotChange,
+  withPart,
+  withSlot,
+  withSurveyOffset,
+  withTeeRemoved,
+} from '../../course/draft/draft-content'
+import type { LookEdit } from '../../course/draft/draft-lists'
+import { type MapHistory, pushMapBatch } from '../../course/draft/map-history'
+import type { ProposalOptions } from '../../course/draft/new-course-proposal'
+import type { PreparedSources } from '../../course/sources/document/document'
+import type { ChangesetReply } from '../../server/types/directory-course'
+import type { DraftReading } from './draft-reader'
+import type { Conflict, MapContext, Objection, Refused } from './draft-state'
+import type { DraftStore } from './draft-store'
+import type { draftSubmits } from './submit-draft'
+
+export type CourseDraftOperations = {
+  /** `from` is what the server holds in the cell. */
+  setDraft(cell: CardCell, from?: CardCell['value']): void
+  /** Takes back a cell by its key. */
+  drop(key: string): void
+  setAddedRows(rowIds: readonly string[]): void
+  setTeeRemoved(name: string, removed: boolean): void
+  setLook(changes: Iterable<readonly [field: string, edit: LookEdit]>): void
+  dropLook(field: string): void
+  setSurveyOffset(change: SurveyOffset | null): void
+  setCanopyOffset(change: CanopyOffset | null): void
+  setOverlayOffset(overlay: string, change: OverlayOffset | null): void
+  /** Edits that follow one another each need the function: a value would undo the one before. */
+  setMap(map: MapHistory | ((map: MapHistory) => MapHistory)): void
+  setMapContext(context: MapContext | null): void
+  setHoleOrder(order: readonly number[]): void
+  setMerge(change: MergeListings | null): void
+  setSlot(name: SlotName, changes: readonly DraftChange[], blocker?: string | null): void
+  /** For changes that the slot's own page does not make; the slot keeps its blocker. */
+  putSlot(name: SlotName, changes: readonly DraftChange[]): void
+  takeBack(name: SlotName, key: string): void
+  undoTerrain(): void
+  redoTerrain(): void
+  /** Makes the draft part of the course; fails with a message for the player. */
+  submit(note: string): Promise<ChangesetReply>
+  submitNow(changes: readonly DraftChange[], note: string): Promise<ChangesetReply>
+  resolve(line: DraftLine, resolution: ConflictResolution): void
+  clearRefused(): void
+  discard(): Promise<void>
+  retrySave(): void
+  proposeNewCourse(options?: ProposalOptions): Promise<{ courseId: string | null }>
+}
+
+export type CourseDraft = CourseDraftOperations &
+  Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees' | 'look' | 'align' | 'map' | 'merge'> &
+  DraftReading & {
+    courseId: string
+    /** Until then the draft takes no edits. */
+    loaded: boolean
+    /** While true, nothing may put further edits into the draft. */
+    submitting: boolean
+    /** Why the latest save, or the loading, failed. */
+    saveError: string | null
+    /** The sources that the map's edits apply to, while a map is open. */
+    mapSources: PreparedSources | null
+    /** Null for the usual order; absent outside a course. */
+    mapHoleOrder?: readonly number[] | null
+    slot(name: SlotName): readonly DraftChange[]
+    terrainUndo: { canUndo: boolean; canRedo: boolean; undo(): void; redo(): void }
+    /** Rises whenever the draft is emptied. */
+    generation: number
+    /** Rises whenever a slot is changed by something else than its own page. */
+    changedElsewhere: number
+    conflicts: readonly (Conflict & { line: DraftLine })[]
+    refused: readonly (Refused & { line: DraftLine })[]
+  }
+
+export function courseDraftOperations(
+  store: DraftStore,
+  submits: ReturnType<typeof draftSubmits>,
+): CourseDraftOperations {
+  const { edit, learn } = store
+  const editElsewhere = (change: (content: DraftContent) => DraftContent) => {
+    const { slots } = store.state().content
+    edit(change)
+    const { content, changedElsewhere } = store.state()
+    if (content.slots !== slots) learn({ changedElsewhere: changedElsewhere + 1 })
+  }
+  return {
+    setDraft: (cell, from) =>
+      void edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, from))),
+    drop: key => void edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
+    setAddedRows: rowIds => void edit(content => withPart(content, 'addedRows', rowIds)),
+    setTeeRemoved: (name, removed) => void edit(content => withTeeRemoved(content, name, removed)),
+    setLook: changes => void edit(content => withLook(content, changes)),
+    dropLook: field =>
+      void edit(content => withPart(content, 'look', withoutKey(content.look, field))),
+    setSurveyOffset: change => void edit(content => withSurveyOffset(content, change)),
+    setCanopyOffset: change => void edit(content => withCanopyOffset(content, change)),
+    setOverlayOffset: (overlay, change) =>
+      void edit(content => withOverlayOffset(content, overlay, change)),
+    setMap: map =>
+      void edit(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
+    setMapContext: mapContext => learn({ mapContext }),
+    setHoleOrder: order =>
+      void edit(content =>
+        withMap(content, pushMapBatch(content.map, [{ op: 'holeOrder', order: [...order] }])),
+      ),
+    setMerge: change => void edit(content => withPart(content, 'merge', change)),
+    setSlot: (name, changes, blocker = null) =>
+      void edit(content => withSlot(content, name, changes, blocker)),
+    putSlot: (name, changes) =>
+      editElsewhere(content => withSlot(content, name, changes, content.slots[name].blocker)),
+    takeBack: (name, key) => editElsewhere(content => withoutSlotChange(content, name, key)),
+    undoTerrain: () => void edit(undoTerrain),
+    redoTerrain: () => void edit(redoTerrain),
+    ...submits,
+    resolve: store.resolve,
+    clearRefused: () => learn({ refused: [] }),
+    retrySave: store.retrySave,
+  }
+}
+
+/** One for each state of the store; what takes time to work out waits until it is asked for. */
+export function readCourseDraft(store: DraftStore, operations: CourseDraftOperations): CourseDraft {
+  const state = store.state()
+  const { content } = state
+  const { terrainHistory } = content
+  const reading = store.view()
+  return {
+    ...operations,
+    courseId: store.courseId,
+    drafts: content.drafts,
+    addedRows: content.addedRows,
+    removedTees: content.removedTees,
+    look: content.look,
+    align: content.align,
+    map: content.map,
+    merge: content.merge,
+    rowLabels: reading.rowLabels,
+    lines: reading.lines,
+    unnamed: reading.unnamed,
+    get count() {
+      return reading.count
+    },
+    get blockers() {
+      return reading.blockers
+    },
+    loaded: state.isLoaded,
+    submitting: state.isSubmitting,
+    saveError: state.saveError,
+    mapSources: state.mapContext?.sources ?? null,
+    mapHoleOrder: draftedHoleOrder(content),
+    slot: name => content.slots[name].changes,
+    terrainUndo: {
+      canUndo: terrainHistory.past.length > 0,
+      canRedo: terrainHistory.future.length > 0,
+      undo: operations.undoTerrain,
+      redo: operations.redoTerrain,
+    },
+    generation: state.generation,
+    changedElsewhere: state.changedElsewhere,
+    conflicts: linesOf(state.conflicts),
+    refused: linesOf(state.refused),
+  }
+}
+
+const linesOf = <Said extends object>(objections: readonly Objection<Said>[]) =>
+  objections.flatMap(({ said, lines }) => lines.map(line => ({ ...said, line })))
+
+/** Stands in where no course is open: its cells can be edited, and nothing else. */
+export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft {
+  const nothing = () => {}
+  const cannotSubmit = () => Promise.reject(new Error('Nowhere to submit from here'))
+  let cells: Pick<CourseDraft, 'drafts' | 'addedRows'> = { drafts: new Map(), addedRows: [] }
+  const put = (next: Partial<typeof cells>) => {
+    cells = { ...cells, ...next }
+    change(read())
+  }
+  const read = (): CourseDraft => ({
+    ...cells,
+    setDraft: (cell, from) => put({ drafts: withCardCell(cells.drafts, cell, from) }),
+    drop: key => put({ drafts: withoutKey(cells.drafts, key) }),
+    setAddedRows: addedRows => put({ addedRows }),
+    courseId: '',
+    removedTees: [],
+    look: emptyDraft.look,
+    align: emptyDraft.align,
+    map: emptyDraft.map,
+    merge: null,
+    rowLabels: { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() },
+    lines: [],
+    unnamed: 0,
+    count: 0,
+    blockers: [],
+    loaded: true,
+    submitting: false,
+    saveError: null,
+    mapSources: null,
+    slot: () => [],
+    terrainUndo: { canUndo: false, canRedo: false, undo: nothing, redo: nothing },
+    generation: 0,
+    changedElsewhere: 0,
+    conflicts: [],
+    refused: [],
+    setTeeRemoved: nothing,
+    setLook: nothing,
+    dropLook: nothing,
+    setSurveyOffset: nothing,
+    setCanopyOffset: nothing,
+    setOverlayOffset: nothing,
+    setMap: nothing,
+    setMapContext: nothing,
+    setHoleOrder: nothing,
+    setMerge: nothing,
+    setSlot: nothing,
+    putSlot: nothing,
+    takeBack: nothing,
+    undoTerrain: nothing,
+    redoTerrain: nothing,
+    submit: cannotSubmit,
+    submitNow: cannotSubmit,
+    resolve: nothing,
+    clearRefused: nothing,
+    discard: () => Promise.resolve(),
+    retrySave: nothing,
+    proposeNewCourse: () => Promise.resolve({ courseId: null }),
+  })
+  return read()
+}

@@ -1,0 +1,62 @@
+/** The keys under which the directory's answers are cached, and what a new version makes stale. */
+import { type QueryClient, useQuery } from '@tanstack/react-query'
+import { directoryApi } from '../frame/api/server'
+
+export const directoryQueryKeys = {
+  all: ['directory'],
+  searches: ['directory', 'search'],
+  search: (query: unknown) => ['directory', 'search', query],
+  mine: ['directory', 'mine'],
+  favourites: ['directory', 'favourites'],
+  ninesToPlay: (courseId: string) => ['directory', 'nines-to-play', courseId],
+  mergePreview: (ids: readonly string[]) => ['directory', 'merge-preview', ...ids],
+  clubMergePreview: (ids: readonly string[]) => ['directory', 'club-merge-preview', ...ids],
+}
+
+export const editableCardKey = (courseId: string) => ['directory-editable-card', courseId]
+export const groundBlocksKey = (courseId: string) => ['directory-ground-blocks', courseId]
+
+const minutes = (count: number) => count * 60_000
+
+export const useEditableCard = (courseId: string, enabled = true) =>
+  useQuery({
+    queryKey: editableCardKey(courseId),
+    queryFn: () => directoryApi.getEditableCard(courseId),
+    enabled,
+  })
+
+/** The ground that players reshaped on the course. */
+export const useGroundBlocks = (courseId: string, enabled = true) =>
+  useQuery({
+    queryKey: groundBlocksKey(courseId),
+    queryFn: () => directoryApi.getGroundBlocks(courseId),
+    enabled: enabled && courseId !== '',
+    staleTime: minutes(10),
+  })
+
+export function invalidateDirectoryLists(cache: QueryClient) {
+  const { searches, favourites, mine } = directoryQueryKeys
+  for (const queryKey of [searches, favourites, mine]) void cache.invalidateQueries({ queryKey })
+}
+
+/** Whatever is read of a course, by the first part of its key. */
+const courseData = [
+  'directory-editable-card',
+  'directory-hole-layout',
+  'directory-elevation',
+  'directory-geometry',
+  'directory-design',
+  'directory-course',
+  'directory-terrain-build',
+  'directory-ground-blocks',
+  'course-editor',
+  'course-history',
+  'club-courses',
+  'mapLayers',
+]
+
+/** After anything that gives the course a new version: a submit, or a revert. */
+export function invalidateCourse(cache: QueryClient, courseId: string) {
+  for (const name of courseData) void cache.invalidateQueries({ queryKey: [name, courseId] })
+  invalidateDirectoryLists(cache)
+}

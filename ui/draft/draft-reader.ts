@@ -1,0 +1,76 @@
+/** Works out what pages show of a draft. Each part is made anew only when what it tells of changed. */
+
+import { assetIdOf } from '../../course/catalogs/look/pin-flag-look'
+import { type CardRowLabels, cardRowLabels } from '../../course/draft/card-rows'
+import type { DraftLine } from '../../course/draft/draft-change'
+import {
+  countLines,
+  createLineReader,
+  draftBlockers,
+  emptySources,
+  mapEditsOf,
+} from '../../course/draft/draft-lines'
+import { describeMapEdits } from '../../course/draft/map-edit-words'
+import { remembered } from '../../course/draft/remembered'
+import type { DraftState } from './draft-state'
+
+/** The names and numbers by which changes are told. */
+export type DraftRowLabels = CardRowLabels & {
+  lookShown?: Readonly<Record<string, string>>
+  /** By asset id in lower case. */
+  assetNames?: ReadonlyMap<string, string>
+}
+
+export type DraftReading = {
+  rowLabels: DraftRowLabels
+  lines: readonly DraftLine[]
+  unnamed: number
+  readonly count: number
+  readonly blockers: string[]
+}
+
+export function createDraftReader() {
+  const readLabels = remembered(cardRowLabels)
+  const withNames = remembered(
+    (
+      labels: CardRowLabels,
+      lookShown: DraftRowLabels['lookShown'],
+      assetNames: ReadonlyMap<string, string>,
+    ): DraftRowLabels => ({
+      ...labels,
+      ...(lookShown && { lookShown }),
+      ...(assetNames.size > 0 && { assetNames }),
+    }),
+  )
+  const readLines = createLineReader()
+  const count = remembered(countLines)
+  const mapEdits = remembered(mapEditsOf)
+  const countMap = remembered(
+    (...args: Parameters<typeof describeMapEdits>) => describeMapEdits(...args).length,
+  )
+  const blockers = remembered(draftBlockers)
+
+  return ({ content, card, mapContext, assetNames }: DraftState): DraftReading => {
+    const labels = readLabels(card, content.drafts, content.addedRows)
+    const { lines, unnamed } = readLines(content, labels)
+    return {
+      rowLabels: withNames(labels, mapContext?.lookShown, assetNames),
+      lines,
+      unnamed,
+      get count() {
+        return count(lines) + countMap(mapContext?.sources ?? emptySources, mapEdits(content.map))
+      },
+      get blockers() {
+        return blockers(content, unnamed)
+      },
+    }
+  }
+}
+
+/** The pictures on flags that changes of the look may speak of. */
+export function flagLogoAssets({ content, mapContext }: DraftState): string[] {
+  const field = 'pinFlag:logo'
+  const edit = content.look.get(field)
+  const values = [edit?.value, edit?.from, mapContext?.lookShown?.[field]]
+  return values.flatMap(value => (value && assetIdOf(value)) || [])
+}

@@ -1,0 +1,244 @@
+/**
+ * Holds one player's draft of one course outside React: takes every edit, and sees to it that the
+ * server has it soon after.
+ *
+ * A store whose page was left lives on until its last edit is saved, so that a course that is left
+ * and opened again, or another player signing in, loses nothing.
+ */
+
+import { isNewCourseId } from '../../course/draft/card-draft-keys'
+import type { DraftedCard } from '../../course/draft/card-rows'
+import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
+import { type DraftContent, draftFromLists, emptyDraft } from '../../course/draft/draft-content'
+import { resolutionKey } from '../../course/draft/draft-lines'
+import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
+import { withoutLine } from '../../course/draft/take-back'
+import type { EditorDraftReply } from '../../server/types/directory-course'
+import { createDraftReader } from './draft-reader'
+import { type DraftClient, draftSaver, withUnsent } from './draft-saver'
+import { type DraftState, emptyDraftState } from './draft-state'
+import { latestOnlyRunner } from './latest-only-runner'
+import type { UnsentDrafts } from './unsent-drafts'
+
+const saveDelayMs = 600
+const firstRetryMs = 5_000
+const lastRetryMs = 60_000
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+export type DraftStore = ReturnType<typeof createDraftStore>
+
+export function createDraftStore(courseId: string, client: DraftClient, unsent: UnsentDrafts) {
+  const isStored = courseId !== '' && !isNewCourseId(courseId)
+  let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
+  const listeners = new Set<() => void>()
+  const reader = createDraftReader()
+  const saver = draftSaver(client, courseId)
+  const runner = latestOnlyRunner()
+  let reply: EditorDraftReply | null = null
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+  let retryTimer: ReturnType<typeof setTimeout> | undefined
+  let retryMs = firstRetryMs
+  let isOpen = false
+  let retryCard: (() => unknown) | undefined
+
+  function learn(news: Partial<DraftState>) {
+    state = { ...state, ...news }
+    for (const listener of listeners) listener()
+  }
+
+  const lists = () => draftLists(state.content.map, reader(state).lines)
+
+  // Loading
+
+  async function load() {
+    try {
+      reply = await client.getEditorDraft(courseId)
+      learn({ saveError: null })
+      openReply()
+    } catch (error) {
+      learn({ saveError: messageOf(error) })
+      retryLater(load)
+    }
+  }
+
+  /** Edits of the card are read with the card at hand, so that they may have to wait for it. */
+  function openReply() {
+    if (!reply || state.isLoaded) return
+    const { draft, revision } = reply
+    const left = unsent.read()
+    const restored = left && withUnsent(draft, left)
+    const split = splitDraftLists(restored ?? draft?.batches ?? [])
+    if (split.card.length > 0 && !state.card) return
+
+    const content = draftFromLists(split, state.card, courseId)
+    // What an emptied draft was once based on says nothing of the edits to come.
+    const hasChanges = draft?.batches.some(list => list.length > 0)
+    const base = restored ? left?.baseRevision : hasChanges ? draft?.baseRevision : null
+    const baseRevision = base || revision
+    saver.know({
+      baseRevision: draft?.baseRevision ?? baseRevision,
+      lists: draft?.batches ?? [],
+      updatedAt: draft?.updatedAt ?? null,
+    })
+    reply = null
+    retryMs = firstRetryMs
+    learn({ content, baseRevision, isLoaded: true, saveError: null })
+    if (restored) saveSoon()
+    else unsent.write(null)
+  }
+
+  // Saving
+
+  const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
+
+  async function save() {
+    if (!isSavable()) return
+    try {
+      await saver.save(state.baseRevision!, lists())
+      retryMs = firstRetryMs
+      unsent.write(null)
+      if (state.saveError !== null) learn({ saveError: null })
+    } catch (error) {
+      console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
+      unsent.write(saver.unsent(state.baseRevision!, lists()))
+      learn({ saveError: messageOf(error) })
+      retryLater(() => runner.run(save))
+    }
+  }
+
+  function saveSoon() {
+    if (!isSavable()) return
+    clearTimeout(saveTimer)
+    saveTimer = setTimeout(saveNow, saveDelayMs)
+  }
+
+  function saveNow() {
+    clearTimeout(saveTimer)
+    clearTimeout(retryTimer)
+    saveTimer = undefined
+    retryTimer = undefined
+    runner.run(save)
+  }
+
+  function retryLater(retry: () => void) {
+    clearTimeout(retryTimer)
+    if (!isOpen) return
+    retryTimer = setTimeout(() => {
+      retryTimer = undefined
+      retry()
+    }, retryMs)
+    retryMs = Math.min(retryMs * 2, lastRetryMs)
+  }
+
+  /** The page may end any moment now. */
+  function endPage() {
+    if (!isSavable()) return
+    const left = saver.unsent(state.baseRevision!, lists())
+    unsent.write(left)
+    if (left) saver.sendLast(state.baseRevision!, lists())
+  }
+
+  return {
+    courseId,
+    isStored,
+    state: () => state,
+    learn,
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    view: () => reader(state),
+
+    lists,
+
+    open() {
+      isOpen = true
+      if (!state.isLoaded) void load()
+    },
+
+    close() {
+      isOpen = false
+      clearTimeout(saveTimer)
+      clearTimeout(retryTimer)
+    },
+
+    saveNow,
+    /** Does not let the latest edits wait for others to follow. */
+    saveWaiting() {
+      if (saveTimer !== undefined) saveNow()
+    },
+    endPage,
+    /** After the browser has shown a left page again. */
+    saveSoon,
+
+    retrySave() {
+      if (state.isLoaded) return saveNow()
+      clearTimeout(retryTimer)
+      if (reply) retryCard?.()
+      else void load()
+    },
+
+    /** Whether nothing would be lost without this store. */
+    isSettled: () =>
+      !state.isSubmitting &&
+      (!state.isLoaded ||
+        (saveTimer === undefined && retryTimer === undefined && !runner.isRunning())),
+
+    whenSaved: () => runner.whenIdle(),
+
+    takeCard(card: DraftedCard) {
+      if (card === state.card) return
+      learn({ card })
+      openReply()
+    },
+
+    /** A draft that waits for the card says so. */
+    missCard(error: Error, retry: () => unknown) {
+      retryCard = retry
+      if (reply) learn({ saveError: error.message })
+    },
+
+    /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */
+    edit(change: (content: DraftContent) => DraftContent): boolean {
+      if (!state.isLoaded) return false
+      const content = change(state.content)
+      if (content === state.content) return false
+      learn({ content })
+      saveSoon()
+      return true
+    },
+
+    empty(news: Partial<DraftState> = {}) {
+      learn({
+        content: emptyDraft,
+        conflicts: [],
+        refused: [],
+        generation: state.generation + 1,
+        ...news,
+      })
+    },
+
+    /** Settles every line of the changes that clashed because of this one. */
+    resolve(line: DraftLine, resolution: ConflictResolution) {
+      const settled = state.conflicts.filter(({ lines }) => lines.includes(line))
+      const lines = new Set([line, ...settled.flatMap(conflict => conflict.lines)])
+      const sources = state.mapContext?.sources ?? null
+      let { content } = state
+      if (resolution.keep === 'theirs') {
+        for (const other of lines) content = withoutLine(content, other, sources)
+      } else {
+        const overruled = new Map(content.overruled)
+        const { from } = resolution
+        for (const { change } of lines) overruled.set(resolutionKey(change), { from })
+        content = { ...content, overruled }
+      }
+      learn({
+        content,
+        conflicts: state.conflicts.filter(conflict => !settled.includes(conflict)),
+        changedElsewhere: state.changedElsewhere + Number(content.slots !== state.content.slots),
+      })
+      saveSoon()
+    },
+  }
+}

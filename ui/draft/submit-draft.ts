@@ -1,0 +1,161 @@
+/** Makes a draft part of the course that everybody plays, or throws it away. */
+import type { QueryClient } from '@tanstack/react-query'
+import {
+  changesToPost,
+  missingPointListWarnings,
+  type PostedChange,
+  withLiveRows,
+} from '../../course/draft/changeset'
+import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
+import { unnamedTeeText } from '../../course/draft/draft-lines'
+import {
+  buildNewCourseProposal,
+  type ProposalOptions,
+} from '../../course/draft/new-course-proposal'
+import type { directoryEndpoints } from '../../server/directory'
+import type { editsEndpoints } from '../../server/edits'
+import type { ChangesetReply } from '../../server/types/directory-course'
+import type { SimilarListing } from '../../server/types/edits'
+import { invalidateCourse } from './course-queries'
+import type { DraftClient } from './draft-saver'
+import type { Conflict, Objection, Refused } from './draft-state'
+import type { DraftStore } from './draft-store'
+import { markGameEditsTaken } from './game-edits-log'
+
+export type SubmitClient = DraftClient &
+  Pick<ReturnType<typeof directoryEndpoints>, 'submitChangeset'> &
+  Pick<ReturnType<typeof editsEndpoints>, 'proposeAddCourse'>
+
+export class SimilarCourseError extends Error {
+  override name = 'SimilarCourseError'
+  constructor(readonly similar: SimilarListing[]) {
+    super('The directory may already have this course')
+  }
+}
+
+const doubtText =
+  "Your changes may still be going in. Give it a minute, then submit again: if they went in, that's what it will show."
+
+type ServerError = { status?: number; code?: string; details?: unknown }
+
+/** No answer, or none that tells whether the changes went in. */
+const isSubmitInDoubt = ({ status, code }: ServerError) =>
+  status === undefined || status >= 500 || code === 'changeset_in_progress'
+
+export function draftSubmits(store: DraftStore, client: SubmitClient, cache: QueryClient) {
+  const { courseId } = store
+  /** The same changes sent again carry the same id, so that the server takes them once. */
+  let lastPublish: { id: string; text: string } | null = null
+  let underWay: Promise<ChangesetReply> | null = null
+
+  async function post(note: string): Promise<ChangesetReply> {
+    const { mapContext, baseRevision, content } = store.state()
+    const { blockers, lines } = store.view()
+    if (blockers.length > 0) throw new Error(blockers.join(' '))
+    const sources = mapContext?.sources ?? null
+    const posted = changesToPost(lines, content.overruled, sources)
+    if (posted.length === 0) throw new Error('There are no changes to submit')
+    for (const warning of missingPointListWarnings(posted, sources)) {
+      console.warn(`[draft] course ${courseId}: ${warning}`)
+    }
+
+    const { changes, live } = withLiveRows(
+      posted.map(({ change }) => change),
+      mapContext?.live ?? null,
+    )
+    const comment = note.trim()
+    const body = { baseRevision: baseRevision ?? '0', ...(comment && { comment }), changes }
+    const text = JSON.stringify(body)
+    if (lastPublish?.text !== text) lastPublish = { id: crypto.randomUUID(), text }
+    const changeset = { ...body, ...(live && { live }) }
+
+    store.learn({ isSubmitting: true, conflicts: [], refused: [] })
+    try {
+      const reply = await client
+        .submitChangeset(courseId, changeset, lastPublish.id)
+        .catch(error => Promise.reject(failedSubmit(error, posted)))
+      lastPublish = null
+      markGameEditsTaken(courseId, 'filed')
+      store.empty({ baseRevision: reply.revision ?? body.baseRevision })
+      store.saveNow()
+      await store.whenSaved()
+      invalidateCourse(cache, courseId)
+      return reply
+    } finally {
+      store.learn({ isSubmitting: false })
+    }
+  }
+
+  function failedSubmit(error: ServerError, posted: readonly PostedChange[]): ServerError {
+    if (isSubmitInDoubt(error)) {
+      const { status, code } = error
+      return Object.assign(new Error(doubtText), { status, code })
+    }
+    lastPublish = null
+    const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
+    if (error.status === 409 && error.code === 'changeset_conflict') {
+      store.learn({ conflicts: objections(details?.conflicts, posted) })
+    } else if (error.status === 422 && error.code === 'changeset_refused') {
+      store.learn({ refused: objections(details?.refused, posted) })
+    }
+    return error
+  }
+
+  return {
+    /** A second press while the first is under way is the same submit. */
+    submit(note: string): Promise<ChangesetReply> {
+      underWay ??= post(note).finally(() => {
+        underWay = null
+      })
+      return underWay
+    },
+
+    async submitNow(changes: readonly DraftChange[], note: string): Promise<ChangesetReply> {
+      store.learn({ isSubmitting: true })
+      try {
+        const baseRevision = store.state().baseRevision ?? '0'
+        const body = { baseRevision, comment: note, changes }
+        const reply = await client.submitChangeset(courseId, body, crypto.randomUUID())
+        if (reply.revision) store.learn({ baseRevision: reply.revision })
+        store.saveSoon()
+        invalidateCourse(cache, courseId)
+        return reply
+      } finally {
+        store.learn({ isSubmitting: false })
+      }
+    },
+
+    async discard(): Promise<void> {
+      markGameEditsTaken(courseId, 'discarded')
+      store.empty()
+      if (!store.isStored) return
+      store.saveNow()
+      await store.whenSaved()
+      try {
+        const { revision } = await client.getEditorDraft(courseId)
+        store.learn({ baseRevision: revision })
+      } catch {
+        // The next edits are based on the revision that was known before.
+      }
+    },
+
+    async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {
+      const { drafts, addedRows, slots } = store.state().content
+      const footprint = slots.terrain.changes.find(
+        (change): change is CanvasChange => change.op === 'canvas',
+      )
+      const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
+      if (unnamed > 0) throw new Error(unnamedTeeText)
+      const reply = await client.proposeAddCourse(proposal)
+      if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
+      store.empty()
+      return { courseId: reply.courseId ?? null }
+    },
+  }
+}
+
+const objections = <Said extends { index: number }>(
+  records: readonly Said[] | undefined,
+  posted: readonly PostedChange[],
+): Objection<Said>[] =>
+  (records ?? []).map(said => ({ said, lines: posted[said.index]?.lines ?? [] }))
