@@ -8,7 +8,7 @@ import { readCourseDraft } from './course-draft'
 import { useEditableCard } from './course-queries'
 import { flagLogoAssets } from './draft-reader'
 import type { DraftState } from './draft-state'
-import { enterDraft, findDraft, type OpenDraft } from './open-drafts'
+import { type OpenDraft, openDrafts } from './open-drafts'
 import { DraftContext, type DraftSource } from './use-draft'
 import { useHeapLog } from './use-heap-log'
 
@@ -32,10 +32,10 @@ type Props = { userId: string; courseId: string; children: ReactNode }
 
 function CourseDraftStore({ userId, courseId, children }: Props) {
   const cache = useQueryClient()
-  const [draft] = useState(() => findDraft(userId, courseId, cache))
+  const [draft] = useState(() => openDrafts.find(userId, courseId, cache))
   const { store } = draft
   const source = useMemo(() => draftSource(draft), [draft])
-  useEffect(() => enterDraft(userId, draft), [userId, draft])
+  useEffect(() => openDrafts.enter(userId, draft), [userId, draft])
 
   const { data: card, error: cardError, refetch } = useEditableCard(courseId, store.isStored)
   useEffect(() => {

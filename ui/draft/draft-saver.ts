@@ -45,11 +45,14 @@ export function draftSaver(client: DraftClient, courseId: string) {
   let remembered: ServerDraft | null = null
   let lastCertain: ServerDraft = { baseRevision: '', lists: [], updatedAt: null }
   let unanswered: Lists[] = []
+  /** What an earlier page sent. It may arrive even now, so that the first save sends everything. */
+  let sentBefore: readonly string[] = []
 
-  function know(draft: ServerDraft) {
-    remembered = draft
+  function know(draft: ServerDraft, earlier: readonly string[] = []) {
+    remembered = earlier.length > 0 ? null : draft
     lastCertain = draft
     unanswered = []
+    sentBefore = earlier
   }
 
   /** Null when the answer does not say what the server has now. */
@@ -70,6 +73,7 @@ export function draftSaver(client: DraftClient, courseId: string) {
 
   const hasAll = (baseRevision: string, lists: Lists) =>
     remembered !== null &&
+    unanswered.length === 0 &&
     remembered.baseRevision === baseRevision &&
     remembered.lists.length === lists.length &&
     commonListPrefix(remembered.lists, lists) === lists.length
@@ -110,7 +114,7 @@ export function draftSaver(client: DraftClient, courseId: string) {
       const keep = Math.min(...possible.map(other => commonListPrefix(other, lists)))
       return {
         since: lastCertain.updatedAt,
-        sent: [...unanswered, lists].map(markOf),
+        sent: [...sentBefore, ...[...unanswered, lists].map(markOf)].slice(-mostUnanswered),
         baseRevision,
         keep,
         append: lists.slice(keep),

@@ -53,7 +53,10 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
   async function load() {
     try {
-      reply = await client.getEditorDraft(courseId)
+      const arrived = await client.getEditorDraft(courseId)
+      // By now another store may hold this course's draft.
+      if (!isOpen) return
+      reply = arrived
       learn({ saveError: null })
       openReply()
     } catch (error) {
@@ -76,11 +79,12 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
     const hasChanges = draft?.batches.some(list => list.length > 0)
     const base = restored ? left?.baseRevision : hasChanges ? draft?.baseRevision : null
     const baseRevision = base || revision
-    saver.know({
+    const known = {
       baseRevision: draft?.baseRevision ?? baseRevision,
       lists: draft?.batches ?? [],
       updatedAt: draft?.updatedAt ?? null,
-    })
+    }
+    saver.know(known, restored ? left?.sent : [])
     reply = null
     retryMs = firstRetryMs
     learn({ content, baseRevision, isLoaded: true, saveError: null })
@@ -97,7 +101,8 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
     try {
       await saver.save(state.baseRevision!, lists())
       retryMs = firstRetryMs
-      unsent.write(null)
+      // Edits made meanwhile are not saved yet.
+      unsent.write(saver.unsent(state.baseRevision!, lists()))
       if (state.saveError !== null) learn({ saveError: null })
     } catch (error) {
       console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)

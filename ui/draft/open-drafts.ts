@@ -11,47 +11,53 @@ import { unsentDraftOf } from './unsent-drafts'
 
 export type OpenDraft = { store: DraftStore; operations: CourseDraftOperations }
 
-const openDrafts = new Map<string, OpenDraft & { pages: number; end(): void }>()
-
 const keyOf = (userId: string, courseId: string) => `${userId} ${courseId}`
 
-/** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
-export function findDraft(userId: string, courseId: string, cache: QueryClient): OpenDraft {
-  const open = openDrafts.get(keyOf(userId, courseId))
-  if (open) return open
-  const requests = serverClient(requestsOf(userId))
-  const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
-  const store = createDraftStore(courseId, client, unsentDraftOf(userId, courseId))
-  return { store, operations: courseDraftOperations(store, draftSubmits(store, client, cache)) }
+export function createOpenDrafts() {
+  const open = new Map<string, OpenDraft & { pages: number; end(): void }>()
+
+  return {
+    /** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
+    find(userId: string, courseId: string, cache: QueryClient): OpenDraft {
+      const known = open.get(keyOf(userId, courseId))
+      if (known) return known
+      const requests = serverClient(requestsOf(userId))
+      const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
+      const store = createDraftStore(courseId, client, unsentDraftOf(userId, courseId))
+      const submits = draftSubmits(store, client, cache)
+      return { store, operations: courseDraftOperations(store, submits) }
+    },
+
+    /** Keeps the draft loaded and saved until the answer is called, and everything is saved. */
+    enter(userId: string, draft: OpenDraft): () => void {
+      const { store } = draft
+      const key = keyOf(userId, store.courseId)
+      const entry = open.get(key) ?? { ...draft, pages: 0, end: followPage(store) }
+      open.set(key, entry)
+      entry.pages++
+      store.open()
+
+      function closeWhenSaved() {
+        if (entry.pages > 0 || open.get(key) !== entry) return
+        if (!store.isSettled()) {
+          setTimeout(closeWhenSaved, 1000)
+          return
+        }
+        open.delete(key)
+        entry.end()
+        store.close()
+      }
+      return () => {
+        entry.pages--
+        store.learn({ mapContext: null })
+        store.saveWaiting()
+        closeWhenSaved()
+      }
+    },
+  }
 }
 
-/** Keeps the draft loaded and saved until the returned function is called, and all is saved. */
-export function enterDraft(userId: string, draft: OpenDraft): () => void {
-  const { store } = draft
-  const key = keyOf(userId, store.courseId)
-  const entry = openDrafts.get(key) ?? { ...draft, pages: 0, end: followPage(store) }
-  openDrafts.set(key, entry)
-  entry.pages++
-  store.open()
-
-  return () => {
-    entry.pages--
-    store.learn({ mapContext: null })
-    store.saveWaiting()
-    closeWhenSaved()
-  }
-
-  function closeWhenSaved() {
-    if (entry.pages > 0 || openDrafts.get(key) !== entry) return
-    if (!store.isSettled()) {
-      setTimeout(closeWhenSaved, 1000)
-      return
-    }
-    openDrafts.delete(key)
-    entry.end()
-    store.close()
-  }
-}
+export const openDrafts = createOpenDrafts()
 
 function followPage({ endPage, saveSoon }: DraftStore) {
   addEventListener('pagehide', endPage)
