@@ -89,7 +89,6 @@ export const editorRoutes: RouteGroup = {
       const next = older.length > items.length && String(older[items.length - 1]!.version)
       return { items, ...(next && { next }) }
     },
-    'GET /api/course-history/:id/osm-diff': () => ({ differences: [] }),
   },
 }
 

@@ -149,4 +149,4 @@ export function mappedFeatures(course: Course, holes = course.holes) {
 }
 
 /** Every course of this world is one way on the map. */
-export const osmWayOf = ({ id }: Course) => 9000 + Number(id.slice(19, 23))
+export const osmWayOf = ({ id }: Course) => 9000 + Number(id.slice(24, 28))

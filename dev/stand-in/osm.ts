@@ -1,18 +1,17 @@
 /** The server's index of OpenStreetMap's golf courses; it knows those of the directory. */
 import { metresPerDegree } from '../../course/geometry/degree-length'
 import { footprint, geometryOf, latLon } from './directory'
+import { osmWayOf } from './hole-layout'
 import { notFound, type RouteGroup } from './routing'
 import type { State } from './state'
 import { surveyGroups } from './terrain-surveys'
 import type { Course } from './world/course/course'
 
-const firstWay = 9000
-
-function nearby(course: Course, index: number, query: URLSearchParams) {
+function nearby(course: Course, query: URLSearchParams) {
   const center = latLon(course)
   const [lat, lon] = [Number(query.get('lat')), Number(query.get('lon'))]
   const east = (center.lon - lon) * Math.cos((lat * Math.PI) / 180)
-  const osmId = firstWay + index
+  const osmId = osmWayOf(course)
   return {
     osmType: 'way',
     osmId,
@@ -27,7 +26,7 @@ function nearby(course: Course, index: number, query: URLSearchParams) {
 }
 
 function courseOfWay({ courses }: State, { type, way }: Record<string, string>): Course {
-  const course = type === 'way' ? courses[Number(way) - firstWay] : undefined
+  const course = type === 'way' ? courses.find(one => osmWayOf(one) === Number(way)) : undefined
   if (!course) throw notFound('Golf course')
   return course
 }
@@ -38,7 +37,7 @@ export const osmRoutes: RouteGroup = {
       const name = (query.get('name') ?? '').toLowerCase()
       const radiusM = Number(query.get('radiusKm') ?? 25) * 1000
       const items = state.courses
-        .map((course, index) => nearby(course, index, query))
+        .map(course => nearby(course, query))
         .filter(found => found.distanceM <= radiusM && found.name.toLowerCase().includes(name))
         .sort((a, b) => a.distanceM - b.distanceM)
         .slice(0, Number(query.get('limit') ?? 20))

@@ -1,12 +1,14 @@
 /** Courses that players built and published, with their versions. */
+import type { CourseRecords } from '../../server/types/courses'
 import { courseImage } from './course-image'
-import { playerCard } from './directory'
+import { parOf, playerCard } from './directory'
 import { Reply, type RouteGroup } from './routing'
 import { findRow, pageOf } from './rows'
 import type { Row, State } from './state'
 import { uploadAddress } from './uploads'
 import { daysAgo } from './world/calendar'
 import { type Course, findCourse, greatHeathBuild } from './world/course/course'
+import { people } from './world/players/people'
 
 export type PublishedCourse = Row & {
   title: string
@@ -28,6 +30,9 @@ export type CourseVersion = Row & {
   packageKeys?: Record<string, string>
   sourceKey?: string
 }
+
+/** The best rounds on a course, as strokes over or under its par. */
+const recordsToPar = [-4, -2, -2, 0, 1, 1, 3]
 
 const winterCourseId = '9d41f0aa-2c5e-4000-8000-000000000002'
 
@@ -127,10 +132,21 @@ export const publishedCourseRoutes: RouteGroup = {
       const course = findPublished(state, params.id)
       course.favouritedBy = course.favouritedBy.filter(id => id !== account.id)
     },
-    'GET /api/courses/:id/records': ({ state, params }) => {
-      findPublished(state, params.id)
-      const entry = { rank: 1, displayName: 'Second Player', teeId: 'White', strokes: 12, toPar: 0 }
-      return { presetName: 'Standard', entries: [{ ...entry, roundId: 'round-1' }] }
+    'GET /api/courses/:id/records': ({ state, params, query }): CourseRecords => {
+      const { directoryCourseId, versions } = findPublished(state, params.id)
+      const par = parOf(findCourse(state, directoryCourseId))
+      const isPlayed = versions.some(({ isActive }) => isActive)
+      const entries = recordsToPar.map((toPar, index) => ({
+        // Equal scores share a rank.
+        rank: recordsToPar.indexOf(toPar) + 1,
+        displayName: people[index * 3]!.displayName,
+        teeId: index % 3 === 1 ? 'Blue' : 'White',
+        strokes: par + toPar,
+        toPar,
+        roundId: `record-${index + 1}`,
+      }))
+      const limit = Number(query.get('limit') ?? 5)
+      return { presetName: 'Tour', entries: isPlayed ? entries.slice(0, limit) : [] }
     },
     'GET /api/courses/:id/versions': ({ state, params }) => ({
       items: findPublished(state, params.id).versions,

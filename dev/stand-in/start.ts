@@ -28,6 +28,7 @@ import { publishedCourseRoutes } from './published-courses'
 import { revertRoutes } from './reverts'
 import { roundRoutes } from './rounds'
 import { createRouter, type Match, Refusal, Reply, type SignedInCall } from './routing'
+import { segmentRoutes } from './segment'
 import { type State, seedState } from './state'
 import { statsRoutes } from './stats'
 import { supportRoutes } from './support'
@@ -71,6 +72,7 @@ const groups = [
   publishedCourseRoutes,
   revertRoutes,
   roundRoutes,
+  segmentRoutes,
   statsRoutes,
   supportRoutes,
   telemetryRoutes,

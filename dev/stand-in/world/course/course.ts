@@ -1,5 +1,6 @@
 /** One course of the directory, with everything the server keeps of it. */
 import type { Point } from '../../../../course/geometry/point'
+import type { OsmDifference } from '../../../../server/types/course-history'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
 import { notFound } from '../../routing'
 import type { Row, State } from '../../state'
@@ -29,6 +30,8 @@ export type Course = DrawnCourse & {
   revision: number
   /** Published versions, newest first. */
   history: Row[]
+  /** Where it is no longer as the map has it. */
+  osmDifferences: OsmDifference[]
   groundBlocks: StoredGroundBlock[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
@@ -117,6 +120,7 @@ export function makeCourse(
     look: {},
     revision: 1,
     history: [seedVersion(nextId())],
+    osmDifferences: [],
     groundBlocks: [],
     cardFields: new Map(),
     drafts: new Map(),

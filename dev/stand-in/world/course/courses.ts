@@ -13,6 +13,7 @@ import {
 import { drawGreatHeath } from './great-heath'
 import { greatHeathHistory, greatHeathVersions } from './history'
 import { listedCourses } from './listed-courses'
+import { greatHeathDifferences } from './osm-differences'
 import { drawPracticeGround, placeBeside } from './practice-ground'
 import { reshapedGround } from './reshaped-ground'
 import { frameAt, uuids } from './small-course'
@@ -46,6 +47,7 @@ function greatHeath(club: Club): Course {
     treeAreas: () => drawn().treeAreas,
     scenery: () => drawn().scenery,
     history: () => greatHeathHistory(large),
+    osmDifferences: () => greatHeathDifferences(drawn().golf),
     groundBlocks: () => reshapedGround(large),
   })
 }

@@ -54,6 +54,7 @@ export function labelCourse(
       look: { ...source.look },
       revision: 1,
       history: [seedVersion(nextId())],
+      osmDifferences: [],
       groundBlocks: [],
       cardFields: new Map(),
       drafts: new Map(),
