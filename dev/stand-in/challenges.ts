@@ -115,7 +115,7 @@ function courseCard(state: State, courseId: string | undefined): ChallengeCourse
   return {
     kind: 'directory',
     title: course.name,
-    currentBuildId: state.packages.has(course.id) ? `${course.id.slice(19, 23)}b1d7-now` : null,
+    currentBuildId: state.packages.has(course.id) ? `${course.id.slice(24, 28)}b1d7-now` : null,
     holes: course.holes.map(hole => ({
       number: hole.number,
       par: hole.par,

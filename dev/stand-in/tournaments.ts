@@ -234,7 +234,7 @@ export function pinBuild(state: State, courseId: string, wanted: unknown): strin
     const text = 'The course’s package is being built. Try again once it’s ready.'
     throw new Refusal(409, text, 'package_building')
   }
-  return `${id.slice(19, 23)}b1d7-${state.nextId('build')}`
+  return `${id.slice(24, 28)}b1d7-${state.nextId('build')}`
 }
 
 const path = '/api/tournaments'
