@@ -39,6 +39,14 @@ export type CardRowLabels = {
   convertsNine?: true
 }
 
+/** The names and numbers by which changes are told. */
+export type DraftRowLabels = CardRowLabels & {
+  /** The look that the course shows now, by field. */
+  lookShown?: Readonly<Record<string, string>>
+  /** Of custom assets, by their ids in lower case. */
+  assetNames?: ReadonlyMap<string, string>
+}
+
 export const noRowLabels: CardRowLabels = {
   holeNumbers: new Map(),
   teeNames: new Map(),

@@ -11,6 +11,7 @@ import { isPenaltyAreaType, penaltyAreaLabels } from '../sources/map/water-tags'
 import { sameField, sameJson, spacingDefaults } from './canonical-value'
 import { roundedText, settingValueText } from './ground-setting-words'
 import { shiftWords } from './outline-words'
+import { capitalise } from './word-forms'
 
 /** By field of a shape's value, or by map tag. */
 export const fieldLabels: ReadonlyMap<string, string> = new Map([
@@ -85,8 +86,6 @@ export function fieldLabelOf(
   const isBridge = slot === 'osmCtx.bridgeAreas' || slot === 'osmCtx.bridges'
   return field === 'kind' && isBridge ? 'Bridge type' : fieldLabels.get(field)
 }
-
-export const capitalise = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 export function fieldLabel(field: string, slot: string, before?: unknown, after?: unknown): string {
   const words = field.replace(/([a-z])([A-Z])/g, '$1 $2').replace(/[_:]/g, ' ')

@@ -1,7 +1,7 @@
 /** Sums up a draft's map edits in words, one summary for each thing that changed. */
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { sameCanonical } from './canonical-value'
-import { capitalise, fieldDiffs } from './field-words'
+import { fieldDiffs } from './field-words'
 import {
   currentSettingText,
   defaultSettingText,
@@ -20,6 +20,7 @@ import {
   samePoints,
   settingIsDefault,
 } from './unchanged-map-edits'
+import { capitalise } from './word-forms'
 
 export interface MapChangeSummary {
   /** The subject, by which the change is taken back. */

@@ -1,6 +1,7 @@
 /** Tells in words how an outline was moved or reshaped, in canvas metres. */
 import { pointSegmentDistance, ringBounds } from '../geometry/canvas-geometry'
 import type { Point } from '../geometry/point'
+import { countNoun } from './word-forms'
 
 type Points = readonly Readonly<Point>[]
 
@@ -21,13 +22,10 @@ const nodeTolerance = 0.01
 /** How far a node that was taken out may have lain off the outline that remains. */
 const edgeTolerance = 0.51
 
-function compassDirection(east: number, down: number): string {
+export function compassDirection(east: number, down: number): string {
   const eighths = Math.round((Math.atan2(-down, east) * 4) / Math.PI)
   return directions[(eighths + 8) % 8]!
 }
-
-export const countNoun = (count: number, singular: string, plural = `${singular}s`) =>
-  `${count} ${count === 1 ? singular : plural}`
 
 function nearPoint(
   [x1, y1]: Readonly<Point>,

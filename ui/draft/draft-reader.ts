@@ -1,7 +1,11 @@
 /** Works out what pages show of a draft. Each part is made anew only when what it tells of changed. */
 
 import { assetIdOf } from '../../course/catalogs/look/pin-flag-look'
-import { type CardRowLabels, cardRowLabels } from '../../course/draft/card-rows'
+import {
+  type CardRowLabels,
+  cardRowLabels,
+  type DraftRowLabels,
+} from '../../course/draft/card-rows'
 import type { DraftLine } from '../../course/draft/draft-change'
 import {
   countLines,
@@ -13,13 +17,6 @@ import {
 import { describeMapEdits } from '../../course/draft/map-edit-words'
 import { remembered } from '../../course/draft/remembered'
 import type { DraftState } from './draft-state'
-
-/** The names and numbers by which changes are told. */
-export type DraftRowLabels = CardRowLabels & {
-  lookShown?: Readonly<Record<string, string>>
-  /** By asset id in lower case. */
-  assetNames?: ReadonlyMap<string, string>
-}
 
 export type DraftReading = {
   rowLabels: DraftRowLabels
