@@ -1,14 +1,10 @@
 /** What the directory holds about one course: its card, its holes, its editor records. */
 import type { DraftChange } from '../../course/draft/draft-change'
+import type { HoleElement, LaidHole } from '../../course/draft/hole-edits'
 import type { LiveSources } from '../../course/draft/live-rows'
 import type { Frame } from '../../course/geometry/frame'
 import type { HoleLayout } from '../../course/layout/records'
 import type { SourceUnit } from '../../course/sources/document/document'
-import type {
-  HoleElementKind,
-  PinDay,
-  PinPosition,
-} from '../../course/sources/golf/hole-element-move'
 import type { StoredScenery } from '../../course/sources/map/scenery'
 import type { CourseHole, CourseRows, TraceInput } from '../../course/sources/trace/trace-input'
 import type { CardHole, CourseCard } from './courses'
@@ -33,28 +29,9 @@ export type DirectoryCourse = CourseCard & {
   cityCenter?: LatLon | null
 }
 
-export type HoleElement = {
-  key: string
-  kind: HoleElementKind
-  /** The name of a tee, or of a hitting spot on a practice facility. */
-  label?: string | null
-  lon: number
-  lat: number
-  pinDay?: PinDay
-  pinPosition?: PinPosition
-  /** The key of the pin that a hitting spot plays to. */
-  target?: string
-  /** Added, moved or renamed by hand. */
-  corrected?: boolean
-  /** Its removal waits to be published. */
-  pendingRemoval?: boolean
-}
+export type { HoleElement }
 
-export type LayoutHole = {
-  holeNumber: number
-  par: number
-  cardYardages: Record<string, number>
-  elements: HoleElement[]
+export type LayoutHole = LaidHole & {
   playLine?: LonLat[]
   yardages?: { tee: string; yards: number }[]
 }
