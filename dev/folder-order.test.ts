@@ -16,7 +16,7 @@ const mayImport: Record<string, string[]> = {
 
 /** A folder imports only from those to its left. */
 const layers: Record<string, string[]> = {
-  ui: 'kit frame map assets draft editor ue5 terrain studio play player settings sign-in admin app'.split(
+  ui: 'kit frame map assets draft editor course-map ue5 terrain studio play player settings sign-in admin app'.split(
     ' ',
   ),
   course: 'geometry catalogs sources layout draft live'.split(' '),
