@@ -22,11 +22,11 @@ export async function rasterisePoints(files, square, cellMetres, folder, step, o
     // All files share one grid, so that their rasters meet without a seam.
     const columns = [
       Math.floor(Math.max(own[0], wanted[0]) / cell),
-      Math.ceil(Math.min(own[2], wanted[2]) / cell),
+      Math.floor(Math.min(own[2], wanted[2]) / cell) + 1,
     ]
     const rows = [
       Math.floor(Math.max(own[1], wanted[1]) / cell),
-      Math.ceil(Math.min(own[3], wanted[3]) / cell),
+      Math.floor(Math.min(own[3], wanted[3]) / cell) + 1,
     ]
     for (let row = rows[0]; row < rows[1]; row += cellsPerSide) {
       for (let column = columns[0]; column < columns[1]; column += cellsPerSide) {

@@ -18,6 +18,8 @@ const empty = -9999
 const margins = { inner: 100, outer: 200 }
 const fillMetres = 50
 
+const uncovered = 'None of the elevation files covers this canvas'
+
 export const utmOf = ([lon, lat]) => {
   const zone = Math.min(60, Math.floor((lon + 180) / 6) + 1)
   return `EPSG:${(lat >= 0 ? 32600 : 32700) + zone}`
@@ -65,7 +67,7 @@ export async function makeRasters(payload, out) {
   }
   const ground = areas.at(-1).wgs84
   const near = items.filter(item => !liesElsewhere(item, ground))
-  if (near.length === 0) throw new Refusal('None of the elevation files covers this canvas')
+  if (near.length === 0) throw new Refusal(uncovered)
 
   steps.next()
   steps.next()
@@ -96,6 +98,7 @@ export async function makeRasters(payload, out) {
         at(part * half),
       )),
     ]
+    if (rasters.length === 0) throw new Refusal(uncovered)
     const path = join(out, `${area.name}.tif`)
     const sources = await joinRasters(rasters, unit, join(out, area.name), steps.current)
     await warp(sources, area, path, part => at(half + part * (1 - half)), steps.current)
@@ -209,7 +212,7 @@ async function warp(sources, { definition, bounds, cell }, path, onPart, step) {
 /** Fills what a survey leaves open under roofs and trees; answers the range of heights. */
 async function fillGaps({ path, cell }, unit, steps) {
   const found = await statisticsOf(path, steps.current)
-  if (!found) throw new Refusal('The elevation files hold no heights for this canvas')
+  if (!found) throw new Refusal(uncovered)
   if (found.validPercent < 100) {
     const distance = String(Math.round(fillMetres / cell))
     await runPython('fill_gaps.py', [path, distance], {

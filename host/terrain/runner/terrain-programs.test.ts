@@ -42,7 +42,10 @@ const environment = () => ({
   PATH: `/usr/bin:${process.env.PATH}`,
 })
 
-async function runTerrain(payload: Partial<TerrainJobPayload>) {
+async function runTerrain(
+  payload: Partial<TerrainJobPayload>,
+  options: Partial<Parameters<typeof runTerrainRunner>[0]> = {},
+) {
   const result = await runTerrainRunner({
     payload: {
       tasksEnabled: { terrain: true },
@@ -61,6 +64,7 @@ async function runTerrain(payload: Partial<TerrainJobPayload>) {
     },
     signal: new AbortController().signal,
     onProgress() {},
+    ...options,
   })
   onTestFinished(() => removeTempDir(result.tmpDir))
   return result
@@ -141,6 +145,30 @@ here.each([
   expect(minMax).toEqual({
     inner: { minMeters: expect.any(Number), maxMeters: expect.any(Number) },
   })
+})
+
+here('a tool that has gone missing is installed again, and the build goes on', async () => {
+  const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
+  const path = join(folder, 'three-points.las')
+  await writeFile(path, writeLas(points, 'EPSG:32632'))
+  const missing = { ...environment(), PDAL_BIN: join(folder, 'nowhere', 'pdal') }
+  const asked: string[] = []
+  const { demFiles } = await runTerrain(
+    { dataSource: { items: [{ _file: path }] } },
+    {
+      config: {
+        runnerScript: resolve('resources/terrain/terrain-local'),
+        environment: missing,
+        tileCacheDir: folder,
+      },
+      async repairTools(tool) {
+        asked.push(tool)
+        return { ok: true, condaBin: folder }
+      },
+    },
+  )
+  expect(asked).toEqual(['pdal'])
+  expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([200])
 })
 
 here('a failed build says which file is wrong, and how to help it', async () => {
