@@ -1,65 +1,79 @@
 /**
- * Lays published changes onto a stored course. Card fields, the look and golf shapes are
- * kept; other changes only stand in the course's history.
+ * Lays published changes onto a stored course. Card fields, the look, golf shapes, what stands on
+ * the holes and reshaped ground are kept; other changes only stand in the course's history.
  */
 
-import type { Ring } from '../../course/geometry/point'
+import type {
+  DraftChange,
+  GroundBlockChange,
+  LayoutOp,
+  LonLat,
+} from '../../course/draft/draft-change'
+import { layoutElementKey } from '../../course/draft/layout-ops'
+import { layoutElementOfKey } from '../../course/draft/layout-words'
+import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
+import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
+import type { AimPoint, DropZone, HoleLayout, Pin, TeeBox } from '../../course/layout/records'
+import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { Course } from './world/course/course'
 
-type ListOfPoints = {
-  id: string
-  points: Ring
-  curve?: object
-  shape?: { shapeId: string; ring: number }
-}
-
-export type PublishedChange = {
-  op: string
-  table?: string
-  rowId?: string
-  field?: string
-  value?: unknown
-  from?: unknown
-  slot?: string
-  unitId?: string
-  pointsId?: string
-  points?: Ring
-  curve?: object
-  pointLists?: ListOfPoints[]
-  /** Its positions are degrees, not canvas metres. */
-  lonLat?: boolean
-  row?: { table: string; id?: string; ref?: string }
-}
-
 /** The part of the client's own map that its changes refer to. */
-type LiveMap = {
-  sources?: { units: { id: string; value: unknown }[]; pointLists: ListOfPoints[] }
-} | null
+export type LiveMap = LiveSources | null | undefined
 
-export function applyChanges(course: Course, changes: PublishedChange[], live?: LiveMap) {
-  const shapeRefs = new Map(live?.sources?.pointLists.map(({ id, shape }) => [id, shape]))
+export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   for (const change of changes) {
-    if (change.op === 'field') {
-      course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
-    } else if (change.op === 'look') {
-      course.look = { ...course.look, [change.field!]: String(change.value ?? '') }
-    } else if (change.op === 'points' && change.row?.table === 'golf_shapes' && change.lonLat) {
-      reshape(course, change, shapeRefs.get(change.pointsId!)?.ring ?? 0)
-    } else if (change.op === 'add' && change.lonLat) {
-      addShape(course, change)
-    } else if (change.op === 'remove') {
-      const unit = live?.sources?.units.find(({ id }) => id === change.unitId)
-      const shape = shapeRefs.get(pointListOf(unit?.value) ?? '')
-      const stored = course.golf.find(({ id }) => id === shape?.shapeId)
-      if (stored) stored.removed = true
+    switch (change.op) {
+      case 'field':
+        course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
+        break
+      case 'look':
+        course.look = { ...course.look, [change.field]: String(change.value ?? '') }
+        break
+      case 'layoutAdd':
+      case 'layoutMove':
+      case 'layoutRemove':
+      case 'layoutRetag':
+        placeElement(course, change)
+        break
+      case 'groundBlock':
+        reshapeGround(course, change)
+        break
+      case 'points':
+        reshape(course, change, live)
+        break
+      case 'add':
+        addShape(course, change)
+        break
+      case 'remove': {
+        const id = shapeIdOf(live, change.unitId)
+        const stored = id && course.golf.find(shape => shape.id === id)
+        if (stored) stored.removed = true
+      }
     }
   }
 }
 
-function reshape({ golf }: Course, { row, points, curve }: PublishedChange, index: number) {
-  const ring = golf.find(({ id }) => id === row?.id)?.rings[index]
-  if (!ring || !points) return
+/** The stored golf shape that a unit of the client's map stands for. */
+export function shapeIdOf(live: LiveMap, unitId: string): string | undefined {
+  const unit = live?.sources.units.find(({ id }) => id === unitId)
+  return shapeRef(live, pointListOf(unit?.value))?.shapeId
+}
+
+const shapeRef = (live: LiveMap, pointsId: string | null) =>
+  live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape
+
+/** A value is the reference to its points, or holds it. */
+const pointListOf = (value: unknown) =>
+  pointsIdOf(value) ?? pointsIdOf((value as { points?: unknown } | null | undefined)?.points)
+
+type Edit<Op extends LiveEdit['op']> = Extract<LiveEdit, { op: Op }>
+
+function reshape({ golf }: Course, edit: Edit<'points'>, live: LiveMap) {
+  const { row, points, curve, lonLat, pointsId } = edit
+  if (row?.table !== 'golf_shapes' || !lonLat) return
+  const ring = golf.find(({ id }) => id === row.id)?.rings[shapeRef(live, pointsId)?.ring ?? 0]
+  if (!ring) return
   const [first, last] = [ring.points[0], ring.points.at(-1)]
   const wasClosed = ring.points.length > 2 && String(first) === String(last)
   const isClosed = String(points[0]) === String(points.at(-1))
@@ -68,17 +82,67 @@ function reshape({ golf }: Course, { row, points, curve }: PublishedChange, inde
   else delete ring.curve
 }
 
-function addShape({ golf }: Course, { slot, value, unitId, pointLists }: PublishedChange) {
-  const kind = slotSurfaceKind(slot ?? '', value)
-  const list = pointLists?.find(({ id }) => id === pointListOf(value))
-  if (!kind || !list) return
+function addShape({ golf }: Course, edit: Edit<'add'>) {
+  const { slot, value, unitId, pointLists, lonLat } = edit
+  const kind = slotSurfaceKind(slot, value)
+  const list = pointLists.find(({ id }) => id === pointListOf(value))
+  if (!kind || !list || !lonLat) return
   const [first] = list.points
   const points = slot === 'osmGolf.pathLines' ? list.points : [...list.points, first!]
   golf.push({ id: unitId, kind, origin: 'player', rings: [{ role: 'whole', points }] })
 }
 
-/** A value is the reference to its points, or holds it. */
-function pointListOf(value: unknown): string | null {
-  const record = value as { $pts?: string; points?: { $pts?: string } } | null | undefined
-  return record?.$pts ?? record?.points?.$pts ?? null
+function reshapeGround(course: Course, { row, col, terrainId, deltasCm }: GroundBlockChange) {
+  const others = course.groundBlocks.filter(block => block.row !== row || block.col !== col)
+  const block = { row, col, terrainId, deltasCm }
+  course.groundBlocks = deltasCm.length > 0 ? [...others, block] : others
+}
+
+type Element = TeeBox | AimPoint | Pin | DropZone
+
+function placeElement(course: Course, change: LayoutOp) {
+  const key = layoutElementKey(change) ?? `drop-${course.revision}-${Math.random()}`
+  const number = 'holeNumber' in change ? change.holeNumber : layoutElementOfKey(key).hole
+  const hole = course.holes.find(one => one.number === number)
+  if (!hole) return
+  const project = makeCanvasProjector(course.frame, course.frame.canvasSize)
+  const at = ({ lon, lat }: LonLat) => {
+    const [x, y] = project(lon, lat)
+    return { x, y }
+  }
+  const isOther = ({ id }: { id: string }) => id !== key
+  const old = hole.layout
+  const layout: HoleLayout = {
+    ...old,
+    teeBoxes: old.teeBoxes.filter(isOther),
+    pins: old.pins.filter(isOther),
+    dropZones: (old.dropZones ?? []).filter(isOther),
+    aimPoint: old.aimPoint && isOther(old.aimPoint) ? old.aimPoint : null,
+  }
+  const all = [...old.teeBoxes, ...old.pins, ...(old.dropZones ?? []), old.aimPoint]
+  const put = (element: Element) => {
+    if (element.type === 'aimPoint') layout.aimPoint = element
+    else if (element.type === 'teeBox') layout.teeBoxes.push(element)
+    else if (element.type === 'pin') layout.pins.push(element)
+    else layout.dropZones!.push(element)
+  }
+
+  if (change.op === 'layoutAdd') {
+    const { kind, label, pinDay, pinPosition, target } = change
+    const labels = kind === 'pin' ? { pinDay, pinPosition } : { ...(target && { target }) }
+    put({ id: key, type: kind, ...at(change.at), ...(label && { label }), ...labels } as Element)
+  } else if (change.op !== 'layoutRemove') {
+    const element = all.find(one => one?.id === key)
+    if (!element) return
+    const retag = change.op === 'layoutMove' ? change.retag : change
+    const { pinDay, pinPosition, target } = retag ?? {}
+    put({
+      ...element,
+      ...(change.op === 'layoutMove' && at(change.to)),
+      ...(pinDay && { pinDay }),
+      ...(pinPosition && { pinPosition }),
+      ...(target !== undefined && { target }),
+    } as Element)
+  }
+  hole.layout = layout
 }

@@ -1,12 +1,12 @@
 /** The player's draft of a course, its submission and the versions that come of it. */
-import { applyChanges, type PublishedChange } from './apply-changes'
+import type { DraftChange } from '../../course/draft/draft-change'
+import { applyChanges } from './apply-changes'
+import { findConflicts, findRefused } from './check-changes'
+import { historyRecords } from './history-records'
 import { Refusal, type RouteGroup } from './routing'
-import { type Course, findCourse } from './world/course/course'
+import { findCourse } from './world/course/course'
 
 const versionsPerPage = 20
-
-const notKnown = (course: Course, baseRevision: unknown) =>
-  String(baseRevision) !== String(course.revision)
 
 export const editorRoutes: RouteGroup = {
   signedIn: {
@@ -39,16 +39,17 @@ export const editorRoutes: RouteGroup = {
       const earlier = publishId && course.published.get(publishKey)
       if (earlier) return earlier
 
-      const changes: PublishedChange[] = body?.changes ?? []
-      // A client that never loaded the course knows no revision, and says 0.
-      if (notKnown(course, body?.baseRevision) && String(body?.baseRevision) !== '0') {
-        const conflicts = changes.map((_, index) => ({ index, current: null }))
-        throw new Refusal(
-          409,
-          'Somebody changed the course since you began',
-          'changeset_conflict',
-          { conflicts },
-        )
+      const changes: DraftChange[] = body?.changes ?? []
+      const records = changes.map(change => historyRecords(change, { course, live: body.live }))
+      const conflicts = findConflicts(course, body?.baseRevision, changes, records)
+      if (conflicts.length > 0) {
+        const message = 'Somebody changed the same things since your draft was made'
+        throw new Refusal(409, message, 'changeset_conflict', { conflicts })
+      }
+      const refused = findRefused(changes)
+      if (refused.length > 0) {
+        const message = 'Some of your changes were not accepted'
+        throw new Refusal(422, message, 'changeset_refused', { refused })
       }
       applyChanges(course, changes, body.live)
       course.revision++
@@ -61,7 +62,9 @@ export const editorRoutes: RouteGroup = {
         authorId: account.id,
         publishedAt: new Date().toISOString(),
         ...(body.comment && { comment: body.comment }),
-        changes: changes.map((change, index) => historyChange(change, `${changesetId}-${index}`)),
+        changes: records
+          .flat()
+          .map((record, index) => ({ id: `${changesetId}-${index}`, ...record })),
       })
       course.drafts.delete(account.id)
       const reply = { revision: String(course.revision), version: course.revision }
@@ -98,12 +101,3 @@ function stampAfter(earlier: string | undefined): string {
   const last = earlier ? Date.parse(earlier) : 0
   return new Date(Math.max(now, last + 1)).toISOString()
 }
-
-const historyChange = (change: PublishedChange, id: string) => ({
-  id,
-  table: change.table ?? change.row?.table ?? 'courses',
-  field: change.field ?? change.op,
-  kind: change.op === 'add' || change.op === 'remove' ? change.op : 'setField',
-  before: change.from ?? null,
-  after: change.value ?? null,
-})

@@ -1,7 +1,7 @@
 /** The server that stands in for the maker's API during development and in tests. */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { setImmediate } from 'node:timers/promises'
+import { setImmediate, setTimeout } from 'node:timers/promises'
 import { worldImageryRoutes } from './aerial-pictures'
 import { assetRoutes } from './assets'
 import { accountOfToken, authRoutes } from './auth'
@@ -95,6 +95,7 @@ export async function startStandIn({ port }: { port: number }) {
     return seeded
   }
   let isReachable = true
+  let slow: { path: RegExp; ms: number } | null = null
   const requests: LoggedRequest[] = []
   const builds = new BuildEvents()
   const game = await createGameFeed()
@@ -151,6 +152,7 @@ export async function startStandIn({ port }: { port: number }) {
       announceBuild: (courseId: string) => builds.announce(courseId),
       header: (name: string) => request.headers[name]?.toString(),
     }
+    if (slow?.path.test(pathname) && method !== 'GET') await setTimeout(slow.ms)
     const result = await answerOf(match, call, method)
     send(response, result instanceof Reply ? result : new Reply(200, result))
   }
@@ -190,6 +192,7 @@ export async function startStandIn({ port }: { port: number }) {
       seeded = undefined
       requests.length = 0
       isReachable = true
+      slow = null
       game.offer('1.4.0')
       game.limitDownloads()
     },
@@ -202,6 +205,10 @@ export async function startStandIn({ port }: { port: number }) {
     /** Answers only so many more downloads of game files, for tests that stop one half-way. */
     limitGameDownloads(count?: number) {
       game.limitDownloads(count)
+    },
+    /** Takes its time over changes sent to such paths, a draft's saves for instance. */
+    delayWrites(path: RegExp, ms: number) {
+      slow = { path, ms }
     },
     /** Off, every connection breaks, as if the server had gone. */
     setReachable(on: boolean) {

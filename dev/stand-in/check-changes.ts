@@ -1,0 +1,58 @@
+/** What the server finds wrong with a changeset before it takes it. */
+
+import { isPair, isPlainObject } from '../../course/catalogs/json-value'
+import type { DraftChange } from '../../course/draft/draft-change'
+import { canonicalJson } from '../../course/draft/game-edits-taken'
+import type { HistoryRecord } from './history-records'
+import type { Course } from './world/course/course'
+
+const nameOf = ({ table, field, targetId = '' }: HistoryRecord) => `${table} ${targetId} ${field}`
+
+/** As a change gives it in `from`. */
+function presentValue({ table, after }: HistoryRecord): unknown {
+  if (table === 'course.look') return isPlainObject(after) ? after.value : null
+  return table === 'directory.hole_elements' && isPair(after)
+    ? { lon: after[0], lat: after[1] }
+    : (after ?? null)
+}
+
+/**
+ * The changes of what somebody changed since the base revision. One that knows what is there now
+ * is meant to replace it.
+ */
+export function findConflicts(
+  course: Course,
+  baseRevision: unknown,
+  changes: readonly DraftChange[],
+  records: readonly (readonly HistoryRecord[])[],
+) {
+  // A client that never loaded the course knows no revision, and says 0.
+  const base = Number(baseRevision) || Infinity
+  const current = new Map<string, unknown>()
+  for (const { version, changes: made } of course.history.toReversed()) {
+    if (Number(version) <= base) continue
+    for (const record of made as HistoryRecord[]) current.set(nameOf(record), presentValue(record))
+  }
+  return records.flatMap((made, index) => {
+    const clash = made.find(record => current.has(nameOf(record)))
+    if (!clash) return []
+    const now = current.get(nameOf(clash))
+    const { from } = changes[index] as { from?: unknown }
+    return canonicalJson(from ?? null) === canonicalJson(now) ? [] : [{ index, current: now }]
+  })
+}
+
+const figures: Record<string, { most: number; least: number; reason: string }> = {
+  par: { least: 3, most: 6, reason: 'A par is 3 to 6' },
+  yardage: { least: 1, most: 1000, reason: 'A hole is at most 1,000 yards long' },
+}
+
+export function findRefused(changes: readonly DraftChange[]) {
+  return changes.flatMap((change, index) => {
+    const limits = change.op === 'field' ? figures[change.field] : undefined
+    const value = change.op === 'field' ? change.value : null
+    const isFine =
+      !limits || typeof value !== 'number' || (value >= limits.least && value <= limits.most)
+    return isFine ? [] : [{ index, reason: limits.reason }]
+  })
+}

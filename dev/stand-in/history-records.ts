@@ -1,0 +1,186 @@
+/** What the course's history says of each published change. */
+
+import type {
+  DraftChange,
+  LayoutOp,
+  LonLat,
+  RockEdit,
+  ShapeRow,
+  TreeEdit,
+} from '../../course/draft/draft-change'
+import { layoutElementKey } from '../../course/draft/layout-ops'
+import { layoutElementOfKey } from '../../course/draft/layout-words'
+import type { LiveEdit } from '../../course/draft/live-rows'
+import type { Ring } from '../../course/geometry/point'
+import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import type { HistoryChange } from '../../server/types/course-history'
+import { type LiveMap, shapeIdOf } from './apply-changes'
+import type { Course } from './world/course/course'
+
+export type HistoryRecord = Omit<HistoryChange, 'id'>
+
+type Where = { course: Course; live?: LiveMap }
+
+const pair = ({ lon, lat }: LonLat) => [lon, lat]
+const polygon = (points: Ring) => ({ type: 'Polygon', coordinates: [points] })
+
+export function historyRecords(change: DraftChange, where: Where): HistoryRecord[] {
+  switch (change.op) {
+    case 'field': {
+      const { table, field, rowId, value, from } = change
+      return [{ table, field, kind: 'setField', before: from, after: value, targetId: rowId }]
+    }
+    case 'addTee':
+      return [{ table: 'tees', field: 'name', kind: 'add', before: null, after: change.name }]
+    case 'removeTee':
+      return [{ table: 'tees', field: 'name', kind: 'remove', before: change.name, after: null }]
+    case 'addHoles':
+      return change.holes.map(({ number }) => ({
+        table: 'holes',
+        field: 'number',
+        kind: 'add',
+        before: null,
+        after: number,
+      }))
+    case 'addClub': {
+      const { name } = change
+      const subject = { fromName: where.course.club.name, toName: name }
+      return [
+        { table: 'clubs', field: 'name', kind: 'add', before: null, after: { name }, subject },
+      ]
+    }
+    case 'look': {
+      const { field, value, from } = change
+      const after = { field, value }
+      return [{ table: 'course.look', field, kind: 'setField', before: from, after }]
+    }
+    case 'holeOrder': {
+      const after = { order: change.order }
+      return [{ table: 'directory.hole_order', field: 'order', kind: 'setField', after }]
+    }
+    case 'layoutAdd':
+    case 'layoutMove':
+    case 'layoutRemove':
+    case 'layoutRetag':
+      return elementRecords(change)
+    case 'tree':
+      return [plantRecord('directory.tree_tiles', change.edit)]
+    case 'rock':
+      return [plantRecord('directory.scenery_pieces', change.edit)]
+    case 'water': {
+      const { field, value, from, waterId } = change
+      const typed = (text: string | null) => text && { kind: 'text', valueText: text }
+      return [fieldRecord(field, typed(from), typed(value), waterId)]
+    }
+    case 'waterStretch':
+      return [fieldRecord('stretches', change.from, change.edge, change.waterId)]
+    case 'points':
+    case 'unit':
+    case 'add':
+    case 'remove':
+      return [shapeRecord(change, where)]
+    default: {
+      const { op, ...after } = change as { op: string; from?: unknown }
+      return [{ table: `course.${op}`, field: op, kind: 'setField', before: after.from, after }]
+    }
+  }
+}
+
+function elementRecords(change: LayoutOp): HistoryRecord[] {
+  const key = layoutElementKey(change) ?? undefined
+  const { op } = change
+  const subject = {
+    key,
+    holeNumber: 'holeNumber' in change ? change.holeNumber : (layoutElementOfKey(key!).hole ?? 0),
+    ...('kind' in change && { elementKind: change.kind, label: change.label ?? undefined }),
+  }
+  const record = { table: 'directory.hole_elements', subject, targetId: key }
+  if (op === 'layoutRemove') return [{ ...record, field: 'element', kind: 'remove' }]
+  if (op === 'layoutAdd') {
+    return [{ ...record, field: 'position', kind: 'add', after: pair(change.at) }]
+  }
+  const retag = op === 'layoutRetag' ? change : change.retag
+  const labels = (['pinDay', 'pinPosition', 'target'] as const)
+    .filter(field => retag?.[field] !== undefined)
+    .map(field => ({
+      ...record,
+      field,
+      kind: 'setField',
+      before: retag?.from?.[field] ?? null,
+      after: retag?.[field],
+    }))
+  if (op === 'layoutRetag') return labels
+  const before = change.from && pair(change.from)
+  const move = { ...record, field: 'position', kind: 'setField', before, after: pair(change.to) }
+  return [move, ...labels]
+}
+
+function plantRecord(table: string, edit: TreeEdit | RockEdit): HistoryRecord {
+  const kinds = { add: 'add', fill: 'add', move: 'move' } as Record<string, string>
+  const isArea = edit.op.startsWith('area')
+  const kind = kinds[edit.op] ?? (/remove/i.test(edit.op) ? 'remove' : 'setField')
+  const field = isArea ? 'treeArea' : edit.op === 'fill' ? 'trees' : 'tree'
+  return { table, field, kind, after: edit, ...('id' in edit && { targetId: edit.id }) }
+}
+
+const fieldRecord = (
+  field: string,
+  before: unknown,
+  after: unknown,
+  targetId?: string,
+): HistoryRecord => ({
+  table: 'directory.feature_fields',
+  field: `v/${field}`,
+  kind: 'setField',
+  before: before ?? null,
+  after,
+  targetId,
+})
+
+const rowName = (row: ShapeRow | undefined) => row?.id ?? row?.ref
+
+function shapeRecord(
+  change: Extract<LiveEdit, { op: 'points' | 'unit' | 'add' | 'remove' }>,
+  { course, live }: Where,
+): HistoryRecord {
+  const table = 'directory.golf_shapes'
+  if (change.op === 'points') {
+    const { row, points, pointsId } = change
+    if (row?.table !== 'golf_shapes') {
+      return fieldRecord('geometry', null, polygon(points), rowName(row) ?? pointsId)
+    }
+    const shape = course.golf.find(({ id }) => id === row.id)
+    return {
+      table,
+      field: 'geometry',
+      kind: 'setField',
+      before: shape && polygon(shape.rings[0]!.points),
+      after: polygon(points),
+      targetId: row.id,
+      ...(shape && { subject: { kind: shape.kind } }),
+    }
+  }
+  const { unitId } = change
+  if (change.op === 'unit') {
+    return fieldRecord('value', null, change.value, rowName(change.row) ?? unitId)
+  }
+  if (change.op === 'add') {
+    const kind = slotSurfaceKind(change.slot, change.value)
+    return kind
+      ? {
+          table,
+          field: 'shape',
+          kind: 'add',
+          after: change.value,
+          targetId: unitId,
+          subject: { kind },
+        }
+      : { table: 'directory.features', field: 'source', kind: 'add', targetId: unitId }
+  }
+  const targetId = shapeIdOf(live, unitId)
+  const shape = course.golf.find(({ id }) => id === targetId)
+  const gone = { field: 'deleted', kind: 'remove', before: false, after: true }
+  return shape
+    ? { table, ...gone, targetId, subject: { kind: shape.kind } }
+    : { table: 'directory.features', ...gone, targetId: unitId }
+}
