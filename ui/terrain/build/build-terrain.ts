@@ -1,0 +1,157 @@
+/** Gets a course its terrain: from the shared cache, or built on this machine and shared. */
+import type { Bridge } from '../../../bridge/operations'
+import type { ApiAuth } from '../../../bridge/types/sync'
+import type { TerrainJobPayload } from '../../../bridge/types/terrain'
+import { squareAround, terrainResolution } from '../../../course/catalogs/canvas-plan'
+import type { ElevationSourceItem, TerrainBuild } from '../../../server/types/directory'
+import type { CanvasPlan } from '../../../server/types/place'
+import { directoryApi } from '../../frame/api/server'
+import { getBridge } from '../../frame/bridge'
+import { failureText } from '../../frame/failure-text'
+import type { JobProgress } from '../../kit/job-progress'
+import { terrainStepPlan } from './terrain-step-plan'
+import { TerrainStepTracker } from './terrain-step-tracker'
+import { ensureTerrainToolsStep, type Report } from './terrain-tools'
+import { untilAborted } from './until-aborted'
+
+type Job = { directoryId: string; title: string; datasetKey: string; plan: CanvasPlan }
+
+export type TerrainJob = Job & {
+  items: ElevationSourceItem[]
+  /** Builds again what the cache has already. */
+  force?: boolean
+}
+
+export type ImageryJob = Job & {
+  rawHeightmapUrl: string
+  minMeters: number
+  maxMeters: number
+  sourceCrsProj4: string
+  sourceDatumOperation?: string | null
+}
+
+export type TerrainJobWatcher = {
+  report: Report
+  /** For the job progress dialog. */
+  onJob?: (job: JobProgress) => void
+  /** Cancels the host's work too. */
+  signal?: AbortSignal
+}
+
+export async function buildTerrainOrUseCache(
+  job: TerrainJob,
+  auth: ApiAuth,
+  watcher: TerrainJobWatcher,
+): Promise<{ build: TerrainBuild; fromCache: boolean }> {
+  const bridge = getBridge()
+  if (!bridge) throw new Error('Terrain builds run in the desktop app only')
+  const { directoryId, datasetKey, plan, items, force } = job
+  const lookUp = async () =>
+    (await directoryApi.getTerrainBuild(directoryId, datasetKey, plan)).build
+  if (!force) {
+    const build = await lookUp().catch(error => {
+      const message = failureText(error, String(error))
+      console.warn(`[terrain] cache lookup failed, building locally: ${message}`)
+      return null
+    })
+    if (build) return { build, fromCache: true }
+  }
+  await ensureTools(watcher)
+  watcher.report('Downloading and processing elevation data')
+  const { cancelled, ok, error } = await runJob(
+    bridge,
+    auth,
+    { ...payloadOf(job, true), dataSource: { items } },
+    watcher,
+  )
+  if (cancelled) throw new Error('Terrain cancelled')
+  if (!ok) throw new Error(error || 'Terrain failed')
+  const build = await lookUp()
+  if (!build) throw new Error('The terrain build was not recorded in the cache')
+  return { build, fromCache: false }
+}
+
+/** Aerial pictures and shading for terrain that was built without them. */
+export async function fetchTerrainImagery(
+  job: ImageryJob,
+  auth: ApiAuth,
+  watcher: TerrainJobWatcher,
+): Promise<void> {
+  const bridge = getBridge()
+  if (!bridge) throw new Error('Imagery is fetched by the desktop app only')
+  await ensureTools(watcher)
+  watcher.report('Fetching the satellite imagery and shading the terrain')
+  const { rawHeightmapUrl, minMeters, maxMeters, sourceCrsProj4, sourceDatumOperation } = job
+  const payload: TerrainJobPayload = {
+    ...payloadOf(job, false),
+    hillshadeSource: { rawHeightmapUrl, minMeters, maxMeters },
+    dataSource: { items: [] },
+    sourceCrsProj4,
+    ...(sourceDatumOperation && { sourceDatumOperation }),
+  }
+  const { cancelled, ok, error } = await runJob(bridge, auth, payload, watcher)
+  if (cancelled) throw new Error('Cancelled')
+  if (!ok) throw new Error(error || 'Fetching the imagery failed')
+}
+
+export async function cancelTerrainJob(): Promise<void> {
+  await getBridge()?.cancelTerrain()
+}
+
+function payloadOf(job: Job, terrain: boolean): TerrainJobPayload {
+  const { directoryId, title, datasetKey, plan } = job
+  const { center, innerMeters, outerMeters } = plan
+  return {
+    contribute: {
+      directoryId,
+      datasetKey,
+      plan: { centerLat: center.lat, centerLon: center.lon, innerMeters, outerMeters },
+    },
+    courseTitle: title,
+    outputFolder: directoryId,
+    tasksEnabled: {
+      terrain,
+      overlays: { google: true, bing: true, hillshade: true, outer: true },
+    },
+    coordinates: {
+      inner: squareAround(center, innerMeters),
+      outer: squareAround(center, outerMeters),
+      center: [center.lon, center.lat],
+    },
+    distance: innerMeters / 1000,
+    outerDistance: outerMeters / 1000,
+    resolution: { ...terrainResolution },
+  }
+}
+
+async function runJob(
+  bridge: Bridge,
+  auth: ApiAuth,
+  payload: TerrainJobPayload,
+  { report, onJob, signal }: TerrainJobWatcher,
+) {
+  if (signal?.aborted) return { ok: false, cancelled: true, error: undefined }
+  const tracker = new TerrainStepTracker(terrainStepPlan(payload), {}, onJob)
+  tracker.emitSteps()
+  const unsubscribe = bridge.onTerrainProgress(event => {
+    tracker.handleEvent(event)
+    report(event.stepLabel || event.message || 'Working', event.stepPercent)
+  })
+  const cancel = () => void cancelTerrainJob().catch(() => {})
+  signal?.addEventListener('abort', cancel, { once: true })
+  try {
+    const result = await bridge.runTerrain(auth, payload)
+    if (result.ok && !result.cancelled) tracker.finishAll()
+    return result
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+    unsubscribe()
+  }
+}
+
+function ensureTools({ report, onJob, signal }: TerrainJobWatcher) {
+  // An installation goes on when its job is cancelled, but nobody listens any more.
+  const heard = <Args extends unknown[]>(listener?: (...args: Args) => void) =>
+    listener && ((...args: Args) => signal?.aborted || listener(...args))
+  return untilAborted(ensureTerrainToolsStep(heard(report)!, heard(onJob)), signal)
+}

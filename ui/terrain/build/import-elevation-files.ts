@@ -1,0 +1,72 @@
+import type { ImportedTerrainFile } from '../../../bridge/types/terrain'
+import type { ElevationSourceItem } from '../../../server/types/directory'
+import type { Ring } from '../../../server/types/place'
+import { getBridge } from '../../frame/bridge'
+
+export type ScanProgress = { id: string; label: string; percent: number; stepPercent: number }
+
+/** Lets the player choose elevation files; of a closed dialog there are none. */
+export async function importElevationFiles(
+  courseId: string,
+  { onScanProgress }: { onScanProgress?: (progress: ScanProgress) => void } = {},
+): Promise<ElevationSourceItem[]> {
+  if (!courseId) throw new Error('courseId is required to import terrain files')
+  const bridge = getBridge()
+  if (!bridge) throw new Error('Terrain import is only available in the desktop app.')
+  const unsubscribe =
+    onScanProgress &&
+    bridge.onTerrainScanProgress(({ stepId, stepLabel, overallPercent, stepPercent }) =>
+      onScanProgress({ id: stepId, label: stepLabel, percent: overallPercent, stepPercent }),
+    )
+  try {
+    const { canceled, files } = await bridge.importTerrainSources(courseId)
+    return canceled ? [] : files.map(importedItem)
+  } finally {
+    unsubscribe?.()
+  }
+}
+
+function formatOf(fileName: string): string {
+  if (/\.(tiff?|geotiff)$/i.test(fileName)) return 'GeoTIFF'
+  return /\.laz$/i.test(fileName) ? 'LAZ' : 'LAS'
+}
+
+function importedItem(file: ImportedTerrainFile): ElevationSourceItem {
+  const { fileId, fileName, filePath, crs, wgs84Bounds, boundary, error } = file
+  const box = wgs84Bounds && {
+    coordinates: [wgs84Bounds.minX, wgs84Bounds.minY, wgs84Bounds.maxX, wgs84Bounds.maxY],
+  }
+  return {
+    _importFileId: fileId,
+    _file: filePath,
+    title: fileName,
+    name: fileName,
+    source: 'local',
+    format: formatOf(fileName),
+    _pending: false,
+    crs,
+    boundingBox: wgs84Bounds,
+    bbox: { boundary, ...box },
+    ...(error && { error }),
+  }
+}
+
+type OutlinedItem = {
+  bbox?: { boundary?: { geometry?: { coordinates?: Ring[] } } | null } | null
+  boundingBox?: ImportedTerrainFile['wgs84Bounds']
+}
+
+/** The ground that a dataset covers, as a closed ring. */
+export function datasetOutline(item: ElevationSourceItem): Ring | null {
+  const { bbox, boundingBox: box } = item as OutlinedItem
+  const ring = bbox?.boundary?.geometry?.coordinates?.[0]
+  if (ring?.length) return ring
+  if (!box) return null
+  return [
+    [box.minX, box.maxY],
+    [box.maxX, box.maxY],
+    [box.maxX, box.minY],
+    [box.minX, box.minY],
+    [box.minX, box.maxY],
+  ]
+}
