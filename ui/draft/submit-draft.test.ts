@@ -1,0 +1,169 @@
+// @vitest-environment happy-dom
+import { QueryClient } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/draft-change'
+import { pushMapBatch } from '../../course/draft/map-history'
+import type { PreparedSources } from '../../course/sources/document/document'
+import type { ChangesetRecord } from '../../server/types/directory-course'
+import { courseDraftOperations, readCourseDraft } from './course-draft'
+import { createDraftStore } from './draft-store'
+import { addGameEditsTaken, readGameEditsTaken } from './game-edits-log'
+import { draftSubmits, SimilarCourseError, type SubmitClient } from './submit-draft'
+import { unsentDraftOf } from './unsent-drafts'
+
+beforeEach(() => localStorage.clear())
+
+/** A draft over a server whose next answers are given. */
+async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
+  const answers: (object | Error)[] = []
+  const posted: { changeset: ChangesetRecord; publishId?: string }[] = []
+  const saved: (readonly (readonly DraftChange[])[])[] = []
+  const client = {
+    getEditorDraft: async () => ({
+      draft: { baseRevision: '3', batches: stored, updatedAt: 's0' },
+      revision: '7',
+    }),
+    saveEditorDraft: async (_id, { batches }) => ({ updatedAt: `s${saved.push(batches)}` }),
+    patchEditorDraft: async () => ({ updatedAt: 'p' }),
+    submitChangeset: async (_id, changeset, publishId) => {
+      posted.push({ changeset, publishId })
+      const answer = answers.shift() ?? { revision: '8', version: 8 }
+      if (answer instanceof Error) throw answer
+      return answer as { revision: string; version: number }
+    },
+    proposeAddCourse: async () => answers.shift() as never,
+  } satisfies SubmitClient
+  const store = createDraftStore(courseId, client, unsentDraftOf('ann', courseId))
+  const operations = courseDraftOperations(store, draftSubmits(store, client, new QueryClient()))
+  store.open()
+  await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
+  const read = () => readCourseDraft(store, operations)
+  return { read, store, posted, saved, answers }
+}
+
+const failure = (status: number | undefined, code?: string, details?: object) =>
+  Object.assign(new Error('as the server says'), { status, code, details })
+const conflict = (...conflicts: { index: number; current: unknown }[]) =>
+  failure(409, 'changeset_conflict', { conflicts })
+
+const white = { kind: 'teeBox', label: 'White', holeNumber: 3 } as const
+const placed: LayoutOp[] = [
+  { op: 'layoutAdd', ...white, at: { lon: 1, lat: 1 } },
+  { op: 'layoutMove', ...white, key: 'tee-3-White', to: { lon: 2, lat: 2 } },
+  { op: 'layoutRetag', key: 'tee-3-White', target: 'aim-3' },
+]
+
+test('changes of one tee go in as one, and clash and are settled as one', async () => {
+  const { read, posted, answers } = await openDraft()
+  read().setSlot('layout', placed)
+  answers.push(conflict({ index: 0, current: null }))
+  await expect(read().submit(' ')).rejects.toThrow('as the server says')
+  expect(posted[0]!.changeset).toEqual({
+    baseRevision: '7',
+    changes: [{ op: 'layoutAdd', ...white, at: { lon: 2, lat: 2 }, target: 'aim-3' }],
+  })
+  expect(read().conflicts.map(({ line }) => line.change)).toEqual(placed)
+
+  const { generation } = read()
+  read().resolve(read().conflicts[1]!.line, { keep: 'theirs' })
+  expect(read()).toMatchObject({ conflicts: [], count: 0, generation, changedElsewhere: 1 })
+  await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
+})
+
+const ring = (x: number): [number, number][] => [
+  [x, 0],
+  [x + 5, 0],
+  [x, 5],
+]
+const sources: PreparedSources = {
+  version: 1,
+  context: {},
+  units: [
+    { id: 'u-green', slot: 'osmGolf.greens', value: { $pts: 'green' } },
+    { id: 'u-sand', slot: 'osmGolf.bunkers', value: { $pts: 'sand' } },
+  ],
+  pointLists: [
+    { id: 'green', points: ring(0) },
+    { id: 'sand', points: ring(50) },
+  ],
+}
+const drag = (pointsId: string, x: number): SourceEdit => ({
+  op: 'points',
+  pointsId,
+  points: ring(x),
+})
+
+test.each(['theirs', 'mine'] as const)('a green dragged twice is settled with %s', async keep => {
+  const { read, posted, answers } = await openDraft()
+  read().setMapContext({ sources })
+  const drags = [drag('green', 1), drag('sand', 51), drag('green', 2)]
+  for (const edit of drags) read().setMap(map => pushMapBatch(map, [edit]))
+  expect(read().count).toBe(2)
+  answers.push(conflict({ index: 0, current: 'theirs' }))
+  await expect(read().submit('')).rejects.toThrow()
+  expect(posted[0]!.changeset.changes).toEqual([drag('green', 2), drag('sand', 51)])
+
+  const { line, current } = read().conflicts[0]!
+  read().resolve(line, keep === 'mine' ? { keep, from: current } : { keep })
+  await read().submit('')
+  const mine = { ...drag('green', 2), from: 'theirs' }
+  expect(posted[1]!.changeset.changes).toEqual([
+    ...(keep === 'mine' ? [mine] : []),
+    drag('sand', 51),
+  ])
+})
+
+test('a submit whose outcome is unknown is recognised when it is sent again', async () => {
+  const { read, posted, answers, saved } = await openDraft()
+  addGameEditsTaken('c1', [{ seq: 1, state: 'draft' }])
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  answers.push(failure(503), failure(undefined), failure(422, 'other'))
+  await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
+  await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
+  await expect(read().submit('Wet')).rejects.toThrow('as the server says')
+  expect(read()).toMatchObject({ count: 1, submitting: false, generation: 0 })
+
+  // Two presses are one submit.
+  const both = await Promise.all([read().submit('Wet'), read().submit('Wet')])
+  expect(both[0]).toBe(both[1])
+  const ids = posted.map(({ publishId }) => publishId)
+  expect(ids[0]).toBe(ids[1])
+  expect(new Set(ids).size).toBe(3)
+  expect(read()).toMatchObject({ count: 0, generation: 1 })
+  expect(saved.at(-1)).toEqual([])
+  expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
+})
+
+test('edits after a submit start from the course as it is now', async () => {
+  const { store } = await openDraft('c1', [[]])
+  expect(store.state().baseRevision).toBe('7')
+  const { read, posted } = await openDraft('c1', [
+    [{ op: 'look', field: 'grass', value: 'a', from: null }],
+  ])
+  await read().submit('')
+  expect(posted[0]!.changeset.baseRevision).toBe('3')
+})
+
+test('what keeps a draft from being submitted is told together', async () => {
+  const { read } = await openDraft()
+  read().setSlot('terrain', [], 'Place the footprint.')
+  read().setAddedRows(['new:1', 'new:2'])
+  await expect(read().submit('')).rejects.toThrow(
+    'Place the footprint. 2 tees you started have no name: name them or take them off.',
+  )
+})
+
+test('a course that may be in the directory already is not added unless the player insists', async () => {
+  const { read, answers } = await openDraft('new')
+  read().setDraft({ table: 'courses', rowId: 'new', field: 'name', value: 'Dunes' }, '')
+  const similar = [{ id: 'x' }]
+  answers.push({ proposed: false, similar }, { proposed: true, courseId: 'c9' })
+  const refused = await read()
+    .proposeNewCourse()
+    .catch((error: unknown) => error)
+  expect(refused).toBeInstanceOf(SimilarCourseError)
+  expect(refused).toMatchObject({ similar })
+  expect(read().drafts.size).toBe(1)
+  expect(await read().proposeNewCourse({ force: true })).toEqual({ courseId: 'c9' })
+  expect(read().drafts.size).toBe(0)
+})
