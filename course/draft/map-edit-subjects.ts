@@ -5,7 +5,7 @@
 
 import { isPlainObject } from '../catalogs/json-value'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
-import { collectPointListRefs } from '../sources/document/source-refs'
+import { pointListRefsOf } from '../sources/document/source-refs'
 import { sameHoleButNumber } from './draft-changes'
 import { slotLabels } from './shape-nouns'
 
@@ -16,8 +16,8 @@ export const holesRenumbered = 'holes:renumbered'
 export interface MapOpSubjects {
   /** One for each edit, in order: a unit's id, or a key for what is no single unit. */
   subjects: string[]
-  slotOf: Map<string, string>
-  valueOf: Map<string, unknown>
+  slotOf: Lookup<string>
+  valueOf: Lookup<unknown>
   /** The tee pads that a player moved. */
   padMarked: Set<string>
   /** By subject, the last edit of each of its point lists. */
@@ -25,16 +25,59 @@ export interface MapOpSubjects {
   unitsOf: Map<string, Set<string>>
   /** The unit that took a subject's place in another slot. */
   retyped: Map<string, { unitId: string; slot: string; value: unknown }>
-  inStored: Set<string>
+  inStored: Pick<ReadonlySet<string>, 'has'>
+}
+
+/** Laid over the stored course, which is much larger than any draft. */
+type Lookup<Value> = {
+  get(id: string): Value | undefined
+  has(id: string): boolean
+  set(id: string, value: Value): void
+}
+
+function layered<Value>(stored: ReadonlyMap<string, Value>): Lookup<Value> {
+  const changed = new Map<string, Value>()
+  return {
+    get: id => (changed.has(id) ? changed.get(id) : stored.get(id)),
+    has: id => changed.has(id) || stored.has(id),
+    set: (id, value) => void changed.set(id, value),
+  }
+}
+
+const tablesOf = new WeakMap<PreparedSources, ReturnType<typeof makeTables>>()
+
+/** Sources never change, so that each course is searched once. */
+export function storedTables(sources: PreparedSources) {
+  const known = tablesOf.get(sources) ?? makeTables(sources)
+  tablesOf.set(sources, known)
+  return known
+}
+
+function makeTables({ units, pointLists }: PreparedSources) {
+  const ownerOf = new Map<string, string>()
+  for (const { id, value } of units) {
+    for (const pointsId of pointListRefsOf(value)) {
+      if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, id)
+    }
+  }
+  const settings = units.filter(unit => unit.slot === 'groundSettings')
+  return {
+    ownerOf,
+    slotOf: new Map<string, string>(units.map(({ id, slot }) => [id, slot])),
+    valueOf: new Map(units.map(({ id, value }) => [id, value])),
+    listOf: new Map(pointLists.map(list => [list.id, list])),
+    settingOf: new Map(settings.map(({ id, value }) => [id, value])),
+  }
 }
 
 export function mapOpSubjects(
   sources: PreparedSources,
   edits: readonly SourceEdit[],
 ): MapOpSubjects {
-  const slotOf = new Map<string, string>()
-  const latestValues = new Map<string, unknown>()
-  const ownerOf = new Map<string, string>()
+  const stored = storedTables(sources)
+  const slotOf = layered(stored.slotOf)
+  const latestValues = layered(stored.valueOf)
+  const ownerOf = layered(stored.ownerOf)
   const table: MapOpSubjects = {
     subjects: [],
     slotOf,
@@ -43,22 +86,17 @@ export function mapOpSubjects(
     pointsOf: new Map(),
     unitsOf: new Map(),
     retyped: new Map(),
-    inStored: new Set(sources.units.map(unit => unit.id)),
+    inStored: stored.slotOf,
   }
   const own = (pointsId: string, unitId: string) => {
     if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, unitId)
-  }
-  for (const { id, slot, value } of sources.units) {
-    slotOf.set(id, slot)
-    latestValues.set(id, value)
-    for (const pointsId of collectPointListRefs(value)) own(pointsId, id)
   }
   const removed = new Set(edits.flatMap(edit => (edit.op === 'remove' ? [edit.unitId] : [])))
   const tied = new Map<string, string>()
 
   /** Units that share an outline under the same noun are told as one shape. */
   const canonicalUnit = (unitId: string) => {
-    const [pointsId] = collectPointListRefs(latestValues.get(unitId))
+    const [pointsId] = pointListRefsOf(latestValues.get(unitId))
     const owner = pointsId === undefined ? undefined : ownerOf.get(pointsId)
     if (owner === undefined) return unitId
     const noun = slotLabels.get(slotOf.get(owner) ?? '')
@@ -76,7 +114,7 @@ export function mapOpSubjects(
       table.padMarked.add(movedPad)
       return movedPad
     }
-    const refs = [...collectPointListRefs(value)]
+    const refs = pointListRefsOf(value)
     const replaced =
       pointLists.length === 0
         ? refs.map(id => ownerOf.get(id)).find(owner => owner !== undefined && removed.has(owner))

@@ -11,7 +11,12 @@ import {
   isGroundSetting,
   settingValueText,
 } from './ground-setting-words'
-import { holesRenumbered, type MapOpSubjects, mapOpSubjects } from './map-edit-subjects'
+import {
+  holesRenumbered,
+  type MapOpSubjects,
+  mapOpSubjects,
+  storedTables,
+} from './map-edit-subjects'
 import { reshapeWords } from './outline-words'
 import { slotLabel } from './shape-nouns'
 import {
@@ -41,8 +46,7 @@ export function describeMapEdits(
 ): MapChangeSummary[] {
   const edits = batches.flat()
   const table = mapOpSubjects(sources, edits)
-  const storedValues = new Map(sources.units.map(unit => [unit.id, unit.value]))
-  const storedLists = new Map(sources.pointLists.map(list => [list.id, list]))
+  const { valueOf: storedValues, listOf: storedLists } = storedTables(sources)
   const storedSettings = groundSettingsOf(sources)
   const latestSettings = latestGroundSettings(sources, edits)
   const unchangedSettings = netUnchangedSettingKeys(sources, edits)
