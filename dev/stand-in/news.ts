@@ -2,6 +2,7 @@
 import type { RouteGroup } from './routing'
 import { editing } from './rows'
 import type { Row } from './state'
+import { daysAgo, onDay } from './world/calendar'
 
 const everyday = { targetApp: 'both', startsAt: null, endsAt: null, isActive: true }
 
@@ -24,7 +25,41 @@ export const seedAnnouncements = (): Row[] => [
     linkUrl: null,
     linkLabel: null,
   },
+  ...unseenAnnouncements(),
 ]
+
+/** Only administrators see these: one to come, one that is over and one switched off. */
+function unseenAnnouncements(): Row[] {
+  const plain = { ...everyday, severity: 'info', linkUrl: null, linkLabel: null }
+  return [
+    {
+      ...plain,
+      id: 'announcement-3',
+      title: 'Winter greens',
+      message: 'From next week the greens of Great Heath are slower.',
+      startsAt: onDay(6, 8),
+      endsAt: onDay(90, 8),
+    },
+    {
+      ...plain,
+      id: 'announcement-4',
+      title: 'Servers were down',
+      message: 'Rounds played between 14:00 and 15:10 have arrived by now.',
+      severity: 'critical',
+      targetApp: 'desktop',
+      startsAt: daysAgo(18),
+      endsAt: daysAgo(17),
+    },
+    {
+      ...plain,
+      id: 'announcement-5',
+      title: null,
+      message: 'Our Discord has a new address.',
+      targetApp: 'web',
+      isActive: false,
+    },
+  ]
+}
 
 const note = (
   id: number,
@@ -49,6 +84,18 @@ export const seedReleaseNotes = (): Row[] => [
   note(1, '1.4.0', null, 'new', 'Morning fog', 'Courses by the water start the day in fog.'),
   note(2, '1.4.0', null, 'fix', 'Putts no longer stop on the lip'),
   note(3, '1.3.0', '2026-05-12T09:00:00.000Z', 'improved', 'Bunker sand looks finer'),
+  note(5, '1.3.0', '2026-05-12T09:00:00.000Z', 'new', 'Swing films from two cameras'),
+  note(6, '1.3.0', '2026-05-12T09:00:00.000Z', 'fix', 'Rakes no longer stop a rolling ball'),
+  note(7, '1.2.2', '2026-03-03T09:00:00.000Z', 'fix', 'Crash at the first tee of long courses'),
+  note(
+    8,
+    '1.2.0',
+    '2026-02-17T09:00:00.000Z',
+    'new',
+    'Weekly tournaments',
+    'Three divisions by handicap, a new course every Monday, and points for the season.',
+  ),
+  note(9, '1.2.0', '2026-02-17T09:00:00.000Z', 'improved', 'Courses build in half the time'),
   note(4, '0.1.0', '2026-05-12T09:00:00.000Z', 'new', 'First release', null, 'builder'),
 ]
 

@@ -71,7 +71,7 @@ test('administrators write the news that players read', async () => {
   expect((await announcementsApi.list('web')).items).toHaveLength(3)
   expect((await announcementsApi.list('desktop')).items).toHaveLength(2)
   const { releases } = await releaseNotesApi.list()
-  expect(releases?.map(({ version, date }) => [version, !!date])).toEqual([
+  expect(releases?.slice(0, 2).map(({ version, date }) => [version, !!date])).toEqual([
     ['1.4.0', false],
     ['1.3.0', true],
   ])
