@@ -172,7 +172,9 @@ export const requests = {
     request<(courseId: string, zipBytes: Uint8Array) => StageRuntimeCourseResult>(),
   writeRuntimeLiveLayout: request<(courseId: string, layoutJson: string) => LiveWriteResult>(),
   writeRuntimeLiveSurfaces:
-    request<(courseId: string, shapes: Uint8Array, layoutSvg: string) => LiveWriteResult>(),
+    request<
+      (courseId: string, shapes: Uint8Array, layoutSvg: string | Uint8Array) => LiveWriteResult
+    >(),
   writeRuntimeLiveLook: request<(courseId: string, lookJson: string) => LiveWriteResult>(),
   requestRuntimeReload: request<(courseId: string) => LiveWriteResult>(),
   getGameEditSession: request<(courseId: string) => GameEditSession>(),

@@ -12,7 +12,8 @@ export interface LiveStudioPayload {
 export interface LivePayload {
   layoutJson: string
   layoutShapes: Uint8Array
-  layoutSvg: string
+  /** As UTF-8, which takes the page a fraction of the time of a text. */
+  layoutSvg: string | Uint8Array
   lookJson?: string
   studio?: LiveStudioPayload
 }

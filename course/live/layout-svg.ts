@@ -260,23 +260,29 @@ export function layoutSvgLayers(
   })
 }
 
-export function writeLayoutSvg(
+export const writeLayoutSvg = (
   layers: readonly SvgLayer[],
   canvasSize: number,
   overlays = '',
-): string {
-  const groupStart = (label: string, id: string) =>
-    `  <g inkscape:label="${escapeSvgText(label)}" inkscape:groupmode="layer" id="${id}">`
-  const groups = layers.map(({ name, id, elements }) =>
-    [groupStart(name, id), elements.join('\n'), '  </g>'].join('\n'),
-  )
-  return [
+): string =>
+  [
+    svgStart(canvasSize, overlays),
+    layers
+      .map(layer => [svgGroupStart(layer), layer.elements.join('\n'), svgGroupEnd].join('\n'))
+      .join('\n'),
+    svgEnd,
+  ].join('\n')
+
+export const svgGroupStart = ({ name, id }: Pick<SvgLayer, 'name' | 'id'>) =>
+  `  <g inkscape:label="${escapeSvgText(name)}" inkscape:groupmode="layer" id="${id}">`
+export const svgGroupEnd = '  </g>'
+export const svgEnd = '</svg>'
+
+export const svgStart = (canvasSize: number, overlays = ''): string =>
+  [
     '<?xml version="1.0" encoding="UTF-8"?>',
     `<svg version="1.1" id="svg1" width="${canvasSize}mm" height="${canvasSize}mm" viewBox="0 0 ${canvasSize} ${canvasSize}" xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape">`,
-    groupStart('Overlays', 'overlays'),
+    svgGroupStart({ name: 'Overlays', id: 'overlays' }),
     overlays || '  ',
-    '  </g>',
-    groups.join('\n'),
-    '</svg>',
+    svgGroupEnd,
   ].join('\n')
-}

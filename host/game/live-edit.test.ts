@@ -42,6 +42,18 @@ test('the page writes a course, and empty studio parts take their files away', a
   ])
 })
 
+test('writes of one file may overlap', async () => {
+  const game = await testGame()
+  const large = (fill: number) => new Uint8Array(3_000_000).fill(fill)
+  const written = await Promise.all(
+    [1, 2, 3, 4].map(fill => game.call('writeRuntimeLiveSurfaces', 'c1', large(fill), '<svg/>')),
+  )
+  expect(written.map(({ ok }) => ok)).toEqual([true, true, true, true])
+  const stored = await readFile(join(game.liveDir, 'c1.dat'))
+  expect(stored.equals(large(stored[0]!))).toBe(true)
+  expect((await readdir(game.liveDir)).sort()).toEqual(['c1.dat', 'c1.svg'])
+})
+
 test("the game's edits are handed over until they are taken", async () => {
   const game = await testGame()
   const edits = [

@@ -66,8 +66,11 @@ export function liveFilePath(
   return located.ok ? located.path : undefined
 }
 
+let writes = 0
+
+/** Of two writes of a file, the page may begin one before the other ends. */
 const replaceFile = (path: string, content: string | Uint8Array) =>
-  writeFileAtomically(path, content, `${path}.${process.pid}.tmp`)
+  writeFileAtomically(path, content, `${path}.${process.pid}.${++writes}.tmp`)
 
 async function writeLocated(
   located: Located,
@@ -96,7 +99,7 @@ export async function writeLiveSurfaces(
   saved: GameSavedDir,
   courseId: string,
   shapes: Uint8Array,
-  layoutSvg: string,
+  layoutSvg: string | Uint8Array,
 ): Promise<LiveWriteResult> {
   const written = await writeLiveFile(saved, courseId, 'shapes', shapes)
   if (!written.ok) return written

@@ -12,10 +12,10 @@ export type StoredScenery = {
     kind: string
     coords: Line
     ref: string
-    style?: unknown
+    style?: string | null
     widthM: number | null
     plaza?: unknown
-    edges: unknown
+    edges?: string | null
     pad?: Line
   }[]
   placements: (PlacedBuilding & { pivot: Point; facingDeg: number })[]
@@ -40,10 +40,10 @@ export type SceneryShape = {
   kind: string
   points: Line
   ref: string
-  style?: unknown
+  style?: string
   widthM?: number
   plaza?: true
-  edges?: unknown
+  edges?: string
   pad?: Line
 }
 

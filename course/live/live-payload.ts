@@ -1,0 +1,101 @@
+/** Everything that the running game reads of a course, made from its draft. */
+import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/draft-change'
+import { rememberedOf } from '../draft/remembered-of'
+import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
+import type { EditableLayout, HoleLayout } from '../layout/records'
+import {
+  type CourseProjection,
+  canvasProjectorOf,
+  canvasUnprojectorOf,
+} from '../sources/trace/canvas-datum'
+import { type CanvasBlock, type GridBlock, groundConverter } from './ground-grid'
+import { groundBlocksInForce } from './ground-in-force'
+import { elementMovesOf, liveLayoutJson, shapeSettingsJson, withLiveNames } from './live-layout'
+import { clippedLayoutLayers, playedLayoutFiles } from './played-layout'
+import { groundBlocksJson } from './studio-records'
+
+export type LiveProjection = CourseProjection & { outerCanvasSizeMeters?: number | null }
+
+/** What the package that the game has of a course says of it. */
+export type PackageFacts = { projection: LiveProjection; holeLayouts: readonly HoleLayout[] }
+
+/** Parts of the course that are not in its layout; null for one that there is not. */
+export type StudioParts = {
+  trees: Uint8Array | null
+  scenery: Uint8Array | null
+  rocks: string | null
+  imagery: string | null
+  waterEdges: string | null
+}
+
+export const noStudioParts: StudioParts = {
+  trees: null,
+  scenery: null,
+  rocks: null,
+  imagery: null,
+  waterEdges: null,
+}
+
+export type LiveDraft = {
+  layout: Pick<EditableLayout, 'features' | 'layers' | 'layouts'>
+  stored: Pick<EditableLayout, 'features'>
+  layoutChanges: readonly DraftChange[]
+  /** Reshaped ground and settings of single shapes. */
+  gameChanges: readonly DraftChange[]
+  rowOf(featureId: string): ShapeRow | null
+  /** Null while unknown. */
+  storedGround: readonly GridBlock[] | null
+  parts: StudioParts
+}
+
+export type LiveStudio = StudioParts & { ground: string | null; shapes: string | null }
+export type LiveFiles = {
+  layoutJson: string
+  layoutShapes: Uint8Array<ArrayBuffer>
+  /** The drawing as UTF-8. */
+  layoutSvg: Uint8Array<ArrayBuffer>
+  studio: LiveStudio
+}
+
+export function buildLiveFiles(
+  courseId: string,
+  { layout, stored, layoutChanges, gameChanges, rowOf, storedGround, parts }: LiveDraft,
+  { projection }: PackageFacts,
+): LiveFiles {
+  const { canvasSizeMeters, outerCanvasSizeMeters } = projection
+  const features = withLiveNames(layout.features, stored.features)
+  const layers = clippedLayoutLayers(
+    { features, layers: layout.layers },
+    canvasSizeMeters,
+    outerCanvasSizeMeters ?? undefined,
+  )
+  const { shapes, svg } = playedLayoutFiles(layers, canvasSizeMeters)
+  const holes = applyHoleElementMoves(layout.layouts, elementMovesOf(layoutChanges), projection)
+  const settings = gameChanges.filter(
+    (change): change is ShapeSettingChange => change.op === 'shapeSetting',
+  )
+  return {
+    layoutJson: liveLayoutJson(courseId, holes),
+    layoutShapes: shapes,
+    layoutSvg: svg,
+    studio: {
+      ...parts,
+      ground: storedGround && groundText(canvasGroundBlocks(storedGround, gameChanges, projection)),
+      shapes: shapeSettingsJson(features, settings, rowOf),
+    },
+  }
+}
+
+const groundText = rememberedOf(groundBlocksJson)
+
+/** Each canvas keeps what it has converted. */
+const converterFor = rememberedOf((projection: LiveProjection) =>
+  groundConverter(canvasUnprojectorOf(projection), canvasProjectorOf(projection, false)),
+)
+
+/** The ground in force as the game has it; the same list while nothing changed. */
+export const canvasGroundBlocks = (
+  storedGround: readonly GridBlock[],
+  changes: readonly DraftChange[],
+  projection: LiveProjection,
+): CanvasBlock[] => converterFor(projection)(groundBlocksInForce(storedGround, changes))
