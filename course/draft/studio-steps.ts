@@ -1,5 +1,5 @@
 /** The steps by which the studio leads a player through a course. */
-import { type LayerKind, layerKinds } from '../catalogs/surfaces/layer-kinds'
+import { type LayerKind, layerKindById } from '../catalogs/surfaces/layer-kinds'
 
 export type GuideStep = {
   /** Part of the studio's addresses and of stored progress. */
@@ -174,11 +174,9 @@ export const stepById = (id: string): GuideStep | undefined => steps.get(id)
 
 const knownStep = (id: string) => steps.get(id) as GuideStep
 
-const kinds = new Map(layerKinds.map(kind => [kind.id, kind]))
-
 export function stepLayerKinds({ layer, alsoLayers = [] }: GuideStep): LayerKind[] {
   if (layer === null) return []
-  return [layer, ...alsoLayers].flatMap(id => kinds.get(id) ?? [])
+  return [layer, ...alsoLayers].flatMap(id => layerKindById(id) ?? [])
 }
 
 export function courseSteps({

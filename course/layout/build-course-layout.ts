@@ -97,7 +97,7 @@ export function buildCourseLayout(
   return withSharedEdges(
     sharedEdges,
     () => addCourse(build, course, project, options),
-    memory?.fits,
+    memory?.fits ?? options.partOf?.fits,
   )
 }
 
@@ -143,9 +143,11 @@ function addCourse(
   const islands = waterIslandsOf(options)
   const paths = splitLandcover(landcoverOf('dirt', 'gravel'), islands.isOnIsland)
   const surfaces = golf && splitGolfAtIslands(golf, islands.isOnIsland)
+  const covering = coveringGolf(options, islands.isOnIsland)
   addGolfSurfaceLayers(build, surfaces?.main, {
     landcover: paths.main,
     context,
+    covering: covering?.main,
     pineStraw: addPineStraw,
     alsoLayersOf: wholeMainGolf(options, surfaces?.island, islands.isOnIsland),
   })
@@ -199,7 +201,11 @@ function addCourse(
     }),
   )
   addWaterIslandsLayer(build, islands.rings)
-  addGolfSurfaceLayers(build, surfaces?.island, { landcover: paths.island, context })
+  addGolfSurfaceLayers(build, surfaces?.island, {
+    landcover: paths.island,
+    context,
+    covering: covering?.island,
+  })
 
   addBridgesLayer(build, bridges)
   const buildings = [...houses, ...vectorClubhouses(course, project, options)]
@@ -333,6 +339,16 @@ function wholeMainGolf(
     rings => 'length' in rings && rings.length > 0,
   )
   return hasIslandGolf ? splitGolfAtIslands(whole, isOnIsland).main : undefined
+}
+
+/** A part of a course may hold an island without the bunker that covers it. */
+function coveringGolf(
+  { osmGolf: golf, partOf }: LayoutOptions,
+  isOnIsland: (ring: Ring) => boolean,
+) {
+  const whole = partOf?.around.osmGolf
+  const hasIslands = Object.values(golf?.islands ?? {}).some(rings => rings.length > 0)
+  return whole && hasIslands ? splitGolfAtIslands(whole, isOnIsland) : undefined
 }
 
 function vectorClubhouses(

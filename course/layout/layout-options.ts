@@ -2,6 +2,7 @@ import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { Line, Point, Ring } from '../geometry/point'
 import type { GroundBandSource, OsmCtx, OsmGolf, TracedBridge } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
+import type { FitMemory } from './curve-fitting'
 import type { GroundMap } from './ground/ground-map-bands'
 import type { LayerMemory } from './layer-memory'
 import type { SharedEdgeIndex } from './shared-edges'
@@ -54,6 +55,8 @@ export interface LayoutOptions
 /** For a build of a few shapes: the course that they have to fit into. */
 export interface PartOfCourse {
   sharedEdges: SharedEdgeIndex
+  /** For whoever builds parts of the same course again and again. */
+  fits?: FitMemory
   around: {
     osmGolf?: OsmGolf | null
     waterIslandRings?: Ring[] | null

@@ -359,6 +359,10 @@ export const layerKinds: readonly LayerKind[] = [
   },
 ]
 
+const kindsById: ReadonlyMap<string, LayerKind> = new Map(layerKinds.map(kind => [kind.id, kind]))
+
+export const layerKindById = (id: string): LayerKind | undefined => kindsById.get(id)
+
 // A golf area can be any kind of shape, so that role alone claims none.
 const claimedRoles = new Set(
   layerKinds

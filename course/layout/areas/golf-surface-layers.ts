@@ -101,6 +101,8 @@ export interface GolfSurfaceOptions {
   landcover: readonly LandcoverRing[]
   /** The greens and holes that bunkers face; a partial build has them from the whole course. */
   context?: Pick<OsmGolf, 'greens' | 'holes'> | null
+  /** The surfaces that may cover an island, when they are not the ones drawn here. */
+  covering?: GolfRings | null
   /** Paints the pine straw; called once, before the first surface that lies on it. */
   pineStraw?: () => void
   /**
@@ -113,7 +115,7 @@ export interface GolfSurfaceOptions {
 export function addGolfSurfaceLayers(
   build: BuildContext,
   golf: GolfRings | null | undefined,
-  { landcover, context, pineStraw, alsoLayersOf }: GolfSurfaceOptions,
+  { landcover, context, covering, pineStraw, alsoLayersOf }: GolfSurfaceOptions,
 ): void {
   const greens = context?.greens ?? []
   const holeLines = context?.holes.map(({ line }) => line) ?? []
@@ -129,7 +131,9 @@ export function addGolfSurfaceLayers(
     const islands = (entry.islands && golf?.islands?.[entry.islands]) ?? []
     const laterRings =
       islands.length > 0
-        ? golfSurfaces.slice(index + 1).flatMap(({ rings }) => (rings && golf?.[rings]) ?? [])
+        ? golfSurfaces
+            .slice(index + 1)
+            .flatMap(({ rings }) => (rings && (covering ?? golf)?.[rings]) ?? [])
         : []
     const rings = (entry.rings && golf?.[entry.rings]) ?? []
     const areas = landcover.filter(({ surface }) => surface === entry.landcover)

@@ -1,0 +1,204 @@
+/**
+ * Which entries of a course's sources have to be built again after an edit: those that changed,
+ * and all whose shapes follow from them.
+ */
+
+import { isPlainObject } from '../catalogs/json-value'
+import type { SourceSlot } from '../catalogs/surfaces/source-slots'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
+import { pointListRefsOf, pointListUsers, unitAliasOf } from '../sources/document/source-refs'
+
+import { neighboursOf } from './edges-around'
+
+/** Any change in one of these is a change of them all. */
+const wholeSlots: ReadonlySet<string> = new Set([
+  'groundBands',
+  'treeGroundBands',
+  'parkingTiers',
+  'osmGolf.courseBoundary',
+] satisfies SourceSlot[])
+
+/** The shapes that a group of course-wide settings is about. */
+const slotsOfSettings: ReadonlyMap<string, SourceSlot> = new Map([
+  ['collars', 'osmGolf.greens'],
+  ['semiRoughs', 'osmGolf.fairways'],
+  ['bunkers', 'osmGolf.bunkers'],
+])
+
+type Following = { of: readonly SourceSlot[]; follow: readonly SourceSlot[] }
+
+/** Shapes that depend on others than their own source, in the order in which they do. */
+const followers: readonly Following[] = [
+  // They face the greens and the lines of the holes.
+  { of: ['osmGolf.greens', 'osmGolf.holes'], follow: ['osmGolf.bunkers'] },
+  { of: ['osmCtx.waterIslandRings'], follow: ['osmCtx.waterRings', 'osmCtx.waterIslandRings'] },
+  // Lines are cut where something crosses them.
+  { of: ['osmCtx.waterRings'], follow: ['osmCtx.waterwayLines'] },
+  { of: ['osmCtx.bridges'], follow: ['osmCtx.roadLines'] },
+  // An island under another surface is not drawn.
+  {
+    of: ['osmGolf.tees', 'osmGolf.greens', 'osmGolf.bunkers', 'osmGolf.fringes'],
+    follow: [
+      'osmGolf.islands.fairways',
+      'osmGolf.islands.tees',
+      'osmGolf.islands.bunkers',
+      'osmGolf.islands.fringes',
+      'osmGolf.islands.greens',
+    ],
+  },
+]
+
+export type AffectedSources = {
+  units: ReadonlySet<string>
+  lists: ReadonlySet<string>
+  /** Slots that are built again as a whole, with the layers made from them. */
+  slots: ReadonlySet<string>
+  /** Units that are gone. */
+  removed: ReadonlySet<string>
+}
+
+type UnitIndex = {
+  byId: ReadonlyMap<string, SourceUnit>
+  /** The units that name a point list as what they are derived from. */
+  derivedFrom: ReadonlyMap<string, string[]>
+  /** Each unit that stands for another, with that one. */
+  aliases: readonly (readonly [string, string])[]
+}
+
+const indexes = new WeakMap<readonly SourceUnit[], UnitIndex>()
+
+/** Documents share their units as long as only points move. */
+function unitIndexOf(units: readonly SourceUnit[]): UnitIndex {
+  const known = indexes.get(units)
+  if (known) return known
+  const byId = new Map<string, SourceUnit>()
+  const derivedFrom = new Map<string, string[]>()
+  const aliases: [string, string][] = []
+  for (const unit of units) {
+    byId.set(unit.id, unit)
+    const of = originListOf(unit)
+    if (of !== undefined) derivedFrom.set(of, [...(derivedFrom.get(of) ?? []), unit.id])
+    const alias = unitAliasOf(unit.value)
+    if (alias !== null) aliases.push([unit.id, alias])
+  }
+  const index = { byId, derivedFrom, aliases }
+  indexes.set(units, index)
+  return index
+}
+
+const listIndexes = new WeakMap<readonly PointList[], ReadonlyMap<string, PointList>>()
+
+function listIndexOf(lists: readonly PointList[]): ReadonlyMap<string, PointList> {
+  let index = listIndexes.get(lists)
+  if (!index) listIndexes.set(lists, (index = new Map(lists.map(list => [list.id, list]))))
+  return index
+}
+
+function changedListsOf(before: PreparedSources, after: PreparedSources): PointList[] {
+  // Most stand where they stood.
+  const others = after.pointLists.filter((list, place) => list !== before.pointLists[place])
+  return others.filter(list => listIndexOf(before.pointLists).get(list.id) !== list)
+}
+
+const originListOf = ({ value }: SourceUnit): string | undefined =>
+  isPlainObject(value) && typeof value.of === 'string' ? value.of : undefined
+
+/** Nothing when the two documents draw the same. */
+export function affectedSources(
+  before: PreparedSources,
+  after: PreparedSources,
+): AffectedSources | undefined {
+  const { byId: unitsBefore } = unitIndexOf(before.units)
+  const { byId: unitsAfter, derivedFrom, aliases } = unitIndexOf(after.units)
+  const isSame = before.units === after.units
+  const changedUnits = isSame ? [] : after.units.filter(unit => unitsBefore.get(unit.id) !== unit)
+  const removedUnits = isSame ? [] : before.units.filter(({ id }) => !unitsAfter.has(id))
+  const changedLists = changedListsOf(before, after)
+  if (changedUnits.length + removedUnits.length + changedLists.length === 0) return undefined
+
+  const usersBefore = pointListUsers(before.units)
+  const usersAfter = pointListUsers(after.units)
+  const units = new Set<string>()
+  const lists = new Set<string>()
+  const slots = new Set<string>()
+  const changedSlots = new Set<string>()
+
+  const touchSlot = (slot: string) => {
+    changedSlots.add(slot)
+    if (wholeSlots.has(slot)) slots.add(slot)
+  }
+  const touchList = (id: string) => {
+    lists.add(id)
+    for (const unitId of [...(usersBefore.get(id) ?? []), ...(usersAfter.get(id) ?? [])]) {
+      units.add(unitId)
+      const slot = (unitsAfter.get(unitId) ?? unitsBefore.get(unitId))?.slot
+      if (slot) touchSlot(slot)
+    }
+    for (const unitId of derivedFrom.get(id) ?? []) units.add(unitId)
+  }
+  const addSlot = (slot: string) => {
+    for (const unit of after.units) if (unit.slot === slot) units.add(unit.id)
+  }
+  const touchSetting = (value: unknown) => {
+    if (!isPlainObject(value) || typeof value.key !== 'string') return
+    const { key, shape } = value
+    if (key === 'parkingTiers.stored') slots.add('parkingTiers')
+    const group = slotsOfSettings.get(key.slice(0, key.indexOf('.')))
+    if (typeof shape === 'string') {
+      if (group || key === 'boundary.mode') touchList(shape)
+    } else if (group) {
+      addSlot(group)
+    }
+  }
+
+  for (const unit of changedUnits) {
+    const { id, slot, value } = unit
+    if (slot === 'groundSettings') {
+      touchSetting(value)
+      touchSetting(unitsBefore.get(id)?.value)
+      continue
+    }
+    touchSlot(slot)
+    units.add(id)
+    const of = originListOf(unit)
+    if (of !== undefined) lists.add(of)
+  }
+  for (const unit of removedUnits) {
+    if (unit.slot === 'groundSettings') {
+      touchSetting(unit.value)
+      continue
+    }
+    touchSlot(unit.slot)
+    for (const id of pointListRefsOf(unit.value)) lists.add(id)
+    const of = originListOf(unit)
+    if (of !== undefined) touchList(of)
+  }
+  for (const { id } of changedLists) touchList(id)
+  const listsBefore = listIndexOf(before.pointLists)
+  const listsAfter = listIndexOf(after.pointLists)
+  const gone = removedUnits
+    .flatMap(({ value }) => pointListRefsOf(value))
+    .filter(id => !listsAfter.has(id))
+  for (const id of new Set([...changedLists.map(list => list.id), ...gone])) {
+    for (const neighbour of neighboursOf(after, listsBefore.get(id), listsAfter.get(id))) {
+      touchList(neighbour.id)
+    }
+  }
+
+  for (const { of, follow } of followers) {
+    if (!of.some(slot => changedSlots.has(slot))) continue
+    for (const slot of follow) {
+      changedSlots.add(slot)
+      addSlot(slot)
+    }
+  }
+  slots.forEach(addSlot)
+  for (const [id, alias] of aliases) {
+    if (!units.has(id) && !units.has(alias)) continue
+    units.add(id)
+    units.add(alias)
+  }
+  for (const id of units)
+    for (const list of pointListRefsOf(unitsAfter.get(id)?.value)) lists.add(list)
+  return { units, lists, slots, removed: new Set(removedUnits.map(({ id }) => id)) }
+}

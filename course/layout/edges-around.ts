@@ -1,0 +1,105 @@
+/** Finds the outlines that lie edge to edge with others, without looking at the whole course. */
+import type { SourceSlot } from '../catalogs/surfaces/source-slots'
+import { boxesMeet, isInBox, ringBounds } from '../geometry/canvas-geometry'
+import type { AxisBox, Point, Ring } from '../geometry/point'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
+import { pointListRefsOf, unitAliasOf } from '../sources/document/source-refs'
+import { pointKey, ringKeysOf, type SharedEdgeIndex, sharedEdgeIndex } from './shared-edges'
+
+/** Neighbours share their edges when they lie side by side in one of these. */
+const edgeSlots: ReadonlySet<string> = new Set([
+  'osmGolf.tees',
+  'osmGolf.greens',
+  'osmGolf.fairways',
+  'osmGolf.bunkers',
+  'osmGolf.roughs',
+  'osmGolf.fringes',
+  'osmGolf.paths',
+  'osmGolf.hazards',
+  'osmGolf.islands.fairways',
+  'osmGolf.islands.tees',
+  'osmGolf.islands.bunkers',
+  'osmGolf.islands.fringes',
+  'osmGolf.islands.greens',
+  'osmGolf.courseBoundary',
+  'osmCtx.waterRings',
+  'osmCtx.waterIslandRings',
+  'osmCtx.landcoverRings',
+] satisfies SourceSlot[])
+
+/** Drawn to fit its neighbours, which take no notice of it. */
+const fittedSlot: SourceSlot = 'osmGolf.semiRoughs'
+
+const edgeListIds = new WeakMap<readonly SourceUnit[], readonly string[]>()
+
+/** The point lists in those slots, as often as they are named. */
+function edgeListIdsOf(units: readonly SourceUnit[]): readonly string[] {
+  const known = edgeListIds.get(units)
+  if (known) return known
+  const aliased = new Map<string, unknown>()
+  const ids = units.flatMap(({ id, slot, value }) => {
+    if (!edgeSlots.has(slot)) return []
+    aliased.set(id, value)
+    const alias = unitAliasOf(value)
+    return pointListRefsOf(alias === null ? value : aliased.get(alias))
+  })
+  edgeListIds.set(units, ids)
+  return ids
+}
+
+const boxes = new WeakMap<PointList, AxisBox>()
+
+function boxOf(list: PointList): AxisBox {
+  let box = boxes.get(list)
+  if (!box) boxes.set(list, (box = ringBounds(list.points)))
+  return box
+}
+
+/** Only what touches the rebuilt shapes can share an edge with them. */
+export function edgesAround(
+  { units, pointLists }: PreparedSources,
+  rebuilt: readonly PointList[],
+): SharedEdgeIndex {
+  const rebuiltBoxes = rebuilt.map(boxOf)
+  const counts = new Map<string, number>()
+  for (const id of edgeListIdsOf(units)) counts.set(id, (counts.get(id) ?? 0) + 1)
+  const rings = pointLists.flatMap((list): Ring[] => {
+    const count = counts.get(list.id)
+    if (!count || !rebuiltBoxes.some(box => boxesMeet(box, boxOf(list)))) return []
+    return Array.from({ length: count }, () => list.points)
+  })
+  return sharedEdgeIndex(null, rings)
+}
+
+/**
+ * The outlines that shared an edge with the changed one, or do so now: their curves along it
+ * change too.
+ */
+export function neighboursOf(
+  { units, pointLists }: PreparedSources,
+  before: PointList | undefined,
+  after: PointList | undefined,
+): PointList[] {
+  const moved = new Map<string, Point>()
+  const [old, now] = [before, after].map(list => ringKeysOf(list?.points ?? []).edges)
+  for (const [edges, others] of [
+    [old!, now!],
+    [now!, old!],
+  ] as const) {
+    for (const [key, ends] of edges) {
+      if (!others.has(key)) for (const end of ends) moved.set(pointKey(end), end)
+    }
+  }
+  const ids = new Set(edgeListIdsOf(units))
+  for (const { slot, value } of units) {
+    if (slot === fittedSlot) for (const id of pointListRefsOf(value)) ids.add(id)
+  }
+  const places = [...moved.values()]
+  return pointLists.filter(list => {
+    if (list === after || !ids.has(list.id)) return false
+    const box = boxOf(list)
+    if (!places.some(place => isInBox(place, box))) return false
+    const { points } = ringKeysOf(list.points)
+    return [...moved.keys()].some(key => points.has(key))
+  })
+}

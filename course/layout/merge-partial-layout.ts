@@ -1,0 +1,127 @@
+/** Lays the shapes of a partial build into the layout of the whole course. */
+import { paintClassOfLayer, paintRank } from './areas/paint-classes'
+import type { EditableLayout, LayoutFeature, LayoutLayer } from './records'
+
+/** A build names the ground after what it made last; both are one layer. */
+const sameGround: ReadonlyMap<string, string> = new Map([
+  ['Course Rough', 'Course Ground'],
+  ['Course Ground', 'Course Rough'],
+])
+
+const start = Symbol('before all layers')
+type Place = string | typeof start
+
+export function mergePartialLayout(
+  whole: EditableLayout,
+  takenOut: ReadonlySet<string>,
+  part: EditableLayout,
+  putIn: readonly LayoutFeature[],
+): EditableLayout {
+  const known = new Map(whole.features.map(feature => [feature.id, feature]))
+  const { layerOf, newLayers } = placeLayers(whole.layers, part.layers, putIn)
+  const freshName = nameKeeper(whole.features, takenOut)
+
+  const placed = new Map<string, LayoutFeature>()
+  const joining = new Map<string, string[]>()
+  const leaving = new Set(takenOut)
+  for (const feature of putIn) {
+    const before = known.get(feature.id)
+    const layerId = layerOf.get(feature.layerId) ?? before?.layerId ?? feature.layerId
+    // Names count through a build, and others know the shape by the one it has.
+    const name = before?.name ?? freshName(feature.name)
+    placed.set(feature.id, { ...feature, layerId, name })
+    if (before?.layerId === layerId) {
+      leaving.delete(feature.id)
+      continue
+    }
+    if (before) leaving.add(feature.id)
+    const list = joining.get(layerId)
+    if (list) list.push(feature.id)
+    else joining.set(layerId, [feature.id])
+  }
+
+  const features = whole.features.flatMap(
+    feature => placed.get(feature.id) ?? (takenOut.has(feature.id) ? [] : feature),
+  )
+  for (const [id, feature] of placed) if (!known.has(id)) features.push(feature)
+
+  const sources = new Map(whole.sources)
+  for (const id of takenOut) sources.delete(id)
+  for (const id of placed.keys()) {
+    const source = part.sources.get(id)
+    if (source) sources.set(id, source)
+    else sources.delete(id)
+  }
+
+  const withMembers = (layer: LayoutLayer): LayoutLayer => {
+    const joined = joining.get(layer.id)
+    const isLeft = layer.featureIds.some(id => leaving.has(id))
+    if (!joined && !isLeft) return layer
+    const kept = isLeft ? layer.featureIds.filter(id => !leaving.has(id)) : layer.featureIds
+    return { ...layer, featureIds: joined ? [...kept, ...joined] : kept }
+  }
+  const newLayersAt = (place: Place): LayoutLayer[] =>
+    (newLayers.get(place) ?? []).flatMap(layer => [withMembers(layer), ...newLayersAt(layer.id)])
+  const layers = [
+    ...newLayersAt(start),
+    ...whole.layers.flatMap(layer => [withMembers(layer), ...newLayersAt(layer.id)]),
+  ]
+  return { layers, features, sources, layouts: whole.layouts }
+}
+
+/** Finds each layer of the part its place among those of the whole course. */
+function placeLayers(
+  layers: readonly LayoutLayer[],
+  partLayers: readonly LayoutLayer[],
+  putIn: readonly LayoutFeature[],
+) {
+  const ids = new Set(layers.map(({ id }) => id))
+  const idByName = new Map(layers.toReversed().map(({ id, name }) => [name, id]))
+  const used = new Set(putIn.map(({ layerId }) => layerId))
+  const layerOf = new Map<string, string>()
+  const newLayers = new Map<Place, LayoutLayer[]>()
+  let last: Place = start
+  for (const layer of partLayers) {
+    const { id, name } = layer
+    const found = ids.has(id)
+      ? id
+      : (idByName.get(name) ?? idByName.get(sameGround.get(name) ?? ''))
+    if (found === undefined) {
+      if (!used.has(id)) continue
+      const place = placeByPaint(layers, name) ?? last
+      newLayers.set(place, [...(newLayers.get(place) ?? []), { ...layer, featureIds: [] }])
+    }
+    last = found ?? id
+    layerOf.set(id, last)
+  }
+  return { layerOf, newLayers }
+}
+
+const rankOf = (name: string) => paintRank(paintClassOfLayer(name))
+
+/** After which layer one of that name is painted; undefined when it has no place of its own. */
+function placeByPaint(layers: readonly LayoutLayer[], name: string): Place | undefined {
+  const rank = rankOf(name)
+  if (rank < 0) return undefined
+  const higher = layers.findIndex(layer => rankOf(layer.name) > rank)
+  const below = higher < 0 ? layers : layers.slice(0, higher)
+  const ranked = below.findLast(layer => rankOf(layer.name) >= 0)
+  if (ranked) return ranked.id
+  if (higher < 0) return undefined
+  return below.at(-1)?.id ?? start
+}
+
+/** Another number for a new shape whose name one of the others has. */
+function nameKeeper(features: readonly LayoutFeature[], takenOut: ReadonlySet<string>) {
+  let taken: Set<string> | undefined
+  return (wanted: string) => {
+    taken ??= new Set(features.flatMap(({ id, name }) => (takenOut.has(id) ? [] : name)))
+    let name = wanted
+    for (let number = features.length + 1; taken.has(name); number++) {
+      name = wanted.replace(/\d+(?=\D*$|:)/, String(number))
+      if (name === wanted) break
+    }
+    taken.add(name)
+    return name
+  }
+}

@@ -1,0 +1,169 @@
+import { beforeAll, expect, test } from 'vitest'
+import { generateCourse } from '../../dev/course-rows'
+import type { SourceSlot } from '../catalogs/surfaces/source-slots'
+import type { Point, Ring } from '../geometry/point'
+import { seededRandom } from '../geometry/seeded-random'
+import { applySourceEdits } from '../sources/document/apply-source-edits'
+import type { SourceEdit, SourceUnit } from '../sources/document/document'
+import { pointListRefsOf } from '../sources/document/source-refs'
+import { sourcesFromRows } from '../sources/trace/sources-from-rows'
+import { type BuildCourse, buildLayout } from './layout-builds'
+import { type LayoutBase, rebuildLayout } from './rebuild-layout'
+import type { EditableLayout } from './records'
+
+let course: BuildCourse
+let base: LayoutBase
+
+beforeAll(async () => {
+  const { courseId, input, rows } = generateCourse()
+  const { sources } = await sourcesFromRows(courseId, input, rows)
+  course = { sources, input, layouts: null, ground: null, yardFences: [] }
+  const doc = build()
+  base = { sources, input, layouts: doc.layouts, ground: 'parkland', doc, yardFences: [] }
+})
+
+function build(...edits: SourceEdit[]): EditableLayout {
+  const { layout, error } = buildLayout(course, edits, 'parkland')
+  if (!layout) throw new Error(error)
+  return layout
+}
+
+const rebuild = (...edits: SourceEdit[]) =>
+  rebuildLayout(base, applySourceEdits(base.sources, edits))
+
+const unitsIn = (slot: SourceSlot) => base.sources.units.filter(unit => unit.slot === slot)
+const listOf = ({ value }: SourceUnit) => {
+  const [id] = pointListRefsOf(value)
+  return base.sources.pointLists.find(list => list.id === id)!
+}
+
+/** Ground beside an edited surface keeps its old curve until the course is opened again. */
+const isGroundBeside = (id: string) => id.endsWith(':ground-band')
+
+/** The shapes that are drawn otherwise or come from elsewhere; names count through a build. */
+function differences(part: EditableLayout, whole: EditableLayout): string[] {
+  const textsOf = ({ features, sources }: EditableLayout) =>
+    new Map(
+      features.map(feature => [
+        feature.id,
+        JSON.stringify([{ ...feature, name: '' }, sources.get(feature.id)]),
+      ]),
+    )
+  const [drawn, expected] = [textsOf(part), textsOf(whole)]
+  const ids = new Set([...drawn.keys(), ...expected.keys()])
+  return [...ids].filter(id => drawn.get(id) !== expected.get(id))
+}
+
+const random = seededRandom(4)
+const anyOf = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!
+
+function moveNode(unit: SourceUnit): SourceEdit {
+  const { id, points, curve } = listOf(unit)
+  const node = Math.floor(random() * points.length)
+  const by = random() * 6 - 3
+  const moved = points.map(([x, y], index): Point => (index === node ? [x + by, y - by] : [x, y]))
+  return { op: 'points', pointsId: id, points: moved, curve }
+}
+
+const square = (x: number, y: number, side: number): Ring => [
+  [x, y],
+  [x + side, y],
+  [x + side, y + side],
+  [x, y + side],
+]
+
+const add = (
+  slot: SourceSlot,
+  points: Ring,
+  value: (ref: object) => unknown = ref => ref,
+): SourceEdit =>
+  ({
+    op: 'add',
+    unitId: 'u',
+    slot,
+    value: value({ $pts: 'p' }),
+    pointLists: [{ id: 'p', points }],
+  }) as const
+
+const setting = (key: string, value: string | number | boolean, shape?: string): SourceEdit => ({
+  op: 'add',
+  unitId: `${key} ${shape}`,
+  slot: 'groundSettings',
+  value: { key, value, ...(shape && { shape }) },
+  pointLists: [],
+})
+
+const slotsWithOutlines = [
+  'osmCtx.houseRings',
+  'osmCtx.roadLines',
+  'osmCtx.waterRings',
+  'osmCtx.waterIslandRings',
+  'osmCtx.waterwayLines',
+  'osmCtx.landcoverRings',
+  'osmCtx.infrastructureLines',
+  'osmCtx.bridges',
+  'osmGolf.tees',
+  'osmGolf.greens',
+  'osmGolf.fairways',
+  'osmGolf.bunkers',
+  'osmGolf.fringes',
+  'osmGolf.hazards',
+  'osmGolf.holes',
+  'osmGolf.courseBoundary',
+  'osmGolf.islands.fairways',
+  'osmGolf.semiRoughs',
+  'groundBands',
+  'parkingTiers',
+] as const
+
+test.each(slotsWithOutlines)('after a node of %s has moved, a part equals the whole', slot => {
+  const edit = moveNode(anyOf(unitsIn(slot)))
+  const found = differences(rebuild(edit), build(edit))
+  expect(found.filter(id => slot === 'groundBands' || !isGroundBeside(id))).toEqual([])
+})
+
+test('so it does after shapes are drawn, deleted, retyped and set', () => {
+  const bunker = unitsIn('osmGolf.bunkers')[5]!
+  const fairway = unitsIn('osmGolf.fairways')[2]!
+  const boundary = unitsIn('osmGolf.courseBoundary')[0]!
+  const edits: SourceEdit[][] = [
+    [add('osmGolf.bunkers', square(900, 900, 12))],
+    [add('groundBands', square(700, 700, 40), points => ({ surface: 'pine_straw', points }))],
+    [add('osmCtx.waterRings', square(800, 800, 60))],
+    [{ op: 'remove', unitId: bunker.id }],
+    [{ op: 'remove', unitId: unitsIn('osmGolf.greens')[3]!.id }],
+    [{ op: 'remove', unitId: unitsIn('groundBands')[1]!.id }],
+    [{ op: 'remove', unitId: unitsIn('osmCtx.waterRings')[3]!.id }],
+    [
+      { op: 'add', unitId: 'u', slot: 'osmGolf.greens', value: fairway.value, pointLists: [] },
+      { op: 'remove', unitId: fairway.id },
+    ],
+    [setting('bunkers.style', 'links')],
+    [setting('bunkers.lipCm', 30, listOf(bunker).id)],
+    [setting('boundary.mode', 'inner', listOf(boundary).id)],
+  ]
+  for (const edit of edits) {
+    const what = JSON.stringify(edit).slice(0, 100)
+    expect([what, ...differences(rebuild(...edit), build(...edit))]).toEqual([what])
+  }
+})
+
+test('what an edit does not reach stays the same record in the same place', () => {
+  const green = unitsIn('osmGolf.greens')[0]!
+  const rebuilt = rebuild(moveNode(green))
+  const kept = new Set(base.doc.features)
+  const isSurrounding = ({ surface }: { surface: string }) =>
+    ['houses', 'road', 'tee', 'fence'].includes(surface)
+  expect(rebuilt.features.filter(isSurrounding).every(feature => kept.has(feature))).toBe(true)
+  expect(rebuilt.features.map(({ id }) => id)).toEqual(base.doc.features.map(({ id }) => id))
+  expect(rebuilt.layers).toEqual(base.doc.layers)
+  expect(new Set(rebuilt.features.map(({ name }) => name)).size).toBe(
+    new Set(base.doc.features.map(({ name }) => name)).size,
+  )
+})
+
+test('sources that draw the same give the very same layout', () => {
+  const { sources, doc } = base
+  expect(rebuildLayout(base, sources, 'desert')).toBe(doc)
+  expect(rebuildLayout(base, { ...sources })).toBe(doc)
+})

@@ -1,0 +1,180 @@
+/**
+ * Shows a draft's edits at once: builds only the shapes that they reach, as a part of the whole
+ * course, and lays them into the layout that the worker built.
+ */
+
+import type { SourceSlot } from '../catalogs/surfaces/source-slots'
+import type { Line } from '../geometry/point'
+import {
+  type DecodeMemory,
+  decodePreparedSources,
+  newDecodeMemory,
+} from '../sources/document/decode-sources'
+import type { PreparedSources, SourceUnit } from '../sources/document/document'
+import { collectPointListRefs, pointListRefsOf, unitAliasOf } from '../sources/document/source-refs'
+import type { OsmCtx, OsmGolf } from '../sources/map/map-context'
+import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
+import type { TraceInput } from '../sources/trace/trace-input'
+import { type AffectedSources, affectedSources } from './affected-sources'
+import type { FitMemory } from './curve-fitting'
+import { edgesAround } from './edges-around'
+import type { PartOfCourse } from './layout-options'
+import { mergePartialLayout } from './merge-partial-layout'
+import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
+import type { EditableLayout, FeatureSource, HoleLayout, LayoutFeature } from './records'
+
+/** What edits are laid over. Keep one object for each build: what is worked out hangs on it. */
+export type LayoutBase = {
+  sources: PreparedSources
+  input: TraceInput
+  layouts: HoleLayout[] | null
+  ground: NativeGround
+  doc: EditableLayout
+  yardFences: readonly Line[]
+  heightmap?: CanvasHeightmap | null
+}
+
+type Memory = { around: DecodeMemory; part: DecodeMemory; fits: FitMemory }
+
+const memories = new WeakMap<LayoutBase, Memory>()
+
+function memoryOf(base: LayoutBase): Memory {
+  let memory = memories.get(base)
+  if (!memory) {
+    const around = newDecodeMemory()
+    // The same rings in both, so that a shape is recognised in its surroundings.
+    const part = { rings: around.rings, values: around.values }
+    memories.set(base, (memory = { around, part, fits: new WeakMap() }))
+  }
+  return memory
+}
+
+export function rebuildLayout(
+  base: LayoutBase,
+  sources: PreparedSources,
+  nativeGround = base.ground,
+): EditableLayout {
+  const { doc } = base
+  if (sources === base.sources) return doc
+  const affected = affectedSources(base.sources, sources)
+  const units = affected && unitsToBuild(sources, affected)
+  if (!units) return doc
+  const part = buildPart(base, sources, units, nativeGround)
+  const isRebuilt = rebuiltTest(affected)
+  const rebuiltIn = ({ layers, features, sources: origins }: EditableLayout) => {
+    const names = new Map(layers.map(({ id, name }) => [id, name]))
+    return features.filter(feature =>
+      isRebuilt(feature, origins.get(feature.id), names.get(feature.layerId) ?? ''),
+    )
+  }
+  const takenOut = new Set(rebuiltIn(doc).map(({ id }) => id))
+  return mergePartialLayout(doc, takenOut, part, rebuiltIn(part))
+}
+
+const warmedTogether = 12
+
+/** Works out, step by step, what the first edits would otherwise wait for. */
+export function* warmRebuild(base: LayoutBase): Generator<void, void> {
+  const { sources } = base
+  buildPart(base, sources, [], base.ground)
+  const units = sources.units.filter(({ slot }) => golfSlot(slot))
+  for (let place = 0; place < units.length; place += warmedTogether) {
+    yield
+    const some = units.slice(place, place + warmedTogether)
+    // One that stands for another cannot be built without it.
+    const whole = some.filter(({ value }) => unitAliasOf(value) === null)
+    buildPart(base, sources, whole, base.ground)
+  }
+}
+
+function buildPart(
+  base: LayoutBase,
+  sources: PreparedSources,
+  units: SourceUnit[],
+  nativeGround: NativeGround,
+): EditableLayout {
+  const { input, layouts, yardFences, heightmap } = base
+  const memory = memoryOf(base)
+  const partial = cutSources(sources, units)
+  const partOf: PartOfCourse = {
+    sharedEdges: edgesAround(sources, partial.pointLists),
+    around: courseAround(sources, memory.around),
+    fits: memory.fits,
+  }
+  const settings = { input, layouts, nativeGround, options: { partOf }, heightmap, yardFences }
+  return layoutOfDecoded(partial, decodeForLayout(partial, memory.part), settings)
+}
+
+/** Layers that are made from all of a slot, among them shapes that come from no single entry. */
+const layersOfSlots: ReadonlyMap<string, readonly string[]> = new Map([
+  ['groundBands', ['Course Ground', 'Course Rough', 'Pine Straw', 'Pine Straw Islands']],
+  ['treeGroundBands', ['Tree Ground', 'Tree Pine Straw', 'Tree Pine Straw Islands']],
+  ['parkingTiers', ['Parking Tiers']],
+  ['osmGolf.courseBoundary', ['Out of Bounds']],
+])
+
+function rebuiltTest({ units, lists, slots, removed }: AffectedSources) {
+  const layers = new Set([...slots].flatMap(slot => layersOfSlots.get(slot) ?? []))
+  return (feature: LayoutFeature, source: FeatureSource | undefined, layer: string): boolean => {
+    if (layers.has(layer) && feature.outOfBoundsMode !== 'inner') return true
+    if (!source) return false
+    const { pointsId, unitIds, derived } = source
+    return (
+      (pointsId !== null && lists.has(pointsId)) ||
+      unitIds.some(id => units.has(id) || removed.has(id)) ||
+      (!!derived && 'of' in derived && lists.has(derived.of))
+    )
+  }
+}
+
+/** None when an entry stands for one that is not built again. */
+function unitsToBuild(
+  sources: PreparedSources,
+  affected: AffectedSources,
+): SourceUnit[] | undefined {
+  const units = sources.units.filter(
+    ({ id, slot }) => affected.units.has(id) || slot === 'groundSettings',
+  )
+  const ids = new Set(units.map(({ id }) => id))
+  const isWhole = units.every(({ value }) => {
+    const alias = unitAliasOf(value)
+    return alias === null || ids.has(alias)
+  })
+  return isWhole ? units : undefined
+}
+
+function cutSources(sources: PreparedSources, units: SourceUnit[]): PreparedSources {
+  const named = new Set(collectPointListRefs(sources.context))
+  for (const { value } of units) for (const id of pointListRefsOf(value)) named.add(id)
+  return { ...sources, units, pointLists: sources.pointLists.filter(({ id }) => named.has(id)) }
+}
+
+const golfSlot = (slot: string) => slot.startsWith('osmGolf.')
+const aroundSlots: ReadonlySet<string> = new Set([
+  'osmCtx.waterRings',
+  'osmCtx.oceanRings',
+  'osmCtx.waterIslandRings',
+  'osmCtx.bridges',
+] satisfies SourceSlot[])
+
+const unitsAround = new WeakMap<readonly SourceUnit[], SourceUnit[]>()
+
+/** The course that the rebuilt shapes have to fit into. */
+function courseAround(sources: PreparedSources, memory: DecodeMemory): PartOfCourse['around'] {
+  let units = unitsAround.get(sources.units)
+  if (!units) {
+    units = sources.units.filter(({ slot }) => golfSlot(slot) || aroundSlots.has(slot))
+    unitsAround.set(sources.units, units)
+  }
+  const { prepared } = decodePreparedSources(cutSources(sources, units), memory)
+  const golf = prepared.osmGolf as OsmGolf | null | undefined
+  const { waterRings, oceanRings, waterIslandRings, bridges } = (prepared.osmCtx ??
+    {}) as Partial<OsmCtx>
+  const oceans = new Set(oceanRings)
+  return {
+    osmGolf: golf,
+    waterIslandRings,
+    lakeRings: waterRings?.filter(ring => !oceans.has(ring)),
+    bridges,
+  }
+}
