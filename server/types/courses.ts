@@ -17,7 +17,12 @@ export type CardHole = {
   parWomen?: number | null
   handicapIndex?: number | null
   handicapIndexWomen?: number | null
-  yardages: { teeId: string; yardage: number | null; par?: number | null }[]
+  yardages: {
+    teeId: string
+    yardage: number | null
+    scorecardYardage?: number | null
+    par?: number | null
+  }[]
 }
 
 export type CourseCard = { holes: CardHole[]; teeBoxes: TeeBox[] }

@@ -74,7 +74,7 @@ export type EditableHole = {
   parSource?: string | null
 }
 
-type RatingField = `${'men' | 'women'}${
+export type RatingField = `${'men' | 'women'}${
   | 'CourseRating'
   | 'SlopeRating'
   | 'FrontRating'
@@ -84,7 +84,7 @@ type RatingField = `${'men' | 'women'}${
 
 export type EditableTee = Partial<Record<RatingField, number | null>> & {
   id: string
-  name: string
+  name: string | null
   isCombo: boolean
   /** `derived` for a tee measured from the map. */
   source?: string | null
@@ -155,7 +155,7 @@ export type EditableCard = {
 }
 
 /** What a course is drawn from, and what its card says. */
-export type EditorInput = TraceInput & {
+export type EditorInput = Omit<TraceInput, 'holes'> & {
   title: string
   holes: (CourseHole & Pick<CardHole, 'yardages'>)[]
 }

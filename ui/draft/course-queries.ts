@@ -22,7 +22,11 @@ export const useEditableCard = (courseId: string, enabled = true) =>
   useQuery({
     queryKey: editableCardKey(courseId),
     queryFn: () => directoryApi.getEditableCard(courseId),
-    enabled,
+    enabled: enabled && courseId !== '',
+    meta: { quiet: true },
+    // Nothing else tells when the course's terrain is done.
+    refetchInterval: ({ state }) =>
+      state.data?.course.terrain?.build === 'building' ? 15_000 : false,
   })
 
 /** The ground that players reshaped on the course. */

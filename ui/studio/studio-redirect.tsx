@@ -15,7 +15,7 @@ export default function StudioRedirect() {
   })
   const directoryId = data?.course.directoryCourseId
   if (directoryId) {
-    return <Navigate to={`${guideAddress(directoryId)}/unrealImport`} replace />
+    return <Navigate to={guideAddress(directoryId, 'unrealImport')} replace />
   }
   // A build that belongs to no course of the directory has no guide to go to.
   const isLost = isError || data !== undefined

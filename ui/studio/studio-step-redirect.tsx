@@ -6,7 +6,6 @@ const guideSteps = { details: 'club', osm: 'club', terrain: 'terrain', layout: '
 /** Leads an address of the earlier studio to its place in the guide. */
 export default function StudioStepRedirect({ step }: { step?: keyof typeof guideSteps }) {
   const { directoryId = '' } = useParams()
-  const guide = guideAddress(directoryId)
-  if (directoryId === 'new') return <Navigate to={`${guide}/find`} replace />
-  return <Navigate to={step ? `${guide}/${guideSteps[step]}` : guide} replace />
+  const to = directoryId === 'new' ? 'find' : step && guideSteps[step]
+  return <Navigate to={guideAddress(directoryId, to)} replace />
 }

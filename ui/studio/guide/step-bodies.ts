@@ -4,6 +4,7 @@
  */
 import { type ComponentType, createElement } from 'react'
 import type { GuideStep } from '../../../course/draft/studio-steps'
+import { lazyPage } from '../../frame/lazy-page'
 import { UnbuiltPage } from '../../frame/unbuilt-page'
 import type { CourseMapEditor } from '../map/course-map-editor'
 
@@ -35,12 +36,14 @@ export type StepBody = {
 
 const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { title: step.label })
 
+const RecordStep = lazyPage(() => import('../record/record-step'))
+
 export const stepBodies: Readonly<Record<string, StepBody>> = {
-  club: { Body: UnbuiltStep },
+  club: { Body: RecordStep },
   terrain: { Body: UnbuiltStep },
   align: { Body: UnbuiltStep, needsMap: true },
-  scorecard: { Body: UnbuiltStep },
-  teeCard: { Body: UnbuiltStep },
+  scorecard: { Body: RecordStep },
+  teeCard: { Body: RecordStep },
   golf: { Body: UnbuiltStep, needsMap: true },
   landcover: { Body: UnbuiltStep, needsMap: true },
   trees: { Body: UnbuiltStep, needsMap: true },

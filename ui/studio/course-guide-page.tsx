@@ -1,5 +1,0 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function CourseGuidePage() {
-  return <UnbuiltPage title="Course guide" />
-}

@@ -1,0 +1,159 @@
+import { useCallback, useMemo, useState } from 'react'
+import { Navigate, useNavigate, useParams } from 'react-router'
+import { courseSteps, type GuideStep } from '../../../course/draft/studio-steps'
+import { useEditableCard } from '../../draft/course-queries'
+import { JobProgressDialog } from '../../kit/job-progress-dialog'
+import { Notice } from '../../kit/notice'
+import { guideAddress } from '../guide-address'
+import { useCourseMap } from './course-map'
+import { GuideHeader } from './guide-header'
+import { currentStepId, useGuidedProgress } from './guided-progress'
+import { MapNotReady, mapStateSentence, waitsForTerrainStep } from './map-state'
+import { type StepUndo, stepBodies } from './step-bodies'
+import { StepBodyFrame, StepBusyLine } from './step-body-frame'
+import { StudioStepFrame } from './step-frame'
+import styles from './step-states.module.css'
+import { terrainGateReason } from './step-status'
+import { useGuideFacts } from './use-guide-facts'
+import { useStepBlock } from './use-step-block'
+
+const worksOnMap = ({ id, layer }: GuideStep) => layer !== null || id === 'align'
+
+/** The studio's page for one course of the directory: its steps, and the body of the open one. */
+export default function CourseGuidePage() {
+  const { directoryId = '', step: requested } = useParams()
+  const navigate = useNavigate()
+  const { data: record, isPending: recordIsPending } = useEditableCard(directoryId)
+  const map = useCourseMap(directoryId)
+  const { card, coverage, expectedHoles, statusLines } = useGuideFacts(record, map)
+  const [stepUndo, setStepUndo] = useState<StepUndo | null>(null)
+
+  const userBuilt = record?.course.userBuilt ?? record?.userBuilt
+  const isPracticeFacility = record?.course.isPracticeFacility === true
+  const isUserBuilt = Boolean(userBuilt)
+  const steps = useMemo(
+    () => courseSteps({ isPracticeFacility, isUserBuilt }),
+    [isPracticeFacility, isUserBuilt],
+  )
+  const wanted = requested && currentStepId(requested)
+  const { progress, stepId, reachable, finish } = useGuidedProgress({
+    key: directoryId,
+    requested: wanted,
+    steps,
+  })
+  const [blocked, block] = useStepBlock(stepId)
+  const go = useCallback(
+    (id: string) => void navigate(guideAddress(directoryId, id)),
+    [navigate, directoryId],
+  )
+
+  const redirectTo = (id: string) => <Navigate to={guideAddress(directoryId, id)} replace />
+  if (wanted && wanted !== requested) return redirectTo(wanted)
+  const gateReason = terrainGateReason(record)
+  const indexOf = (id: string | undefined) => steps.findIndex(step => step.id === id)
+  if (gateReason && indexOf(wanted) > indexOf('terrain')) return redirectTo('terrain')
+
+  // A course whose map cannot be built counts as one whose map went wrong.
+  const mapState = map.buildError
+    ? ({ state: 'error', reason: map.buildError } as const)
+    : { state: map.state, reason: map.reason }
+  const { state } = mapState
+  const isReady = state === 'ready'
+  const isUnderWay = state === 'loading' || state === 'capturing' || (isReady && !map.shapes)
+  if (!wanted && !isUnderWay && !recordIsPending) {
+    return redirectTo(steps.find(({ id }) => statusLines[id]?.tone === 'todo')?.id ?? steps[0]!.id)
+  }
+
+  const step = steps.find(({ id }) => id === stepId) ?? steps[0]!
+  const header = (
+    <GuideHeader
+      title={map.doc?.input.title || record?.title || 'Course'}
+      stepId={wanted}
+      map={map}
+      mapIsShown={isReady && worksOnMap(step)}
+      stepUndo={stepUndo}
+    />
+  )
+  // The editor project's steps need no map.
+  const isProjectStep = stepId.startsWith('unreal') && Boolean(userBuilt?.projectId)
+  if (!isProjectStep && state === 'capturing') {
+    return (
+      <div className={styles.page}>
+        {header}
+        <div className={styles.capture}>
+          <JobProgressDialog open inline title="Getting the course's map ready" />
+        </div>
+      </div>
+    )
+  }
+  if (!wanted || (!isProjectStep && state === 'loading')) {
+    return (
+      <div className={styles.page}>
+        {header}
+        <StepBusyLine what="Opening the course…" />
+      </div>
+    )
+  }
+
+  const reasons: Record<string, string> = {}
+  if (!isReady) {
+    const waitsForTerrain = waitsForTerrainStep(mapState)
+    for (const one of steps) {
+      if (worksOnMap(one) || one.id === 'look' || (one.id === 'terrain' && waitsForTerrain)) {
+        reasons[one.id] = mapStateSentence(mapState)
+      }
+    }
+  }
+  if (blocked) reasons[stepId] = blocked
+
+  const { Body, needsMap } = stepBodies[stepId]!
+  return (
+    <StudioStepFrame
+      header={header}
+      steps={steps}
+      stepId={stepId}
+      progress={progress}
+      reachable={reachable}
+      go={go}
+      finish={() => finish(go)}
+      card={card}
+      coverage={coverage}
+      expectedHoles={expectedHoles}
+      checked={isReady}
+      blocked={reasons}
+      ownFinish={[steps.at(-1)!.id]}
+      statusLines={statusLines}
+      gate={gateReason ? { at: 'terrain', reason: gateReason } : null}
+      notices={
+        isReady
+          ? map.draftError && (
+              <Notice tone="danger">
+                {`Your draft's map edits don't build over the course as it is now: ${map.draftError}. Undo the last one, or discard the draft from its list.`}
+              </Notice>
+            )
+          : !waitsForTerrainStep(mapState) && <p role="status">{mapStateSentence(mapState)}</p>
+      }
+    >
+      <StepBodyFrame stepId={stepId}>
+        {needsMap && !isReady ? (
+          <MapNotReady map={mapState} openTerrain={() => go('terrain')} />
+        ) : needsMap && !map.shapes ? (
+          <StepBusyLine what="Working out the course ground…" />
+        ) : (
+          <Body
+            key={stepId}
+            directoryId={directoryId}
+            step={step}
+            steps={steps}
+            course={map}
+            done={() => finish(go)}
+            block={block}
+            openStep={go}
+            onUndoChange={setStepUndo}
+            previewLook={() => {}}
+          />
+        )}
+      </StepBodyFrame>
+    </StudioStepFrame>
+  )
+}

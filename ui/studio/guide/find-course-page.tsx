@@ -1,0 +1,276 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useState } from 'react'
+import { Link } from 'react-router'
+import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
+import type { DirectoryHit } from '../../../server/types/directory'
+import type { LatLon } from '../../../server/types/place'
+import { useDraft } from '../../draft/use-draft'
+import { directoryApi } from '../../frame/api/server'
+import { CourseBadges } from '../../frame/course-badges'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import type { ViewerArea } from '../../terrain/viewer-area'
+import { guideAddress } from '../guide-address'
+import { parentCourseCell } from '../record/course-section'
+import { TownPicker } from '../record/town-picker'
+import { type FoundPlace, usePlace } from '../record/use-place'
+import styles from './find-course-page.module.css'
+
+const typingMs = 300
+const facilityRadius = 1_500
+const nameCell = { table: 'courses', rowId: 'new', field: 'name' }
+const townCell = { table: 'clubs', rowId: newClubRowId, field: 'cityId' }
+
+type Town = { id: string; name: string }
+type Parent = { id: string; name: string; position?: LatLon }
+
+type Props = {
+  isPractice: boolean
+  onNoMatch(place: FoundPlace, area: ViewerArea | null): void
+}
+
+/** Has the player look whether the directory lists the course already. */
+export function FindCoursePage({ isPractice, onNoMatch }: Props) {
+  const { drafts, setDraft, drop } = useDraft(({ drafts, setDraft, drop }) => ({
+    drafts,
+    setDraft,
+    drop,
+  }))
+  const [name, setName] = useState(() => String(drafts.get(cardDraftKey(nameCell))?.value ?? ''))
+  const { place, onCountryChange, onStateChange } = usePlace(() => ({ country: '', state: '' }))
+  const [town, setTown] = useState<Town | null>(null)
+  const [area, setArea] = useState<ViewerArea | null>(null)
+  const [parent, setParent] = useState<Parent | null>(() => {
+    const draft = drafts.get(cardDraftKey(parentCourseCell))
+    return typeof draft?.value === 'string' ? { id: draft.value, name: draft.label ?? '' } : null
+  })
+
+  const kind = isPractice ? 'practice facility' : 'course'
+  const trimmed = name.trim()
+
+  function addIt() {
+    setDraft({ ...nameCell, value: trimmed }, '')
+    if (town && !parent) setDraft({ ...townCell, value: town.id, label: town.name }, null)
+    if (isPractice && parent) {
+      setDraft({ ...parentCourseCell, value: parent.id, label: parent.name }, null)
+    } else if (isPractice) drop(cardDraftKey(parentCourseCell))
+    const atParent = isPractice && parent?.position
+    onNoMatch(place, atParent ? { ...atParent, radiusM: facilityRadius } : area)
+  }
+
+  return (
+    <div className={styles.page}>
+      <section className={styles.fields} aria-label="Your course">
+        <h2>Your course</h2>
+        <Field label={isPractice ? 'Facility name' : 'Course name'}>
+          <FormInput
+            aria-label={isPractice ? 'Facility name' : 'Course name'}
+            autoFocus
+            autoComplete="off"
+            value={name}
+            placeholder={isPractice ? 'Riverside Driving Range' : 'Riverside Golf Club'}
+            onChange={event => setName(event.target.value)}
+          />
+        </Field>
+        <TownPicker
+          country={place.country}
+          state={place.state}
+          onCountryChange={onCountryChange}
+          onStateChange={onStateChange}
+          city={town?.name ?? null}
+          cityId={town?.id ?? null}
+          onCityIdChange={(id, name) => setTown({ id, name })}
+          onAreaChange={setArea}
+          tourMark="find-town"
+        />
+      </section>
+      <Results
+        name={trimmed}
+        town={town}
+        place={place}
+        kind={kind}
+        isPractice={isPractice}
+        parent={parent}
+        onParent={setParent}
+      />
+      <footer className={styles.footer}>
+        {isPractice && (
+          <p>
+            {parent ? `At ${parent.name}.` : 'At no course: pick its course above if it has one.'}
+          </p>
+        )}
+        <Button
+          variant="primary"
+          data-tour="find-none"
+          title="The directory doesn't have it: describe it on the next step, with what you typed here filled in"
+          disabled={!trimmed}
+          onClick={addIt}
+        >
+          None of these: add my {kind}
+        </Button>
+      </footer>
+    </div>
+  )
+}
+
+type ResultsProps = {
+  name: string
+  town: Town | null
+  place: FoundPlace
+  kind: string
+  isPractice: boolean
+  parent: Parent | null
+  onParent(parent: Parent | null): void
+}
+
+const leastName = 2
+
+function Results({ name, town, place, kind, ...choice }: ResultsProps) {
+  const { country, state } = place
+  const query = useSettled({ name, town, country, state })
+  const isAsked = (one: { name: string; town: Town | null }) =>
+    one.name.length >= leastName || one.town !== null
+  const { data, error, isPending } = useQuery({
+    queryKey: ['find-course', query.name, query.town?.id ?? null, query.country, query.state],
+    queryFn: () => findCourses(query),
+    enabled: isAsked(query),
+    placeholderData: before => before,
+    meta: { quiet: true },
+  })
+  if (!isAsked({ name, town })) {
+    return (
+      <p className={styles.note}>
+        Type the {kind}'s name, or pick its town, to see what the directory has.
+      </p>
+    )
+  }
+  if (error && !data) {
+    return (
+      <p role="alert" className={styles.note}>
+        {failureText(error, "The directory can't be searched right now")}
+      </p>
+    )
+  }
+  if (isPending || !data) {
+    return (
+      <p role="status" className={styles.note}>
+        Looking in the directory…
+      </p>
+    )
+  }
+  const list = (hits: readonly DirectoryHit[]) => (
+    <ul>
+      {hits.map(hit => (
+        <Listing key={hit.id} hit={hit} {...choice} />
+      ))}
+    </ul>
+  )
+  return (
+    <>
+      <section className={styles.results}>
+        <h2>Courses named like it</h2>
+        {data.named.length > 0 ? (
+          list(data.named)
+        ) : (
+          <p>
+            {name.length >= leastName
+              ? 'None by that name.'
+              : 'Type its name to look for it by name.'}
+          </p>
+        )}
+      </section>
+      {town && (
+        <section className={styles.results}>
+          <h2>Other courses in {town.name}</h2>
+          <p>In case it is listed under another name, such as its club's.</p>
+          {data.inTown.length > 0 ? list(data.inTown) : <p>No other courses there.</p>}
+        </section>
+      )}
+    </>
+  )
+}
+
+type Search = { name: string; town: Town | null; country: string; state: string }
+
+async function findCourses({ name, town, country, state }: Search) {
+  const filters = { country, state, fantasy: 'include' }
+  const [named, inTown] = await Promise.all([
+    name.length >= leastName ? directoryApi.search(name, 10, filters) : null,
+    town ? directoryApi.search('', 50, { ...filters, city: town.name }) : null,
+  ])
+  const ids = new Set(named?.items.map(({ id }) => id))
+  return {
+    named: named?.items ?? [],
+    inTown: (inTown?.items ?? []).filter(({ id }) => !ids.has(id)),
+  }
+}
+
+/** What was typed and picked, once that has been still for a moment. */
+function useSettled(search: Search): Search {
+  const [settled, setSettled] = useState(search)
+  const text = JSON.stringify(search)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(JSON.parse(text)), typingMs)
+    return () => clearTimeout(timer)
+  }, [text])
+  return settled
+}
+
+type ListingProps = Pick<ResultsProps, 'isPractice' | 'parent' | 'onParent'> & { hit: DirectoryHit }
+
+function Listing({ hit, isPractice, parent, onParent }: ListingProps) {
+  const title = courseTitle(hit)
+  const { id, lat, lon, facilities } = hit
+  const isChosen = parent?.id === id
+  return (
+    <li>
+      <div className={styles.listing}>
+        <div>
+          <strong>{title}</strong> <CourseBadges hit={hit} />
+          <small>{[hit.city, hit.state, hit.country].filter(Boolean).join(', ')}</small>
+        </div>
+        {isPractice && !hit.isPracticeFacility ? (
+          <Button
+            size="sm"
+            variant={isChosen ? 'primary' : 'secondary'}
+            aria-pressed={isChosen}
+            title={`The practice facility is at ${title}: it joins its club and is listed under it`}
+            onClick={() => {
+              const position = lat !== null && lon !== null && { position: { lat, lon } }
+              onParent(isChosen ? null : { id, name: title, ...position })
+            }}
+          >
+            {isChosen ? 'Its course' : "It's at this course"}
+          </Button>
+        ) : (
+          <ThisIsIt id={id} title={title} />
+        )}
+      </div>
+      {isPractice && facilities && facilities.length > 0 && (
+        <ul aria-label={`Practice facilities at ${title}`}>
+          {facilities.map(facility => (
+            <li key={facility.id} className={styles.listing}>
+              <span>└ {facility.name}</span>
+              <ThisIsIt id={facility.id} title={facility.name} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </li>
+  )
+}
+
+const ThisIsIt = ({ id, title }: { id: string; title: string }) => (
+  <Button asChild size="sm">
+    <Link to={guideAddress(id)} title={`This is it: open ${title} in Greenloft`}>
+      This is it
+    </Link>
+  </Button>
+)
+
+export function courseTitle({ clubName, name }: Pick<DirectoryHit, 'clubName' | 'name'>): string {
+  if (!clubName || !name) return name || clubName || ''
+  return clubName.toLowerCase() === name.toLowerCase() ? name : `${clubName} — ${name}`
+}

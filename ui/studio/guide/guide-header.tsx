@@ -1,0 +1,69 @@
+import { useDraft } from '../../draft/use-draft'
+import { Button } from '../../kit/button'
+import type { CourseMapEditor } from '../map/course-map-editor'
+import type { StepUndo } from './step-bodies'
+import { StudioStepHeader } from './step-header'
+import { useUndoRedoKeys } from './use-undo-redo-keys'
+
+type Props = {
+  title: string
+  stepId: string | undefined
+  map: CourseMapEditor
+  /** The map has its own undo buttons and keys. */
+  mapIsShown: boolean
+  stepUndo: StepUndo | null
+}
+
+export function GuideHeader({ title, stepId, map, mapIsShown, stepUndo }: Props) {
+  const { count, terrainUndo } = useDraft(({ count, terrainUndo }) => ({ count, terrainUndo }))
+  const { undo, redo } =
+    stepId === 'terrain'
+      ? {
+          undo: terrainUndo.canUndo ? terrainUndo.undo : null,
+          redo: terrainUndo.canRedo ? terrainUndo.redo : null,
+        }
+      : {
+          undo: stepUndo?.can ? stepUndo.undo : map.canUndo ? map.undo : null,
+          redo: map.canRedo ? map.redo : null,
+        }
+  useUndoRedoKeys(
+    !mapIsShown,
+    () => undo?.(),
+    () => redo?.(),
+  )
+  const undoTip =
+    stepId === 'terrain'
+      ? 'Take back your last change to the footprint or its surroundings'
+      : 'Take back your last change'
+  return (
+    <StudioStepHeader
+      kind="Greenloft"
+      title={title}
+      status={draftStatus(count)}
+      actions={
+        !mapIsShown && (
+          <>
+            <Button size="sm" title={undoTip} disabled={!undo} onClick={() => undo?.()}>
+              Undo
+            </Button>
+            <Button
+              size="sm"
+              title="Put back the change you took back"
+              disabled={!redo}
+              onClick={() => redo?.()}
+            >
+              Redo
+            </Button>
+          </>
+        )
+      }
+    />
+  )
+}
+
+function draftStatus(count: number): string {
+  if (count === 0) return 'No changes yet'
+  return count === 1
+    ? 'Your draft: 1 change, kept until you submit it'
+    : `Your draft: ${count} changes, kept until you submit them`
+}

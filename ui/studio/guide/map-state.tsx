@@ -1,0 +1,46 @@
+import { Button } from '../../kit/button'
+import type { CourseMapEditor } from '../map/course-map-editor'
+import styles from './step-states.module.css'
+
+/** Whether the map waits for something that the Terrain step gives it. */
+export const waitsForTerrainStep = ({ state, reason }: Pick<CourseMapEditor, 'state' | 'reason'>) =>
+  state === 'waiting' && (reason === 'terrain_not_built' || reason === 'no_footprint')
+
+/** Why the map steps cannot be worked on. */
+export function mapStateSentence({
+  state,
+  reason,
+}: Pick<CourseMapEditor, 'state' | 'reason'>): string {
+  if (state === 'loading' || state === 'capturing') {
+    return "Getting the course's map ready: its first edit stores everything it is built from, which takes a minute."
+  }
+  if (state === 'waiting' && reason === 'terrain_not_built') {
+    return "Its terrain hasn't been built yet: build it on the Terrain step, and the map steps open once it's done."
+  }
+  if (state === 'waiting' && reason === 'no_footprint') {
+    return "Its map needs a place first: place the course's footprint on the Terrain step."
+  }
+  const why = reason ? `: ${reason.replace(/\.$/, '')}` : ''
+  return `Getting the course's map ready went wrong${why}. That's ours to fix; the steps that don't need the map work meanwhile.`
+}
+
+type Props = { map: Pick<CourseMapEditor, 'state' | 'reason'>; openTerrain(): void }
+
+export function MapNotReady({ map, openTerrain }: Props) {
+  const needsBuild = map.state === 'waiting' && map.reason !== 'no_footprint'
+  return (
+    <div className={styles.notReady}>
+      <p>This step works on the course's map, which isn't ready yet.</p>
+      <Button
+        title={
+          needsBuild
+            ? "Build the course's terrain on its Terrain step"
+            : "Place the course's footprint, which is where it is, on its Terrain step"
+        }
+        onClick={openTerrain}
+      >
+        Open Terrain
+      </Button>
+    </div>
+  )
+}

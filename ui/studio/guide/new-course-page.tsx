@@ -1,0 +1,231 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useCallback, useRef, useState } from 'react'
+import { useNavigate, useParams, useSearchParams } from 'react-router'
+import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import { addCourseSteps } from '../../../course/draft/studio-steps'
+import type { SimilarListing } from '../../../server/types/edits'
+import { invalidateDirectoryLists } from '../../draft/course-queries'
+import { SimilarCourseError } from '../../draft/submit-draft'
+import { useDraft } from '../../draft/use-draft'
+import { lazyPage } from '../../frame/lazy-page'
+import { Button } from '../../kit/button'
+import type { ViewerArea } from '../../terrain/viewer-area'
+import { guideAddress } from '../guide-address'
+import { parentCourseCell } from '../record/course-section'
+import type { RecordSection } from '../record/record-step-check'
+import type { FoundPlace } from '../record/use-place'
+import { FindCoursePage } from './find-course-page'
+import { forgetProgress, useGuidedProgress } from './guided-progress'
+import styles from './new-course-page.module.css'
+import NewCourseTerrain from './new-course-terrain'
+import { StepBodyFrame } from './step-body-frame'
+import { StudioStepFrame } from './step-frame'
+import { StudioStepHeader } from './step-header'
+import { useStepBlock } from './use-step-block'
+
+const CourseRecordEditor = lazyPage(async () => ({
+  default: (await import('../record/course-record-editor')).CourseRecordEditor,
+}))
+
+/** Adds a course or a practice facility to the directory, step by step. */
+export default function NewCoursePage() {
+  const isPractice = useSearchParams()[0].get('kind') === 'practice'
+  // Each kind has progress of its own.
+  return <AddFlow key={String(isPractice)} isPractice={isPractice} />
+}
+
+const nameKey = cardDraftKey({ table: 'courses', rowId: 'new', field: 'name' })
+
+function AddFlow({ isPractice }: { isPractice: boolean }) {
+  const { step: requested } = useParams()
+  const navigate = useNavigate()
+  const isFirstPage = useRef(!(history.state?.idx > 0)).current
+  const { drafts, proposeNewCourse } = useDraft(({ drafts, proposeNewCourse }) => ({
+    drafts,
+    proposeNewCourse,
+  }))
+  const [found, setFound] = useState<{ place: FoundPlace | null; area: ViewerArea | null }>({
+    place: null,
+    area: null,
+  })
+  const proposal = useProposal(isPractice, proposeNewCourse)
+
+  const hasParent = typeof drafts.get(cardDraftKey(parentCourseCell))?.value === 'string'
+  const steps = addCourseSteps(isPractice, isPractice && hasParent)
+  const progressKey = isPractice ? 'new-facility' : 'new-course'
+  const { progress, stepId, reachable, finish } = useGuidedProgress({
+    key: progressKey,
+    requested,
+    steps,
+    sequential: true,
+  })
+  const [blocked, block] = useStepBlock(stepId)
+  const go = useCallback(
+    (id: string) => void navigate(guideAddress('new', id) + (isPractice ? '?kind=practice' : '')),
+    [navigate, isPractice],
+  )
+
+  const kind = isPractice ? 'practice facility' : 'course'
+  const name = String(drafts.get(nameKey)?.value ?? '').trim()
+  const isLast = stepId === steps.at(-1)!.id
+
+  async function propose() {
+    const courseId = await proposal.send()
+    if (!courseId) return
+    // The next course begins anew.
+    forgetProgress(progressKey)
+    navigate(guideAddress(courseId))
+  }
+  const done = () => (isLast ? void propose() : finish(go))
+  const canAdd = !proposal.isRunning && name !== '' && blocked === null
+
+  return (
+    <StudioStepFrame
+      header={
+        <StudioStepHeader
+          kind={`Greenloft · adding a ${kind}`}
+          title={name || `New ${kind}`}
+          status={
+            proposal.error !== null ? (
+              <span role="alert" className={styles.error}>
+                Not added: {proposal.error}
+              </span>
+            ) : stepId === 'find' ? (
+              `First, check the directory doesn't already have this ${kind}.`
+            ) : (
+              `It's added to the directory, for everyone, when you choose Add this ${kind}.`
+            )
+          }
+          actions={
+            <>
+              {isLast && (
+                <span title={blocked ? `Not finished yet: ${blocked}` : undefined}>
+                  <Button
+                    size="sm"
+                    variant="primary"
+                    data-tour="studio-add"
+                    title={`Add this ${kind} for everybody, then carry on with it in Greenloft`}
+                    disabled={!canAdd}
+                    onClick={propose}
+                  >
+                    {proposal.isRunning
+                      ? 'Adding…'
+                      : proposal.similar
+                        ? 'None of these: add it'
+                        : `Add this ${kind}`}
+                  </Button>
+                </span>
+              )}
+              <Button
+                size="sm"
+                data-tour="studio-add-exit"
+                title={`Leave without adding the ${kind}`}
+                onClick={() => (isFirstPage ? navigate('/app/play') : navigate(-1))}
+              >
+                Exit
+              </Button>
+            </>
+          }
+        />
+      }
+      steps={steps}
+      stepId={stepId}
+      progress={progress}
+      reachable={reachable}
+      go={go}
+      finish={done}
+      card={[]}
+      coverage={[]}
+      expectedHoles={0}
+      checked={false}
+      blocked={blocked ? { [stepId]: blocked } : {}}
+      ownFinish={['find', steps.at(-1)!.id]}
+      locked
+      notices={proposal.similar && <SimilarListings listings={proposal.similar} />}
+    >
+      <StepBodyFrame stepId={stepId}>
+        {stepId === 'find' ? (
+          <FindCoursePage
+            isPractice={isPractice}
+            onNoMatch={(place, area) => {
+              setFound({ place, area })
+              finish(go)
+            }}
+          />
+        ) : stepId === 'terrain' ? (
+          <NewCourseTerrain area={found.area} done={done} block={block} />
+        ) : (
+          <CourseRecordEditor
+            key={stepId}
+            directoryId="new"
+            section={stepId as RecordSection}
+            addsPractice={isPractice}
+            foundPlace={found.place}
+            block={block}
+          />
+        )}
+      </StepBodyFrame>
+    </StudioStepFrame>
+  )
+}
+
+type Propose = (options: {
+  force: boolean
+  practice: boolean
+}) => Promise<{ courseId: string | null }>
+
+function useProposal(practice: boolean, proposeNewCourse: Propose) {
+  const cache = useQueryClient()
+  const [isRunning, setRunning] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [similar, setSimilar] = useState<readonly SimilarListing[] | null>(null)
+  const isUnderWay = useRef(false)
+
+  async function send(): Promise<string | null> {
+    // A second press must not add the course twice.
+    if (isUnderWay.current) return null
+    isUnderWay.current = true
+    setRunning(true)
+    setError(null)
+    try {
+      const { courseId } = await proposeNewCourse({ force: similar !== null, practice })
+      invalidateDirectoryLists(cache)
+      return courseId
+    } catch (thrown) {
+      if (thrown instanceof SimilarCourseError) setSimilar(thrown.similar)
+      else setError(thrown instanceof Error ? thrown.message : String(thrown))
+      return null
+    } finally {
+      isUnderWay.current = false
+      setRunning(false)
+    }
+  }
+  return { isRunning, error, similar, send }
+}
+
+function SimilarListings({ listings }: { listings: readonly SimilarListing[] }) {
+  const navigate = useNavigate()
+  return (
+    <section className={styles.similar} aria-label="The directory may already have this course">
+      <h2>The directory may already have this course</h2>
+      <ul>
+        {listings.map(({ id, name, clubName, km }) => (
+          <li key={id}>
+            <button
+              type="button"
+              title={`Open ${name} in Greenloft instead. What you entered here is not added.`}
+              onClick={() => navigate(guideAddress(id))}
+            >
+              <span>
+                <strong>{name}</strong>
+                {clubName && clubName !== name && ` · ${clubName}`}
+              </span>
+              <span>{km.toFixed(1)} km away</span>
+            </button>
+          </li>
+        ))}
+      </ul>
+      <p>If one of these is it, open it. If not, add it anyway.</p>
+    </section>
+  )
+}

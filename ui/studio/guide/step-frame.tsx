@@ -1,0 +1,164 @@
+import { type ReactNode, useState } from 'react'
+import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
+import { type GuideStep, guideSteps, stepById } from '../../../course/draft/studio-steps'
+import { Button } from '../../kit/button'
+import { StudioTourRunner } from '../tour/studio-tour-runner'
+import type { GuidedProgress } from './guided-progress'
+import styles from './step-frame.module.css'
+import { type RailStep, StepRail } from './step-rail'
+import { holesToDo, type StatusLines, type StepGate } from './step-status'
+
+type Props = {
+  header: ReactNode
+  steps?: readonly GuideStep[]
+  stepId: string
+  progress: GuidedProgress
+  reachable(id: string): boolean
+  go(id: string): void
+  /** Marks the open step as done and goes on. */
+  finish(): void
+  card: readonly CheckedHole[]
+  coverage: readonly HoleCheck[]
+  expectedHoles: number
+  /** The map can tell what the steps on it lack. */
+  checked?: boolean
+  /** By step, what its body still waits for. */
+  blocked?: Readonly<Record<string, string>>
+  /** Steps without a Next button. */
+  ownFinish?: readonly string[]
+  /** Next waits until the step has what it needs. */
+  locked?: boolean
+  statusLines?: StatusLines
+  gate?: StepGate | null
+  notices?: ReactNode
+  children: ReactNode
+}
+
+const cardSteps = new Set(['holes', 'scorecard', 'teeCard'])
+
+export function StudioStepFrame({
+  header,
+  steps = guideSteps,
+  stepId,
+  progress,
+  reachable,
+  go,
+  finish,
+  card,
+  coverage,
+  expectedHoles,
+  checked = true,
+  blocked = {},
+  ownFinish = [],
+  locked = false,
+  statusLines = {},
+  gate = null,
+  notices,
+  children,
+}: Props) {
+  const [openNote, setOpenNote] = useState<string | null>(null)
+  const [replay, setReplay] = useState(0)
+  const step = steps.find(({ id }) => id === stepId) ?? stepById(stepId)
+  const checkOf = (id: string) =>
+    checked || cardSteps.has(id) ? stepToDo(id, card, coverage, expectedHoles) : null
+  const check = checkOf(stepId)
+  const left = blocked[stepId] ?? check?.message ?? null
+
+  const gateAt = gate ? steps.findIndex(({ id }) => id === gate.at) : -1
+  const gateLocks = (index: number) => gateAt >= 0 && index > gateAt
+  const rail = steps.map((one, index): RailStep => {
+    const { id } = one
+    const toDo = checkOf(id)
+    const line =
+      statusLines[id] ??
+      (toDo
+        ? ({ tone: 'todo', text: `${toDo.holes.length} to do` } as const)
+        : progress.has(id)
+          ? ({ tone: 'ok', text: 'Done' } as const)
+          : undefined)
+    const reason = gateLocks(index)
+      ? `Not open yet: ${gate?.reason}`
+      : reachable(id)
+        ? null
+        : 'Finish the steps before this one first'
+    return { step: one, line, locked: reason }
+  })
+
+  const at = steps.findIndex(({ id }) => id === stepId)
+  const gateReason = gate && gateAt >= 0 && at >= gateAt ? gate.reason : null
+  const holdsNext = gateReason ?? (locked ? left : null)
+  const nextTip = holdsNext
+    ? `Not finished yet: ${holdsNext}`
+    : left
+      ? `Go on to the next step. Still to do here: ${left}`
+      : 'Go on to the next step'
+  const isNoteOpen = check !== null && openNote === stepId
+
+  return (
+    <div className={styles.frame}>
+      {header}
+      <div className={styles.main}>
+        <StepRail steps={rail} current={stepId} go={go} />
+        <section className={styles.step} aria-labelledby="studio-step">
+          <div className={styles.bar}>
+            <div className={styles.heading} data-tour="studio-heading">
+              <h1 id="studio-step">{step?.label}</h1>
+              <p title={step?.instruction}>{step?.instruction}</p>
+              {check && (
+                <button
+                  type="button"
+                  className={styles.chip}
+                  aria-expanded={isNoteOpen}
+                  aria-label={check.message}
+                  title={check.message}
+                  onClick={() => setOpenNote(isNoteOpen ? null : stepId)}
+                >
+                  ● {holesToDo(check.holes.length)}
+                </button>
+              )}
+            </div>
+            <div className={styles.buttons}>
+              <Button
+                size="sm"
+                variant="quiet"
+                data-tour="studio-tour"
+                title="Show me round this step: what each thing on it does"
+                onClick={() => setReplay(replay + 1)}
+              >
+                Tour
+              </Button>
+              {!ownFinish.includes(stepId) && (
+                // A disabled button shows no tooltip in some browsers; what is around it does.
+                <span title={nextTip}>
+                  <Button
+                    size="sm"
+                    variant="primary"
+                    data-tour="studio-next"
+                    disabled={holdsNext !== null}
+                    title={nextTip}
+                    onClick={finish}
+                  >
+                    Next
+                  </Button>
+                </span>
+              )}
+            </div>
+          </div>
+          {(isNoteOpen || notices) && (
+            <div className={styles.notices}>
+              {isNoteOpen && <p className={styles.toDo}>{check.message}</p>}
+              {notices}
+            </div>
+          )}
+          <div className={styles.body}>{children}</div>
+        </section>
+      </div>
+      <StudioTourRunner
+        key={stepId}
+        stepId={stepId}
+        replay={replay}
+        adding={locked && stepId !== 'find' && ownFinish.includes(stepId)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,120 @@
+/** What stands beside each step of the rail: where it is, or what it still needs. */
+import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
+import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
+import type { EditableLayout } from '../../../course/layout/records'
+import type { OsmGolf } from '../../../course/sources/map/map-context'
+import type { EditableCard } from '../../../server/types/directory-course'
+
+export type StatusLine = { tone: 'ok' | 'todo' | 'info'; text: string }
+export type StatusLines = Readonly<Record<string, StatusLine>>
+
+/** The steps after `at` are locked, and `at` itself cannot be finished. */
+export type StepGate = { at: string; reason: string }
+
+/** Why the map steps are shut. */
+export function terrainGateReason(card: EditableCard | null | undefined): string | null {
+  const terrain = card?.course.terrain
+  if (terrain === undefined) return null
+  if (terrain === null) {
+    return "Place the course's footprint, then build its terrain and imagery on the Terrain step"
+  }
+  if (terrain.build === 'building') return "The course's terrain is still being built"
+  if (terrain.build === 'not_built') {
+    return "Build the course's terrain and imagery on the Terrain step first"
+  }
+  return terrain.imagery ? null : "Fetch the course's imagery on the Terrain step first"
+}
+
+export type StepFacts = {
+  /** The holes of the card with the draft's changes. */
+  card: readonly CheckedHole[]
+  coverage: readonly HoleCheck[]
+  expectedHoles: number
+  golf?: OsmGolf
+  shapes?: EditableLayout
+  /** Why the map waits. */
+  waitsFor?: string
+  record?: EditableCard
+  footprintDrafted: boolean
+  trees?: number
+}
+
+const counted = (count: number, one: string, several = `${one}s`) =>
+  `${count.toLocaleString('en-US')} ${count === 1 ? one : several}`
+
+export const holesToDo = (count: number) => `${counted(count, 'hole')} to do`
+
+const ok = (text: string): StatusLine => ({ tone: 'ok', text })
+const todo = (text: string): StatusLine => ({ tone: 'todo', text })
+const info = (text: string): StatusLine => ({ tone: 'info', text })
+
+export function stepStatusLines(facts: StepFacts): StatusLines {
+  const { card, coverage, expectedHoles, shapes, record, trees } = facts
+  const lines: Record<string, StatusLine> = {}
+  const checked = (step: string, text: string) => {
+    const left = stepToDo(step, card, coverage, expectedHoles)
+    lines[step] = left ? todo(holesToDo(left.holes.length)) : ok(text)
+  }
+
+  if (record) {
+    lines.club = clubLine(record)
+    lines.terrain = placeLine(record, facts.footprintDrafted)
+  }
+  const ground = groundLine(record, facts.waitsFor)
+  const isPlaced = lines.terrain?.text !== 'Not placed' && lines.terrain?.tone !== 'info'
+  if (ground && isPlaced) lines.terrain = ground
+
+  if (card.length > 0 || expectedHoles !== 0) {
+    checked('scorecard', `${card.length} holes carded`)
+    checked('teeCard', "Every hole's yardages")
+  }
+  if (shapes) Object.assign(lines, mapLines(shapes, facts.golf))
+  if (shapes && coverage.length > 0) checked('layout', 'Every hole placed')
+  if (trees !== undefined) lines.trees = info(counted(trees, 'tree'))
+  return lines
+}
+
+function clubLine({ course, club }: EditableCard): StatusLine {
+  const name = course.name?.trim()
+  if (!name) return todo('No course name')
+  return club?.cityId ? ok(club.name || name) : todo('No town')
+}
+
+function placeLine({ course }: EditableCard, isDrafted: boolean): StatusLine {
+  if (isDrafted) return info('In your draft')
+  return course.position ? ok('Placed') : todo('Not placed')
+}
+
+function groundLine(record: EditableCard | undefined, waitsFor?: string): StatusLine | null {
+  const terrain = record?.course.terrain
+  if (terrain?.build === 'built') return terrain.imagery ? ok('Built') : todo('No imagery')
+  if (terrain?.build === 'building') return info('Building')
+  return terrain || waitsFor === 'terrain_not_built' ? todo('Not built') : null
+}
+
+const openGround = new Set(['rough', 'deep_rough', 'desert'])
+
+function mapLines({ features, sources }: EditableLayout, golf?: OsmGolf) {
+  const landcover = new Set(layerKinds.find(({ id }) => id === 'landcover')?.surfaces)
+  const isEditable = (id: string) => sources.get(id)?.editable === true
+  const count = { golf: 0, landcover: 0, houses: 0, roads: 0 }
+  let isBounded = false
+  for (const { id, surface } of features) {
+    if (surface === 'out_of_bounds') isBounded = true
+    if (openGround.has(surface) || (surface === 'sand' && isEditable(id))) count.golf++
+    if (landcover.has(surface)) count.landcover++
+    if (surface === 'houses' && isEditable(id)) count.houses++
+    if ((surface === 'road' || surface === 'path') && isEditable(id)) count.roads++
+  }
+  const greens = golf?.greens.length ?? 0
+  const shapes = greens + (golf?.tees.length ?? 0) + (golf?.fairways.length ?? 0) + count.golf
+  const greensText = counted(greens, 'green')
+  return {
+    golf: isBounded
+      ? info(`${greensText} · ${counted(shapes, 'shape')}`)
+      : todo(`${greensText} · no out-of-bounds line`),
+    landcover: info(counted(count.landcover, 'land cover shape')),
+    houses: info(counted(count.houses, 'building')),
+    roads: info(counted(count.roads, 'road or path', 'roads and paths')),
+  }
+}

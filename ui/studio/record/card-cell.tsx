@@ -1,0 +1,42 @@
+import { type CardField, cardDraftKey } from '../../../course/draft/card-draft-keys'
+import type { CardValue } from '../../../course/draft/draft-change'
+import styles from './card-grid.module.css'
+import { useCourseRecord } from './course-record-context'
+import { notPublished, parseCardNumber } from './record-cells'
+import { useTypedText } from './use-typed-text'
+
+type Props = CardField & {
+  /** Spoken: the grid's headers say it to the eye. */
+  label: string
+  value: CardValue
+}
+
+/** One number on a card. */
+export function CardCell({ table, rowId, field, label, value }: Props) {
+  const { drafts, pending, setDraft } = useCourseRecord()
+  const key = cardDraftKey({ table, rowId, field })
+  const draft = drafts.get(key)
+  const shown = draft ? draft.value : value
+  const typed = useTypedText(key, shown)
+  const waiting = pending.get(key)
+  return (
+    <input
+      type="text"
+      inputMode="numeric"
+      autoComplete="off"
+      className={styles.input}
+      aria-label={label}
+      title={waiting && notPublished(waiting.value)}
+      data-pending={waiting && ''}
+      data-changed={draft && ''}
+      value={typed.text ?? String(shown ?? '')}
+      onChange={({ target }) => {
+        const number = parseCardNumber(target.value)
+        typed.keep(target.value, number)
+        setDraft({ table, rowId, field, value: number }, value)
+      }}
+      onFocus={({ target }) => target.select()}
+      onBlur={typed.leave}
+    />
+  )
+}

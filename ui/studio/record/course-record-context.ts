@@ -1,0 +1,20 @@
+import { createContext, useContext } from 'react'
+import type { CardDrafts } from '../../../course/draft/card-rows'
+import type { CardCell } from '../../../course/draft/draft-content'
+import type { PendingCells } from './record-cells'
+
+/** What every field of a course's record reads and writes. */
+export type CourseRecord = {
+  drafts: CardDrafts
+  pending: PendingCells
+  /** `from` is what the server holds. */
+  setDraft(cell: CardCell, from: CardCell['value']): void
+}
+
+export const CourseRecordContext = createContext<CourseRecord | null>(null)
+
+export function useCourseRecord(): CourseRecord {
+  const record = useContext(CourseRecordContext)
+  if (!record) throw new Error('This belongs inside a course record')
+  return record
+}

@@ -1,0 +1,120 @@
+import { type ReactNode, useEffect, useMemo } from 'react'
+import { cardDraftKey, isNewCourseId } from '../../../course/draft/card-draft-keys'
+import { useEditableCard } from '../../draft/course-queries'
+import { useDraft } from '../../draft/use-draft'
+import { failureText } from '../../frame/failure-text'
+import { ErrorState } from '../../kit/error-state'
+import { StepBusyLine } from '../guide/step-body-frame'
+import { ClubSection } from './club-section'
+import { CourseRecordContext } from './course-record-context'
+import { CourseFields, CourseSection, parentCourseCell } from './course-section'
+import styles from './record.module.css'
+import { newCourseCard, pendingCells, recordHoles } from './record-cells'
+import { type RecordSection, recordStepCheck } from './record-step-check'
+import { ScorecardSection } from './scorecard-section'
+import { lastTeeHole, listTees } from './tee-list'
+import { TeesSection } from './tees-section'
+import type { FoundPlace } from './use-place'
+
+type Props = {
+  /** `new` for a course that is being added. */
+  directoryId: string
+  /** Without one, all are shown. */
+  section?: RecordSection
+  /** A practice facility is being added. */
+  addsPractice?: boolean
+  /** What was picked when looking for the course. */
+  foundPlace?: FoundPlace | null
+  /** Shows the course's own fields in its place. */
+  courses?: (fields: ReactNode) => ReactNode
+  /** Is told the first thing that the open section lacks. */
+  block(reason: string | null): void
+}
+
+/** A course's record in the directory. Every edit goes into the draft. */
+export function CourseRecordEditor(props: Props) {
+  const { directoryId, section, addsPractice = false, foundPlace = null, courses, block } = props
+  const isNew = isNewCourseId(directoryId)
+  const stored = useEditableCard(directoryId, !isNew)
+  const card = isNew ? newCourseCard : stored.data
+  const draft = useDraft(
+    ({ drafts, addedRows, removedTees, setDraft, loaded, saveError, retrySave }) => ({
+      drafts,
+      addedRows,
+      removedTees,
+      setDraft,
+      loaded,
+      saveError,
+      retrySave,
+    }),
+  )
+  const { drafts, addedRows, removedTees, setDraft } = draft
+  const pending = useMemo(() => pendingCells(card ?? newCourseCard), [card])
+  const record = useMemo(() => ({ drafts, pending, setDraft }), [drafts, pending, setDraft])
+  const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])
+  const tees = useMemo(
+    () => (card ? listTees({ card, holes, drafts, addedRows, removedTees }) : []),
+    [card, holes, drafts, addedRows, removedTees],
+  )
+  const isPractice = isNew ? addsPractice : card?.course.isPracticeFacility === true
+  const missing =
+    card && draft.loaded
+      ? recordStepCheck(section, { card, drafts, holes, tees, isPractice })
+      : null
+  useEffect(() => block(missing), [block, missing])
+
+  if (!card && stored.isError) {
+    return (
+      <ErrorState
+        title={failureText(stored.error, "Could not read this course's record")}
+        onRetry={() => void stored.refetch()}
+      />
+    )
+  }
+  if (card && !draft.loaded && draft.saveError) {
+    return (
+      <ErrorState title="Your draft of this course can't be opened" onRetry={draft.retrySave}>
+        {draft.saveError}
+      </ErrorState>
+    )
+  }
+  // A draft that is still loading would lose what is typed.
+  if (!card || !draft.loaded) return <StepBusyLine what="Reading this course's record…" />
+
+  const shows = (one: RecordSection) => section === undefined || section === one
+  const isAtParent =
+    isNew && isPractice && Boolean(drafts.get(cardDraftKey(parentCourseCell))?.value)
+  const course =
+    shows('club') &&
+    (courses ? (
+      courses(<CourseFields card={card} isNew={isNew} />)
+    ) : (
+      <CourseSection card={card} isNew={isNew} isPractice={isPractice} />
+    ))
+  const hasCard = holes.length > 0 && !isPractice
+  return (
+    <CourseRecordContext value={record}>
+      <div className={styles.record}>
+        {isNew && course}
+        {card.club && !isAtParent && shows('club') && (
+          <ClubSection card={card} foundPlace={foundPlace} isNew={isNew} />
+        )}
+        {!isNew && course}
+        {hasCard && (shows('scorecard') || shows('teeCard')) && (
+          <section className={styles.section}>
+            <h2>{section === 'teeCard' ? 'Tees' : 'Scorecard'}</h2>
+            {shows('scorecard') && <ScorecardSection card={card} holes={holes} isNew={isNew} />}
+            {shows('teeCard') && (
+              <TeesSection
+                card={card}
+                tees={tees}
+                lastHole={lastTeeHole(card, holes, drafts)}
+                isNew={isNew}
+              />
+            )}
+          </section>
+        )}
+      </div>
+    </CourseRecordContext>
+  )
+}

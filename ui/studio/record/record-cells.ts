@@ -1,0 +1,122 @@
+/** How the cells of a course's record are read: the draft's value first, then the server's. */
+import {
+  backNineAddedField,
+  type CardField,
+  cardDraftKey,
+  cardHoleCount,
+  isBackNineAdded,
+  missingHoleNumbers,
+  newClubRowId,
+  newHoleRef,
+} from '../../../course/draft/card-draft-keys'
+import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
+import type { CardValue } from '../../../course/draft/draft-change'
+import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
+
+export const cellValue = <Stored>(
+  drafts: CardDrafts,
+  cell: CardField,
+  stored: Stored,
+): Stored | CardValue => {
+  const draft = drafts.get(cardDraftKey(cell))
+  return draft ? draft.value : stored
+}
+
+export const isFilled = (value: unknown) => value !== null && value !== undefined && value !== ''
+
+export function parseCardNumber(text: string): number | null {
+  const number = text.trim() === '' ? Number.NaN : Number(text)
+  return Number.isFinite(number) ? number : null
+}
+
+/** The record of a course that is being added. */
+export const newCourseCard: EditableCard = {
+  courseId: 'new',
+  title: '',
+  course: {
+    id: 'new',
+    name: '',
+    clubId: newClubRowId,
+    altitudeM: null,
+    windTowardDeg: null,
+    designer: null,
+    isFantasy: false,
+    position: null,
+  },
+  club: {
+    id: newClubRowId,
+    name: null,
+    address: null,
+    cityId: null,
+    city: null,
+    state: null,
+    country: null,
+    courses: [],
+  },
+  holes: [],
+  tees: [],
+  yardages: [],
+  pending: [],
+}
+
+/** Corrections that were sent and wait to be published, by the cell they change. */
+export type PendingCells = ReadonlyMap<string, EditableCard['pending'][number]>
+
+export function pendingCells({ pending }: Pick<EditableCard, 'pending'>): PendingCells {
+  const cells = new Map<string, EditableCard['pending'][number]>()
+  for (const entry of pending) {
+    const key = cardDraftKey({
+      table: entry.targetTable,
+      rowId: entry.targetId,
+      field: entry.targetKey,
+    })
+    if (!cells.has(key)) cells.set(key, entry)
+  }
+  return cells
+}
+
+export const notPublished = (value: unknown) =>
+  `${isFilled(value) ? String(value) : '—'} not published`
+
+/** The holes of the card, and blank ones for those that it lacks. */
+export function recordHoles(card: EditableCard, drafts: CardDrafts): EditableHole[] {
+  const missing = missingHoleNumbers(card, isBackNineAdded(drafts)).map(number => ({
+    id: newHoleRef(number),
+    number,
+    par: null,
+    handicap: null,
+    parWomen: null,
+    handicapWomen: null,
+  }))
+  return [...card.holes, ...missing].sort((a, b) => a.number - b.number)
+}
+
+export const isNineHoleCard = (card: EditableCard) =>
+  card.holes.length > 0 && cardHoleCount(card, false) === 9
+
+/** The keys of what makes a nine an eighteen; the flag comes last. */
+export const backNineKeys = (drafts: CardDrafts): string[] => [
+  ...[...drafts].filter(([, { rowId }]) => draftedHoleNumber(rowId) > 9).map(([key]) => key),
+  cardDraftKey(backNineAddedField),
+]
+
+export function splitIntoNines<Item>(items: readonly Item[]): Item[][] {
+  const nines: Item[][] = []
+  for (let at = 0; at < items.length; at += 9) nines.push(items.slice(at, at + 9))
+  return nines
+}
+
+const compassPoints = 'N NNE NE ENE E ESE SE SSE S SSW SW WSW W WNW NW NNW'.split(' ')
+
+export const compassPoint = (degrees: number) =>
+  compassPoints[Math.round((((degrees % 360) + 360) % 360) / 22.5) % 16]!
+
+const plainName = (name: string) =>
+  name
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]/g, '')
+
+export const isSameName = (a: string, b: string) =>
+  plainName(a) !== '' && plainName(a) === plainName(b)

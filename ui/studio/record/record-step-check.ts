@@ -1,0 +1,45 @@
+import type { CardDrafts } from '../../../course/draft/card-rows'
+import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
+import { cellValue, isFilled } from './record-cells'
+import { holePar, isComboTee, type ListedTee, shownYardage, teeName } from './tee-list'
+
+export type RecordSection = 'club' | 'scorecard' | 'teeCard'
+
+type Record = {
+  card: EditableCard
+  drafts: CardDrafts
+  holes: readonly EditableHole[]
+  tees: readonly ListedTee[]
+  isPractice: boolean
+}
+
+/** The first thing that a step of the record still lacks. */
+export function recordStepCheck(section: RecordSection | undefined, record: Record): string | null {
+  const { card, drafts, holes, tees, isPractice } = record
+  if (section === 'club') {
+    const { id, name } = card.course
+    const shown = cellValue(drafts, { table: 'courses', rowId: id, field: 'name' }, name)
+    const kind = isPractice ? 'practice facility' : 'course'
+    return String(shown ?? '').trim() ? null : `Give the ${kind} its name.`
+  }
+  if (isPractice || !section) return null
+
+  const hasPar = (hole: EditableHole) => isFilled(holePar(drafts, hole))
+  const last = holes.findLast(hasPar)
+  if (!last) return 'Give hole 1 its par.'
+  if (section === 'scorecard') {
+    const open = holes.find(hole => hole.number <= last.number && !hasPar(hole))
+    return open ? `Hole ${open.number} needs its par.` : null
+  }
+
+  const named = tees.filter(({ tee }) => teeName(drafts, tee))
+  if (named.length === 0) return 'Add a tee and give it a name.'
+  for (const { tee, cells } of named) {
+    if (isComboTee(drafts, tee)) continue
+    const open = cells.find(
+      ({ hole, row }) => hasPar(hole) && !(Number(row && shownYardage(drafts, row)) > 0),
+    )
+    if (open) return `${teeName(drafts, tee)} has no yardage on hole ${open.hole.number}.`
+  }
+  return null
+}

@@ -1,0 +1,157 @@
+/** The sets of tees of a course's card as the draft leaves them, with a cell for every hole. */
+import { isNewHoleRef, newHoleNumber, newYardageRef } from '../../../course/draft/card-draft-keys'
+import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
+import { colorToHex, teeColorOf } from '../../../course/layout/holes/tee-colors'
+import type {
+  EditableCard,
+  EditableHole,
+  EditableTee,
+} from '../../../server/types/directory-course'
+import { cellValue, isFilled } from './record-cells'
+
+export type YardageRow = EditableCard['yardages'][number]
+export type TeeCell = { hole: EditableHole; row: YardageRow | null }
+export type ListedTee = {
+  tee: EditableTee
+  isAdded: boolean
+  cells: TeeCell[]
+}
+
+/** The last hole that the tees are given for: of the record, or filled in the draft. */
+export function lastTeeHole(
+  card: EditableCard,
+  holes: readonly EditableHole[],
+  drafts: CardDrafts,
+): number {
+  const derived = new Set(
+    holes
+      .map(({ id }) => id)
+      .filter(isNewHoleRef)
+      .map(newHoleNumber),
+  )
+  const drafted = [...drafts.values()]
+    .filter(({ value }) => isFilled(value))
+    .map(({ rowId }) => draftedHoleNumber(rowId))
+    .filter(number => derived.has(number))
+  return Math.max(0, ...card.holes.map(({ number }) => number), ...drafted)
+}
+
+const blankRow = (id: string, teeId: string, holeId: string): YardageRow => ({
+  id,
+  teeId,
+  holeId,
+  yardage: null,
+  par: null,
+  playsFromTeeId: null,
+})
+
+const blankTee = (id: string): EditableTee => ({
+  id,
+  name: null,
+  isCombo: false,
+  source: 'user',
+  colorHex: null,
+  totalYards: null,
+})
+
+export function listTees({
+  card,
+  holes,
+  drafts,
+  addedRows,
+  removedTees,
+}: {
+  card: EditableCard
+  holes: readonly EditableHole[]
+  drafts: CardDrafts
+  addedRows: readonly string[]
+  removedTees: readonly string[]
+}): ListedTee[] {
+  const last = lastTeeHole(card, holes, drafts)
+  const shown = holes.filter(({ number }) => number <= last)
+  const stored = new Map(card.yardages.map(row => [`${row.teeId}/${row.holeId}`, row]))
+  const removed = new Set(removedTees)
+
+  const own = card.tees
+    .filter(({ name }) => name === null || !removed.has(name))
+    .map(tee => ({
+      tee,
+      isAdded: false,
+      cells: shown.map(hole => {
+        const row = stored.get(`${tee.id}/${hole.id}`)
+        if (row || tee.isCombo) return { hole, row: row ?? null }
+        return { hole, row: blankRow(newYardageRef(tee.id, hole.id), tee.id, hole.id) }
+      }),
+      yards: card.yardages.reduce(
+        (sum, { teeId, yardage }) => sum + (teeId === tee.id ? (yardage ?? 0) : 0),
+        0,
+      ),
+    }))
+    .filter(({ yards }) => yards > 0)
+    .sort((a, b) => b.yards - a.yards)
+    .map(({ yards: _, ...listed }) => listed)
+
+  const added = addedRows.map(id => ({
+    tee: blankTee(id),
+    isAdded: true,
+    cells: shown.map(hole => ({ hole, row: blankRow(`${id}/${hole.id}`, id, hole.id) })),
+  }))
+  return [...own, ...added]
+}
+
+export const teeName = (drafts: CardDrafts, { id, name }: EditableTee): string => {
+  const value = cellValue(drafts, { table: 'tees', rowId: id, field: 'name' }, name)
+  return typeof value === 'string' ? value.trim() : ''
+}
+
+export const isComboTee = (drafts: CardDrafts, { id, isCombo }: EditableTee) =>
+  Boolean(cellValue(drafts, { table: 'tees', rowId: id, field: 'isCombo' }, isCombo))
+
+const yardageCell = (rowId: string, field: string) => ({ table: 'hole_tees', rowId, field })
+
+export const holePar = (drafts: CardDrafts, { id, par }: EditableHole) =>
+  cellValue(drafts, { table: 'holes', rowId: id, field: 'par' }, par)
+
+export const shownYardage = (drafts: CardDrafts, row: YardageRow) =>
+  cellValue(drafts, yardageCell(row.id, 'yardage'), row.yardage)
+
+/** Without a par of its own, a tee plays the hole's. */
+export const storedTeePar = (drafts: CardDrafts, { hole, row }: TeeCell) =>
+  isFilled(row?.par) ? (row!.par ?? null) : holePar(drafts, hole)
+
+export const shownTeePar = (drafts: CardDrafts, cell: TeeCell) =>
+  cell.row ? cellValue(drafts, yardageCell(cell.row.id, 'par'), storedTeePar(drafts, cell)) : null
+
+export const playsFrom = (drafts: CardDrafts, row: YardageRow): string | null => {
+  const value = cellValue(drafts, yardageCell(row.id, 'playsFromTeeId'), row.playsFromTeeId)
+  return typeof value === 'string' && value !== '' ? value : null
+}
+
+export function teeTotals(drafts: CardDrafts, cells: readonly TeeCell[]) {
+  const sum = (values: unknown[]) =>
+    values.reduce<number>((total, value) => total + (typeof value === 'number' ? value : 0), 0)
+  return {
+    yards: sum(cells.map(({ row }) => row && shownYardage(drafts, row))),
+    par: sum(cells.map(cell => shownTeePar(drafts, cell))),
+  }
+}
+
+export function teeColour(drafts: CardDrafts, tee: EditableTee): string {
+  const own = cellValue(drafts, { table: 'tees', rowId: tee.id, field: 'colorHex' }, tee.colorHex)
+  if (typeof own === 'string' && /^#[\da-f]{6}$/i.test(own)) {
+    return own.toLowerCase()
+  }
+  return colorToHex(teeColorOf(teeName(drafts, tee), tee.sourceName))
+}
+
+/** A combination shows the colours of the tees that it plays from. */
+export function comboColours(colours: readonly string[]): string {
+  if (colours.length < 2) return colours[0] ?? '#1e293b'
+  const at = (index: number) => `${((index / colours.length) * 100).toFixed(2)}%`
+  const slices = colours.map((colour, index) => `${colour} ${at(index)} ${at(index + 1)}`)
+  return `conic-gradient(from 180deg, ${slices.join(', ')})`
+}
+
+export function nextAddedRow(addedRows: readonly string[]): number {
+  return 1 + Math.max(0, ...addedRows.map(id => Number(id.split(':')[1]) || 0))
+}

@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { newTeeRef } from '../../../course/draft/card-draft-keys'
+import type { EditableCard } from '../../../server/types/directory-course'
+import { useDraft } from '../../draft/use-draft'
+import { Button } from '../../kit/button'
+import { isNineHoleCard } from './record-cells'
+import { TeeEditor } from './tee-editor'
+import { type ListedTee, nextAddedRow } from './tee-list'
+
+type Props = { card: EditableCard; tees: readonly ListedTee[]; lastHole: number; isNew: boolean }
+
+/** A card for each set of tees. */
+export function TeesSection({ card, tees, lastHole, isNew }: Props) {
+  const { addedRows, setAddedRows } = useDraft(({ addedRows, setAddedRows }) => ({
+    addedRows,
+    setAddedRows,
+  }))
+  const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
+  return (
+    <>
+      {tees.map(listed => (
+        <TeeEditor
+          key={listed.tee.id}
+          listed={listed}
+          tees={tees}
+          ticked={ticked.get(listed.tee.id) ?? []}
+          onTick={ids => setTicked(new Map(ticked).set(listed.tee.id, ids))}
+          isNine={!isNew && isNineHoleCard(card)}
+          hasBackNine={lastHole > 9}
+        />
+      ))}
+      <div>
+        <Button
+          data-tour="tee-add"
+          title="Add a tee this card does not list yet"
+          onClick={() => setAddedRows([...addedRows, newTeeRef(nextAddedRow(addedRows))])}
+        >
+          Add a tee
+        </Button>
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,365 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import type { InputActionMeta } from 'react-select'
+import type { City, CityRecord, FoundCity, Region } from '../../../server/types/directory'
+import type { LatLon } from '../../../server/types/place'
+import { directoryApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import { SelectField } from '../../kit/select-field'
+import { type ViewerArea, viewerAreaFromBounds } from '../../terrain/viewer-area'
+import { matchRegion } from './match-region'
+import styles from './place-fields.module.css'
+
+type Props = {
+  country: string
+  state: string
+  /**
+   * Also called with the directory's own spelling of a stored name, so what the caller holds of
+   * the state must stay: the picker empties it itself when another country is chosen.
+   */
+  onCountryChange(name: string): void
+  onStateChange(name: string): void
+  /** The stored town's name. */
+  city: string | null
+  cityId: string | null
+  onCityIdChange(id: string, name: string): void
+  /** Where a town that the directory lacks would be added. */
+  position?: LatLon | null
+  onAreaChange?: (area: ViewerArea | null) => void
+  tourMark?: string
+}
+
+const minutes = (count: number) => count * 60_000
+const townRadius = 6_000
+
+const regionOptions = (regions: readonly Region[], stored: string, isKnown: boolean) => {
+  const options = regions.map(({ name }) => ({ value: name, label: name }))
+  if (isKnown || !stored) return options
+  const label = regions.length > 0 ? `${stored} (as stored)` : stored
+  return [{ value: stored, label }, ...options]
+}
+
+export function TownPicker(props: Props) {
+  const { country, state, onCountryChange, onStateChange, position = null, tourMark } = props
+  const [picked, setPicked] = useState<LatLon | null>(null)
+
+  const countries = useQuery({
+    queryKey: ['regions', 'countries'],
+    queryFn: () => directoryApi.listCountries(),
+    staleTime: Number.POSITIVE_INFINITY,
+    meta: { quiet: true },
+  })
+  const countryList = countries.data?.items ?? []
+  const inCountry = matchRegion(countryList, country)
+  const states = useQuery({
+    queryKey: ['regions', 'states', inCountry?.code],
+    queryFn: () => directoryApi.listStates(inCountry!.code),
+    enabled: inCountry !== undefined,
+    staleTime: Number.POSITIVE_INFINITY,
+    meta: { quiet: true },
+  })
+  const stateList = states.data?.items ?? []
+  const inState = matchRegion(stateList, state)
+
+  useEffect(() => {
+    if (inCountry && inCountry.name !== country) onCountryChange(inCountry.name)
+  }, [inCountry, country, onCountryChange])
+  useEffect(() => {
+    if (inState && inState.name !== state) onStateChange(inState.name)
+  }, [inState, state, onStateChange])
+
+  const adding = useAddTown(props.onCityIdChange, setPicked)
+  const [stored, setStored] = useState<LatLon | null>(null)
+  const place = picked ?? stored
+  const region = inState ?? inCountry
+  const area = place
+    ? { lat: place.lat, lon: place.lon, radiusM: townRadius }
+    : region?.bounds
+      ? viewerAreaFromBounds(region.bounds)
+      : null
+  useReportedArea(area, props.onAreaChange)
+
+  return (
+    <div className={styles.town} data-tour={tourMark}>
+      <Field
+        label="Country"
+        error={countries.isError && 'Could not load the country list — showing the stored value.'}
+      >
+        <SelectField
+          size="md"
+          value={inCountry?.name ?? country}
+          options={regionOptions(countryList, country, inCountry !== undefined)}
+          disabled={countries.isPending}
+          placeholder={countries.isPending ? 'Loading…' : 'Select a country'}
+          onChange={name => {
+            setPicked(null)
+            onCountryChange(name)
+            if (name !== (inCountry?.name ?? country)) onStateChange('')
+          }}
+        />
+      </Field>
+      <Field label="State / Province">
+        {stateList.length > 0 ? (
+          <SelectField
+            size="md"
+            value={inState?.name ?? state}
+            options={regionOptions(stateList, state, inState !== undefined)}
+            placeholder="Select a state or province"
+            onChange={name => {
+              setPicked(null)
+              onStateChange(name)
+            }}
+          />
+        ) : (
+          <FormInput
+            value={state}
+            placeholder={inCountry && states.isPending ? 'Loading…' : 'State, province or region'}
+            onChange={event => onStateChange(event.target.value)}
+          />
+        )}
+      </Field>
+      {inCountry && inState ? (
+        <TownOfState
+          key={`${inCountry.code} ${inState.code}`}
+          {...props}
+          position={position}
+          countryCode={inCountry.code}
+          stateCode={inState.code}
+          adding={adding}
+          onPick={setPicked}
+          onStored={setStored}
+        />
+      ) : (
+        <TownByName
+          {...props}
+          countryCode={inCountry?.code ?? null}
+          adding={adding}
+          onPick={setPicked}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The same area is reported once, however often it is worked out. */
+function useReportedArea(
+  area: ViewerArea | null,
+  report: ((area: ViewerArea | null) => void) | undefined,
+) {
+  const text = area && `${area.lat.toFixed(5)} ${area.lon.toFixed(5)} ${Math.round(area.radiusM)}`
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text stands for the area
+  useEffect(() => report?.(area), [text])
+}
+
+type NewTown = CityRecord & { country: string }
+
+/** Adds a town to the directory and chooses it, unless another was chosen meanwhile. */
+function useAddTown(
+  choose: (id: string, name: string) => void,
+  pick: (position: LatLon | null) => void,
+) {
+  const cache = useQueryClient()
+  const latest = useRef<NewTown | null>(null)
+  const { mutate, isPending, error, reset } = useMutation({
+    mutationFn: async ({ country, ...record }: NewTown) =>
+      (await directoryApi.createCity(country, record)).city,
+    meta: { quiet: true },
+    onSuccess(town, record) {
+      void cache.invalidateQueries({ queryKey: ['regions', 'cities'] })
+      if (latest.current !== record) return
+      pick({ lat: record.lat, lon: record.lon })
+      choose(town.id, town.name)
+    },
+  })
+  return {
+    isPending,
+    error: error && failureText(error, 'Could not add that town'),
+    add(record: NewTown, onAdded?: () => void) {
+      latest.current = record
+      mutate(record, { onSuccess: onAdded })
+    },
+    /** Something else was chosen. */
+    forget() {
+      latest.current = null
+      reset()
+    },
+  }
+}
+
+type Adding = ReturnType<typeof useAddTown>
+
+/** Choosing an option also reports a text, which is no typing. */
+const typedText = (take: (text: string) => void) => (text: string, meta: InputActionMeta) => {
+  if (meta.action === 'input-change') take(text)
+}
+
+const noTowns: readonly City[] = []
+const newTown = 'new:'
+
+type TownOfStateProps = Props & {
+  position: LatLon | null
+  countryCode: string
+  stateCode: string
+  adding: Adding
+  onPick(position: LatLon | null): void
+  onStored(position: LatLon | null): void
+}
+
+function TownOfState(props: TownOfStateProps) {
+  const {
+    city,
+    cityId,
+    onCityIdChange,
+    position,
+    countryCode,
+    stateCode,
+    adding,
+    onPick,
+    onStored,
+  } = props
+  const [text, setText] = useState('')
+  const { data, isPending } = useQuery({
+    queryKey: ['regions', 'cities', countryCode, stateCode, text],
+    queryFn: () => directoryApi.listCities(countryCode, { state: stateCode, q: text }),
+    staleTime: minutes(5),
+    placeholderData: before => before,
+    meta: { quiet: true },
+  })
+  const towns = data?.items ?? noTowns
+  const addTown = (name: string) =>
+    adding.add({ country: countryCode, name, state: stateCode, ...position! }, () => setText(''))
+
+  const stored = towns.find(({ id }) => id !== null && id === cityId)
+  const { lat, lon } = stored ?? {}
+  useEffect(() => {
+    onStored(lat === undefined || lon === undefined ? null : { lat, lon })
+    return () => onStored(null)
+  }, [lat, lon, onStored])
+
+  const options = towns
+    .filter(({ id }) => id !== null || position)
+    .map(({ id, name }) => ({ value: id ?? newTown + name, label: name }))
+  if (cityId && !stored) {
+    options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
+  }
+  const name = text.trim()
+  const isNew =
+    name.length >= 2 && !towns.some(town => town.name.toLowerCase() === name.toLowerCase())
+
+  function choose(value: string) {
+    setText('')
+    const town = towns.find(one => (one.id ?? newTown + one.name) === value)
+    onPick(positionOf(town))
+    if (value.startsWith(newTown)) addTown(value.slice(newTown.length))
+    else {
+      adding.forget()
+      onCityIdChange(value, options.find(option => option.value === value)?.label ?? '')
+    }
+  }
+
+  return (
+    <div className={styles.townField}>
+      <Field
+        label="Town / city"
+        hint={
+          !position &&
+          "Place the course's footprint to use a town the directory does not hold yet — adding one needs a position, since a town with no coordinates could never be matched to the course that asked for it."
+        }
+        error={adding.error}
+      >
+        <SelectField
+          size="md"
+          value={cityId}
+          options={options}
+          placeholder={isPending ? 'Loading…' : 'Search for the town'}
+          onInputChange={typedText(setText)}
+          onChange={choose}
+        />
+      </Field>
+      {position && (isNew || adding.isPending) && (
+        <Button size="sm" disabled={adding.isPending} onClick={() => addTown(name)}>
+          {adding.isPending ? 'Adding…' : `Add “${name}” to the directory`}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+type TownByNameProps = Props & {
+  countryCode: string | null
+  adding: Adding
+  onPick(position: LatLon | null): void
+}
+
+function TownByName(props: TownByNameProps) {
+  const { city, cityId, onCityIdChange, onCountryChange, onStateChange, countryCode, adding } =
+    props
+  const [text, setText] = useState('')
+  const name = text.trim()
+  const { data, isFetching } = useQuery({
+    queryKey: ['regions', 'towns', countryCode, name],
+    queryFn: () => directoryApi.searchCities(name, { country: countryCode }),
+    enabled: name.length >= 2,
+    staleTime: minutes(5),
+    meta: { quiet: true },
+  })
+  const found = (data?.items ?? []).map((town, index) => ({
+    town,
+    value: town.id ?? `found:${index}`,
+  }))
+  const options = found
+    .filter(({ town }) => town.id !== null || positionOf(town))
+    .map(({ town, value }) => ({ value, label: foundTownText(town) }))
+  if (cityId && !options.some(({ value }) => value === cityId)) {
+    options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
+  }
+
+  function choose(value: string) {
+    const town = found.find(one => one.value === value)?.town
+    setText('')
+    if (!town) return
+    props.onPick(positionOf(town))
+    onCountryChange(town.country)
+    onStateChange(town.state ?? '')
+    if (town.id === null) {
+      const { name, stateCode, countryCode, lat, lon } = town
+      adding.add({ country: countryCode, name, state: stateCode, lat, lon })
+    } else {
+      adding.forget()
+      onCityIdChange(town.id, town.name)
+    }
+  }
+
+  return (
+    <Field label="Town / city" error={adding.error}>
+      <SelectField
+        size="md"
+        value={cityId}
+        options={options}
+        // The server knows towns by more than the words of the list.
+        filterOption={null}
+        placeholder={adding.isPending ? 'Adding…' : 'Search for the town'}
+        noOptionsMessage={() =>
+          name.length < 2
+            ? "Type the town's name"
+            : isFetching
+              ? 'Searching…'
+              : 'No town by that name. To add one, pick its country and state first.'
+        }
+        onInputChange={typedText(setText)}
+        onChange={choose}
+      />
+    </Field>
+  )
+}
+
+const foundTownText = ({ name, state, country }: FoundCity) =>
+  [name, [state, country].filter(Boolean).join(', ')].filter(Boolean).join(' · ')
+
+const positionOf = (town: Partial<LatLon> | undefined): LatLon | null =>
+  Number.isFinite(town?.lat) && Number.isFinite(town?.lon)
+    ? { lat: town!.lat!, lon: town!.lon! }
+    : null

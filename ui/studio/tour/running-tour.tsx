@@ -1,0 +1,63 @@
+import { useEffect, useRef } from 'react'
+import { type Controls, Joyride, type Step } from 'react-joyride'
+import { stackingOrder } from '../../kit/stacking-order'
+import type { TourStop } from './tour-stops'
+import { TourTooltip } from './tour-tooltip'
+
+/** The map step page selects a shape of its own. */
+export const tourSelectShapeEvent = 'studio-tour:select-shape'
+const selectMs = 50
+
+export const toTourEngineStep = (stop: TourStop): Step => ({
+  target: stop.target,
+  title: stop.title,
+  content: stop.content,
+  placement: stop.placement ?? 'auto',
+  skipBeacon: true,
+  ...(stop.selectsShape && {
+    before: () => {
+      dispatchEvent(new Event(tourSelectShapeEvent))
+      return new Promise<void>(resolve => setTimeout(resolve, selectMs))
+    },
+  }),
+})
+
+type Props = { stops: readonly TourStop[]; onEnd(): void }
+
+export default function RunningTour({ stops, onEnd }: Props) {
+  const controls = useRef<Controls | null>(null)
+  useEffect(() => {
+    // The engine's own handling of Escape only goes on to the next stop.
+    const endByKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.stopPropagation()
+      controls.current?.skip()
+    }
+    addEventListener('keydown', endByKey, true)
+    return () => removeEventListener('keydown', endByKey, true)
+  }, [])
+  return (
+    <Joyride
+      run
+      continuous
+      steps={stops.map(toTourEngineStep)}
+      tooltipComponent={TourTooltip}
+      options={{
+        overlayClickAction: false,
+        dismissKeyAction: false,
+        targetWaitTimeout: 1500,
+        skipBeacon: true,
+        spotlightPadding: 6,
+        spotlightRadius: 8,
+        scrollDuration: 0,
+        arrowColor: 'var(--raised)',
+        overlayColor: 'var(--backdrop)',
+        zIndex: stackingOrder.dialog,
+      }}
+      onEvent={({ type }, tour) => {
+        controls.current = tour
+        if (type === 'tour:end') onEnd()
+      }}
+    />
+  )
+}

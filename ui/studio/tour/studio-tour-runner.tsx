@@ -1,0 +1,67 @@
+import { lazy, Suspense, useEffect, useState } from 'react'
+import { restoreSidebarsEvent, revealSidebarsEvent } from '../../map/sidebar-fold'
+import { areToursOff, isTourSeen, markTourSeen } from './tour-memory'
+import { frameTourStops, hasMapTour, mapTourStops, stepTourFor, type TourStop } from './tour-stops'
+
+// Most visits show no tour.
+const RunningTour = lazy(() => import('./running-tour'))
+
+/** The page has settled by then, and the folded sidebars have opened after that. */
+const settleMs = 400
+const revealMs = 50
+
+type Props = {
+  stepId: string
+  /** Rises each time the player asks for the tour. */
+  replay: number
+  adding?: boolean
+  autoStart?: boolean
+}
+
+type Tour = { stops: readonly TourStop[]; seen: readonly string[] }
+
+/** Shows a step's tour the first time it is opened, and whenever it is asked for. */
+export function StudioTourRunner({ stepId, replay, adding = false, autoStart = true }: Props) {
+  const [tour, setTour] = useState<Tour | null>(null)
+
+  useEffect(() => {
+    const startsItself = replay === 0 && autoStart && !areToursOff() && !isTourSeen(stepId)
+    if (replay === 0 && !startsItself) return
+    const withFrame = startsItself && !isTourSeen('frame')
+    const withMap = hasMapTour(stepId) && (replay > 0 || !isTourSeen('map'))
+    const seen = [stepId, ...(withFrame ? ['frame'] : []), ...(withMap ? ['map'] : [])]
+
+    let timer = setTimeout(() => {
+      dispatchEvent(new Event(revealSidebarsEvent))
+      timer = setTimeout(() => {
+        const stops = [
+          ...(withFrame ? frameTourStops : []),
+          ...(withMap ? mapTourStops : []),
+          ...stepTourFor(stepId, adding),
+        ].filter(({ target }) => document.querySelector(target))
+        if (stops.length > 0) setTour({ stops, seen })
+        else dispatchEvent(new Event(restoreSidebarsEvent))
+      }, revealMs)
+    }, settleMs)
+    return () => {
+      clearTimeout(timer)
+      setTour(null)
+      dispatchEvent(new Event(restoreSidebarsEvent))
+    }
+  }, [stepId, replay, adding, autoStart])
+
+  if (!tour) return null
+  return (
+    <Suspense>
+      <RunningTour
+        key={replay}
+        stops={tour.stops}
+        onEnd={() => {
+          for (const one of tour.seen) markTourSeen(one)
+          setTour(null)
+          dispatchEvent(new Event(restoreSidebarsEvent))
+        }}
+      />
+    </Suspense>
+  )
+}

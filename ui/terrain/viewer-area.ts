@@ -1,0 +1,17 @@
+import type { Bounds, LatLon } from '../../server/types/place'
+
+/** What a map frames when it opens. */
+export type ViewerArea = LatLon & { radiusM: number }
+
+const metresPerDegree = 111_320
+const leastRadius = 10_000
+
+export function viewerAreaFromBounds({ south, west, north, east }: Bounds): ViewerArea {
+  const lat = (south + north) / 2
+  // A box whose east lies left of its west crosses the 180th meridian.
+  const span = east < west ? east + 360 - west : east - west
+  const lon = ((west + span / 2 + 540) % 360) - 180
+  const height = ((north - south) / 2) * metresPerDegree
+  const width = (span / 2) * metresPerDegree * Math.cos((lat * Math.PI) / 180)
+  return { lat, lon, radiusM: Math.max(leastRadius, 1.1 * Math.max(height, width)) }
+}
