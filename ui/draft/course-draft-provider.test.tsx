@@ -1,0 +1,136 @@
+// @vitest-environment happy-dom
+import { act, memo } from 'react'
+import { Route, Routes } from 'react-router'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { type StandIn, startStandIn } from '../../dev/stand-in/start'
+import type { AuthSession } from '../frame/session'
+import type { CourseDraft } from './course-draft'
+
+const server: StandIn = await startStandIn({ port: 0 })
+const realFetch = globalThis.fetch
+vi.stubGlobal('__TESK_BUILD__', { apiBaseUrl: server.address })
+const { openAt } = await import('../frame/test-app')
+const { authApi } = await import('../frame/api/auth')
+const { directoryApi } = await import('../frame/api/server')
+const { default: CourseDraftProvider } = await import('./course-draft-provider')
+const { useCourseDraft, useDraft } = await import('./use-draft')
+
+beforeEach(() => {
+  server.reset()
+  vi.stubGlobal('fetch', realFetch)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterAll(() => server.close())
+
+let draft: CourseDraft
+let looksDrawn = 0
+
+function Page() {
+  draft = useCourseDraft()
+  return <Looks />
+}
+const Looks = memo(() => {
+  useDraft(({ look, setLook }) => ({ look, setLook }))
+  looksDrawn++
+  return null
+})
+
+const login = (who: string) => authApi.login(`${who}@tesk.test`, 'teskgolf')
+
+let screen: Awaited<ReturnType<typeof openAt>> | undefined
+
+/** Opens a course in the studio as this player would, and leaves what was open. */
+async function openCourse(account: AuthSession, courseId: string) {
+  await screen?.close()
+  screen = await openAt(
+    `/app/play/courses/${courseId}/guide`,
+    <Routes>
+      <Route path="/app/play/courses/:directoryId/guide" element={<CourseDraftProvider />}>
+        <Route index element={<Page />} />
+      </Route>
+    </Routes>,
+    { accounts: [account] },
+  )
+}
+const whenLoaded = () =>
+  vi.waitFor(() => {
+    expect(draft.loaded).toBe(true)
+    expect(draft.rowLabels.holeNumbers.size).toBeGreaterThan(0)
+  })
+
+test('two players meet on one par, and settle it without losing the rest', async () => {
+  const [ann, ben] = [await login('player'), await login('admin')]
+  const { saveSession } = await import('../frame/session')
+  saveSession(ann)
+  const found = await directoryApi.search('Great Heath')
+  const { id } = found.items[0]!
+  const card = await directoryApi.getEditableCard(id)
+  const [first, second] = card.holes
+  const setPar = (hole: typeof first, value: number) =>
+    act(() => draft.setDraft({ table: 'holes', rowId: hole!.id, field: 'par', value }, hole!.par))
+
+  await openCourse(ann, id)
+  await whenLoaded()
+  await setPar(first, 3)
+  const drawn = looksDrawn
+  await setPar(second, 6)
+  expect(draft.count).toBe(2)
+  // Nothing that this part shows has changed.
+  expect(looksDrawn).toBe(drawn)
+  await vi.waitFor(async () => {
+    const { draft: saved } = await directoryApi.getEditorDraft(id)
+    expect(saved?.batches.flat()).toHaveLength(2)
+  })
+
+  await openCourse(ben, id)
+  await whenLoaded()
+  expect(draft.count).toBe(0)
+  await setPar(first, 5)
+  await act(() => draft.submit('Longer now'))
+  expect(draft.count).toBe(0)
+
+  // The draft is as it was left.
+  await openCourse(ann, id)
+  await whenLoaded()
+  expect(draft.count).toBe(2)
+  await act(() => expect(draft.submit('')).rejects.toThrow('Somebody changed the same things'))
+  const [conflict, ...others] = draft.conflicts
+  expect([others, conflict]).toMatchObject([[], { current: 5, line: { change: { value: 3 } } }])
+  await act(() => draft.resolve(conflict!.line, { keep: 'mine', from: conflict!.current }))
+  await setPar(second, 9)
+  await act(() => expect(draft.submit('')).rejects.toThrow('not accepted'))
+  expect(draft.refused).toMatchObject([
+    { reason: 'A par is 3 to 6', line: { change: { value: 9 } } },
+  ])
+  await setPar(second, 6)
+  await act(() => draft.submit(''))
+  const { holes } = await directoryApi.getEditableCard(id)
+  expect(holes.slice(0, 2).map(({ par }) => par)).toEqual([3, 6])
+})
+
+test('a draft that cannot be read says so, takes no edits, and is read again on request', async () => {
+  const ann = await login('player')
+  const found = await directoryApi.search('Great Heath')
+  const { id } = found.items[0]!
+  await openCourse(ann, id)
+  await whenLoaded()
+  await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
+  await vi.waitFor(async () =>
+    expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
+  )
+
+  vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
+    url.endsWith('/draft') ? Promise.reject(new TypeError('No route')) : realFetch(url, init),
+  )
+  await openCourse(ann, id)
+  await vi.waitFor(() => expect(draft.saveError).toBe('No route'))
+  await act(() => draft.setLook([['ground', { value: 'desert', from: null }]]))
+  expect(draft).toMatchObject({ loaded: false, count: 0 })
+
+  vi.stubGlobal('fetch', realFetch)
+  await act(() => draft.retrySave())
+  await whenLoaded()
+  expect([...draft.look.keys()]).toEqual(['grass'])
+  expect(draft.saveError).toBeNull()
+})
