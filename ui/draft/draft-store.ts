@@ -96,7 +96,7 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
   const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
 
-  async function save() {
+  async function save(isRetry = false) {
     if (!isSavable()) return
     try {
       await saver.save(state.baseRevision!, lists())
@@ -105,25 +105,25 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
       unsent.write(saver.unsent(state.baseRevision!, lists()))
       if (state.saveError !== null) learn({ saveError: null })
     } catch (error) {
-      console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
+      if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
       unsent.write(saver.unsent(state.baseRevision!, lists()))
       learn({ saveError: messageOf(error) })
-      retryLater(() => runner.run(save))
+      retryLater(() => runner.run(() => save(true)))
     }
   }
 
   function saveSoon() {
     if (!isSavable()) return
     clearTimeout(saveTimer)
-    saveTimer = setTimeout(saveNow, saveDelayMs)
+    saveTimer = setTimeout(() => saveNow(), saveDelayMs)
   }
 
-  function saveNow() {
+  function saveNow(isRetry = false) {
     clearTimeout(saveTimer)
     clearTimeout(retryTimer)
     saveTimer = undefined
     retryTimer = undefined
-    runner.run(save)
+    runner.run(() => save(isRetry))
   }
 
   function retryLater(retry: () => void) {
@@ -178,7 +178,7 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
     saveSoon,
 
     retrySave() {
-      if (state.isLoaded) return saveNow()
+      if (state.isLoaded) return saveNow(true)
       clearTimeout(retryTimer)
       if (reply) retryCard?.()
       else void load()

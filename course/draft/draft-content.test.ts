@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { cardRowLabels } from './card-rows'
+import type { CanvasChange, DraftChange, LayoutMove, RockEdit, TreeEdit } from './draft-change'
+import {
+  type DraftContent,
+  draftedHoleOrder,
+  emptyDraft,
+  redoTerrain,
+  undoTerrain,
+  withCardCell,
+  withLook,
+  withMap,
+  withSlot,
+} from './draft-content'
+import { countLines, createLineReader } from './draft-lines'
+import { pushMapBatch } from './map-history'
+
+const read = createLineReader()
+const linesOf = (content: DraftContent) =>
+  read(content, cardRowLabels(null, content.drafts, content.addedRows)).lines
+
+const cell = { table: 'holes', rowId: 'h', field: 'par' }
+
+test('a cell that is as the server has it is no change', () => {
+  const drafted = withCardCell(new Map(), { ...cell, value: 5 }, 4)
+  expect(drafted.size).toBe(1)
+  expect(withCardCell(drafted, { ...cell, value: 5 }, 4)).toBe(drafted)
+  expect(withCardCell(drafted, { ...cell, value: 4 }, 4).size).toBe(0)
+  expect(withCardCell(drafted, { ...cell, value: '' }, '').size).toBe(0)
+  expect(withCardCell(drafted, { ...cell, value: '' }, 4).get('holes:h:par')?.value).toBeNull()
+})
+
+test('a look is compared with what it was before its first change', () => {
+  const first = withLook(emptyDraft, [['grass', { value: 'bent', from: 'rye' }]])
+  const second = withLook(first, [['grass', { value: 'fescue', from: 'bent' }]])
+  expect(second.look.get('grass')).toEqual({ value: 'fescue', from: 'rye' })
+  expect(withLook(second, [['grass', { value: 'rye', from: 'x' }]]).look.size).toBe(0)
+})
+
+test('undoing a footprint takes its blocker along', () => {
+  const footprint = { op: 'canvas', innerMeters: 900 } as CanvasChange
+  const moved = withSlot(emptyDraft, 'terrain', [footprint], 'Save it first')
+  expect(withSlot(moved, 'terrain', [{ ...footprint }], 'Save it first')).toBe(moved)
+  const undone = undoTerrain(moved)
+  expect(undone.slots.terrain).toEqual({ changes: [], blocker: null })
+  expect(redoTerrain(undone).slots.terrain.changes).toEqual([footprint])
+  expect(undoTerrain(emptyDraft)).toBe(emptyDraft)
+})
+
+test('a new hole order is listed once, after the changes of the layout', () => {
+  const move: LayoutMove = {
+    op: 'layoutMove',
+    key: 'aim-1',
+    kind: 'aimPoint',
+    holeNumber: 1,
+    to: { lon: 1, lat: 1 },
+  }
+  const order = (...numbers: number[]): DraftChange => ({ op: 'holeOrder', order: numbers })
+  const push = (content: DraftContent, ...numbers: number[]) =>
+    withMap(content, pushMapBatch(content.map, [order(...numbers) as never]))
+  const reordered = withSlot(push(emptyDraft, 2, 1), 'layout', [move], null)
+  expect(linesOf(reordered).map(({ change }) => change)).toEqual([move, order(2, 1)])
+  // The page of the layout knows nothing of it, and writes its own changes again.
+  expect(withSlot(reordered, 'layout', [move], null)).toBe(reordered)
+  expect(draftedHoleOrder(push(reordered, 1, 2))).toBeNull()
+})
+
+const tree = (edit: TreeEdit): DraftChange => ({ op: 'tree', edit })
+const rock = (edit: RockEdit): DraftChange => ({ op: 'rock', edit })
+const at = { lon: 1, lat: 1 }
+const planted = tree({ op: 'add', ref: 'new:1', tree: at })
+const felled = tree({ op: 'removeTraced', source: 'osm', ...at })
+const ground = (row: number) => ({ op: 'groundBlock', row }) as DraftChange
+
+test.each<[string, DraftChange[], number]>([
+  ['a tree planted, moved and sized', [planted, tree({ op: 'move', id: 'new:1', ...at })], 1],
+  ['a tree planted and taken out', [planted, tree({ op: 'remove', id: 'new:1' })], 0],
+  ['trees replaced by new ones', [felled, planted], 1],
+  ['trees felled', [planted, felled], 2],
+  [
+    'a rock and a tree of one name',
+    [rock({ op: 'remove', id: 'a' }), tree({ op: 'remove', id: 'a' })],
+    2,
+  ],
+  ['ground reshaped in many blocks', [ground(1), ground(2), felled, ground(3), planted], 2],
+])('%s', (_, changes, count) => {
+  const lines = changes.map(change => ({ change, origin: { part: 'layers' as const } }))
+  expect(countLines(lines)).toBe(count)
+})

@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest'
+import { addGameEditsTaken, markGameEditsTaken, readGameEditsTaken } from './game-edits-log'
+
+beforeEach(() => localStorage.clear())
+const taken = (seq: number, mapOps?: string[]) => ({ seq, state: 'draft' as const, mapOps })
+
+test('the log of a course keeps its newest edits, and no more than fits', () => {
+  const many = Array.from({ length: 510 }, (_, index) => taken(index))
+  addGameEditsTaken('Course', many.reverse())
+  expect([...readGameEditsTaken('course').keys()].slice(0, 2)).toEqual([10, 11])
+
+  const large = [0, 1, 2, 3].map(seq => taken(seq, ['x'.repeat(900_000)]))
+  addGameEditsTaken('other', large)
+  expect([...readGameEditsTaken('other').keys()]).toEqual([2, 3])
+})
+
+test('only what is in the draft changes with it, and a broken log counts as empty', () => {
+  addGameEditsTaken('c', [taken(1), { seq: 2, state: 'undone' }])
+  markGameEditsTaken('c', 'discarded')
+  expect([...readGameEditsTaken('c').values()].map(({ state }) => state)).toEqual([
+    'discarded',
+    'undone',
+  ])
+  localStorage.setItem('teskgolf.gameEditsTaken.c', '[{"seq":"1"},null')
+  expect(readGameEditsTaken('c').size).toBe(0)
+})
