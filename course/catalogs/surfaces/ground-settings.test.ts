@@ -39,7 +39,11 @@ test('a path takes the width of the course but not its surface; the last setting
   expect(view.path()).toEqual({ widthM: 3, surface: 'gravel' })
   expect(view.path('p1')).toEqual({ widthM: 3, surface: null })
   expect(view.path('p2')).toEqual({ widthM: 4, surface: null })
-  expect(['p1', 'p2', null].map(view.boundaryMode)).toEqual(['outer', 'inner', 'outer'])
+  expect(['p1', 'p2', null].map(shape => view.boundaryMode(shape))).toEqual([
+    'outer',
+    'inner',
+    'outer',
+  ])
 })
 
 test('desert cover follows the ground unless it was set', () => {

@@ -105,6 +105,8 @@ export const groundSettingDefaults = (nativeGround?: string | null): GroundSetti
   bunkerStyle: nativeGround === 'desert' ? 'desert' : defaultBunkerStyle,
 })
 
+type BoundaryMode = 'inner' | 'outer'
+
 /** Answers every question about a course's ground; made once and asked for each shape. */
 export interface GroundSettingsView {
   band(name: keyof typeof edgeBandDefaults): { on: boolean; widthM: number }
@@ -114,7 +116,8 @@ export interface GroundSettingsView {
   bunker(look?: GroundLook | null): Required<BunkerSettings>
   bunkerOwn(look?: GroundLook | null): { lip: boolean }
   path(shape?: string | null): { widthM: number | null; surface: string | null }
-  boundaryMode(shape?: string | null): 'inner' | 'outer'
+  /** What a player set wins over what the map says. */
+  boundaryMode(shape?: string | null, mapped?: BoundaryMode): BoundaryMode
   boundaryStored: boolean
   groundStored: boolean
   desertCover(
@@ -170,7 +173,10 @@ export function resolveGroundSettings(
       }
     },
 
-    boundaryMode: shape => (ownValue(shape, 'boundary.mode') === 'inner' ? 'inner' : 'outer'),
+    boundaryMode(shape, mapped = 'outer') {
+      const own = ownValue(shape, 'boundary.mode')
+      return own === 'inner' || own === 'outer' ? own : mapped
+    },
     boundaryStored: courseWide.get('boundary.stored') === true,
     groundStored: courseWide.get('groundBands.stored') === true,
 

@@ -141,7 +141,10 @@ function boundaryLinesOf(input: GroundBandInput, courseArea: Ring[]): BoundaryLi
       ring,
       source: { ring: source, asMapped: true },
       isInner:
-        isInnerBoundary(source) || settings.boundaryMode(ringPointListId(source)) === 'inner',
+        settings.boundaryMode(
+          ringPointListId(source),
+          isInnerBoundary(source) ? 'inner' : 'outer',
+        ) === 'inner',
     })),
   )
   const inner = mapped.filter(({ isInner }) => isInner)

@@ -106,7 +106,9 @@ function boundaryRings(
   const { osmGolf: golf, partOf, unplayedBoundaries } = options
   const asMapped = (ring: Ring): BoundaryRing => ({
     ring,
-    isInner: isInnerBoundary(ring) || settings.boundaryMode(ringPointListId(ring)) === 'inner',
+    isInner:
+      settings.boundaryMode(ringPointListId(ring), isInnerBoundary(ring) ? 'inner' : 'outer') ===
+      'inner',
     follows: 'fences',
     source: { ring, asMapped: true },
   })

@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest'
+import type { Point, Ring } from '../geometry/point'
+import { projectSourcesToLayout } from '../layout/project-sources'
+import type { LayoutFeature } from '../layout/records'
+import { applySourceEdits } from '../sources/document/apply-source-edits'
+import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import { encodePreparedSources } from '../sources/document/encode-sources'
+import { setRingBoundary } from '../sources/document/shape-provenance'
+import { emptyGolf } from '../sources/golf/golf-stage'
+import type { OsmCtx, OsmGolf } from '../sources/map/map-context'
+import type { TraceInput } from '../sources/trace/trace-input'
+import { editsOfShapes, grownShapeMessage } from './edited-shapes'
+
+const input: TraceInput = {
+  center: [8.9, 49.1],
+  canvasSize: 1000,
+  outerCanvasSize: 1000,
+  osmShiftMeters: null,
+}
+
+const square = (x: number, y: number, side = 20): Ring => [
+  [x, y],
+  [x + side, y],
+  [x + side, y + side],
+  [x, y + side],
+]
+
+const course = (golf: Partial<OsmGolf> = {}, osmCtx: Partial<OsmCtx> = {}, more = {}) =>
+  encodePreparedSources({ osmCtx, osmGolf: { ...emptyGolf(), ...golf }, ...more })
+
+const withEdits = (sources: PreparedSources, edits: SourceEdit[]) =>
+  edits.length > 0 ? applySourceEdits(sources, edits) : sources
+
+/** A course on the map, to be edited as a player does. */
+function testMap(stored: PreparedSources) {
+  let sources = stored
+  const refused: string[] = []
+  let ids = 0
+  const base = { sources: stored, doc: projectSourcesToLayout(stored, { input }) }
+  const shapes = () => projectSourcesToLayout(sources, { input })
+  const edit = (change: (features: LayoutFeature[]) => LayoutFeature[]) => {
+    const layout = shapes()
+    const edits = editsOfShapes(
+      {
+        sources,
+        layout,
+        newId: () => `new-${++ids}`,
+        refuse: reason => refused.push(reason),
+        base,
+      },
+      change(layout.features),
+    )
+    sources = withEdits(sources, edits)
+    return edits
+  }
+  const find = (surface: string, at = 0) =>
+    shapes().features.filter(feature => feature.surface === surface)[at]!
+  return {
+    refused,
+    find,
+    surfaces: () => shapes().features.map(({ surface }) => surface),
+    set: (surface: string, updates: Partial<LayoutFeature>, at?: number) => {
+      const { id } = find(surface, at)
+      return edit(features =>
+        features.map(feature => (feature.id === id ? { ...feature, ...updates } : feature)),
+      )
+    },
+    remove: (surface: string, at?: number) => {
+      const { id } = find(surface, at)
+      return edit(features => features.filter(feature => feature.id !== id))
+    },
+    draw: (shape: Partial<LayoutFeature>) =>
+      edit(features => [
+        ...features,
+        { ...features[0]!, id: 'drawn', osmTags: undefined, ...shape },
+      ]),
+  }
+}
+
+test('a shape that is moved back is stored as it was', () => {
+  const map = testMap(course({ bunkers: [square(100, 100)] }))
+  const { points } = map.find('sand')
+  const moved = points.map(([x, y]): Point => [x + 5, y])
+  expect(map.set('sand', { points: moved })).toMatchObject([{ op: 'points', points: moved }])
+  const [back] = map.set('sand', { points, curveEnabled: false })
+  expect(back).toEqual({ op: 'points', pointsId: expect.any(String), points: square(100, 100) })
+})
+
+test('a new surface moves a shape to its slot, without what was set for the old one', () => {
+  const stored = course({ bunkers: [square(100, 100)], fairways: [square(300, 300)] })
+  const bunker = stored.pointLists.find(({ points }) => points[0]![0] === 100)!.id
+  const map = testMap(
+    withEdits(
+      stored,
+      ['bunkers.lipCm', 'shape.name'].map(key => ({
+        op: 'add',
+        unitId: key,
+        slot: 'groundSettings',
+        value: { key, value: 30, shape: bunker },
+        pointLists: [],
+      })),
+    ),
+  )
+  expect(map.set('sand', { surface: 'deep_rough' })).toEqual([
+    expect.objectContaining({
+      op: 'add',
+      slot: 'groundBands',
+      value: { surface: 'deep_rough', points: { $pts: bunker } },
+      pointLists: [],
+    }),
+    { op: 'remove', unitId: 'osmGolf.bunkers#0' },
+    { op: 'remove', unitId: 'bunkers.lipCm' },
+  ])
+  map.set('fairway', { surface: 'green' })
+  expect(map.surfaces()).toEqual(['deep_rough', 'green'])
+})
+
+//  stream ○───○──[ lake ]──○───○   drawn as two pieces
+test('a stream cut by a lake is edited as a whole', () => {
+  const line = [100, 150, 300, 350].map((x): Point => [x, 110])
+  const stream = { surface: 'river' as const, kind: 'stream', points: line, widthsM: [1, 2, 3, 4] }
+  const map = testMap(course({}, { waterRings: [square(200, 80, 60)], waterwayLines: [stream] }))
+  map.remove('river', 1)
+  expect(map.refused).toHaveLength(1)
+  const [first, ...others] = map.find('river').points
+  const [edit, widths] = map.set('river', { points: [[first![0], 90], ...others] })
+  expect(edit).toMatchObject({
+    op: 'points',
+    points: [[100, 90], ...line.slice(1)],
+  })
+  expect(widths).toMatchObject({ op: 'unit', value: { widthsM: [1, 2, 3, 4] } })
+})
+
+test('an out-of-bounds line turns inner and out again, whatever the map says', () => {
+  const mapped = (inner: boolean) => setRingBoundary(square(10, 10, 900), { inner, origin: 'osm' })
+  for (const isInner of [false, true]) {
+    const map = testMap(course({ greens: [square(100, 100)], courseBoundary: [mapped(isInner)] }))
+    const modes = [true, false].map(inner => {
+      map.set('out_of_bounds', { outOfBoundsMode: inner ? 'inner' : undefined })
+      return map.find('out_of_bounds').outOfBoundsMode
+    })
+    expect(modes).toEqual(['inner', undefined])
+  }
+})
+
+test("a building's own fields are kept, and defaults are not stored", () => {
+  const house = { points: square(0, 0), type: 'house' as const, source: 'yes', spacingCm: 900 }
+  const map = testMap(course({}, { houseRings: [house] }))
+  const [edit] = map.set('houses', { houseSpacingCm: 500, houseMesh: 'SM_House_A' })
+  expect(edit).toMatchObject({ op: 'unit', value: { type: 'house', mesh: 'SM_House_A' } })
+  expect(edit).not.toHaveProperty('value.spacingCm')
+})
+
+test('drawn shapes go where their surface belongs, and ground last', () => {
+  const map = testMap(course({ greens: [square(0, 0)] }))
+  const drawn = (shape: Partial<LayoutFeature>) =>
+    map.draw({ points: square(500, 500), ...shape }).map(edit => 'slot' in edit && edit.slot)
+  expect(drawn({ surface: 'sand' })).toEqual(['osmGolf.bunkers'])
+  expect(drawn({ surface: 'path', renderType: 'line' })).toEqual(['osmGolf.pathLines'])
+  expect(drawn({ surface: 'pine_straw', points: square(0, 0).slice(2) })).toEqual([])
+  expect(drawn({ surface: 'pine_straw' })).toEqual(['groundBands'])
+  expect(drawn({ surface: 'library_object_row', renderType: 'line' })).toEqual([])
+  const osmTags = { 'teskgolf:library_object': 'bench', key: 'k', yaw: '0', scale: '1' }
+  expect(map.draw({ surface: 'houses', renderType: 'point', points: [[7, 8]], osmTags })).toEqual([
+    {
+      op: 'add',
+      unitId: expect.any(String),
+      slot: 'osmCtx.landmarks',
+      value: { type: 'bench', point: [7, 8], tags: osmTags },
+      pointLists: [],
+    },
+  ])
+})
+
+test('what is grown from others is refused, and the rest of the edit goes in', () => {
+  const sources = course({ greens: [square(100, 100)], bunkers: [square(300, 300)] })
+  const layout = projectSourcesToLayout(sources, { input })
+  const [bunker, green] = layout.features
+  const derived = { kind: 'collars', of: 'p' } as const
+  layout.sources.set(green!.id, { ...layout.sources.get(green!.id)!, derived })
+  const refused: string[] = []
+  const edits = editsOfShapes(
+    { sources, layout, newId: () => 'new', refuse: reason => refused.push(reason) },
+    [{ ...bunker!, points: square(310, 300) }],
+  )
+  expect(edits).toMatchObject([{ op: 'points', points: square(310, 300) }])
+  expect(refused).toEqual([grownShapeMessage])
+})

@@ -1,0 +1,376 @@
+/**
+ * Turns what a player did to the shapes on the map into edits of the course's sources. A shape is
+ * edited through the point list and the units that it was drawn from. One that was grown from
+ * others has none: it is refused, or stored as it now is.
+ */
+
+import { roofTagsDiffer } from '../catalogs/buildings/roof-tags'
+import { isPlainObject } from '../catalogs/json-value'
+import type { OsmTags } from '../catalogs/osm-element'
+import {
+  drawTargetFor,
+  golfSlotOfSurface,
+  isGroundBandSurface,
+  parkingRampTarget,
+  parkingTierTarget,
+  pathTarget,
+  unitGolfSurface,
+} from '../catalogs/surfaces/draw-targets'
+import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
+import { type LayerDraw, pointsValue } from '../catalogs/surfaces/layer-kinds'
+import type { SourceSlot } from '../catalogs/surfaces/source-slots'
+import type { LineStretch } from '../layout/lines/line-stretch'
+import { mergeStreamPieces, StreamPieceError } from '../layout/lines/merge-stream-pieces'
+import { carryNodeValues } from '../layout/lines/node-widths'
+import type { EditableLayout, FeatureSource, LayoutFeature } from '../layout/records'
+import type {
+  CurveRecord,
+  PointList,
+  PreparedSources,
+  SourceEdit,
+  SourceUnit,
+} from '../sources/document/document'
+import { pointsIdOf } from '../sources/document/source-refs'
+import { libraryObjectOf } from '../sources/map/placed-objects'
+import { sameCanonical } from './canonical-value'
+import { isGroundSetting } from './ground-setting-words'
+import { setGroundSetting } from './set-ground-setting'
+import { type AttributeChanges, shapeAttributeChanges } from './shape-attributes'
+import { sameShapeGeometry, shapeGeometry } from './shape-geometry'
+
+export const grownShapeMessage =
+  "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
+
+const pieceMessage =
+  'That is one stretch of a stream cut where it runs through mapped water: taking it off alone would join the stretches either side across the water. Delete its nodes, or every stretch of the stream.'
+
+export type ShapeEditing = {
+  /** With the draft's edits. */
+  sources: PreparedSources
+  layout: EditableLayout
+  newId: () => string
+  /** Hears why a part of the edit does not go in; the rest does. */
+  refuse: (reason: string) => void
+  /** As the course was opened; what comes back to it is stored exactly as it was. */
+  base?: { sources: PreparedSources; doc: EditableLayout }
+}
+
+type StoredKind = 'boundary' | 'parkingTiers'
+
+/** `edited` are all shapes after the edit; those not touched are the same records as before. */
+export function editsOfShapes(
+  editing: ShapeEditing,
+  edited: readonly LayoutFeature[],
+): SourceEdit[] {
+  return new ShapeEdits(editing, edited).make()
+}
+
+class ShapeEdits {
+  readonly #edits: SourceEdit[] = []
+  readonly #units: ReadonlyMap<string, SourceUnit>
+  readonly #lists: ReadonlyMap<string, PointList>
+  readonly #edited: ReadonlyMap<string, LayoutFeature>
+  readonly #storedAsDrawn = new Set<StoredKind>()
+  readonly #pieces = new Map<string, { unitIds: string[]; pieces: LineStretch[] }>()
+  readonly #newBands: SourceEdit[] = []
+
+  constructor(
+    private readonly editing: ShapeEditing,
+    edited: readonly LayoutFeature[],
+  ) {
+    const { units, pointLists } = editing.sources
+    this.#units = new Map(units.map(unit => [unit.id, unit]))
+    this.#lists = new Map(pointLists.map(list => [list.id, list]))
+    this.#edited = new Map(edited.map(feature => [feature.id, feature]))
+  }
+
+  make(): SourceEdit[] {
+    const { features, sources } = this.editing.layout
+    const known = new Map(features.map(feature => [feature.id, feature]))
+    for (const { id } of features) if (!this.#edited.has(id)) this.#remove(sources.get(id))
+    for (const feature of this.#edited.values()) {
+      const before = known.get(feature.id)
+      if (!before) this.#add(feature)
+      else if (before !== feature) this.#change(before, feature, sources.get(feature.id))
+    }
+    for (const [pointsId, { unitIds, pieces }] of this.#pieces) {
+      this.#mergePieces(pointsId, unitIds, pieces)
+    }
+    if (this.#storedAsDrawn.has('parkingTiers')) this.#storeAsDrawn('parkingTiers')
+    this.#edits.push(...this.#newBands)
+    if (this.#storedAsDrawn.has('boundary')) this.#storeAsDrawn('boundary')
+    return this.#edits.map(edit => this.#asStored(edit))
+  }
+
+  #remove(source: FeatureSource | undefined) {
+    if (!source?.editable) return
+    const { pointsId, unitIds, piece, derived } = source
+    if (piece && this.#hasOtherPiece(pointsId)) {
+      this.editing.refuse(pieceMessage)
+    } else if (derived) {
+      this.#editDerived(derived.kind)
+    } else {
+      const settings = pointsId === null ? [] : this.#settingsOf(pointsId)
+      for (const unitId of [...unitIds, ...settings.map(({ id }) => id)]) this.#removeUnit(unitId)
+    }
+  }
+
+  #hasOtherPiece(pointsId: string | null): boolean {
+    return [...this.editing.layout.sources].some(
+      ([id, source]) => source.pointsId === pointsId && this.#edited.has(id),
+    )
+  }
+
+  #removeUnit(unitId: string) {
+    const isRemoved = this.#edits.some(edit => edit.op === 'remove' && edit.unitId === unitId)
+    if (!isRemoved) this.#edits.push({ op: 'remove', unitId })
+  }
+
+  #settingsOf(pointsId: string): { id: string; value: GroundSetting }[] {
+    return this.editing.sources.units.flatMap(({ id, slot, value }) =>
+      slot === 'groundSettings' && isGroundSetting(value) && value.shape === pointsId
+        ? [{ id, value }]
+        : [],
+    )
+  }
+
+  /** For shapes without an entry of their own. */
+  #editDerived(kind: string) {
+    if (kind === 'boundary' || kind === 'parkingTiers') this.#storedAsDrawn.add(kind)
+    else this.editing.refuse(grownShapeMessage)
+  }
+
+  #change(before: LayoutFeature, after: LayoutFeature, source: FeatureSource | undefined) {
+    if (!source?.editable) return
+    if (before.surface !== after.surface) {
+      const resurfaced = this.#resurface(source, before, after)
+      if (resurfaced) {
+        this.#edits.push(...resurfaced)
+        return
+      }
+    }
+    if (after.surface === 'out_of_bounds') this.#setBoundaryMode(before, after, source)
+    const fields = shapeAttributeChanges(source.role, before, after)
+    if (fields && this.#setFields(source.unitIds, fields, after) === 'replaced') return
+    if (!sameShapeGeometry(before, after)) this.#reshape(before, after, source)
+  }
+
+  /** A shape that becomes another surface moves to the slot of that surface. */
+  #resurface(
+    { pointsId, unitIds }: FeatureSource,
+    before: LayoutFeature,
+    { surface, ...after }: LayoutFeature,
+  ): SourceEdit[] | null {
+    const units = unitIds.map(id => this.#units.get(id))
+    if (pointsId === null || units.length === 0) return null
+    if (!units.every(unit => unit && unitGolfSurface(unit))) return null
+    const bands = units.filter(unit => unit?.slot === 'groundBands').length
+    if (bands > 0 && bands < units.length) return null
+    const isBand = bands > 0
+    const golfSlot = golfSlotOfSurface.get(surface)
+    const slot: SourceSlot | undefined =
+      isGroundBandSurface(surface) && (isBand || !golfSlot) ? 'groundBands' : golfSlot
+    if (!slot || units.every(unit => unit?.slot === slot)) return null
+
+    const points = pointsValue(pointsId)
+    const value =
+      slot === 'groundBands'
+        ? { surface, points }
+        : slot === 'osmGolf.semiRoughs'
+          ? { points }
+          : points
+    const isReshaped = this.#lists.has(pointsId) && !sameShapeGeometry(before, after)
+    const settings = before.surface === 'sand' ? this.#settingsOf(pointsId) : []
+    return [
+      { op: 'add', unitId: this.editing.newId(), slot, value, pointLists: [] },
+      ...(isReshaped ? [{ op: 'points' as const, pointsId, ...shapeGeometry(after) }] : []),
+      ...unitIds.map(unitId => ({ op: 'remove' as const, unitId })),
+      ...settings
+        .filter(setting => setting.value.key.startsWith('bunkers.'))
+        .map(({ id }) => ({ op: 'remove' as const, unitId: id })),
+    ]
+  }
+
+  #setBoundaryMode(
+    before: LayoutFeature,
+    after: LayoutFeature,
+    { derived, role, pointsId }: FeatureSource,
+  ) {
+    const isInner = after.outOfBoundsMode === 'inner'
+    if (isInner === (before.outOfBoundsMode === 'inner')) return
+    if (derived?.kind === 'boundary') {
+      this.#storedAsDrawn.add('boundary')
+    } else if (role === 'course-boundary' && pointsId !== null) {
+      const edits = this.#setting('boundary.mode', isInner ? 'inner' : undefined, pointsId)
+      // The map itself says inner, and has to be contradicted.
+      const isMapped = !isInner && edits.length === 0
+      this.#edits.push(...(isMapped ? this.#setting('boundary.mode', 'outer', pointsId) : edits))
+    }
+  }
+
+  #setting(key: string, value: GroundSetting['value'] | undefined, shape?: string) {
+    return setGroundSetting(this.editing.sources, key, value, this.editing.newId, shape)
+  }
+
+  #setFields(
+    unitIds: readonly string[],
+    fields: AttributeChanges,
+    after: LayoutFeature,
+  ): 'replaced' | undefined {
+    let result: 'replaced' | undefined
+    for (const unitId of unitIds) {
+      const unit = this.#units.get(unitId)
+      if (!unit || !isPlainObject(unit.value)) continue
+      if (pointsIdOf(unit.value) === null) {
+        this.#mergeIntoUnit(unitId, fields)
+      } else if (unit.slot === 'osmGolf.pathLines' && typeof fields.surface === 'string') {
+        // A cart path is a bare line; only roads say what they are made of.
+        this.#addShape(pathTarget(fields.surface), after)
+        this.#removeUnit(unitId)
+        result = 'replaced'
+      }
+    }
+    return result
+  }
+
+  /** One change for each unit, whatever happens to it. */
+  #mergeIntoUnit(unitId: string, fields: AttributeChanges) {
+    const index = this.#edits.findIndex(edit => edit.op === 'unit' && edit.unitId === unitId)
+    const known = this.#edits[index]
+    const before = known?.op === 'unit' ? known.value : this.#units.get(unitId)?.value
+    const value = Object.fromEntries(
+      Object.entries({ ...(before as object), ...fields }).filter(
+        ([field, entry]) => entry !== null || !(field in fields),
+      ),
+    )
+    const edit: SourceEdit = { op: 'unit', unitId, value }
+    if (known) this.#edits[index] = edit
+    else this.#edits.push(edit)
+  }
+
+  #reshape(before: LayoutFeature, after: LayoutFeature, source: FeatureSource) {
+    const { derived, pointsId, unitIds, piece, pieceNodes } = source
+    const { points, curve } = shapeGeometry(after)
+    if (derived) {
+      this.#editDerived(derived.kind)
+    } else if (pointsId === null) {
+      if (unitIds[0] !== undefined) this.#mergeIntoUnit(unitIds[0], { point: points[0] })
+    } else if (piece && pieceNodes) {
+      const nodes = carryNodeValues(before.points, points, pieceNodes) ?? points.map(() => null)
+      const group = this.#pieces.get(pointsId) ?? { unitIds, pieces: [] }
+      group.pieces.push({ points, nodes, curve })
+      this.#pieces.set(pointsId, group)
+    } else {
+      const stored = this.#storedOutline(pointsId, after)
+      this.#setPoints(pointsId, unitIds, stored ?? { points, curve })
+    }
+  }
+
+  /** The outline that the course was opened with, when the shape is back at it. */
+  #storedOutline(pointsId: string, after: LayoutFeature) {
+    const { base } = this.editing
+    const shape = base?.doc.features.find(({ id }) => id === after.id)
+    if (!shape || !sameShapeGeometry(shape, after)) return undefined
+    const list = base?.sources.pointLists.find(({ id }) => id === pointsId)
+    return list && structuredClone({ points: list.points, curve: list.curve })
+  }
+
+  #setPoints(
+    pointsId: string,
+    unitIds: readonly string[],
+    { points, curve }: { points: PointList['points']; curve?: CurveRecord },
+  ) {
+    this.#edits.push({ op: 'points', pointsId, points, ...(curve && { curve }) })
+    const before = this.#lists.get(pointsId)?.points ?? []
+    for (const unitId of unitIds) {
+      const { slot, value } = this.#units.get(unitId) ?? {}
+      if (slot !== 'osmCtx.waterwayLines' || !isPlainObject(value)) continue
+      if (!Array.isArray(value.widthsM)) continue
+      const widthsM = carryNodeValues(before, points, value.widthsM) ?? null
+      this.#mergeIntoUnit(unitId, { widthsM })
+    }
+  }
+
+  #mergePieces(pointsId: string, unitIds: readonly string[], pieces: readonly LineStretch[]) {
+    const list = this.#lists.get(pointsId)
+    if (!list) return
+    try {
+      this.#setPoints(pointsId, unitIds, mergeStreamPieces(list.points, list.curve, pieces))
+    } catch (error) {
+      if (!(error instanceof StreamPieceError)) throw error
+      this.editing.refuse(error.message)
+    }
+  }
+
+  #add(feature: LayoutFeature) {
+    const { surface, renderType, points, osmTags } = feature
+    const [point] = points
+    if (!point) return
+    const object = renderType === 'point' ? libraryObjectOf(osmTags) : null
+    if (object) {
+      const value = { type: object, point: [...point], tags: { ...osmTags } }
+      const unitId = this.editing.newId()
+      this.#edits.push({ op: 'add', unitId, slot: 'osmCtx.landmarks', value, pointLists: [] })
+      return
+    }
+    // The page makes single objects of these.
+    if (surface === 'library_object_scatter' || surface === 'library_object_row') return
+    const target = drawTargetFor(surface, renderType)
+    if (target?.slot !== 'groundBands') {
+      if (target) this.#addShape(target, feature)
+    } else if (points.length >= 3) {
+      this.#newBands.push(this.#newShape(target, feature).edit)
+    }
+  }
+
+  #newShape({ slot, geometry, value }: LayerDraw, feature: LayoutFeature) {
+    const unitId = this.editing.newId()
+    const id = this.editing.newId()
+    const outline = shapeGeometry(feature)
+    const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
+    const made = value(id, outline.points[0]!)
+    const edit: SourceEdit = { op: 'add', unitId, slot, value: made, pointLists }
+    return { edit, pointsId: id }
+  }
+
+  #addShape(target: LayerDraw, feature: LayoutFeature): string {
+    const { edit, pointsId } = this.#newShape(target, feature)
+    this.#edits.push(edit)
+    return pointsId
+  }
+
+  /** From now on these shapes are the player's, and no longer follow the course. */
+  #storeAsDrawn(kind: StoredKind) {
+    this.#edits.push(...this.#setting(`${kind}.stored`, true))
+    for (const { id } of this.editing.layout.features) {
+      const feature = this.#edited.get(id)
+      const isOfKind = this.editing.layout.sources.get(id)?.derived?.kind === kind
+      if (!isOfKind || !feature || feature.points.length < 3) continue
+      if (kind === 'parkingTiers') {
+        const isRamp = feature.surface === 'parking_ramp'
+        this.#addShape(isRamp ? parkingRampTarget : parkingTierTarget, feature)
+        continue
+      }
+      const pointsId = this.#addShape(drawTargetFor('out_of_bounds')!, feature)
+      if (feature.outOfBoundsMode === 'inner') {
+        this.#edits.push(...this.#setting('boundary.mode', 'inner', pointsId))
+      }
+    }
+  }
+
+  #asStored(edit: SourceEdit): SourceEdit {
+    const stored =
+      edit.op === 'unit' && this.editing.base?.sources.units.find(({ id }) => id === edit.unitId)
+    if (!stored) return edit
+    const { value } = stored
+    return sameCanonical(value, withRoofFaces(value, edit.value)) ? { ...edit, value } : edit
+  }
+}
+
+/** Roof faces that were dropped for an edit come back when the roof is as it was. */
+function withRoofFaces(stored: unknown, value: unknown): unknown {
+  if (!isPlainObject(stored) || !isPlainObject(value)) return value
+  if (!stored.roofFaces || value.roofFaces) return value
+  const isSameRoof = !roofTagsDiffer(stored.tags as OsmTags, value.tags as OsmTags)
+  return isSameRoof ? { ...value, roofFaces: stored.roofFaces } : value
+}
