@@ -42,7 +42,10 @@ export function writeGameEditsTaken(
 
 export function addGameEditsTaken(courseId: string, records: readonly GameEditsTakenRecord[]) {
   if (records.length === 0) return
-  const log = readGameEditsTaken(courseId)
+  // Each start of the game counts from 1 again. Records from before it would crowd out the new ones,
+  // and be taken for them.
+  const first = Math.min(...records.map(({ seq }) => seq))
+  const log = new Map([...readGameEditsTaken(courseId)].filter(([seq]) => seq < first))
   for (const record of records) log.set(record.seq, record)
   writeGameEditsTaken(courseId, log)
 }

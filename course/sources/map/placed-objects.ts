@@ -42,7 +42,7 @@ export function customAssetTags({
   }
 }
 
-function placementTags({ yawDeg, scale, aboveGroundM }: PlacedObject): OsmTags {
+export function placementTags({ yawDeg, scale, aboveGroundM }: Omit<PlacedObject, 'key'>): OsmTags {
   return {
     yaw: String(yawDeg),
     scale: String(scale),

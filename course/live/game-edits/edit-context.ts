@@ -1,0 +1,64 @@
+import type { DraftChange, ShapeRow } from '../../draft/draft-change'
+import type { Frame } from '../../geometry/frame'
+import type { PreparedSources } from '../../sources/document/document'
+import type { HoleElementKind } from '../../sources/golf/hole-element-move'
+import type { CanvasBlock } from '../ground-grid'
+import type { LiveProjection } from '../live-payload'
+
+/** A tee, aim point or pin, where the draft has it. */
+export type PlacedElement = {
+  key: string
+  kind: HoleElementKind
+  label: string | null
+  holeNumber: number
+  at: { lon: number; lat: number }
+}
+
+export type GameRock = {
+  /** Missing for a rock that was laid with the course. */
+  id?: string | null
+  lon: number
+  lat: number
+  sourceRef?: string | null
+  diameterM: number
+  heightM: number
+  yawDeg: number
+  kind?: string
+}
+
+/** Heights by grid cell, and as the game has them. */
+export type GroundContext = {
+  terrainId: string | null
+  /** By `canvasBlockKey`; later edits build on what earlier ones left in it. */
+  field: Map<string, CanvasBlock>
+  /** The draft's own heights, else the stored ones. */
+  blockOf(row: number, col: number): readonly number[] | null
+  storedOf(row: number, col: number): readonly number[] | null
+}
+
+/** What a player in the game may refer to, as the draft has it. */
+export type GameEditContext = {
+  projection: LiveProjection
+  elementOf(key: string): PlacedElement | null
+  lookOf(field: string): string | null
+  /** Null while the course's map is not open. */
+  sources: PreparedSources | null
+  frame: Frame | null
+  newId(): string
+  rowOfShape(shapeId: string): ShapeRow | null
+  listOfShape(shapeId: string): string | null
+  treeAt(lon: number, lat: number): string | null
+  hasTree?(id: string): boolean
+  assignedSpeciesOf(treeId: string): string | null
+  rockOf(id: string): GameRock | null
+  rockAt(lon: number, lat: number): GameRock | null
+  settingOf?(row: ShapeRow, attribute: string): string | null
+  ground: GroundContext | null
+}
+
+/** The changes that an edit becomes, or why it can't be taken. */
+export type Taken = DraftChange[] | { refused: string }
+
+export const refuse = (refused: string) => ({ refused })
+
+export const mapNotOpen = refuse("The course's map isn't open yet")

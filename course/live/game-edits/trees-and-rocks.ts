@@ -1,0 +1,110 @@
+/** Trees and rocks that a player planted, moved, changed or took away in the game. */
+import { speciesOptions } from '../../catalogs/trees/vegetation-catalog'
+import type { DraftChange, RockEdit, TreeEdit } from '../../draft/draft-change'
+import { treeHeightRange } from '../../draft/placed-object-limits'
+import { type GameEditContext, type GameRock, refuse, type Taken } from './edit-context'
+import { type GameEdit, gamePlace, gamePlaces, numberOf, textOf } from './game-edit'
+
+type LonLat = { lon: number; lat: number }
+
+const tree = (edit: TreeEdit): DraftChange => ({ op: 'tree', edit })
+const rock = (edit: RockEdit): DraftChange => ({ op: 'rock', edit })
+
+/** `count` is how many changes the run has made before, for names that no other edit has. */
+export function plantChanges(edit: GameEdit, context: GameEditContext, count: number): Taken {
+  const { category, kind, worldLocation, fromWorldLocation } = edit
+  const place = gamePlace(worldLocation)
+  if (!place || (category !== 'Trees' && category !== 'Rocks')) {
+    return refuse(`${category} placed in the game can't go into the draft yet`)
+  }
+  const { toLonLat } = gamePlaces(context.projection, null)
+  const lonLat = (at: typeof place): LonLat => {
+    const [lon, lat] = toLonLat(at, 'source')
+    return { lon, lat }
+  }
+  const to = lonLat(place)
+  const from = kind === 'move' ? lonLat(gamePlace(fromWorldLocation) ?? place) : to
+  const ref = `game-${edit.seq}-${count}`
+  return category === 'Rocks'
+    ? rockEditChanges(edit, { from, to }, context, `new:rock:${ref}`)
+    : treeEditChanges(edit, { from, to }, context, `new:tree:${ref}`)
+}
+
+const movedAsTheyAre = new Set(['boulder', 'slab'])
+
+function rockEditChanges(
+  { kind, sourceId }: GameEdit,
+  { from, to }: { from: LonLat; to: LonLat },
+  context: GameEditContext,
+  ref: string,
+): Taken {
+  if (kind === 'add') return refuse("A rock placed in the game can't go into the draft yet")
+  const id = textOf(sourceId)
+  const found = id ? context.rockOf(id) : context.rockAt(from.lon, from.lat)
+  if (!found) return refuse("That rock isn't one of the map's any more")
+  if (found.id) {
+    return [
+      rock(
+        kind === 'remove' ? { op: 'remove', id: found.id } : { op: 'move', id: found.id, ...to },
+      ),
+    ]
+  }
+  if (kind === 'remove') return [removeLaidRock(found)]
+  const { diameterM, heightM, yawDeg, kind: rockKind = 'boulder' } = found
+  if (!movedAsTheyAre.has(rockKind)) return refuse("Wood laid on the course can't be moved yet")
+  return [
+    removeLaidRock(found),
+    rock({ op: 'add', ref, ...to, diameterM, heightM, yawDeg, kind: rockKind }),
+  ]
+}
+
+const removeLaidRock = ({ lon, lat, sourceRef, diameterM, heightM, yawDeg }: GameRock) =>
+  rock({ op: 'removeLaid', lon, lat, sourceRef: sourceRef ?? '', diameterM, heightM, yawDeg })
+
+const placeableSpecies = new Set(speciesOptions.map(({ id }) => id))
+
+function treeEditChanges(
+  edit: GameEdit,
+  { from, to }: { from: LonLat; to: LonLat },
+  context: GameEditContext,
+  ref: string,
+): Taken {
+  const { kind } = edit
+  const species = placeableSpecies.has(String(edit.species)) ? String(edit.species) : null
+  const givenM = numberOf(edit.heightM) ?? 0
+  const isHigh = givenM >= treeHeightRange.min && givenM <= treeHeightRange.max
+  const heightM = isHigh ? Math.round(givenM * 10) / 10 : null
+  if (kind === 'add') {
+    const planted = { ...to, ...(heightM !== null && { heightM }), ...(species && { species }) }
+    return [tree({ op: 'add', ref, tree: planted })]
+  }
+  const id = findTree(edit, from, context)
+  if (!id) return refuse("That tree isn't one of the map's any more")
+  if (kind === 'remove') return [tree({ op: 'remove', id })]
+  if (edit.restyle) {
+    return [
+      ...(species ? [tree({ op: 'species', id, species })] : []),
+      ...(heightM !== null ? [tree({ op: 'size', id, heightM, crownM: null })] : []),
+    ]
+  }
+  // The mix picks by place, and a moved tree stays what it is.
+  const assigned = context.assignedSpeciesOf(id)
+  return [
+    ...(assigned ? [tree({ op: 'species', id, species: assigned, fromMix: true })] : []),
+    tree({ op: 'move', id, ...to }),
+  ]
+}
+
+function findTree(edit: GameEdit, from: LonLat, context: GameEditContext): string | null {
+  const id = textOf(edit.sourceId)
+  const isKnown = id !== null && (context.hasTree?.(id) ?? true)
+  const found = isKnown ? id : context.treeAt(from.lon, from.lat)
+  if (!found) {
+    const draftHas = id ? ' (the draft has no tree by it)' : ''
+    const place = `${from.lon.toFixed(7)}, ${from.lat.toFixed(7)}`
+    console.warn(
+      `gameEdits: tree edit ${edit.seq} (${edit.kind}) put back: id ${id ?? 'none'}${draftHas}, stood at ${place}`,
+    )
+  }
+  return found
+}
