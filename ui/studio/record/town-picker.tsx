@@ -140,6 +140,13 @@ export function TownPicker(props: Props) {
           onPick={setPicked}
         />
       )}
+      {inState && !position && (
+        <p className={styles.note}>
+          Place the course's footprint to use a town the directory does not hold yet — adding one
+          needs a position, since a town with no coordinates could never be matched to the course
+          that asked for it.
+        </p>
+      )}
     </div>
   )
 }
@@ -262,14 +269,7 @@ function TownOfState(props: TownOfStateProps) {
 
   return (
     <div className={styles.townField}>
-      <Field
-        label="Town / city"
-        hint={
-          !position &&
-          "Place the course's footprint to use a town the directory does not hold yet — adding one needs a position, since a town with no coordinates could never be matched to the course that asked for it."
-        }
-        error={adding.error}
-      >
+      <Field label="Town / city" error={adding.error}>
         <SelectField
           size="md"
           value={cityId}

@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import type { CardDraft, CardDrafts } from '../../../course/draft/card-rows'
+import type { EditableCard } from '../../../server/types/directory-course'
+import { matchRegion } from './match-region'
+import { nineConversionTexts } from './nine-conversion-note'
+import { compassPoint, isSameName, newCourseCard, recordHoles } from './record-cells'
+import { recordStepCheck } from './record-step-check'
+import { comboColours, listTees, nextAddedRow, shownTeePar } from './tee-list'
+
+const drafted = (...cells: [cell: string, value: CardDraft['value']][]): CardDrafts =>
+  new Map(
+    cells.map(([cell, value]) => {
+      const [table, rowId, field] = cell.split(' ') as [string, string, string]
+      return [cardDraftKey({ table, rowId, field }), { table, rowId, field, value }]
+    }),
+  )
+
+/** Every hole is a par 4, and each tee plays it at the given length. */
+function cardOf(holeCount: number, tees: Record<string, number> = {}): EditableCard {
+  const holes = Array.from({ length: holeCount }, (_, index) => ({
+    id: `h${index + 1}`,
+    number: index + 1,
+    par: 4,
+    handicap: null,
+    parWomen: null,
+    handicapWomen: null,
+  }))
+  return {
+    ...newCourseCard,
+    holes,
+    tees: Object.keys(tees).map(name => ({ id: name, name, isCombo: name === 'Combo' })),
+    yardages: Object.entries(tees).flatMap(([teeId, yardage]) =>
+      holes.map(({ id }) => ({ id: `${teeId}-${id}`, teeId, holeId: id, yardage })),
+    ),
+  }
+}
+
+const teesOf = (card: EditableCard, drafts = drafted(), addedRows: string[] = []) =>
+  listTees({ card, holes: recordHoles(card, drafts), drafts, addedRows, removedTees: [] })
+
+test.each([
+  { on: 0, shown: 18 },
+  { on: 9, shown: 9 },
+  { on: 12, shown: 18 },
+  { on: 27, shown: 27 },
+])('a card of $on holes is shown with $shown', ({ on, shown }) => {
+  expect(recordHoles(cardOf(on), drafted())).toHaveLength(shown)
+})
+
+test('tees run from the longest to the added, as far as holes are filled in', () => {
+  const card = cardOf(9, { Red: 250, Blue: 380, Unmeasured: 0 })
+  expect(teesOf(card, drafted(), ['new:1']).map(({ tee }) => tee.id)).toEqual([
+    'Blue',
+    'Red',
+    'new:1',
+  ])
+  const longer = drafted(['holes backnine added', true], ['hole_tees new:1/newhole:14 par', 5])
+  const [blue, , added] = teesOf(card, longer, ['new:1'])
+  expect(blue?.cells.map(({ hole }) => hole.number).at(-1)).toBe(14)
+  expect(blue?.cells.at(-1)?.row?.id).toBe('newyd:Blue/newhole:14')
+  expect([0, 13].map(at => shownTeePar(longer, added!.cells[at]!))).toEqual([4, 5])
+})
+
+test('an added tee never takes the id of another', () => {
+  expect(nextAddedRow([])).toBe(1)
+  expect(nextAddedRow(['new:2'])).toBe(3)
+})
+
+const check = (section: 'club' | 'scorecard' | 'teeCard', card: EditableCard, drafts = drafted()) =>
+  recordStepCheck(section, {
+    card,
+    drafts,
+    holes: recordHoles(card, drafts),
+    tees: teesOf(card, drafts, ['new:1']),
+    isPractice: false,
+  })
+
+test.each([
+  ['club', cardOf(9), drafted(), 'Give the course its name.'],
+  ['club', cardOf(9), drafted(['courses new name', 'Heath']), null],
+  ['teeCard', cardOf(0), drafted(), 'Give hole 1 its par.'],
+  ['scorecard', cardOf(0), drafted(['holes newhole:3 par', 4]), 'Hole 1 needs its par.'],
+  ['scorecard', cardOf(9), drafted(['holes h9 par', null]), null],
+  ['scorecard', cardOf(9), drafted(['holes h8 par', null]), 'Hole 8 needs its par.'],
+  ['teeCard', cardOf(9), drafted(), 'Add a tee and give it a name.'],
+  ['teeCard', cardOf(9, { Combo: 300 }), drafted(), null],
+  ['teeCard', cardOf(9, { Blue: 300 }), drafted(), null],
+  [
+    'teeCard',
+    cardOf(9, { Blue: 300 }),
+    drafted(['hole_tees Blue-h4 yardage', null]),
+    'Blue has no yardage on hole 4.',
+  ],
+  [
+    'teeCard',
+    cardOf(9, { Blue: 300 }),
+    drafted(['tees new:1 name', 'Gold']),
+    'Gold has no yardage on hole 1.',
+  ],
+] as const)('step %s lacks something (%#)', (section, card, drafts, missing) => {
+  expect(check(section, card, drafts)).toBe(missing)
+})
+
+test('compass points, names and colours', () => {
+  expect([350, 11.25, 200, -90].map(compassPoint)).toEqual(['N', 'NNE', 'SSW', 'W'])
+  expect(isSameName('José Smith', 'jose-smith')).toBe(true)
+  expect(isSameName('', '')).toBe(false)
+  expect(comboColours(['#000000', '#ffffff', '#ff0000'])).toBe(
+    'conic-gradient(from 180deg, #000000 0.00% 33.33%, #ffffff 33.33% 66.67%, #ff0000 66.67% 100.00%)',
+  )
+})
+
+test.each([
+  ['usa', 'United States'],
+  ['  Österreich ', 'Austria'],
+  ['Osterreich', 'Austria'],
+  ['austria', 'Austria'],
+  ['', undefined],
+  ['Atlantis', undefined],
+])('%o means %s', (text, name) => {
+  const countries = [
+    { name: 'United States', aliases: ['usa'] },
+    { name: 'Austria', aliases: ['osterreich'] },
+  ]
+  expect(matchRegion(countries, text)?.name).toBe(name)
+})
+
+test('a nine that becomes an eighteen tells what it leaves', () => {
+  const nine = (eighteensWith: string[], rounds: number) => {
+    const usage = { eighteensWith, rounds, records: 0, events: 2, builds: 0 }
+    const course = { ...newCourseCard.course, name: 'North', nineUsage: usage }
+    return nineConversionTexts({ course, club: null })
+  }
+  expect(nine(['South'], 1)[1]).toBe(
+    "It can't be paired with that nine into a new 18. What was played on its 18s with it (1 round, 2 tournaments or challenges) stays as it was.",
+  )
+  expect(nine([], 0)).toHaveLength(2)
+})

@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openScreen } from '../../kit/test-screen'
+import { restoreSidebarsEvent } from '../../map/sidebar-fold'
+import { StudioTourRunner } from './studio-tour-runner'
+import { frameTourStops, mapTourStops, stepTourFor, type TourStop } from './tour-stops'
+
+/** The tour that runs, without the engine that draws it. */
+let tour: { stops: readonly TourStop[]; onEnd(): void } | null = null
+vi.mock('./running-tour', () => ({
+  default: (props: NonNullable<typeof tour>) => {
+    tour = props
+    return null
+  },
+}))
+
+const restored = vi.fn()
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  tour = null
+  addEventListener(restoreSidebarsEvent, restored)
+})
+afterEach(() => vi.useRealTimers())
+
+async function toursOf(stepId: string, { replay = 0, hasTargets = true } = {}) {
+  const screen = await openScreen(null)
+  const present = vi.spyOn(document, 'querySelector')
+  present.mockReturnValue(hasTargets ? document.body : null)
+  await screen.show(<StudioTourRunner stepId={stepId} replay={replay} />)
+  await act(() => vi.advanceTimersByTimeAsync(450))
+  await act(() => vi.dynamicImportSettled())
+  present.mockRestore()
+  const { stops, onEnd } = tour ?? { stops: [], onEnd: () => {} }
+  tour = null
+  await act(async () => onEnd())
+  await screen.close()
+  const has = (part: readonly TourStop[]) =>
+    part.length > 0 && part.every(one => stops.includes(one))
+  return [
+    has(frameTourStops) && 'frame',
+    has(mapTourStops) && 'map',
+    has(stepTourFor(stepId, false)) && stepId,
+  ].filter(Boolean)
+}
+
+test('each part of the tour starts by itself once; the button plays the step', async () => {
+  expect(await toursOf('golf')).toEqual(['frame', 'map', 'golf'])
+  expect(await toursOf('roads')).toEqual(['roads'])
+  expect(await toursOf('golf')).toEqual([])
+  expect(await toursOf('golf', { replay: 1 })).toEqual(['map', 'golf'])
+  localStorage.setItem('studio-tour:off', '1')
+  expect(await toursOf('club')).toEqual([])
+  expect(await toursOf('club', { replay: 1 })).toEqual(['club'])
+})
+
+test('a page without anything to point at has its tour another time', async () => {
+  restored.mockClear()
+  expect(await toursOf('club', { hasTargets: false })).toEqual([])
+  expect(restored).toHaveBeenCalled()
+  expect(localStorage.length).toBe(0)
+})
