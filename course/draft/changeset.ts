@@ -6,11 +6,11 @@ import { addsMissingPointLists, pruneSourceEdits } from '../sources/document/fit
 import { isSourceEdit, mapOpsOnly } from './change-keys'
 import { compactLayoutOps } from './compact-layout-ops'
 import type { DraftChange, DraftLine } from './draft-change'
-import { withoutTeePadMoves } from './draft-changes'
 import type { DraftContent } from './draft-content'
 import { emptySources, overruledChange } from './draft-lines'
 import { type LiveSources, liveSourcesForOps, toLiveOps } from './live-rows'
 import { dropUnchangedMapEdits } from './unchanged-map-edits'
+import { withoutTeePadMoves } from './untold-edits'
 
 export type PostedChange = {
   change: DraftChange

@@ -6,8 +6,8 @@
 import { isPlainObject } from '../catalogs/json-value'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
-import { sameHoleButNumber } from './draft-changes'
 import { slotLabels } from './shape-nouns'
+import { sameHoleButNumber } from './untold-edits'
 
 export type PointsEdit = Extract<SourceEdit, { op: 'points' }>
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sameHoleButNumber, withoutTeePadMoves } from './draft-changes'
+import { sameHoleButNumber, withoutTeePadMoves } from './untold-edits'
 
 test('moved tee pads are left out of a list of changes', () => {
   const move = { op: 'add', value: { key: 'teePad.moved', value: true, shape: 'p1' } }

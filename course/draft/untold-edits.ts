@@ -1,4 +1,4 @@
-/** Tells apart the changes of a course draft that its list of changes treats in a special way. */
+/** Map edits that the player is not told of one by one. */
 import { isPlainObject } from '../catalogs/json-value'
 
 type DraftOperation = { readonly op: string; readonly value?: unknown }
