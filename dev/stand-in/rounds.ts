@@ -2,7 +2,7 @@
 import type { Round, RoundDetail, ServerClip } from '../../server/types/rounds'
 import { playerCard } from './directory'
 import { findPublished } from './published-courses'
-import { summaryOf } from './round-figures'
+import { strokesOf, summaryOf } from './round-figures'
 import type { RouteGroup, SignedInCall } from './routing'
 import { findRow, pageOf } from './rows'
 import type { State } from './state'
@@ -79,7 +79,7 @@ export const roundRoutes: RouteGroup = {
     },
     'GET /api/rounds/:id/record': call => {
       const { presetId, enableMulligans, abandoned, completedAt, shots } = findRound(call)
-      const strokes = shots.filter(({ isMulligan }) => !isMulligan).length
+      const strokes = strokesOf(shots.filter(({ isMulligan }) => !isMulligan))
       const refused = (reason: string) => ({
         evaluation: { eligible: false, reason },
         isCurrentBest: false,

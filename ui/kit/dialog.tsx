@@ -11,6 +11,8 @@ type DialogProps = {
   onClose?: () => void
   /** The buttons at the bottom, the one that carries on last. */
   footer?: ReactNode
+  /** Puts a "✕" beside the title, with this tooltip. */
+  closeTitle?: string
   size?: 'sm' | 'md' | 'lg'
   layer?: 'dialog' | 'confirm'
   role?: 'dialog' | 'alertdialog'
@@ -25,6 +27,7 @@ export function Dialog({
   title,
   onClose,
   footer,
+  closeTitle,
   size = 'md',
   layer = 'dialog',
   role = 'dialog',
@@ -82,7 +85,20 @@ export function Dialog({
             // Messages and select menus lie outside the panel; using them must not close it.
             onInteractOutside={event => event.preventDefault()}
           >
-            <Primitive.Title className={styles.title}>{title}</Primitive.Title>
+            <header className={styles.header}>
+              <Primitive.Title className={styles.title}>{title}</Primitive.Title>
+              {closeTitle && (
+                <button
+                  type="button"
+                  className={styles.close}
+                  aria-label="Close"
+                  title={closeTitle}
+                  onClick={onClose}
+                >
+                  ✕
+                </button>
+              )}
+            </header>
             <div className={styles.body}>{children}</div>
             {footer && <footer className={styles.footer}>{footer}</footer>}
           </Primitive.Content>

@@ -26,7 +26,17 @@ const grounds = ['ground', 'surface', 'raised', 'control']
 
 test.each([
   ...grounds.flatMap(ground =>
-    ['text', 'text-muted', 'text-subtle', 'link', 'danger', 'warning'].map(text => [text, ground]),
+    [
+      'text',
+      'text-muted',
+      'text-subtle',
+      'link',
+      'danger',
+      'warning',
+      'eagle',
+      'birdie',
+      'bogey',
+    ].map(text => [text, ground]),
   ),
   ['accent-ink', 'accent'],
   ['accent-ink', 'accent-hover'],

@@ -1,5 +1,1 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function RoundPage() {
-  return <UnbuiltPage title="Round" />
-}
+export { RoundPageRoute as default } from './round/round-page'

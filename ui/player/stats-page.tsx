@@ -1,5 +1,1 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function StatsPage() {
-  return <UnbuiltPage title="Stats" />
-}
+export { StatsPage as default } from './stats/stats-page'

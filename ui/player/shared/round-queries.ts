@@ -1,0 +1,83 @@
+/** A round or range session in the page's cache, and what changes to its shots make stale. */
+import { type QueryClient, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import type { RoundDetail, ShotUpdate, SwingMeasurement } from '../../../server/types/rounds'
+import { roundsApi } from '../../frame/api/server'
+import { statsKey } from './stats-queries'
+import { hasSwingNumbers } from './swing-measurements'
+
+/** While the round is being played. */
+const liveRefetchMs = 5000
+
+export const roundKey = (roundId: string) => ['rounds', roundId]
+
+const isLive = (detail: RoundDetail | undefined) => !!detail?.round && !detail.round.completedAt
+
+export const useRound = (roundId: string) =>
+  useQuery({
+    queryKey: roundKey(roundId),
+    queryFn: () => roundsApi.get(roundId),
+    enabled: !!roundId,
+    refetchInterval: ({ state }) => isLive(state.data) && liveRefetchMs,
+  })
+
+export type SwingsByShot = ReadonlyMap<string, SwingMeasurement>
+
+/** What the swing cameras measured of the round's shots. */
+export function useSwingsByShot(roundId: string, detail: RoundDetail | undefined): SwingsByShot {
+  const { data } = useQuery({
+    queryKey: [...roundKey(roundId), 'swing-metrics'],
+    queryFn: () => roundsApi.getSwingMetrics(roundId),
+    enabled: !!detail?.round,
+    refetchInterval: isLive(detail) && liveRefetchMs,
+  })
+  return useMemo(
+    () => new Map(data?.swingMetrics.filter(hasSwingNumbers).map(swing => [swing.shotId, swing])),
+    [data],
+  )
+}
+
+export function shotsChanged(cache: QueryClient, roundId: string): void {
+  void cache.invalidateQueries({ queryKey: roundKey(roundId) })
+  void cache.invalidateQueries({ queryKey: statsKey })
+}
+
+type ShotOfRound = { roundId: string; id: string }
+
+/** The whole shot is handed over, so a table can mix shots of several rounds. */
+export function useUpdateShot(onDone: () => void) {
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ shot, update }: { shot: ShotOfRound; update: ShotUpdate }) =>
+      roundsApi.updateShot(shot.roundId, shot.id, update),
+    onSuccess(_, { shot }) {
+      shotsChanged(cache, shot.roundId)
+      onDone()
+    },
+  })
+}
+
+export function useDeleteShot(onDone: () => void) {
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
+    onSuccess(_, shot) {
+      shotsChanged(cache, shot.roundId)
+      onDone()
+    },
+  })
+}
+
+/** For a round that no page shows any more: one on screen would be asked for again. */
+export function forgetRound(cache: QueryClient, roundId: string): void {
+  cache.removeQueries({ queryKey: roundKey(roundId) })
+  void cache.invalidateQueries({ queryKey: ['rounds'] })
+  void cache.invalidateQueries({ queryKey: statsKey })
+}
+
+/** A round or a session: the server deletes them alike. */
+export const useDeleteRound = (onDone: (roundId: string) => void) =>
+  useMutation({
+    mutationFn: (roundId: string) => roundsApi.delete(roundId),
+    onSuccess: (_, roundId) => onDone(roundId),
+  })

@@ -1,0 +1,183 @@
+/** The pieces of which maps of landed shots are made. */
+import type { ReactNode } from 'react'
+import type { Landing, YardView } from './yard-map'
+import styles from './yard-map.module.css'
+
+type Marker = 'circle' | 'square'
+
+/** Distance rings, the offline grid and the tee, with the shots between them. */
+export function YardMap({
+  view,
+  label,
+  children,
+}: {
+  view: YardView
+  label: string
+  children: ReactNode
+}) {
+  return (
+    <svg
+      role="img"
+      aria-label={label}
+      viewBox={`${view.left} ${view.top} ${view.width} ${view.height}`}
+      className={styles.map}
+    >
+      <YardGrid view={view} />
+      {children}
+    </svg>
+  )
+}
+
+function YardGrid({ view }: { view: YardView }) {
+  const { left, top, width, height, rings, line, text } = view
+  const bottom = top + height
+  const dashes = `${3 * line} ${3 * line}`
+  const reach = Math.floor(Math.max(Math.abs(left), Math.abs(left + width)) / 10)
+  const offlines = Array.from({ length: reach }, (_, index) => 10 * (index + 1))
+  return (
+    <g className={styles.grid}>
+      {rings.map(ring => (
+        <g key={ring}>
+          <circle r={ring} strokeWidth={line} strokeDasharray={dashes} />
+          <text y={-ring} fontSize={text} textAnchor="middle">
+            {ring}y
+          </text>
+        </g>
+      ))}
+      <line x1={0} x2={0} y1={top} y2={bottom} strokeWidth={line} opacity={0.6} />
+      {offlines.map(yards =>
+        [-yards, yards].map(x => (
+          <g key={x}>
+            <line
+              x1={x}
+              x2={x}
+              y1={top}
+              y2={bottom}
+              strokeWidth={0.6 * line}
+              strokeDasharray={dashes}
+              opacity={0.35}
+            />
+            {yards % 20 === 10 && (
+              <text
+                x={x}
+                y={top + 0.3 * text}
+                fontSize={0.85 * text}
+                textAnchor="middle"
+                dominantBaseline="hanging"
+              >
+                {yards}y
+              </text>
+            )}
+          </g>
+        )),
+      )}
+    </g>
+  )
+}
+
+export function Tee({ view: { dot, line, text } }: { view: YardView }) {
+  return (
+    <g className={styles.tee}>
+      <circle r={0.8 * dot} strokeWidth={0.5 * line} />
+      <text y={1.5 * dot} fontSize={text} textAnchor="middle" dominantBaseline="hanging">
+        Tee
+      </text>
+    </g>
+  )
+}
+
+export function ShotMark({
+  at: { x, y },
+  marker = 'circle',
+  colour,
+  view: { dot, line },
+}: {
+  at: Landing
+  marker?: Marker
+  colour: string
+  view: YardView
+}) {
+  const look = { fill: colour, className: styles.shot, strokeWidth: 0.5 * line }
+  // As large to the eye as the circle.
+  const side = 1.77 * dot
+  return marker === 'circle' ? (
+    <circle cx={x} cy={y} r={dot} {...look} />
+  ) : (
+    <rect x={x - side / 2} y={y - side / 2} width={side} height={side} {...look} />
+  )
+}
+
+/**
+ * Drawn over the shot's own mark, which it covers: pointing at a shot then draws
+ * one circle instead of thousands.
+ */
+export function HighlightedShot({
+  at,
+  colour,
+  view: { dot, line },
+}: {
+  at: Landing | undefined
+  colour: string
+  view: YardView
+}) {
+  if (!at) return null
+  return (
+    <circle
+      cx={at.x}
+      cy={at.y}
+      r={1.8 * dot}
+      fill={colour}
+      stroke="#ffffff"
+      strokeWidth={1.5 * line}
+      data-highlighted
+    />
+  )
+}
+
+export type Spread = { centre: Landing; offline: number; carry: number }
+
+const smallestRadius = 3
+const ellipse = ({ centre, offline, carry }: Spread) => ({
+  cx: centre.x,
+  cy: centre.y,
+  rx: Math.max(offline, smallestRadius),
+  ry: Math.max(carry, smallestRadius),
+})
+
+export const SpreadArea = ({ spread, colour }: { spread: Spread; colour: string }) => (
+  <ellipse {...ellipse(spread)} fill={colour} opacity={0.12} />
+)
+
+/** A dark line under the coloured one keeps it visible above the shots. */
+export function SpreadOutline({
+  spread,
+  colour,
+  view: { line },
+  dashed = false,
+}: {
+  spread: Spread
+  colour: string
+  view: YardView
+  dashed?: boolean
+}) {
+  return (
+    <g fill="none">
+      <ellipse
+        {...ellipse(spread)}
+        className={styles.under}
+        opacity={0.85}
+        strokeWidth={4 * line}
+      />
+      <ellipse
+        {...ellipse(spread)}
+        stroke={colour}
+        strokeWidth={2.4 * line}
+        strokeDasharray={dashed ? `${6 * line} ${3 * line}` : undefined}
+      />
+    </g>
+  )
+}
+
+export const MapPlaceholder = ({ children }: { children: ReactNode }) => (
+  <p className={styles.placeholder}>{children}</p>
+)

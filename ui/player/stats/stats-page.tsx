@@ -1,0 +1,158 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { Handicap, StrokesGained } from '../../../server/types/stats'
+import type { TournamentHandicap } from '../../../server/types/tournaments'
+import { Page } from '../../frame/page'
+import { ConfirmDialog } from '../../kit/confirm-dialog'
+import { PageHeader } from '../../kit/page-header'
+import { useTournamentHandicaps } from '../competitions/tournament-queries'
+import { handicapText } from '../shared/figures'
+import shared from '../shared/player.module.css'
+import { forgetRound, useDeleteRound } from '../shared/round-queries'
+import { StatTile, StatTiles } from '../shared/stat-tile'
+import { useHandicap, useStatsOverview, useStrokesGained } from '../shared/stats-queries'
+import { ClubDistances } from './club-distances'
+import { CompareClubs } from './compare-clubs-section'
+import { type PendingDelete, PracticeSessions, RoundsList } from './played-lists'
+import { StrokesGainedBar } from './strokes-gained-bar'
+import { SwingTrends } from './swing-trends'
+import { WedgeMatrix } from './wedge-matrix'
+
+export function StatsPage() {
+  const overview = useStatsOverview()
+  const handicap = useHandicap()
+  const [doomed, doom] = useState<PendingDelete | null>(null)
+
+  if (overview.isLoading || handicap.isLoading) {
+    return (
+      <Page>
+        <p className={shared.note}>Loading stats...</p>
+      </Page>
+    )
+  }
+  const stats = overview.data
+  return (
+    <Page>
+      <PageHeader title="Stats" />
+      <div className={shared.section}>
+        <StatTiles label="Handicap and scoring">
+          <StatTile
+            label="Handicap Index"
+            value={handicapText(handicap.data?.handicapIndex)}
+            hint={handicapHint(handicap.data)}
+          />
+          <TournamentHandicapTile />
+          <StatTile label="Scoring Average" value={stats?.scoringAverage} />
+          <StatTile label="Rounds Played" value={stats?.roundsPlayed} />
+        </StatTiles>
+        <StatTiles label="Averages">
+          <StatTile label="GIR %" value={percentText(stats?.girPercentage)} />
+          <StatTile label="FIR %" value={percentText(stats?.firPercentage)} />
+          <StatTile label="Avg Putts / Round" value={stats?.averagePutts} />
+          <StatTile label="Avg Driving Distance" value={stats?.averageDrivingDistance} unit="yds" />
+        </StatTiles>
+      </div>
+      <StrokesGainedSection />
+      <ClubDistances />
+      <CompareClubs />
+      <WedgeMatrix />
+      <SwingTrends />
+      <RoundsList onDelete={doom} />
+      <PracticeSessions onDelete={doom} />
+      <DeleteQuestion doomed={doomed} onClose={() => doom(null)} />
+    </Page>
+  )
+}
+
+const percentText = (value: number | null | undefined) =>
+  typeof value === 'number' ? `${value}%` : null
+
+const allHoles = 54
+
+export function handicapHint(handicap: Handicap | undefined): string | null {
+  if (typeof handicap?.handicapIndex === 'number') {
+    const low = handicapText(handicap.lowHandicapIndex)
+    return low && `Low ${low} this year`
+  }
+  const missing = handicap?.holesToEstablish ?? allHoles
+  return missing >= allHoles ? 'No rated rounds yet' : `${missing} more rated holes to establish`
+}
+
+export function tournamentHint(tour: TournamentHandicap | undefined): string | null {
+  if (!tour) return null
+  const { handicapIndex, holesToEstablish, seasonLow } = tour
+  if (typeof handicapIndex === 'number') {
+    const isLower = typeof seasonLow === 'number' && seasonLow < handicapIndex
+    return isLower ? `Season low ${handicapText(seasonLow)}` : null
+  }
+  return holesToEstablish >= allHoles
+    ? 'From tournament rounds only'
+    : `${holesToEstablish} more tournament holes to establish`
+}
+
+function TournamentHandicapTile() {
+  const tour = useTournamentHandicaps().data?.tour
+  return (
+    <StatTile
+      label="Tournament Handicap"
+      value={handicapText(tour?.handicapIndex)}
+      hint={tournamentHint(tour)}
+    />
+  )
+}
+
+const strokesGainedRows = [
+  ['Off the Tee', 'offTee'],
+  ['Approach', 'approach'],
+  ['Around Green', 'aroundGreen'],
+  ['Putting', 'putting'],
+] as const satisfies [string, keyof StrokesGained][]
+
+function StrokesGainedSection() {
+  const { data, isLoading } = useStrokesGained()
+  return (
+    <section className={shared.section}>
+      <div className={shared.heading}>
+        <h2>Strokes Gained</h2>
+        <p className={shared.note}>
+          {data && data.roundCount > 0
+            ? `vs PGA Tour average (last ${data.roundCount} rounds)`
+            : 'vs PGA Tour average — play rounds with shot position data to see results'}
+        </p>
+      </div>
+      {isLoading ? (
+        <p className={shared.note}>Loading strokes gained...</p>
+      ) : (
+        <div className={shared.panel}>
+          {strokesGainedRows.map(([label, part]) => (
+            <StrokesGainedBar key={part} label={label} value={data?.[part] ?? 0} />
+          ))}
+          <hr className={shared.divider} />
+          <StrokesGainedBar label="Total" value={data?.total ?? 0} />
+        </div>
+      )}
+    </section>
+  )
+}
+
+function DeleteQuestion({ doomed, onClose }: { doomed: PendingDelete | null; onClose(): void }) {
+  const cache = useQueryClient()
+  const deletion = useDeleteRound(id => {
+    forgetRound(cache, id)
+    onClose()
+  })
+  return (
+    <ConfirmDialog
+      open={doomed !== null}
+      title={doomed?.kind === 'session' ? 'Delete session?' : 'Delete round?'}
+      confirmLabel="Delete"
+      destructive
+      busy={deletion.isPending}
+      onConfirm={() => doomed && deletion.mutate(doomed.id)}
+      onCancel={onClose}
+    >
+      This permanently deletes {doomed?.label || 'this entry'} and all its shots. This can't be
+      undone.
+    </ConfirmDialog>
+  )
+}
