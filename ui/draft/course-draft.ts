@@ -189,6 +189,9 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
 const linesOf = <Said extends object>(objections: readonly Objection<Said>[]) =>
   objections.flatMap(({ said, lines }) => lines.map(line => ({ ...said, line })))
 
+// Readers compare what they select: a new list each time would draw them for ever.
+const noChanges: readonly DraftChange[] = []
+
 /** Stands in where no course is open: its cells can be edited, and nothing else. */
 export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft {
   const nothing = () => {}
@@ -218,7 +221,7 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     submitting: false,
     saveError: null,
     mapSources: null,
-    slot: () => [],
+    slot: () => noChanges,
     terrainUndo: { canUndo: false, canRedo: false, undo: nothing, redo: nothing },
     generation: 0,
     changedElsewhere: 0,

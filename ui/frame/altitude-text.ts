@@ -1,6 +1,9 @@
 const feetPerMetre = 3.28084
 
+export const feetOf = (metres: number | null | undefined): number | null =>
+  metres === null || metres === undefined ? null : Math.round(metres * feetPerMetre)
+
 export function altitudeText({ altitudeM }: { altitudeM?: number | null }): string | null {
-  if (altitudeM === null || altitudeM === undefined) return null
-  return `${Math.round(altitudeM * feetPerMetre).toLocaleString()} ft`
+  const feet = feetOf(altitudeM)
+  return feet === null ? null : `${feet.toLocaleString()} ft`
 }

@@ -82,21 +82,30 @@ const toneLooks = { none: 'danger', some: 'warning', all: 'success' } as const s
   Tone
 >
 
+export function PlayableHolesBadge({ hit }: { hit: CoursePlayability }) {
+  const { playableHoles, physicalHoles, notPlayableReason, buildable, partialCard } = hit
+  if (typeof playableHoles !== 'number') return null
+  const { text, tone, tooltip } = holesPlayableBadge({
+    playable: playableHoles,
+    physical: physicalHoles ?? playableHoles,
+    reason: notPlayableReason,
+    buildableReason: buildable?.ok === false ? buildable.reason : null,
+    partialCard,
+  })
+  return (
+    <Badge tone={toneLooks[tone]} data-tone={tone} title={tooltip}>
+      {text}
+    </Badge>
+  )
+}
+
 /** `club` leaves out what only a single course can say: its holes and its terrain. */
 export function CourseBadges({ hit, club = false }: { hit: CoursePlayability; club?: boolean }) {
-  const holes =
-    !club && typeof hit.playableHoles === 'number'
-      ? holesPlayableBadge({
-          playable: hit.playableHoles,
-          physical: hit.physicalHoles ?? hit.playableHoles,
-          reason: hit.notPlayableReason,
-          buildableReason: hit.buildable?.ok === false ? hit.buildable.reason : null,
-          partialCard: hit.partialCard,
-        })
-      : null
+  const hasHoles = !club && typeof hit.playableHoles === 'number'
   const terrain = club ? null : terrainBadge(hit)
 
-  if (!(hit.isPracticeFacility || hit.isPrivate || holes || terrain || hit.isFantasy)) return null
+  if (!(hit.isPracticeFacility || hit.isPrivate || hasHoles || terrain || hit.isFantasy))
+    return null
   return (
     <span className={styles.badges}>
       {hit.isPracticeFacility && (
@@ -107,11 +116,7 @@ export function CourseBadges({ hit, club = false }: { hit: CoursePlayability; cl
       {hit.isPrivate && (
         <Badge title="Only you see it: nobody else has been shown it">Only you</Badge>
       )}
-      {holes && (
-        <Badge tone={toneLooks[holes.tone]} data-tone={holes.tone} title={holes.tooltip}>
-          {holes.text}
-        </Badge>
-      )}
+      {hasHoles && <PlayableHolesBadge hit={hit} />}
       {terrain && <Badge title={terrain.tooltip}>{terrain.text}</Badge>}
       {hit.isFantasy && (
         <Badge title="A course a player made, in a world of its own">User course</Badge>

@@ -7,13 +7,15 @@ import { stackingOrder } from './stacking-order'
 type DialogProps = {
   open: boolean
   title: ReactNode
+  /** Beside the title. */
+  corner?: ReactNode
   /** Called by Escape and by a click beside the panel. Without it only the caller closes the dialog. */
   onClose?: () => void
   /** The buttons at the bottom, the one that carries on last. */
   footer?: ReactNode
   /** Puts a "✕" beside the title, with this tooltip. */
   closeTitle?: string
-  size?: 'sm' | 'md' | 'lg'
+  size?: 'sm' | 'md' | 'lg' | 'xl'
   layer?: 'dialog' | 'confirm'
   role?: 'dialog' | 'alertdialog'
   /** Gives the first focus to the panel itself, where no control asks for it. */
@@ -25,6 +27,7 @@ type DialogProps = {
 export function Dialog({
   open,
   title,
+  corner,
   onClose,
   footer,
   closeTitle,
@@ -87,12 +90,14 @@ export function Dialog({
           >
             <header className={styles.header}>
               <Primitive.Title className={styles.title}>{title}</Primitive.Title>
+              {corner && <div className={styles.corner}>{corner}</div>}
               {closeTitle && (
                 <button
                   type="button"
                   className={styles.close}
                   aria-label="Close"
                   title={closeTitle}
+                  disabled={!onClose}
                   onClick={onClose}
                 >
                   ✕

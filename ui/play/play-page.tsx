@@ -1,7 +1,8 @@
 import { getBridge } from '../frame/bridge'
 import { DesktopAppRequired } from '../frame/desktop-app-required'
+import { type GameStatus, useGameStatus } from '../frame/game-status/game-status-provider'
 import { Page } from '../frame/page'
-import { Card } from '../kit/card'
+import { CourseSection } from './course-section'
 import { GamePanel } from './game-panel'
 
 /** The launcher's home: the game, and the courses to play on it. */
@@ -12,7 +13,18 @@ export default function PlayPage() {
   return (
     <Page>
       <GamePanel />
-      <Card title="Courses" description="The course directory isn’t built yet." />
+      <PlayableCourses />
     </Page>
   )
+}
+
+function PlayableCourses() {
+  const game = useGameStatus()
+  return <CourseSection onLaunch={game.launch} launchBlocked={launchBlock(game)} />
+}
+
+function launchBlock({ syncing, install, update }: GameStatus): string | null {
+  if (syncing) return 'The game is still downloading — you can play once it finishes.'
+  if (!install?.installed) return 'Install the game to play this course.'
+  return update?.hasUpdate ? 'Update the game to play this course.' : null
 }

@@ -25,7 +25,8 @@ export type GameOperations = {
   check(): Promise<boolean>
   sync(): Promise<void>
   cancel(): Promise<void>
-  launch(options?: GameLaunchOptions): Promise<void>
+  /** Resolves to whether the game started; when it did not, the player has been told why. */
+  launch(options?: GameLaunchOptions): Promise<boolean>
 }
 
 const nothingKnown: GameFacts = {
@@ -48,7 +49,7 @@ export function createGameKeeper(bridge: Bridge | null) {
   let facts = nothingKnown
   let ownSyncs = 0
   let latestCheck: Promise<boolean> | null = null
-  const launches = new Set<string>()
+  const launches = new Map<string, Promise<boolean>>()
   const listeners = new Set<() => void>()
 
   function learn(news: Partial<GameFacts>) {
@@ -150,22 +151,28 @@ export function createGameKeeper(bridge: Bridge | null) {
     }
   }
 
-  async function launch(options?: GameLaunchOptions) {
-    const wanted = JSON.stringify(options ?? {})
-    if (!bridge || launches.has(wanted)) return
-    launches.add(wanted)
+  async function start(host: Bridge, options?: GameLaunchOptions) {
     const fallback = 'Could not launch the game'
     try {
-      const { launched, error } = await bridge.launchGame(options)
-      if (launched) {
-        setTimeout(() => launches.delete(wanted), launchRestMs)
-        return
-      }
-      showToast(error || fallback)
+      const { launched, error } = await host.launchGame(options)
+      if (!launched) showToast(error || fallback)
+      return launched
     } catch (error) {
       showFailure(error, fallback)
+      return false
     }
-    launches.delete(wanted)
+  }
+
+  async function launch(options?: GameLaunchOptions) {
+    if (!bridge) return false
+    const wanted = JSON.stringify(options ?? {})
+    const earlier = launches.get(wanted)
+    if (earlier) return earlier
+    const launching = start(bridge, options)
+    launches.set(wanted, launching)
+    const hasStarted = await launching
+    setTimeout(() => launches.delete(wanted), hasStarted ? launchRestMs : 0)
+    return hasStarted
   }
 
   const operations: GameOperations = { refresh, check, sync, cancel, launch }

@@ -1,0 +1,40 @@
+import { useQuery } from '@tanstack/react-query'
+import type { CourseCard } from '../../../server/types/courses'
+import type { UserCourse } from '../../../server/types/directory'
+import type { DirectoryCourse } from '../../../server/types/directory-course'
+import { coursesApi } from '../../frame/api/server'
+import type { CoursePick } from '../directory/course-pick'
+import { BuildRecords } from './build-records'
+import { ScorecardView } from './scorecard-view'
+
+type Props = {
+  place: CoursePick
+  record: DirectoryCourse | null
+  /** The player's build that was picked. */
+  build: UserCourse | undefined
+  isRecordsShown: boolean
+}
+
+const isFilled = (card: CourseCard | null | undefined): card is CourseCard =>
+  !!card && (card.teeBoxes.length > 0 || card.holes.length > 0)
+
+/** The scorecard, a build's own before the directory's, and the best rounds on a build. */
+export function CourseCardPart({ place, record, build, isRecordsShown }: Props) {
+  const { versionId } = place
+  const { data, isLoading } = useQuery({
+    queryKey: ['courses', 'card', versionId],
+    queryFn: () => coursesApi.getCourseCard(versionId!),
+    enabled: !!versionId,
+    meta: { quiet: true },
+  })
+  const own = isFilled(data?.course) ? data.course : null
+  const card = own ?? (isFilled(record) ? record : null)
+  return (
+    <>
+      {card && !isLoading && (
+        <ScorecardView card={card} builtBy={own ? build?.ownerName || 'this player' : undefined} />
+      )}
+      {isRecordsShown && build && <BuildRecords build={build} />}
+    </>
+  )
+}

@@ -1,0 +1,138 @@
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import type { UserCourse } from '../../../server/types/directory'
+import { Button } from '../../kit/button'
+import { Spinner } from '../../kit/loading'
+import type { CoursePick } from '../directory/course-pick'
+import styles from './course-detail.module.css'
+import type { GenerationRun } from './generation-run'
+import type { LaunchGame } from './use-generation-run'
+
+type LaunchControlsProps = {
+  place: CoursePick
+  run: GenerationRun
+  start: (zip: boolean) => void
+  cancel: () => void
+  isReady: boolean
+  /** The player's build that was picked in the listing, once it is found. */
+  build: UserCourse | undefined
+  onLaunch: LaunchGame
+  /** Why the game cannot start now. */
+  launchBlocked: string | null
+  isAdmin: boolean
+}
+
+export function LaunchControls(props: LaunchControlsProps) {
+  const { place, run, start, isReady, launchBlocked, isAdmin } = props
+  const isBusy = run.phase === 'running' || (run.phase === 'done' && run.launch === 'asked')
+  return (
+    <div className={styles.launch}>
+      <div className={styles.buttons}>
+        <LaunchControl {...props} />
+        {!place.versionId && <EditLinks place={place} isBusy={isBusy} />}
+        {!place.versionId && isAdmin && (
+          <Button
+            disabled={!isReady || isBusy}
+            title={
+              isBusy
+                ? waitForBuild
+                : "Admin: get this course's package from the server, built as Play's is, and stage its import.zip under the game's Saved dir instead of launching the game"
+            }
+            onClick={() => start(true)}
+          >
+            Zip
+          </Button>
+        )}
+      </div>
+      {launchBlocked && <p className={styles.blocked}>{launchBlocked}</p>}
+    </div>
+  )
+}
+
+const waitForBuild = 'Wait for the build to finish'
+
+function LaunchControl(props: LaunchControlsProps) {
+  const { place, run, start, cancel, isReady, build, onLaunch, launchBlocked } = props
+  const play = (text: string, title: string, isEnabled: boolean, onClick: () => void) => (
+    <Button
+      key="play"
+      variant="primary"
+      disabled={!isEnabled || launchBlocked !== null}
+      title={launchBlocked ?? title}
+      onClick={onClick}
+    >
+      {text}
+    </Button>
+  )
+  if (run.phase === 'running') return <Button onClick={cancel}>Cancel</Button>
+  if (run.phase === 'done' && run.launch) {
+    return run.launch === 'asked' ? (
+      <span className={styles.launching}>
+        <Spinner /> Launching the game…
+      </span>
+    ) : (
+      play('Play again', 'Build this course again and start the game on it', true, () =>
+        start(false),
+      )
+    )
+  }
+  if (run.phase === 'failed') {
+    return play('Try again', 'Try building this course again', true, () => start(run.zip))
+  }
+  if (place.versionId) {
+    return (
+      build &&
+      play(
+        'Play',
+        build.isPlayable
+          ? 'Start the game on this build'
+          : 'This version has no published build yet',
+        build.isPlayable,
+        () => onLaunch({ courseId: build.id }),
+      )
+    )
+  }
+  return play('Play', 'Build this course and start the game on it', isReady, () => start(false))
+}
+
+function EditLinks({ place, isBusy }: { place: CoursePick; isBusy: boolean }) {
+  const { eighteen, directoryId } = place
+  if (eighteen) {
+    return [eighteen.front, eighteen.back].map(({ courseId, name }) => (
+      <EditLink
+        key={courseId}
+        {...{ courseId, isBusy }}
+        title={`Open the ${name} nine in Greenloft: its card, its ground, every shape, the hole layout`}
+      >
+        Edit {name}
+      </EditLink>
+    ))
+  }
+  if (!directoryId) return null
+  return (
+    <EditLink
+      courseId={directoryId}
+      isBusy={isBusy}
+      title="Open this course in Greenloft: its card, its ground, every shape, the hole layout"
+    >
+      Edit
+    </EditLink>
+  )
+}
+
+type EditLinkProps = { courseId: string; title: string; isBusy: boolean; children: ReactNode }
+
+function EditLink({ courseId, title, isBusy, children }: EditLinkProps) {
+  if (isBusy) {
+    return (
+      <Button disabled title={waitForBuild}>
+        {children}
+      </Button>
+    )
+  }
+  return (
+    <Button asChild title={title}>
+      <Link to={`/app/play/courses/${courseId}/guide`}>{children}</Link>
+    </Button>
+  )
+}

@@ -1,0 +1,152 @@
+/** Everything that is looked up about an opened course. What fails is simply not known. */
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import type { ElevationSourceGroup } from '../../../server/types/directory'
+import type { NearbyCourse } from '../../../server/types/osm'
+import { directoryApi, osmApi } from '../../frame/api/server'
+import { getBridge } from '../../frame/bridge'
+import { courseElevationGroups, lidarSearchNear } from '../../terrain/build/elevation-search'
+import type { CoursePick } from '../directory/course-pick'
+import { courseCanvas } from './course-canvas'
+import { mappedIdentity } from './course-mapping'
+import { findNearbyCourses } from './nearby-courses'
+import { backOf } from './open-place'
+import { courseReadiness } from './readiness'
+
+const quiet = { quiet: true }
+
+async function elevationOf(place: CoursePick): Promise<ElevationSourceGroup[]> {
+  const { directoryId, lat, lon, osm } = place
+  try {
+    return (await directoryApi.getElevation(directoryId!, { back: backOf(place) })).groups
+  } catch {
+    if (osm) return (await courseElevationGroups(osm, osm.center)).groups
+    return lat === null || lon === null ? [] : (await lidarSearchNear(lat, lon)).groups
+  }
+}
+
+/** The courses on the map at a place that the directory does not know; the picked one first. */
+async function candidatesAt({ lat, lon, name, osm }: CoursePick): Promise<NearbyCourse[]> {
+  if (lat === null || lon === null) return []
+  const found = await findNearbyCourses(lat, lon, name).catch(() => [])
+  if (!osm) return found
+  const picked = found.find(({ identityId }) => identityId === osm.identityId) ?? {
+    ...osm,
+    bounds: null,
+    holesMapped: osm.holesMapped ?? 0,
+    distanceM: 0,
+    similarity: 1,
+  }
+  return [picked, ...found.filter(one => one !== picked)]
+}
+
+async function elevationNear({ lat, lon }: CoursePick, candidate: NearbyCourse | undefined) {
+  if (candidate) return (await courseElevationGroups(candidate, candidate.center)).groups
+  return lat === null || lon === null ? [] : (await lidarSearchNear(lat, lon)).groups
+}
+
+export function useCourseRecord(place: CoursePick) {
+  const { directoryId: id } = place
+  const back = backOf(place)
+  return useQuery({
+    queryKey: ['directory-course', id, back],
+    queryFn: () => directoryApi.getCourse(id!, back),
+    enabled: id !== null,
+    meta: quiet,
+  })
+}
+
+export type CourseLookup = ReturnType<typeof useCourseFacts>
+
+export function useCourseFacts(place: CoursePick) {
+  const cache = useQueryClient()
+  const { directoryId: id } = place
+  const back = backOf(place)
+  const inDirectory = id !== null
+
+  const candidates = useQuery({
+    queryKey: ['osm-candidates', place.lat, place.lon, place.name],
+    queryFn: () => candidatesAt(place),
+    enabled: !inDirectory,
+    meta: quiet,
+  })
+  const candidate = candidates.data?.[0]
+  const geometryQuery = useQuery({
+    queryKey: inDirectory
+      ? ['directory-geometry', id, back]
+      : ['osm-geometry', candidate?.osmType, candidate?.osmId],
+    queryFn: () =>
+      inDirectory
+        ? directoryApi.getGeometry(id, back)
+        : osmApi.getGolfCourseGeometry(candidate!.osmType, candidate!.osmId),
+    enabled: inDirectory || !!candidate,
+    meta: quiet,
+  })
+  const recordQuery = useCourseRecord(place)
+  const builds = useQuery({
+    queryKey: ['directory-user-courses', id, back],
+    queryFn: () => directoryApi.getUserCourses(id!, back),
+    enabled: inDirectory,
+    meta: quiet,
+  })
+  const elevationQuery = useQuery({
+    queryKey: inDirectory
+      ? ['directory-elevation', id, 'play', back]
+      : ['osm-elevation', place.lat, place.lon, candidate?.identityId],
+    queryFn: () => (inDirectory ? elevationOf(place) : elevationNear(place, candidate)),
+    enabled: inDirectory || !candidates.isPending,
+    meta: quiet,
+  })
+  const tools = useQuery({
+    queryKey: ['terrain-tools'],
+    queryFn: () => getBridge()!.getTerrainEnvStatus(),
+    enabled: getBridge() !== null,
+    meta: quiet,
+  })
+
+  const geometry = geometryQuery.data ?? null
+  const record = recordQuery.data ?? null
+  const elevation = elevationQuery.data?.[0] ?? null
+  const needsTools = tools.data?.provisioned === false
+  const hasGeometry = inDirectory || !!candidate
+  const isLoading =
+    (!inDirectory && candidates.isPending) ||
+    elevationQuery.isPending ||
+    (hasGeometry && geometryQuery.isPending)
+  const isWaiting = isLoading || (inDirectory && recordQuery.isPending)
+
+  const derived = useMemo(() => {
+    const identity = inDirectory ? mappedIdentity(place, geometry, record) : (candidate ?? null)
+    const footprint = geometry?.footprint ?? record?.footprint ?? null
+    const plan = courseCanvas(place, footprint, geometry, identity)
+    const facts = { place, plan, record, geometry, identity, elevation, needsTools }
+    return { identity, footprint, plan, readiness: courseReadiness(facts) }
+  }, [place, inDirectory, candidate, geometry, record, elevation, needsTools])
+
+  return {
+    ...derived,
+    geometry,
+    record,
+    elevation,
+    builds: builds.data?.items ?? [],
+    isFinding: {
+      identity: !inDirectory && candidates.isPending,
+      elevation: elevationQuery.isPending,
+    },
+    hasRecordAnswer: !recordQuery.isPending,
+    isGeometryPending: hasGeometry && geometryQuery.isPending,
+    isLoading,
+    isWaiting,
+    isReady: !isWaiting && derived.readiness.blockers.length === 0,
+    /** After the map's latest changes have come into the course. */
+    refresh() {
+      const names = [
+        'directory-geometry',
+        'directory-course',
+        'directory-user-courses',
+        'directory-hole-layout',
+      ]
+      for (const name of names) void cache.invalidateQueries({ queryKey: [name, id] })
+    },
+  }
+}

@@ -1,0 +1,100 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useEffect, useMemo, useState } from 'react'
+import type { LatLon } from '../../../server/types/place'
+import { directoryQueryKeys } from '../../draft/course-queries'
+import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
+import { directoryApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import {
+  countFilters,
+  type DirectoryRequest,
+  type FilterChoices,
+  noFilters,
+  searchDelay,
+  searchFilters,
+} from './search-filters'
+
+/** The rows on screen stay this long before they give way to placeholders. */
+const busyRestMs = 180
+
+const nothingAsked = { text: '', choices: noFilters, page: 0, isTurning: false }
+
+/** The search's words, filters and page, and the rows they find. */
+export function useDirectorySearch(near: LatLon | null | undefined, isStudio: boolean) {
+  const [{ text, choices, page, isTurning }, setAsked] = useState(nothingAsked)
+  const isLocating = near === undefined
+  const wanted = useMemo(
+    (): DirectoryRequest | null =>
+      near === undefined
+        ? null
+        : { text: text.trim(), filters: searchFilters(choices, near, isStudio), page },
+    [text, choices, page, near, isStudio],
+  )
+  const request = useRested(wanted, isTurning ? 0 : searchDelay(text, choices))
+  const search = useQuery({
+    queryKey: directoryQueryKeys.search(request),
+    queryFn: async ({ signal }) => {
+      const { text, filters, page } = request!
+      const paged = { ...filters, offset: page * directoryPageSize }
+      const found = await directoryApi.search(text, directoryPageSize, paged, { signal })
+      return { ...found, page }
+    },
+    enabled: request !== null,
+    staleTime: directoryStaleMs,
+    placeholderData: keepPreviousData,
+    // The page itself says what failed.
+    meta: { quiet: true },
+  })
+  const isBusy = !request || search.isPending || search.isPlaceholderData
+  const isLongBusy = useLongTrue(isBusy, busyRestMs)
+  const filterCount = countFilters(choices)
+  return {
+    text,
+    choices,
+    filterCount,
+    isSearching: text.trim().length >= 2 || filterCount > 0,
+    isFirstPage: page === 0,
+    setText: (text: string) => setAsked(({ choices }) => ({ ...nothingAsked, choices, text })),
+    setChoices: (next: Partial<FilterChoices>) =>
+      setAsked(({ text, choices }) => ({
+        ...nothingAsked,
+        text,
+        choices: { ...choices, ...next },
+      })),
+    setPage: (page: number) => setAsked(asked => ({ ...asked, page, isTurning: true })),
+    /** That of the rows on screen. */
+    page: search.data?.page ?? 0,
+    hits: search.data?.items ?? [],
+    total: search.data?.total ?? 0,
+    error: search.isError ? failureText(search.error, 'Search failed') : null,
+    isBusy,
+    showPlaceholders: isLocating || isLongBusy,
+  }
+}
+
+/** The value once it has not changed for so long. Without a delay it is passed on at once. */
+function useRested<Value>(value: Value, delayMs: number): Value {
+  const [rested, setRested] = useState(value)
+  useEffect(() => {
+    if (delayMs === 0) {
+      setRested(value)
+      return
+    }
+    const timer = setTimeout(() => setRested(value), delayMs)
+    return () => clearTimeout(timer)
+  }, [value, delayMs])
+  return delayMs === 0 ? value : rested
+}
+
+function useLongTrue(value: boolean, restMs: number): boolean {
+  const [isLong, setLong] = useState(false)
+  useEffect(() => {
+    if (!value) return
+    const timer = setTimeout(() => setLong(true), restMs)
+    return () => {
+      clearTimeout(timer)
+      setLong(false)
+    }
+  }, [value, restMs])
+  return value && isLong
+}

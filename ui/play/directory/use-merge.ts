@@ -1,0 +1,72 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { directoryApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import {
+  clubMergeMessage,
+  courseMergeMessage,
+  freshMerge,
+  type MergeKind,
+  type MergeMode,
+  type Tick,
+  withTick,
+} from './merge-mode'
+import type { MergeRequest } from './merge-tray'
+
+async function merge(request: MergeRequest): Promise<string> {
+  const text = request.note.trim()
+  const note = text ? { note: text } : {}
+  if (request.kind === 'course') {
+    const { ids: courseIds, picks } = request
+    return courseMergeMessage(await directoryApi.mergeDuplicates({ courseIds, ...note, ...picks }))
+  }
+  const { ids: clubIds, picks } = request
+  return clubMergeMessage(await directoryApi.mergeClubs({ clubIds, ...note, ...picks }))
+}
+
+/** The directory's merge mode; `mode` is null while it is off. */
+export function useMerge() {
+  const cache = useQueryClient()
+  const [mode, setMode] = useState<MergeMode | null>(null)
+  const [message, setMessage] = useState('')
+  const { mutate, reset, isPending, error } = useMutation({
+    mutationFn: merge,
+    // The tray says what failed.
+    meta: { quiet: true },
+    onSuccess(said) {
+      setMessage(said)
+      setMode(null)
+      // Whatever is known of the courses may have moved to another.
+      void cache.invalidateQueries({
+        predicate: ({ queryKey: [name] }) =>
+          name === 'club-courses' || String(name).startsWith('directory'),
+      })
+    },
+  })
+  const change = (edit: (mode: MergeMode) => MergeMode) => setMode(mode => mode && edit(mode))
+  return {
+    mode,
+    message,
+    hideMessage: () => setMessage(''),
+    start() {
+      setMessage('')
+      reset()
+      setMode(freshMerge('course'))
+    },
+    tray: {
+      isMerging: isPending,
+      error: error && failureText(error, 'Could not merge them'),
+      onKind(kind: MergeKind) {
+        reset()
+        setMode(freshMerge(kind))
+      },
+      onTick: (tick: Tick) => change(mode => withTick(mode, tick)),
+      onNote: (note: string) => change(mode => ({ ...mode, note })),
+      onMerge: (request: MergeRequest) => mutate(request),
+      onCancel() {
+        reset()
+        setMode(null)
+      },
+    },
+  }
+}
