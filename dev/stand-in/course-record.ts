@@ -58,12 +58,12 @@ function editableCard(state: State, course: Course): EditableCard {
       }),
       userBuilt: course.projectId ? { projectId: course.projectId } : null,
       // A course of the editor project brings its own ground.
-      terrain: course.projectId
-        ? null
-        : {
-            build: course.stage === 'waiting' ? 'not_built' : 'built',
-            imagery: course.stage === 'ready' && (hasPictures(course) || !course.isPractice),
-          },
+      ...(!course.projectId && {
+        terrain: {
+          build: course.stage === 'waiting' ? 'not_built' : 'built',
+          imagery: course.stage === 'ready' && (hasPictures(course) || !course.isPractice),
+        },
+      }),
     },
     club: {
       id: club.id,

@@ -68,7 +68,7 @@ export default function CourseGuidePage() {
   const header = (
     <GuideHeader
       title={map.doc?.input.title || record?.title || 'Course'}
-      stepId={wanted}
+      stepId={stepId}
       map={map}
       mapIsShown={isReady && worksOnMap(step)}
       stepUndo={stepUndo}

@@ -7,7 +7,7 @@ import { useUndoRedoKeys } from './use-undo-redo-keys'
 
 type Props = {
   title: string
-  stepId: string | undefined
+  stepId: string
   map: CourseMapEditor
   /** The map has its own undo buttons and keys. */
   mapIsShown: boolean

@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useCallback, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import { useNavigate, useParams, useSearchParams } from 'react-router'
 import { cardDraftKey } from '../../../course/draft/card-draft-keys'
 import { addCourseSteps } from '../../../course/draft/studio-steps'
@@ -39,7 +39,7 @@ const nameKey = cardDraftKey({ table: 'courses', rowId: 'new', field: 'name' })
 function AddFlow({ isPractice }: { isPractice: boolean }) {
   const { step: requested } = useParams()
   const navigate = useNavigate()
-  const isFirstPage = useRef(!(history.state?.idx > 0)).current
+  const leave = useExit()
   const { drafts, proposeNewCourse } = useDraft(({ drafts, proposeNewCourse }) => ({
     drafts,
     proposeNewCourse,
@@ -77,6 +77,9 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
     navigate(guideAddress(courseId))
   }
   const done = () => (isLast ? void propose() : finish(go))
+  const addTip = blocked
+    ? `Not finished yet: ${blocked}`
+    : `Add this ${kind} for everybody, then carry on with it in Greenloft`
   const canAdd = !proposal.isRunning && name !== '' && blocked === null
 
   return (
@@ -99,28 +102,26 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
           actions={
             <>
               {isLast && (
-                <span title={blocked ? `Not finished yet: ${blocked}` : undefined}>
-                  <Button
-                    size="sm"
-                    variant="primary"
-                    data-tour="studio-add"
-                    title={`Add this ${kind} for everybody, then carry on with it in Greenloft`}
-                    disabled={!canAdd}
-                    onClick={propose}
-                  >
-                    {proposal.isRunning
-                      ? 'Adding…'
-                      : proposal.similar
-                        ? 'None of these: add it'
-                        : `Add this ${kind}`}
-                  </Button>
-                </span>
+                <Button
+                  size="sm"
+                  variant="primary"
+                  data-tour="studio-add"
+                  title={addTip}
+                  disabled={!canAdd}
+                  onClick={propose}
+                >
+                  {proposal.isRunning
+                    ? 'Adding…'
+                    : proposal.similar
+                      ? 'None of these: add it'
+                      : `Add this ${kind}`}
+                </Button>
               )}
               <Button
                 size="sm"
                 data-tour="studio-add-exit"
                 title={`Leave without adding the ${kind}`}
-                onClick={() => (isFirstPage ? navigate('/app/play') : navigate(-1))}
+                onClick={leave}
               >
                 Exit
               </Button>
@@ -167,6 +168,21 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
       </StepBodyFrame>
     </StudioStepFrame>
   )
+}
+
+const historyIndex = (): number => history.state?.idx ?? 0
+
+/** Leads back to where the player was before the first of the flow's pages. */
+function useExit() {
+  const navigate = useNavigate()
+  const first = useRef(historyIndex())
+  useEffect(() => {
+    first.current = Math.min(first.current, historyIndex())
+  })
+  return () => {
+    if (first.current > 0) navigate(first.current - 1 - historyIndex())
+    else navigate('/app/play')
+  }
 }
 
 type Propose = (options: {

@@ -128,19 +128,16 @@ export function StudioStepFrame({
                 Tour
               </Button>
               {!ownFinish.includes(stepId) && (
-                // A disabled button shows no tooltip in some browsers; what is around it does.
-                <span title={nextTip}>
-                  <Button
-                    size="sm"
-                    variant="primary"
-                    data-tour="studio-next"
-                    disabled={holdsNext !== null}
-                    title={nextTip}
-                    onClick={finish}
-                  >
-                    Next
-                  </Button>
-                </span>
+                <Button
+                  size="sm"
+                  variant="primary"
+                  data-tour="studio-next"
+                  disabled={holdsNext !== null}
+                  title={nextTip}
+                  onClick={finish}
+                >
+                  Next
+                </Button>
               )}
             </div>
           </div>

@@ -12,6 +12,7 @@ import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
+import { Checkbox } from '../../kit/checkbox'
 import { guideAddress } from '../guide-address'
 import styles from './club-courses.module.css'
 import { compassPoint } from './record-cells'
@@ -33,6 +34,15 @@ export function ClubCourses({ directoryId, current }: Props) {
   const [ticked, setTicked] = useState<readonly string[]>([])
   const editing = <Badge tone="success">This course · editing</Badge>
 
+  const thisCourse = (
+    <li data-current>
+      <header>
+        <strong>This course</strong>
+        {editing}
+      </header>
+      {current}
+    </li>
+  )
   const heading = <h2>Every course at this club</h2>
   if (!data) {
     return (
@@ -45,15 +55,7 @@ export function ClubCourses({ directoryId, current }: Props) {
             Couldn't read this club's courses: {failureText(error, 'no answer came')}
           </p>
         )}
-        <ul>
-          <li data-current>
-            <header>
-              <strong>This course</strong>
-              {editing}
-            </header>
-            {current}
-          </li>
-        </ul>
+        <ul>{thisCourse}</ul>
       </section>
     )
   }
@@ -71,6 +73,8 @@ export function ClubCourses({ directoryId, current }: Props) {
         {hasSeveral && ' If two listings here are one course, tick both and merge them into one.'}
       </p>
       <ul>
+        {/* A club's practice facilities are not among its courses. */}
+        {!courses.some(({ id }) => id === directoryId) && thisCourse}
         {courses.map(course => {
           const { id, name, nine, holes, here } = course
           const isOpen = id === directoryId
@@ -82,15 +86,14 @@ export function ClubCourses({ directoryId, current }: Props) {
                 }
               >
                 {hasSeveral && (
-                  <input
-                    type="checkbox"
+                  <Checkbox
+                    label={<MergeLetter letter={mergeLetter(ticked, id)} />}
                     aria-label={`${name} is a duplicate`}
                     title={`Tick ${name} to merge it with another listing of the same course`}
                     checked={ticked.includes(id)}
                     onChange={() => toggle(id)}
                   />
                 )}
-                <MergeLetter letter={mergeLetter(ticked, id)} />
                 <strong>{name}</strong>
                 <span className={styles.holes}>
                   {nine && 'Nine · '}

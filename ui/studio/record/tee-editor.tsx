@@ -294,6 +294,8 @@ function Ratings({ tee, who, isNine, hasBackNine }: RatingsProps) {
   )
 }
 
-/** Servers also say true for a figure that they will not name. */
-const figureText = (value: unknown) =>
-  typeof value === 'number' || typeof value === 'string' ? String(value) : null
+/** Servers also say true for a figure that they will not name, and count some out to many places. */
+function figureText(value: unknown): string | null {
+  if (typeof value === 'number') return String(Number(value.toFixed(2)))
+  return typeof value === 'string' ? value : null
+}
