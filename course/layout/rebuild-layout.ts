@@ -105,6 +105,11 @@ function buildPart(
   return layoutOfDecoded(partial, decodeForLayout(partial, memory.part), settings)
 }
 
+/** The golf of the sources, as the builder reads it. */
+export function golfOf(base: LayoutBase, sources: PreparedSources): OsmGolf | undefined {
+  return courseAround(sources, memoryOf(base).around).osmGolf ?? undefined
+}
+
 /** Layers that are made from all of a slot, among them shapes that come from no single entry. */
 const layersOfSlots: ReadonlyMap<string, readonly string[]> = new Map([
   ['groundBands', ['Course Ground', 'Course Rough', 'Pine Straw', 'Pine Straw Islands']],

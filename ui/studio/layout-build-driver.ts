@@ -94,12 +94,29 @@ export class LayoutBuildDriver {
 
   #receive({ courseKey, seq, patch, golfJson, error }: BuildReply): void {
     if (courseKey !== this.#courseKey) return
-    if (patch) this.#merged = mergeLayoutPatch(this.#merged, patch)
+    if (patch) {
+      try {
+        this.#merged = mergeLayoutPatch(this.#merged, patch)
+      } catch (failure) {
+        this.#startOver(failure)
+        return
+      }
+    }
     if (golfJson !== undefined) this.#golf = JSON.parse(golfJson)
     const request = this.#latest
     if (seq !== this.#seq || !request) return
     const shapes = (patch && this.#merged) ?? null
     this.onResult({ request, shapes, golf: shapes && this.#golf, error })
+  }
+
+  /** Later patches build on the lost one too. The first of a course needs none before it. */
+  #startOver(failure: unknown): void {
+    const request = this.#latest
+    if (!request) return
+    const isFirst = !this.#merged
+    this.#course = undefined
+    if (!isFirst) this.build(request)
+    else this.onResult({ request, shapes: null, golf: null, error: String(failure) })
   }
 
   #buildHere(request: LayoutRequest): void {

@@ -20,7 +20,8 @@ export function rowSourceProvider(rows: CourseRows): SourceProvider {
   }
 }
 
-function treeTile({ tileY, tileX, trees, osmIds, taxa }: TreeTileText): TreeTileRow[] {
+/** Nothing for a tile whose bytes cannot be read. */
+export function treeTile({ tileY, tileX, trees, osmIds, taxa }: TreeTileText): TreeTileRow[] {
   if (!Number.isSafeInteger(tileY) || !Number.isSafeInteger(tileX)) return []
   try {
     return [{ tileY, tileX, trees: bytesOfBase64(trees), osmIds, taxa }]

@@ -5,7 +5,8 @@ import { useEditableCard } from '../../draft/course-queries'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { Notice } from '../../kit/notice'
 import { guideAddress } from '../guide-address'
-import { useCourseMap } from './course-map'
+import { firstOpenJob } from '../map/first-open-job'
+import { useCourseMap } from '../map/use-course-map'
 import { GuideHeader } from './guide-header'
 import { currentStepId, useGuidedProgress } from './guided-progress'
 import { MapNotReady, mapStateSentence, waitsForTerrainStep } from './map-state'
@@ -81,7 +82,12 @@ export default function CourseGuidePage() {
       <div className={styles.page}>
         {header}
         <div className={styles.capture}>
-          <JobProgressDialog open inline title="Getting the course's map ready" />
+          <JobProgressDialog
+            open
+            inline
+            title="Getting the course's map ready"
+            jobState={firstOpenJob(map.progress)}
+          />
         </div>
       </div>
     )

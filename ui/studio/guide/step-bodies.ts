@@ -37,6 +37,7 @@ export type StepBody = {
 const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { title: step.label })
 
 const RecordStep = lazyPage(() => import('../record/record-step'))
+const MapStep = lazyPage(() => import('../map/map-step-page'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
   club: { Body: RecordStep },
@@ -44,11 +45,11 @@ export const stepBodies: Readonly<Record<string, StepBody>> = {
   align: { Body: UnbuiltStep, needsMap: true },
   scorecard: { Body: RecordStep },
   teeCard: { Body: RecordStep },
-  golf: { Body: UnbuiltStep, needsMap: true },
-  landcover: { Body: UnbuiltStep, needsMap: true },
-  trees: { Body: UnbuiltStep, needsMap: true },
-  houses: { Body: UnbuiltStep, needsMap: true },
-  roads: { Body: UnbuiltStep, needsMap: true },
+  golf: { Body: MapStep, needsMap: true },
+  landcover: { Body: MapStep, needsMap: true },
+  trees: { Body: MapStep, needsMap: true },
+  houses: { Body: MapStep, needsMap: true },
+  roads: { Body: MapStep, needsMap: true },
   layout: { Body: UnbuiltStep },
   look: { Body: UnbuiltStep, needsMap: true },
   unrealImport: { Body: UnbuiltStep },

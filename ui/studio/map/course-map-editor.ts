@@ -8,12 +8,9 @@ import type {
 import type { EditableLayout } from '../../../course/layout/records'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
-import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { CaptureProgress } from '../../../server/types/directory-course'
-import type { TreeStoreRecord } from '../../../server/types/map-layers'
+import type { CourseTreeTiles } from '../trees/tree-tiles'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
-
-export type CourseTreeTiles = { tiles: readonly TreeTileRow[]; stores?: TreeStoreRecord[] }
 
 export type CourseMapEditor = {
   state: CourseEditorDoc['state'] | 'loading' | 'error'
@@ -27,6 +24,11 @@ export type CourseMapEditor = {
   golf?: OsmGolf
   /** With the draft's edits, as far as they can be built. */
   shapes?: EditableLayout
+  /**
+   * The same with edits that are filed but not shown yet. Whoever turns a gesture into edits starts
+   * from these, or would undo a quick one before it.
+   */
+  latest(): Pick<CourseMapEditor, 'sources' | 'shapes'>
   /** As the server has the course. */
   stored?: EditableLayout
   /** What the draft's edits are laid over: the stored course, moved by the draft's alignment. */

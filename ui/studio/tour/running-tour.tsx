@@ -1,11 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { type Controls, Joyride, type Step } from 'react-joyride'
 import { stackingOrder } from '../../kit/stacking-order'
+import { tourSelectShapeEvent } from './select-shape-event'
 import type { TourStop } from './tour-stops'
 import { TourTooltip } from './tour-tooltip'
 
-/** The map step page selects a shape of its own. */
-export const tourSelectShapeEvent = 'studio-tour:select-shape'
 const selectMs = 50
 
 export const toTourEngineStep = (stop: TourStop): Step => ({

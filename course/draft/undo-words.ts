@@ -1,0 +1,56 @@
+/** Says what a step back or forth on the map is about, as in "Undo moving a tree". */
+import { isLayerOp } from './change-keys'
+import type { MapBatchChange, RockChange, TreeChange } from './draft-change'
+import type { MapBatch } from './map-history'
+
+const anyEdit = 'your last map edit'
+
+export function mapEditWords(batch: MapBatch | null | undefined): string | undefined {
+  if (!batch?.length) return undefined
+  if (batch.every(({ op }) => op === 'holeOrder')) return 'reordering the holes'
+  if (batch.every(isLayerOp)) return layerEditWords(batch)
+  const others = ['tree', 'rock', 'water', 'waterStretch', 'holeOrder']
+  const changes = batch.filter(({ op }) => !others.includes(op))
+  const has = (op: MapBatchChange['op']) => changes.some(change => change.op === op)
+  const hasOnly = (op: MapBatchChange['op']) => changes.every(change => change.op === op)
+  const isOne = changes.length === 1
+  if (has('slots')) return 'regenerating shapes'
+  if (has('add')) return has('remove') ? 'redrawing shapes' : 'drawing a shape'
+  if (has('remove')) return isOne ? 'deleting a shape' : 'deleting shapes'
+  if (hasOnly('points')) return `moving or reshaping ${isOne ? 'a shape' : 'shapes'}`
+  if (hasOnly('unit')) return isOne ? "changing a shape's settings" : "changing shapes' settings"
+  return anyEdit
+}
+
+const isPlantChange = (change: MapBatchChange): change is TreeChange | RockChange =>
+  change.op === 'tree' || change.op === 'rock'
+
+function layerEditWords(batch: MapBatch): string {
+  const hasOnly = (...ops: string[]) => batch.every(({ op }) => ops.includes(op))
+  if (hasOnly('water')) return 'changing a water body'
+  if (hasOnly('waterStretch')) return "changing a water body's edge at a node"
+  if (hasOnly('groundBlock', 'shapeSetting')) return 'your edit in the game'
+  const edits = batch.filter(isPlantChange).map(({ edit }) => edit)
+  return edits.length > 0 ? plantEditWords(batch, edits) : anyEdit
+}
+
+type PlantEdit = (TreeChange | RockChange)['edit']
+
+function plantEditWords(batch: MapBatch, edits: readonly PlantEdit[]): string {
+  const noun = batch.some(({ op }) => op === 'tree') ? 'tree' : 'rock'
+  const some = edits.length === 1 ? `a ${noun}` : `${noun}s`
+  const has = (...ops: PlantEdit['op'][]) => edits.some(({ op }) => ops.includes(op))
+  const hasOnly = (...ops: PlantEdit['op'][]) => edits.every(({ op }) => ops.includes(op))
+  if (has('fill')) return 'filling an area with trees'
+  if (has('size')) return noun === 'tree' ? "changing a tree's height" : "changing a rock's size"
+  if (has('add') && has('removeTraced', 'removeLaid')) {
+    const added = edits.find(({ op }) => op === 'add')
+    const isRetyped = !!added && 'tree' in added && !!added.tree.species
+    return isRetyped ? "changing a tree's type" : `moving a ${noun}`
+  }
+  if (hasOnly('add')) return `adding ${some}`
+  if (hasOnly('move')) return `moving a ${noun}`
+  if (hasOnly('species')) return "changing a tree's type"
+  if (hasOnly('remove', 'removeTraced', 'removeLaid')) return `deleting ${some}`
+  return `your last ${noun} edit`
+}

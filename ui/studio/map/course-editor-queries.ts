@@ -1,0 +1,163 @@
+/** Loads all that a course's map is made from, and keeps asking while the server is not ready. */
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { boxText, outerCanvasBox } from '../../../course/sources/trace/query-box'
+import { sharedShapesByPointList } from '../../../course/sources/trace/shared-shapes'
+import type {
+  CapturedShapes,
+  ReadyEditorRecord,
+  ReadyShapes,
+  SharedShape,
+} from '../../../server/types/directory-course'
+import { backoffRefetchInterval } from '../../frame/api/backoff'
+import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
+import { directoryApi } from '../../frame/api/server'
+import { loadTerrainSource } from '../../map/load-heightmap'
+import { type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
+import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
+
+export const courseEditorKeys = {
+  editor: (courseId: string) => ['course-editor', courseId],
+  shapes: (courseId: string, box: string) => ['course-editor', courseId, 'shapes', box],
+  traces: (courseId: string) => ['course-editor', courseId, 'sources'],
+  trace: (courseId: string, editor: string, shapes: string, box: string) => [
+    ...courseEditorKeys.traces(courseId),
+    editor,
+    shapes,
+    box,
+  ],
+  ground: (courseId: string, ground: string) => ['course-ground', courseId, ground],
+}
+
+const minutes = (count: number) => count * 60_000
+
+export async function loadCourseEditor(
+  courseId: string,
+  client: QueryClient,
+): Promise<CourseEditorDoc> {
+  const record = await directoryApi.getEditor(courseId)
+  if (record.state !== 'ready') return record as CourseEditorDoc
+  const box = boxText(outerCanvasBox(record.input))
+  const shapes = await client.query({
+    queryKey: courseEditorKeys.shapes(courseId, box),
+    queryFn: () => directoryApi.getShapes(courseId, box),
+    // While the server prepares them, each question has to reach it.
+    staleTime: ({ state }) => (state.data?.state === 'ready' ? minutes(5) : 0),
+    // Comparing megabytes of rows would hold up the page.
+    structuralSharing: (before, after) => (isSameCapture(before, after) ? before : after),
+  })
+  if (shapes.state === 'failed') return { state: 'failed', courseId, reason: shapes.reason }
+  if (shapes.state !== 'ready') {
+    const { progress } = shapes
+    const isPreparing = shapes.state === 'preparing' && progress
+    return { state: 'capturing', courseId, ...(isPreparing && { progress }) }
+  }
+  const traced = await tracedCourse(record, shapes, box, client)
+  const { referenceImages = [] } = record
+  const { sources } = traced
+  return {
+    ...record,
+    ...traced,
+    scenery: shapes.scenery,
+    ...(referenceImages.length > 0 && {
+      sources: { ...sources, units: [...sources.units, ...referenceImages] },
+    }),
+  }
+}
+
+function isSameCapture(before: unknown, after: unknown): boolean {
+  const [known, now] = [before, after] as (CapturedShapes | undefined)[]
+  return known?.state === 'ready' && now?.state === 'ready' && known.revision === now.revision
+}
+
+type SharedTrace = TracedCourse & Pick<ReadyCourseEditorDoc, 'sharedShapes'>
+
+async function tracedCourse(
+  { courseId, input, revision }: ReadyEditorRecord,
+  shapes: ReadyShapes,
+  box: string,
+  client: QueryClient,
+): Promise<SharedTrace> {
+  const queryKey = courseEditorKeys.trace(courseId, revision, shapes.revision, box)
+  const trace = await client.query({
+    queryKey,
+    queryFn: async (): Promise<SharedTrace> => {
+      const traced = await traceCapturedShapes({ courseId, input }, shapes)
+      const shared = new Map<string, SharedShape>(Object.entries(shapes.sharedShapes))
+      const sharedShapes = Object.fromEntries(sharedShapesByPointList(traced.sources, shared))
+      return { ...traced, sharedShapes }
+    },
+    staleTime: 'static',
+    // A course that is opened again shows its map at once.
+    gcTime: minutes(60),
+    structuralSharing: false,
+  })
+  // Each holds a whole course, and an earlier revision never comes back.
+  client.removeQueries({
+    queryKey: courseEditorKeys.traces(courseId),
+    predicate: query => query.state.data !== undefined && query.state.data !== trace,
+  })
+  return trace
+}
+
+const preparing = (data: CourseEditorDoc | undefined) => data?.state === 'capturing'
+
+/** The first whose condition holds says how long to wait. */
+const newPolls = () => [
+  backoffRefetchInterval<CourseEditorDoc>(
+    data => data?.state === 'capturing' && data.progress !== undefined,
+    { firstMs: 2000, maxMs: 4000 },
+  ),
+  backoffRefetchInterval<CourseEditorDoc>(preparing, { firstMs: 2000, maxMs: 30_000 }),
+  backoffRefetchInterval<CourseEditorDoc>(data => data?.state === 'waiting', {
+    firstMs: 10_000,
+    maxMs: 60_000,
+  }),
+]
+
+const polls = newPolls()
+
+export function useCourseEditorQuery(courseId: string) {
+  const client = useQueryClient()
+  const query = useQuery({
+    queryKey: courseEditorKeys.editor(courseId),
+    queryFn: () => loadCourseEditor(courseId, client),
+    enabled: courseId !== '',
+    refetchInterval: read => polls.map(poll => poll(read)).find(delay => delay !== false) ?? false,
+    // Others' changes come with the next opening: a map must not change under a player's hands.
+    refetchOnWindowFocus: false,
+    gcTime: minutes(60),
+    meta: { quiet: true },
+  })
+  const state = query.data?.state
+  const isAwaited = state === 'capturing' || state === 'waiting'
+  useEffect(() => {
+    if (!isAwaited) return
+    const queryKey = courseEditorKeys.editor(courseId)
+    return subscribeBuildEvents(buildEventsUrl([courseId]), () => {
+      void client.invalidateQueries({ queryKey, exact: true })
+    })
+  }, [isAwaited, courseId, client])
+  return query
+}
+
+/** The same for the same heights, whatever signature their address carries now. */
+function groundKeyOf({ input, canvas }: Pick<ReadyCourseEditorDoc, 'input' | 'canvas'>): string {
+  const [address] = input.rawHeightmapUrl?.split('?') ?? []
+  return address || (canvas?.terrainTiles?.tiles ?? []).map(({ hash }) => hash).join()
+}
+
+export function useCourseGroundQuery(courseId: string, doc: ReadyCourseEditorDoc | undefined) {
+  return useQuery({
+    queryKey: courseEditorKeys.ground(courseId, doc ? groundKeyOf(doc) : ''),
+    queryFn: () => loadTerrainSource(doc!.input, doc!.canvas),
+    enabled: doc !== undefined,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: minutes(60),
+    retry: 2,
+    retryDelay: 500,
+    structuralSharing: false,
+    // The map is shown without heights then.
+    meta: { quiet: true },
+  })
+}

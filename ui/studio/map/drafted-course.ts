@@ -1,0 +1,136 @@
+/**
+ * Lays a draft's map edits over the stored course. What was worked out for the newest edits is kept,
+ * so that whoever asks next has it at once.
+ */
+import { isSourceEdit, mapOpsOnly } from '../../../course/draft/change-keys'
+import type { LayerChange, SurveyOffset } from '../../../course/draft/draft-change'
+import type { MapBatch } from '../../../course/draft/map-history'
+import { remembered } from '../../../course/draft/remembered'
+import { applyWaterEdits, waterEditsById } from '../../../course/draft/water-edits'
+import type { Frame } from '../../../course/geometry/frame'
+import type { BuildCourse } from '../../../course/layout/layout-builds'
+import type { NativeGround } from '../../../course/layout/project-sources'
+import { golfOf, type LayoutBase, rebuildLayout } from '../../../course/layout/rebuild-layout'
+import type { EditableLayout } from '../../../course/layout/records'
+import { shiftLayout } from '../../../course/layout/shift-layout'
+import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
+import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
+import {
+  addsMissingPointLists,
+  pruneSourceEdits,
+} from '../../../course/sources/document/fit-source-edits'
+import {
+  groundIdsOf,
+  reframePreparedSources,
+} from '../../../course/sources/document/reframe-sources'
+import type { OsmGolf } from '../../../course/sources/map/map-context'
+import { yardFenceLines } from '../../../course/sources/map/scenery'
+import { groundHeightmap } from '../../../course/sources/terrain/ground-heightmap'
+import type { ReadyCourseEditorDoc } from './course-editor-doc'
+
+export type DraftedCourse = {
+  /** Missing when an edit no longer applies. */
+  sources?: PreparedSources
+  golf?: OsmGolf
+  shapes: EditableLayout
+  error?: string
+}
+
+type StoredCourse = Pick<BuildCourse, 'sources' | 'layouts' | 'input' | 'ground'> &
+  Pick<ReadyCourseEditorDoc, 'scenery' | 'frame'>
+
+/** The stored course where the draft's alignment puts it. */
+export function alignedBase(
+  { sources, layouts, scenery, frame, input, ground: heights }: StoredCourse,
+  stored: EditableLayout,
+  ground: NativeGround,
+  offset: SurveyOffset['offset'] | undefined,
+): LayoutBase {
+  const heightmap = heights && groundHeightmap(heights, input)
+  const base = { input, layouts, ground, heightmap }
+  if (!offset) return { ...base, sources, doc: stored, yardFences: yardFenceLines(scenery, frame) }
+  const aligned: Frame = { ...frame, osmShiftMeters: offset }
+  const groundIds = groundIdsOf(sources)
+  const { x, y } = frame.osmShiftMeters ?? { x: 0, y: 0 }
+  return {
+    ...base,
+    sources: reframePreparedSources(sources, frame, aligned, groundIds),
+    doc: shiftLayout(stored, { x: offset.x - x, y: offset.y - y }, groundIds),
+    yardFences: yardFenceLines(scenery, aligned),
+  }
+}
+
+export function createDraftedCourse() {
+  const build = remembered((base: LayoutBase, sources: PreparedSources, ground: NativeGround) => {
+    try {
+      return { shapes: rebuildLayout(base, sources, ground), golf: golfOf(base, sources) }
+    } catch (failure) {
+      return { shapes: base.doc, error: messageOf(failure) }
+    }
+  })
+  const edited = createEditedSources()
+  const withWater = remembered(
+    (sources: PreparedSources | undefined, text: string): PreparedSources | undefined =>
+      sources && applyWaterEdits(sources, new Map(JSON.parse(text))),
+  )
+  const result = remembered(
+    (sources: PreparedSources, built: ReturnType<typeof build>): DraftedCourse => ({
+      sources,
+      ...built,
+    }),
+  )
+  const unfitting = remembered(
+    (base: LayoutBase): DraftedCourse => ({
+      shapes: base.doc,
+      error: "an edit no longer fits the course's sources",
+    }),
+  )
+
+  /** `layerChanges` are those in force, as are the batches. */
+  return (
+    base: LayoutBase,
+    batches: readonly MapBatch[],
+    layerChanges: readonly LayerChange[],
+    ground: NativeGround,
+  ): DraftedCourse => {
+    const water = JSON.stringify([...waterEditsById(layerChanges)])
+    const sources = withWater(edited(base.sources, batches), water)
+    return sources ? result(sources, build(base, sources, ground)) : unfitting(base)
+  }
+}
+
+export type DraftedCourseReader = ReturnType<typeof createDraftedCourse>
+
+/** Most edits only add to those before, and a long draft is not gone through for each of them. */
+function createEditedSources() {
+  type Applied = { stored: PreparedSources; batches: readonly MapBatch[]; sources: PreparedSources }
+  let last: Applied | undefined
+  return (stored: PreparedSources, given: readonly MapBatch[]): PreparedSources | undefined => {
+    const batches = given.filter(batch => batch.some(isSourceEdit))
+    const isSameSoFar =
+      last?.stored === stored && last.batches.every((batch, index) => batch === batches[index])
+    const before = isSameSoFar && last ? last : { stored, batches: [], sources: stored }
+    if (before.batches.length === batches.length) return before.sources
+    const rest = mapOpsOnly(batches.slice(before.batches.length).flat())
+    const sources =
+      addsMissingPointLists(before.sources, rest).length > 0
+        ? withEdits(stored, mapOpsOnly(batches.flat()))
+        : (withEdits(before.sources, rest) ?? withEdits(stored, mapOpsOnly(batches.flat())))
+    if (sources) last = { stored, batches, sources }
+    return sources
+  }
+}
+
+function withEdits(sources: PreparedSources, edits: SourceEdit[]): PreparedSources | undefined {
+  try {
+    const fitting = edits.some(({ op }) => op === 'remove')
+      ? pruneSourceEdits(sources, edits)
+      : edits
+    return applySourceEdits(sources, fitting)
+  } catch {
+    return undefined
+  }
+}
+
+const messageOf = (failure: unknown) =>
+  (failure instanceof Error && failure.message) || String(failure)

@@ -1,0 +1,72 @@
+/** How the studio's steps change the map's part of a draft. */
+import { isLayerOp } from '../../../course/draft/change-keys'
+import type { LayerChange } from '../../../course/draft/draft-change'
+import {
+  applyGroundBlockEdits,
+  type MapHistory,
+  pushMapBatch,
+  withoutMapChanges,
+} from '../../../course/draft/map-history'
+import type { ReadyEditorRecord } from '../../../server/types/directory-course'
+import type { DraftSource } from '../../draft/use-draft'
+import type { CourseMapEditor } from './course-map-editor'
+
+type Edits = Pick<
+  CourseMapEditor,
+  'apply' | 'applyLayer' | 'dropLayer' | 'applyGround' | 'newRef' | 'undo' | 'redo' | 'setLook'
+>
+
+export function mapEdits(
+  draft: DraftSource | null,
+  look: ReadyEditorRecord['look'] | undefined,
+): Edits {
+  // Always from the newest history: several edits may come before the page is drawn again.
+  const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
+  const moveCursor = (by: number) =>
+    change(map => {
+      const cursor = Math.min(map.batches.length, Math.max(0, map.cursor + by))
+      return cursor === map.cursor ? map : { ...map, cursor }
+    })
+  const newRef = refGiver(() => draft?.read().map)
+  return {
+    apply: batch => change(map => pushMapBatch(map, batch)),
+    applyLayer: batch => change(map => pushMapBatch(map, batch)),
+    dropLayer: isGone => change(map => withoutMapChanges(map, op => isLayerOp(op) && isGone(op))),
+    applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
+    newRef,
+    undo: () => moveCursor(-1),
+    redo: () => moveCursor(1),
+    setLook(fields) {
+      const { setLook, dropLook } = draft?.read() ?? {}
+      const changed = Object.entries(fields).filter(([field, value]) => {
+        const isShown = look?.shown[field] === value
+        if (isShown) dropLook?.(field)
+        return !isShown
+      })
+      setLook?.(
+        changed.map(([field, value]) => [field, { value, from: look?.approved[field] ?? null }]),
+      )
+    },
+  }
+}
+
+/** Several are asked for before the first of them is in the draft. */
+function refGiver(readMap: () => MapHistory | undefined): CourseMapEditor['newRef'] {
+  const given = new Map<string, number>()
+  return kind => {
+    const prefix = `new:${kind}:`
+    const used = (readMap()?.batches.flat() ?? []).flatMap(change =>
+      isLayerOp(change) ? refNumber(change, prefix) : [],
+    )
+    const number = Math.max(0, given.get(kind) ?? 0, ...used) + 1
+    given.set(kind, number)
+    return `${prefix}${number}`
+  }
+}
+
+function refNumber(change: LayerChange, prefix: string): number[] {
+  if (change.op !== 'tree' && change.op !== 'rock') return []
+  const ref = 'ref' in change.edit ? change.edit.ref : undefined
+  const number = ref?.startsWith(prefix) ? Number(ref.slice(prefix.length)) : Number.NaN
+  return Number.isInteger(number) ? [number] : []
+}

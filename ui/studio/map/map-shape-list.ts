@@ -1,0 +1,53 @@
+/** The list of a step's shapes: their names, groups and origins. */
+import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
+import { setGroundSetting } from '../../../course/draft/set-ground-setting'
+import { featureSourceKey, shapeNamesMap } from '../../../course/draft/shape-keys'
+import {
+  compareNames,
+  shapeDisplayNames,
+  shapeGroups,
+  shapeNamesFromTags,
+} from '../../../course/draft/shape-names'
+import type { EditableLayout } from '../../../course/layout/records'
+import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
+import type { ShapeListInput } from '../../editor/editor-inputs'
+
+export function mapShapeList(
+  shapes: EditableLayout,
+  sources: PreparedSources,
+  ids: readonly string[],
+  /** By shape, for those that the sources know nothing of. */
+  ownNames: ReadonlyMap<string, string> = new Map(),
+): Required<Pick<ShapeListInput, 'ids' | 'titles' | 'groups'>> {
+  const titles = shapeDisplayNames(
+    shapes,
+    ids,
+    shapes.layouts,
+    shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
+    new Map([...shapeNamesFromTags(shapes, sources), ...ownNames]),
+  )
+  const titleOf = (id: string) => titles.get(id) ?? ''
+  return {
+    ids: [...titles.keys()].sort((a, b) => compareNames(titleOf(a), titleOf(b))),
+    titles,
+    groups: shapeGroups(shapes, ids, shapes.layouts, titles),
+  }
+}
+
+/** An empty name gives the shape back the one made from its kind. */
+export function renameEdits(
+  shapes: EditableLayout,
+  sources: PreparedSources,
+  id: string,
+  name: string,
+  newId: () => string,
+): SourceEdit[] {
+  const key = featureSourceKey(shapes, id)
+  if (key === undefined) return []
+  const rename = (value: string | undefined) =>
+    setGroundSetting(sources, 'shape.name', value, newId, key)
+  const edits = rename(name || undefined)
+  if (edits.length > 0 || name) return edits
+  // The course itself names the shape, and has to be contradicted.
+  return sources.pointLists.some(list => list.id === key && list.title) ? rename('') : []
+}

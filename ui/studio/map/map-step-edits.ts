@@ -1,0 +1,37 @@
+/** Takes from what was done on the map what the step may change. */
+import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
+import { type LayerKind, layerKindMatches } from '../../../course/catalogs/surfaces/layer-kinds'
+import {
+  expandLibraryObject,
+  type LibraryObjectOptions,
+} from '../../../course/layout/lay-library-objects'
+import type { EditableLayout, LayoutFeature } from '../../../course/layout/records'
+import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
+import type { FeatureEdits } from '../../editor/editor-inputs'
+
+/** All shapes as the edit leaves them. */
+export function shapesAfterEdit(
+  { features, sources }: EditableLayout,
+  { changed, added, removed }: FeatureEdits,
+  kinds: readonly LayerKind[],
+  brush: LibraryObjectOptions,
+): LayoutFeature[] {
+  const isOwn = ({ id, surface }: LayoutFeature) =>
+    kinds.some(kind => layerKindMatches(kind, surface, sources.get(id)?.role))
+  const changes = new Map(changed.map(feature => [feature.id, feature]))
+  const gone = new Set(removed)
+  const slots = new Set(kinds.flatMap(({ draw }) => draw.map(({ slot }) => slot)))
+  const seed = Date.now() >>> 0
+  const drawn = added
+    .flatMap(shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? shape)
+    .filter(({ surface, renderType, osmTags }) => {
+      const target = drawTargetFor(surface, renderType)
+      return libraryObjectOf(osmTags) !== null || (!!target && slots.has(target.slot))
+    })
+  const kept = features.flatMap(feature => {
+    const change = changes.get(feature.id)
+    if ((!change && !gone.has(feature.id)) || !isOwn(feature)) return feature
+    return change ?? []
+  })
+  return [...kept, ...drawn]
+}

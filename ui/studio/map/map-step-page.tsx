@@ -1,0 +1,294 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { lookTreeMix } from '../../../course/catalogs/look/course-look'
+import { onTurfTest } from '../../../course/catalogs/surfaces/turf-test'
+import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
+import { editsOfShapes } from '../../../course/draft/edited-shapes'
+import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
+import { groundTypeChoices } from '../../../course/draft/ground-type-choices'
+import { shapeOriginTeller } from '../../../course/draft/shape-names'
+import { buildStepGroups } from '../../../course/draft/step-groups'
+import { stepLayerKinds } from '../../../course/draft/studio-steps'
+import type { LibraryObjectOptions } from '../../../course/layout/lay-library-objects'
+import type { EditableLayout } from '../../../course/layout/records'
+import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
+import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
+import type { EditorTool } from '../../editor/editor-state'
+import { Notice } from '../../kit/notice'
+import type { StepBodyProps } from '../guide/step-bodies'
+import { tourSelectShapeEvent } from '../tour/select-shape-event'
+import { type TreesRocksEditor, useTreesRocksEditor } from '../trees/trees-rocks-editor'
+import type { CourseMapEditor } from './course-map-editor'
+import { CourseMapHost, MapLoading } from './course-map-host'
+import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
+import { mapShapeList, renameEdits } from './map-shape-list'
+import {
+  drawKindsOf,
+  mapStepDocument,
+  type PlacedKind,
+  rocksGroupId,
+  stepFeatureIds,
+  visibilityGroups,
+} from './map-step-document'
+import { shapesAfterEdit } from './map-step-edits'
+import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
+import { useMapPictures } from './use-map-pictures'
+
+type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
+
+/** The steps that are worked on the map: every shape is shown, and those of the step are edited. */
+export default function MapStepPage({ course, ...step }: StepBodyProps) {
+  const { doc, shapes } = course
+  return doc && shapes ? <MapStep {...step} course={{ ...course, doc, shapes }} /> : <MapLoading />
+}
+
+const newId = () => crypto.randomUUID()
+const nothingSelected: MapSelection = { ids: [], node: null }
+
+function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course: ReadyCourse }) {
+  const { doc, shapes, sources } = course
+  const editor = useRef<SplineEditorHandle>(null)
+  const [tool, setTool] = useState<{ tool: EditorTool; kind: PlacedKind | null }>({
+    tool: 'select',
+    kind: null,
+  })
+  const [selection, setSelection] = useState(nothingSelected)
+  const [brush, setBrush] = useState<LibraryObjectOptions>({
+    objectType: 'bench',
+    spacingM: libraryObjectSpacing.default,
+    snap: false,
+  })
+  const kinds = useMemo(() => stepLayerKinds(step), [step])
+  const hasTrees = kinds.some(({ id }) => id === 'trees')
+
+  const { trees, areaNames, setShownGroups, setSelectMode } = useStepTrees(course, hasTrees, tool)
+  const areas = trees.areaShapes
+  const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
+  const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
+
+  // Another object for the same course gives the editor back what an edit could not change.
+  const [refused, setRefused] = useState<{ reason: string | null }>({ reason: null })
+  const stepAreas = hasTrees ? areas : noAreas
+  const document = useMemo(
+    () => refused && mapStepDocument(shapes, step, own, doc.sharedShapes, stepAreas),
+    [shapes, step, own, doc.sharedShapes, stepAreas, refused],
+  )
+  const { treeCount } = course
+  const { rockCount } = trees
+  const stepGroups = useMemo(
+    () =>
+      visibilityGroups(groups, group => group.step === step.id, { areas, treeCount, rockCount }),
+    [groups, step, areas, treeCount, rockCount],
+  )
+  const list = useMemo(() => {
+    if (!sources) return undefined
+    const ids = [...own, ...stepAreas.map(({ id }) => id)]
+    const withAreas = { ...shapes, features: [...shapes.features, ...stepAreas] }
+    return mapShapeList(withAreas, sources, ids, areaNames)
+  }, [sources, own, stepAreas, shapes, areaNames])
+
+  const storedSources = doc.sources
+  const originOf = useMemo(() => shapeOriginTeller(storedSources), [storedSources])
+  const { areaOf, renameArea } = trees
+  const { latest, apply, base } = course
+  const shapeList = useMemo(
+    () =>
+      list && {
+        ...list,
+        origin: (id: string) => areaOf(id)?.origin ?? originOf(shapes.sources.get(id)),
+        onRename(id: string, name: string) {
+          const now = latest()
+          if (areaOf(id)) renameArea(id, name)
+          else if (now.sources && now.shapes) {
+            apply(renameEdits(now.shapes, now.sources, id, name, newId))
+          }
+        },
+      },
+    [list, areaOf, renameArea, originOf, shapes, latest, apply],
+  )
+
+  const drawn = useRef<string[]>([])
+  const { fillArea, editAreas } = trees
+  const onFeaturesEdited = useCallback(
+    (edits: FeatureEdits) => {
+      const { sources, shapes: layout } = latest()
+      if (!sources || !layout) return
+      if (hasTrees) {
+        const areaIds = new Set(areas.map(({ id }) => id))
+        for (const { id, surface, renderType = 'polygon', points } of edits.added) {
+          const isArea = surface === 'trees' && renderType === 'polygon' && points.length >= 3
+          if (isArea && !areaIds.has(id)) fillArea(points)
+        }
+        const changed = edits.changed.filter(({ id }) => areaIds.has(id))
+        const removed = edits.removed.filter(id => areaIds.has(id))
+        if (changed.length + removed.length > 0) editAreas(changed, removed)
+      }
+      let reason: string | null = null
+      const refuse = (why: string) => {
+        reason = why
+      }
+      const changes = editsOfShapes(
+        { sources, layout, newId, refuse, base },
+        shapesAfterEdit(layout, edits, kinds, brush),
+      )
+      drawn.current = changes.flatMap(edit =>
+        edit.op === 'add' && edits.added.length > 0 ? edit.pointLists.map(({ id }) => id) : [],
+      )
+      apply(changes)
+      if (reason || changes.length === 0) setRefused({ reason })
+      else setRefused(before => (before.reason ? { reason } : before))
+    },
+    [latest, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
+  )
+  useSelectDrawn(drawn, shapes, editor)
+  useTourSelection(editor, own, shapes)
+
+  const lookGround = course.look.ground === 'desert' ? 'desert' : 'parkland'
+  const hasTreeLayer = trees.layer !== undefined
+  const drawKinds = useMemo(
+    () => drawKindsOf(kinds, lookGround, hasTreeLayer),
+    [kinds, lookGround, hasTreeLayer],
+  )
+  const brushKind = tool.tool === 'spline' && objectBrushKinds.get(tool.kind?.surface ?? '')
+  const typeChoices = useCallback(
+    (ids: readonly string[]) => {
+      const isLocked = ids.some(id => !own.has(id) || !shapes.sources.get(id)?.editable)
+      return isLocked ? null : groundTypeChoices(shapes, ids)
+    },
+    [own, shapes],
+  )
+  const pictures = useMapPictures(course, editor)
+  const panel: MapPanelProps = { course, selection, tool: tool.tool, trees, previewLook }
+
+  return (
+    <CourseMapHost
+      course={course}
+      doc={doc}
+      editorRef={editor}
+      overlays={pictures}
+      document={document}
+      stepGroups={stepGroups}
+      shapeList={shapeList}
+      drawKinds={drawKinds}
+      drawKindOptions={
+        brushKind ? (
+          <ObjectLibraryPicker brush={brush} kind={brushKind} onChange={setBrush} />
+        ) : (
+          trees.drawOptions
+        )
+      }
+      typeChoices={typeChoices}
+      onFeaturesEdited={onFeaturesEdited}
+      onToolChange={(now, kind) => setTool({ tool: now, kind })}
+      onSelectionChange={(ids, node) => {
+        setSelection(ids.length === 0 ? nothingSelected : { ids, node })
+        if (ids.length > 0 && trees.picked) trees.deselect()
+      }}
+      onShownStepsChange={setShownGroups}
+      onSelectModeChange={setSelectMode}
+      mapLayer={trees.layer}
+      {...(hasTrees && {
+        layerPick: trees.pick,
+        onRegionSelect: trees.selectIn,
+        sidebarList: trees.filter,
+      })}
+      sidebarTop={
+        <>
+          {refused.reason && (
+            <div role="alert">
+              <Notice tone="danger">{refused.reason}</Notice>
+            </div>
+          )}
+          {hasTrees && trees.areaCard(selection.ids)}
+          {mapPanels.map(({ id, kind, isShown, Panel }) => {
+            const isOfStep = !kind || kinds.some(one => one.id === kind)
+            return isOfStep && (isShown?.(panel) ?? true) && <Panel key={id} {...panel} />
+          })}
+        </>
+      }
+    />
+  )
+}
+
+const noAreas: TreesRocksEditor['areaShapes'] = []
+
+/** Trees and rocks, as far as the step shows or edits them. */
+function useStepTrees(
+  course: ReadyCourse,
+  hasTrees: boolean,
+  { tool, kind }: { tool: EditorTool; kind: PlacedKind | null },
+) {
+  const { doc, shapes, sources, look, layerChanges, applyLayer, dropLayer, newRef } = course
+  const [selectMode, setSelectMode] = useState<SelectMode>('click')
+  const [shownGroups, setShownGroups] = useState<ReadonlySet<string>>()
+  const isDrawing = tool === 'spline'
+  const shown = {
+    trees: shownGroups ? shownGroups.has('trees') : hasTrees,
+    rocks: shownGroups ? shownGroups.has(rocksGroupId) : hasTrees,
+  }
+  const isNeeded = hasTrees || shown.trees || shown.rocks
+  const mix = useMemo(() => lookTreeMix(look) ?? treePresetMix(look.treePreset ?? ''), [look])
+  const onTurf = useMemo(() => onTurfTest(shapes.features, mix), [shapes, mix])
+  const ownTrees = useMemo(
+    () =>
+      !!sources &&
+      groundSettingsOf(sources).some(
+        ({ key, shape, value }) => key === 'trees.stored' && !shape && value === true,
+      ),
+    [sources],
+  )
+  const trees = useTreesRocksEditor(doc.courseId, isNeeded ? doc.frame : null, {
+    placing: isDrawing ? kind?.placement : undefined,
+    selecting: hasTrees && tool === 'select' && selectMode === 'click',
+    filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
+    treeMix: mix,
+    onTurf,
+    draft: layerChanges,
+    onEdit: applyLayer,
+    onDrop: dropLayer,
+    newRef,
+    countSpecies: hasTrees,
+    ownTrees,
+    hidden: { trees: !shown.trees, rocks: !shown.rocks },
+  })
+  const { areaShapes, areaOf } = trees
+  const areaNames = useMemo(
+    () =>
+      new Map(
+        areaShapes.map(({ id }, index) => [id, areaOf(id)?.title ?? `Tree area ${index + 1}`]),
+      ),
+    [areaShapes, areaOf],
+  )
+  return { trees, areaNames, setShownGroups, setSelectMode }
+}
+
+/** A shape gets another id once it is part of the course, and stays selected all the same. */
+function useSelectDrawn(
+  drawn: { current: string[] },
+  { sources }: EditableLayout,
+  editor: { current: SplineEditorHandle | null },
+) {
+  useEffect(() => {
+    const lists = drawn.current
+    if (lists.length === 0) return
+    const found = [...sources].find(([, { pointsId }]) => lists.includes(pointsId ?? ''))
+    if (!found) return
+    drawn.current = []
+    editor.current?.selectFeature(found[0])
+  }, [drawn, sources, editor])
+}
+
+/** A tour tells of a selected shape, and asks for one first. */
+function useTourSelection(
+  editor: { current: SplineEditorHandle | null },
+  own: ReadonlySet<string>,
+  { sources }: EditableLayout,
+) {
+  useEffect(() => {
+    const select = () => {
+      const id = [...own].find(one => sources.get(one)?.editable)
+      if (id) editor.current?.selectFeature(id)
+    }
+    addEventListener(tourSelectShapeEvent, select)
+    return () => removeEventListener(tourSelectShapeEvent, select)
+  }, [editor, own, sources])
+}

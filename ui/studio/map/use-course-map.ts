@@ -1,0 +1,196 @@
+import { useContext, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import type { CourseStyle } from '../../../course/catalogs/look/course-look'
+import { layerOpsOnly } from '../../../course/draft/change-keys'
+import type { LayerChange } from '../../../course/draft/draft-change'
+import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
+import { remembered } from '../../../course/draft/remembered'
+import { mapEditWords } from '../../../course/draft/undo-words'
+import type { BuildCourse } from '../../../course/layout/layout-builds'
+import type { NativeGround } from '../../../course/layout/project-sources'
+import { type LayoutBase, warmRebuild } from '../../../course/layout/rebuild-layout'
+import { yardFenceLines } from '../../../course/sources/map/scenery'
+import { DraftContext, useDraft } from '../../draft/use-draft'
+import { runInSlices } from '../../map/run-in-slices'
+import { useTreeTilesForFrame } from '../trees/tree-tiles'
+import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-queries'
+import type { CourseMapEditor } from './course-map-editor'
+import { alignedBase, createDraftedCourse } from './drafted-course'
+import { mapEdits } from './map-edits'
+import { treeLookups } from './tree-lookups'
+import { useStoredLayout } from './use-stored-layout'
+
+const nothingShown: CourseStyle = {}
+
+const groundOf = (look: CourseStyle): NativeGround =>
+  look.ground === 'desert' ? 'desert' : 'parkland'
+
+const layerChangesIn = (map: MapHistory): readonly LayerChange[] =>
+  batchesInForce(map).flatMap(layerOpsOnly)
+
+/**
+ * The map of the open course: what the server has of it, with the draft's edits laid over. It holds
+ * no edits of its own.
+ */
+export function useCourseMap(courseId: string): CourseMapEditor {
+  const { data, error } = useCourseEditorQuery(courseId)
+  const doc = data?.state === 'ready' ? data : undefined
+  const { map, lookEdits, offset } = useDraft(({ map, look, align }) => ({
+    map,
+    lookEdits: look,
+    offset: align.survey?.offset,
+  }))
+  const [{ read, changesIn }] = useState(() => ({
+    read: createDraftedCourse(),
+    changesIn: remembered(layerChangesIn),
+  }))
+
+  const lookShown = doc?.look.shown ?? nothingShown
+  const lookChanges = useMemo(
+    (): CourseStyle =>
+      Object.fromEntries([...lookEdits].map(([field, { value }]) => [field, value])),
+    [lookEdits],
+  )
+  const look = useMemo(() => ({ ...lookShown, ...lookChanges }), [lookShown, lookChanges])
+
+  const ground = useCourseGroundQuery(courseId, doc)
+  const buildCourse = useBuildCourse(doc, ground.data ?? null, !ground.isPending)
+  const { shapes: stored, error: buildError } = useStoredLayout(buildCourse, groundOf(lookShown))
+
+  const base = useMemo(
+    () =>
+      doc && buildCourse && stored
+        ? alignedBase(
+            { ...buildCourse, scenery: doc.scenery, frame: doc.frame },
+            stored,
+            groundOf(lookShown),
+            offset,
+          )
+        : undefined,
+    [doc, buildCourse, stored, lookShown, offset],
+  )
+  useWarmUp(base)
+
+  // The page answers first, and shows the shapes as soon as they are built.
+  const shownMap = useDeferredValue(map)
+  const shownGround = groundOf(look)
+  const drafted = useMemo(
+    () => base && read(base, batchesInForce(shownMap), changesIn(shownMap), shownGround),
+    [base, read, changesIn, shownMap, shownGround],
+  )
+
+  const source = useContext(DraftContext)
+  const latest = useMemo(
+    () => () => {
+      const now = source?.read().map
+      return (base && now && read(base, batchesInForce(now), changesIn(now), shownGround)) ?? {}
+    },
+    [source, base, read, changesIn, shownGround],
+  )
+
+  useMapContext(doc)
+  const edits = useMemo(() => mapEdits(source, doc?.look), [source, doc])
+  const treeTiles = useTreeTilesForFrame(courseId, doc?.frame)
+  const layerChanges = changesIn(map)
+  const trees = useMemo(
+    () => treeLookups(treeTiles?.tiles, layerChanges, look),
+    [treeTiles, layerChanges, look],
+  )
+
+  return useMemo((): CourseMapEditor => {
+    const { batches, cursor } = map
+    const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
+    return {
+      state: error && !data ? 'error' : (data?.state ?? 'loading'),
+      reason: error && !data ? error.message : isWaiting ? data.reason : undefined,
+      doc,
+      progress: data?.state === 'capturing' ? data.progress : undefined,
+      sources: drafted?.sources,
+      golf: drafted?.golf,
+      shapes: drafted?.shapes,
+      latest,
+      stored,
+      base,
+      building: doc !== undefined && !stored,
+      buildError,
+      draftError: drafted?.error,
+      treeTiles,
+      ...trees,
+      ...edits,
+      layerChanges,
+      canUndo: cursor > 0,
+      canRedo: cursor < batches.length,
+      undoWhat: mapEditWords(batches[cursor - 1]),
+      redoWhat: mapEditWords(batches[cursor]),
+      look,
+      lookChanges,
+    }
+  }, [
+    data,
+    error,
+    doc,
+    drafted,
+    latest,
+    stored,
+    base,
+    buildError,
+    treeTiles,
+    trees,
+    edits,
+    layerChanges,
+    map,
+    look,
+    lookChanges,
+  ])
+}
+
+type Doc = CourseMapEditor['doc']
+
+/**
+ * What the worker builds from. Addresses in the record are signed anew with every answer, and that
+ * alone is no reason to build a course again.
+ */
+function useBuildCourse(
+  doc: Doc,
+  ground: BuildCourse['ground'],
+  isGroundSettled: boolean,
+): BuildCourse | undefined {
+  const [sameInput] = useState(() => remembered((text: string) => JSON.parse(text)))
+  const input = useMemo(
+    () => doc && sameInput(JSON.stringify({ ...doc.input, rawHeightmapUrl: null })),
+    [doc, sameInput],
+  )
+  const { sources, layouts, scenery, frame } = doc ?? {}
+  return useMemo(
+    () =>
+      isGroundSettled && input && sources && layouts && frame
+        ? { sources, input, layouts, ground, yardFences: yardFenceLines(scenery, frame) }
+        : undefined,
+    [isGroundSettled, input, sources, layouts, ground, scenery, frame],
+  )
+}
+
+function useWarmUp(base: LayoutBase | undefined) {
+  useEffect(() => {
+    if (!base) return
+    let isLeft = false
+    function* untilLeft(work: Generator<void, void>) {
+      while (!isLeft && !work.next().done) yield
+    }
+    const timer = setTimeout(() => void runInSlices(untilLeft(warmRebuild(base))))
+    return () => {
+      isLeft = true
+      clearTimeout(timer)
+    }
+  }, [base])
+}
+
+/** Tells the draft what its edits are about. */
+function useMapContext(doc: Doc) {
+  const setMapContext = useDraft(draft => draft.setMapContext)
+  const { sources, live, look } = doc ?? {}
+  const lookShown = look?.shown
+  useEffect(() => {
+    setMapContext(sources ? { sources, live, ...(lookShown && { lookShown }) } : null)
+  }, [setMapContext, sources, live, lookShown])
+  useEffect(() => () => setMapContext(null), [setMapContext])
+}

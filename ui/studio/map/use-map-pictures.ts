@@ -1,0 +1,56 @@
+import { useQueries } from '@tanstack/react-query'
+import { type RefObject, useEffect, useMemo, useState } from 'react'
+import { useDraft } from '../../draft/use-draft'
+import type { SplineEditorHandle } from '../../editor/editor-inputs'
+import { directoryApi } from '../../frame/api/server'
+import type { ImageryOverlay } from '../../map/canvas-assets'
+import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overlays'
+import { referenceImageOverlays, referenceImagesFromDraft } from '../../map/reference-images'
+import type { CourseMapEditor } from './course-map-editor'
+
+export function useReferenceImageUrls(
+  courseId: string,
+  keys: readonly string[],
+): ReadonlyMap<string, string> {
+  return useQueries({
+    queries: keys.map(key => ({
+      queryKey: ['course-editor', courseId, 'reference-image', key],
+      queryFn: async () => ({ key, ...(await directoryApi.referenceImageUrl(courseId, key)) }),
+      staleTime: 'static' as const,
+    })),
+    combine: urlsByKey,
+  })
+}
+
+const urlsByKey = (results: readonly { data?: { key: string; url: string } }[]) =>
+  new Map(results.flatMap(({ data }) => (data ? [[data.key, data.url] as const] : [])))
+
+export function useReferenceImages({ doc, sources }: CourseMapEditor) {
+  const courseId = doc?.courseId ?? ''
+  const units = sources?.units
+  const images = useMemo(
+    () => referenceImagesFromDraft(units && { units }, courseId),
+    [units, courseId],
+  )
+  const urls = useReferenceImageUrls(courseId, [...new Set(images.map(({ image }) => image.key))])
+  return { images, urls }
+}
+
+const shownPictures = new Set(['googleOverlay', 'googleOverlayOuter'])
+
+/** The pictures under a step's map as it opens; those that players added follow the draft. */
+export function useMapPictures(
+  course: CourseMapEditor,
+  editor: RefObject<SplineEditorHandle | null>,
+): readonly ImageryOverlay[] {
+  const { frame, canvas } = course.doc!
+  const offsets = useDraft(({ align }) => align.overlays)
+  const { images, urls } = useReferenceImages(course)
+  const added = useMemo(() => referenceImageOverlays(frame, images, urls), [frame, images, urls])
+  useEffect(() => editor.current?.setCustomOverlays(added), [editor, added])
+  const [opening] = useState(() => {
+    const drafted = overlayOffsetsOf(Object.fromEntries(offsets))
+    return canvas ? canvasImageryOverlays(frame, canvas, shownPictures, { drafted }) : []
+  })
+  return useMemo(() => [...opening, ...added], [opening, added])
+}
