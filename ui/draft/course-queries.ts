@@ -16,6 +16,19 @@ export const directoryQueryKeys = {
 export const editableCardKey = (courseId: string) => ['directory-editable-card', courseId]
 export const groundBlocksKey = (courseId: string) => ['directory-ground-blocks', courseId]
 
+/** `page` names a page of the versions: where it begins, or whose list it is part of. */
+export const courseHistoryKey = (courseId: string, page: string | null) => [
+  'course-history',
+  courseId,
+  page,
+]
+export const osmDifferencesKey = (courseId: string) => ['course-osm-diff', courseId]
+export const provenanceKey = (courseId: string, back: string | null) => [
+  'directory-provenance',
+  courseId,
+  back,
+]
+
 const minutes = (count: number) => count * 60_000
 
 export const useEditableCard = (courseId: string, enabled = true) =>
@@ -55,6 +68,8 @@ const courseData = [
   'directory-ground-blocks',
   'course-editor',
   'course-history',
+  'course-osm-diff',
+  'directory-provenance',
   'club-courses',
   'mapLayers',
 ]
@@ -62,5 +77,11 @@ const courseData = [
 /** After anything that gives the course a new version: a submit, or a revert. */
 export function invalidateCourse(cache: QueryClient, courseId: string) {
   for (const name of courseData) void cache.invalidateQueries({ queryKey: [name, courseId] })
+  invalidateDirectoryLists(cache)
+}
+
+/** After the changes of one player were taken back on every course. */
+export function invalidateEveryCourse(cache: QueryClient) {
+  for (const name of courseData) void cache.invalidateQueries({ queryKey: [name] })
   invalidateDirectoryLists(cache)
 }

@@ -1,0 +1,51 @@
+import { useMutation } from '@tanstack/react-query'
+import { type ReactNode, useState } from 'react'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import styles from './version-history-panel.module.css'
+
+export type TwoTapAction<Result> = {
+  label: string
+  tooltip: string
+  armedTooltip: string
+  run(): Promise<Result>
+}
+
+/** Reverts that ask for a second tap. Arming one disarms the others. */
+export function useTwoTaps<Result>(onDone: (result: Result) => void) {
+  const [armed, setArmed] = useState<string | null>(null)
+  const { mutate, data, error, isPending, reset } = useMutation({
+    mutationFn: (action: TwoTapAction<Result>) => action.run(),
+    meta: { quiet: true },
+    onSuccess(result) {
+      setArmed(null)
+      onDone(result)
+    },
+  })
+  const button = (id: string, action: TwoTapAction<Result>): ReactNode => {
+    const isArmed = armed === id
+    const { label, tooltip, armedTooltip } = action
+    return (
+      <Button
+        key={id}
+        size="sm"
+        variant={isArmed ? 'danger' : 'secondary'}
+        title={isArmed ? armedTooltip : tooltip}
+        disabled={isPending}
+        onClick={() => {
+          if (isArmed) return mutate(action)
+          reset()
+          setArmed(id)
+        }}
+      >
+        {isArmed ? `Confirm: ${label.charAt(0).toLowerCase()}${label.slice(1)}` : label}
+      </Button>
+    )
+  }
+  const failure = error && (
+    <p role="alert" className={styles.failure}>
+      Couldn't revert: {failureText(error, 'something went wrong')}
+    </p>
+  )
+  return { button, result: data, failure }
+}

@@ -1,0 +1,113 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { CourseVersion } from '../../../server/types/course-history'
+import { courseHistoryApi } from '../../frame/api/server'
+import { useAuth } from '../../frame/auth-provider'
+import { Button } from '../../kit/button'
+import { courseHistoryKey } from '../course-queries'
+import { ChangePreview } from './change-preview'
+import { FoldedEntry } from './folded-entry'
+import { otherCourseName, publishedText } from './history-labels'
+import { OsmDifferencesPanel } from './osm-differences-panel'
+import styles from './version-history-panel.module.css'
+import { VersionRevertActions } from './version-revert-actions'
+
+type Props = { courseId: string; heading?: string }
+
+const usualHeading = 'Version history'
+
+/** What became of a course since it was listed, for its page among the courses to play. */
+export function VersionHistoryPanel({ courseId, heading = usualHeading }: Props) {
+  return (
+    <section
+      className={styles.panel}
+      aria-label={heading === usualHeading ? 'Course version history' : heading}
+    >
+      <h3>{heading}</h3>
+      <Versions key={courseId} courseId={courseId} />
+    </section>
+  )
+}
+
+function Versions({ courseId }: { courseId: string }) {
+  const isAdmin = useAuth().authState?.user.role === 'admin'
+  /** Where each page begins, from the newest to the one that is shown. */
+  const [cursors, setCursors] = useState<readonly (string | null)[]>([null])
+  const cursor = cursors.at(-1) ?? null
+  const { data, isPending, refetch } = useQuery({
+    queryKey: courseHistoryKey(courseId, cursor),
+    queryFn: () => courseHistoryApi.versions(courseId, cursor),
+    meta: { quiet: true },
+  })
+  const next = data?.next
+  return (
+    <>
+      {isPending && <p role="status">Loading version history…</p>}
+      {!isPending && !data && (
+        <div role="alert" className={styles.buttons}>
+          <span>Could not load version history.</span>
+          <Button
+            size="sm"
+            title="Try loading version history again"
+            onClick={() => void refetch()}
+          >
+            Load it again
+          </Button>
+        </div>
+      )}
+      {data?.items.length === 0 && <p>No published versions recorded yet.</p>}
+      {data?.items.map(version => (
+        <FoldedEntry
+          key={version.changesetId}
+          title={<VersionSummary version={version} />}
+          tooltip="Show every change in this version"
+        >
+          {version.changes.map(change => (
+            <ChangePreview key={change.id} change={change} />
+          ))}
+          {isAdmin && <VersionRevertActions courseId={courseId} version={version} />}
+        </FoldedEntry>
+      ))}
+      <OsmDifferencesPanel courseId={courseId} isAdmin={isAdmin} />
+      {(cursors.length > 1 || next) && (
+        <div className={styles.buttons}>
+          {cursors.length > 1 && (
+            <Button
+              size="sm"
+              title="Show newer versions"
+              onClick={() => setCursors(cursors.slice(0, -1))}
+            >
+              Newer versions
+            </Button>
+          )}
+          {next && (
+            <Button
+              size="sm"
+              title="Show older versions"
+              onClick={() => setCursors([...cursors, next])}
+            >
+              Older versions
+            </Button>
+          )}
+        </div>
+      )}
+    </>
+  )
+}
+
+function VersionSummary({ version: shown }: { version: CourseVersion }) {
+  const { version, otherCourse, author, source, publishedAt, comment } = shown
+  const isSync = source === 'osm'
+  const parts = [
+    `Version ${version}${otherCourse ? ` of ${otherCourseName(otherCourse)}` : ''}`,
+    author,
+    !(isSync && author === 'OSM sync') && (isSync ? 'OSM sync' : source),
+    publishedText(publishedAt),
+  ]
+  return (
+    <>
+      {parts.filter(Boolean).join(' · ')}
+      {comment && <span className={styles.comment}>“{comment}”</span>}
+    </>
+  )
+}
