@@ -23,7 +23,8 @@ type LaunchControlsProps = {
 }
 
 export function LaunchControls(props: LaunchControlsProps) {
-  const { place, run, start, isReady, launchBlocked, isAdmin } = props
+  const { place, run, start, isReady, build, launchBlocked, isAdmin } = props
+  const blocked = launchBlocked ?? (build && !build.isPlayable ? unpublished : null)
   const isBusy = run.phase === 'running' || (run.phase === 'done' && run.launch === 'asked')
   return (
     <div className={styles.launch}>
@@ -44,12 +45,13 @@ export function LaunchControls(props: LaunchControlsProps) {
           </Button>
         )}
       </div>
-      {launchBlocked && <p className={styles.blocked}>{launchBlocked}</p>}
+      {blocked && <p className={styles.blocked}>{blocked}</p>}
     </div>
   )
 }
 
 const waitForBuild = 'Wait for the build to finish'
+const unpublished = 'This version has no published build yet'
 
 function LaunchControl(props: LaunchControlsProps) {
   const { place, run, start, cancel, isReady, build, onLaunch, launchBlocked } = props
@@ -84,9 +86,7 @@ function LaunchControl(props: LaunchControlsProps) {
       build &&
       play(
         'Play',
-        build.isPlayable
-          ? 'Start the game on this build'
-          : 'This version has no published build yet',
+        build.isPlayable ? 'Start the game on this build' : unpublished,
         build.isPlayable,
         () => onLaunch({ courseId: build.id }),
       )

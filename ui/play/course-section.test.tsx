@@ -1,0 +1,186 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { DirectoryHit } from '../../server/types/directory'
+import { openAt, testAccount } from '../frame/test-app'
+import { CourseSection } from './course-section'
+
+const listing = (id: string, name: string): DirectoryHit => ({
+  id,
+  name,
+  clubId: id,
+  clubName: name,
+  city: 'Alden',
+  state: null,
+  country: null,
+  lat: null,
+  lon: null,
+  holeCount: 18,
+  parTotal: 72,
+  playableHoles: 18,
+  physicalHoles: 18,
+  favourited: false,
+})
+const courses = [listing('heath', 'Great Heath'), listing('links', 'Tesk Links')]
+
+const record = {
+  id: 'heath',
+  title: 'Great Heath',
+  holes: [{ number: 1, par: 4, yardages: [{ teeId: 'Red', yardage: 300 }] }],
+  teeBoxes: [],
+  footprint: { center: { lat: 1, lon: 2 }, innerMeters: 800, outerMeters: 900, terrainBuilt: true },
+}
+
+type Answer = (url: URL, body: Record<string, unknown>) => unknown
+
+const answers: Record<string, Answer> = {
+  'GET /api/directory/search': url => {
+    const words = url.searchParams.get('name')!.toLowerCase()
+    const isHead = url.searchParams.has('favouritesOnly')
+    const items = isHead ? [] : courses.filter(({ name }) => name.toLowerCase().includes(words))
+    return { items, total: items.length }
+  },
+  'GET /api/directory/heath/course': () => record,
+  'GET /api/directory/heath/geometry': () => ({ features: [], hasGeometry: false }),
+  'GET /api/directory/heath/elevation': () => ({ plan: null, groups: [] }),
+  'GET /api/directory/heath/ground-tiles': () => ({ tiles: [], ground: null }),
+  'GET /api/directory/heath/water-edges': () => ({ synced: true }),
+  'GET /api/map-layers/courses/heath/trees/store': () => ({ stored: true }),
+  'GET /api/directory/heath/runtime-package': () => ({ ready: true }),
+}
+
+async function openSection(more: Record<string, Answer> = {}, launches = true) {
+  const asked: string[] = []
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit = {}) => {
+    const url = new URL(address, 'http://server.test')
+    const route = `${init.method ?? 'GET'} ${url.pathname}`
+    asked.push(route)
+    const answer = { ...answers, ...more }[route]
+    if (!answer) return Response.json({}, { status: 404 })
+    const reply = await answer(url, init.body ? JSON.parse(String(init.body)) : {})
+    return reply instanceof Response ? reply : Response.json(reply ?? {})
+  })
+  const onLaunch = vi.fn(async () => launches)
+  const app = await openAt(
+    '/app/play',
+    <CourseSection onLaunch={onLaunch} launchBlocked={null} />,
+    {
+      accounts: [testAccount('a')],
+      platform: 'linux',
+      answers: { getTerrainEnvStatus: () => ({ provisioned: true, envDir: '' }) },
+    },
+  )
+  await app.shows('Great Heath')
+  return {
+    ...app,
+    asked,
+    onLaunch,
+    search: (text: string) => app.type(app.find('[type=search]'), text),
+  }
+}
+
+const quietly = () => vi.spyOn(console, 'error').mockImplementation(() => {})
+afterEach(() => vi.restoreAllMocks())
+
+const star = () => document.querySelector('[aria-label="Add to favourites"]')!
+const starred = () => document.querySelectorAll('[aria-label="Remove from favourites"]').length
+
+test('a star turns at once, and back when the server refuses', async () => {
+  quietly()
+  let refuse = () => {}
+  const refusal = new Promise<Response>(resolve => {
+    refuse = () => resolve(Response.json({}, { status: 500 }))
+  })
+  const section = await openSection({ 'PUT /api/directory/heath/favourite': () => refusal })
+  await section.click(star())
+  // In the results, and in the favourites above them.
+  expect(starred()).toBe(2)
+  await act(async () => refuse())
+  await section.until(() => starred() === 0, 'the star to turn back')
+})
+
+test('ticks stay through a new search, and merge what was ticked first into letters', async () => {
+  const merged: unknown[] = []
+  const preview = courses.map(({ id, name }) => ({
+    courseId: id,
+    name: 'Same name',
+    clubName: name,
+    holes: 18,
+    par: 72,
+    tees: 4,
+    designer: null,
+    played: 0,
+  }))
+  const defaults = { survivorId: 'links', nameFrom: 'links', cardFrom: 'links' }
+  const section = await openSection({
+    'GET /api/directory/merges/preview': () => ({ listings: preview, defaults }),
+    'POST /api/directory/merges': (_url, body) => {
+      merged.push(body)
+      const survivor = { name: 'Tesk Links' }
+      return { merged: [{ name: 'Great Heath' }], survivor, name: 'Tesk Links', refused: [] }
+    },
+  })
+  const tick = (name: string) => section.click(section.find(`input[aria-label="${name}"]`))
+  await section.click(section.button('Merge duplicates'))
+  await section.search('tesk')
+  await section.until(() => !section.text().includes('Great Heath'), 'the search')
+  await tick('Tesk Links')
+  await section.search('great')
+  await section.shows('Great Heath')
+  await tick('Great Heath')
+  await section.shows('Listing that stays')
+  expect(section.text()).toContain('2 listings ticked as one course')
+  // Both are called the same, so there is no name to choose.
+  expect(document.querySelectorAll('legend')).toHaveLength(1)
+  await section.click(section.button('Merge into one course'))
+  await section.shows('Merged Great Heath into Tesk Links.')
+  expect(merged).toEqual([{ courseIds: ['links', 'heath'], ...defaults }])
+})
+
+async function openCourse(section: Awaited<ReturnType<typeof openSection>>) {
+  const row = [...document.querySelectorAll('button')].find(one =>
+    one.textContent?.startsWith('Great Heath'),
+  )
+  await section.click(row!)
+  await section.shows('Ready to play')
+}
+
+test.each([
+  { launches: true, told: true },
+  { launches: false, told: false },
+])('a picked course is played: $launches', async ({ launches, told }) => {
+  quietly()
+  const section = await openSection({}, launches)
+  await openCourse(section)
+  await section.click(section.button('Play'))
+  await section.shows('Play again')
+  expect(section.onLaunch).toHaveBeenCalledWith({ directoryCourseId: 'heath' })
+  expect(section.text().includes('The game opens on this course')).toBe(told)
+})
+
+test('a cancelled build starts no game, and Escape leaves a running one alone', async () => {
+  quietly()
+  let finish = () => {}
+  const edges = new Promise(resolve => {
+    finish = () => resolve({ synced: true })
+  })
+  const section = await openSection({ 'GET /api/directory/heath/water-edges': () => edges })
+  await openCourse(section)
+  await section.click(section.button('Play'))
+  await section.shows('Getting the course ready')
+  await section.press('Escape')
+  await section.click(section.button('Cancel'))
+  await section.shows('Cancelled')
+  await act(async () => finish())
+  expect(section.onLaunch).not.toHaveBeenCalled()
+  expect(section.button('Try again').disabled).toBe(false)
+  await section.press('Escape')
+  await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
+})
