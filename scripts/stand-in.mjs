@@ -1,5 +1,6 @@
 // Starts the stand-in for the maker's server, and names it as the program's settings do.
 import { spawn } from 'node:child_process'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { buildNodeProgram } from './build.mjs'
@@ -20,5 +21,16 @@ export async function startStandIn() {
   server.stdout.unref()
   console.log(`No server is configured (TESKGOLF_API_URL): using a stand-in at ${address}`)
   console.log('Sign in with player@tesk.test and the password "teskgolf".')
-  return environment
+  return { ...(await buildStandInGame()), ...environment }
+}
+
+/** What a launcher is started with to start the stand-in game, which can be edited without a picture. */
+export async function buildStandInGame() {
+  await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game')
+  // Windows starts no scripts: there the game of the stand-in feed is started, which only ends.
+  if (process.platform === 'win32') return {}
+  const program = join(root, 'dist', 'stand-in-game')
+  const script = `#!/bin/sh\nexec "${process.execPath}" "${program}.js" "$@"\n`
+  await writeFile(program, script, { mode: 0o755 })
+  return { TESKGOLF_GAME_EXE: program }
 }

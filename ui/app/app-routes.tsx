@@ -3,6 +3,7 @@ import { Navigate, Route, Routes } from 'react-router'
 import { isWindowsDesktop } from '../frame/bridge'
 import { ErrorBoundary } from '../frame/errors/error-boundary'
 import { lazyPage } from '../frame/lazy-page'
+import { GameLinkContext } from '../studio/guide/game-link'
 import { AccountLayout } from './account-layout'
 import { AppUpdateGate } from './app-update-gate'
 import { DeepLinkListener } from './deep-link-listener'
@@ -15,6 +16,7 @@ const ForgotPasswordPage = lazyPage(() => import('../sign-in/forgot-password-pag
 const SettingsPage = lazyPage(() => import('../settings/settings-page'))
 
 const PlayPage = lazyPage(() => import('../play/play-page'))
+const GameLink = lazyPage(() => import('../play/live/game-link'))
 const StudioCourseDirectoryPage = lazyPage(() => import('../play/studio-course-directory-page'))
 
 const CourseDraftProvider = lazyPage(() => import('../draft/course-draft-provider'))
@@ -86,7 +88,14 @@ export function PageRoutes() {
           <Route path="/app/tournaments" element={<TournamentsPage />} />
           <Route path="/app/challenges" element={<ChallengesPage />} />
 
-          <Route path="/app/play/courses/:directoryId/guide" element={<CourseDraftProvider />}>
+          <Route
+            path="/app/play/courses/:directoryId/guide"
+            element={
+              <GameLinkContext value={GameLink}>
+                <CourseDraftProvider />
+              </GameLinkContext>
+            }
+          >
             <Route index element={<GuideRouteSwitch />} />
             <Route path=":step" element={<GuideRouteSwitch />} />
           </Route>

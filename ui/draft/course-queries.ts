@@ -39,7 +39,7 @@ export const useEditableCard = (courseId: string, enabled = true) =>
     meta: { quiet: true },
     // Nothing else tells when the course's terrain is done.
     refetchInterval: ({ state }) =>
-      state.data?.course.terrain?.build === 'building' ? 15_000 : false,
+      state.data?.course?.terrain?.build === 'building' ? 15_000 : false,
   })
 
 /** The ground that players reshaped on the course. */

@@ -6,7 +6,7 @@ type ProgressProps = {
   label: string
   /** 0 to 100. Without it the bar shows that work goes on, not how far it is. */
   percent?: number | null
-  tone?: 'active' | 'done' | 'idle'
+  tone?: 'active' | 'done' | 'failed' | 'idle'
   thin?: boolean
   className?: string
 }

@@ -26,7 +26,7 @@ export function elementFinder(
   }
 }
 
-export type StoredGround = { terrainId: string | null; blocks: readonly GridBlock[] }
+export type StoredGround = { terrainId?: string | null; blocks: readonly GridBlock[] }
 
 /**
  * Keeps the ground as the game has it from run to run, since each conversion blurs it a little. When
@@ -64,7 +64,7 @@ export function groundKeeper() {
       const storedOf = (row: number, col: number) =>
         storedBlocks.get(groundBlockKey({ row, col }))?.deltasCm ?? null
       return {
-        terrainId: stored.terrainId,
+        terrainId: stored.terrainId ?? stored.blocks[0]?.terrainId ?? null,
         field,
         storedOf,
         blockOf: (row, col) =>

@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { Navigate, useNavigate, useParams } from 'react-router'
 import { courseSteps, type GuideStep } from '../../../course/draft/studio-steps'
 import { useEditableCard } from '../../draft/course-queries'
@@ -7,6 +7,7 @@ import { Notice } from '../../kit/notice'
 import { guideAddress } from '../guide-address'
 import { firstOpenJob } from '../map/first-open-job'
 import { useCourseMap } from '../map/use-course-map'
+import type { PreviewLook } from './game-link'
 import { GuideHeader } from './guide-header'
 import { currentStepId, useGuidedProgress } from './guided-progress'
 import { MapNotReady, mapStateSentence, waitsForTerrainStep } from './map-state'
@@ -28,6 +29,11 @@ export default function CourseGuidePage() {
   const map = useCourseMap(directoryId)
   const { card, coverage, expectedHoles, statusLines } = useGuideFacts(record, map)
   const [stepUndo, setStepUndo] = useState<StepUndo | null>(null)
+  const gamePreview = useRef<PreviewLook | null>(null)
+  const previewLook = useCallback<PreviewLook>(fields => gamePreview.current?.(fields), [])
+  const onPreviewLookChange = useCallback((preview: PreviewLook | null) => {
+    gamePreview.current = preview
+  }, [])
 
   const userBuilt = record?.course.userBuilt ?? record?.userBuilt
   const isPracticeFacility = record?.course.isPracticeFacility === true
@@ -73,6 +79,7 @@ export default function CourseGuidePage() {
       map={map}
       mapIsShown={isReady && worksOnMap(step)}
       stepUndo={stepUndo}
+      onPreviewLookChange={onPreviewLookChange}
     />
   )
   // The editor project's steps need no map.
@@ -156,7 +163,7 @@ export default function CourseGuidePage() {
             block={block}
             openStep={go}
             onUndoChange={setStepUndo}
-            previewLook={() => {}}
+            previewLook={previewLook}
           />
         )}
       </StepBodyFrame>

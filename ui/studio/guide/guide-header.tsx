@@ -1,6 +1,9 @@
+import { useParams } from 'react-router'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import type { GameLinkProps } from './game-link'
+import { GuideGameLink } from './guide-game-link'
 import type { StepUndo } from './step-bodies'
 import { StudioStepHeader } from './step-header'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
@@ -12,9 +15,18 @@ type Props = {
   /** The map has its own undo buttons and keys. */
   mapIsShown: boolean
   stepUndo: StepUndo | null
+  onPreviewLookChange: GameLinkProps['onPreviewLookChange']
 }
 
-export function GuideHeader({ title, stepId, map, mapIsShown, stepUndo }: Props) {
+export function GuideHeader({
+  title,
+  stepId,
+  map,
+  mapIsShown,
+  stepUndo,
+  onPreviewLookChange,
+}: Props) {
+  const { directoryId = '' } = useParams()
   const { count, terrainUndo } = useDraft(({ count, terrainUndo }) => ({ count, terrainUndo }))
   const { undo, redo } =
     stepId === 'terrain'
@@ -41,21 +53,28 @@ export function GuideHeader({ title, stepId, map, mapIsShown, stepUndo }: Props)
       title={title}
       status={draftStatus(count)}
       actions={
-        !mapIsShown && (
-          <>
-            <Button size="sm" title={undoTip} disabled={!undo} onClick={() => undo?.()}>
-              Undo
-            </Button>
-            <Button
-              size="sm"
-              title="Put back the change you took back"
-              disabled={!redo}
-              onClick={() => redo?.()}
-            >
-              Redo
-            </Button>
-          </>
-        )
+        <>
+          {!mapIsShown && (
+            <>
+              <Button size="sm" title={undoTip} disabled={!undo} onClick={() => undo?.()}>
+                Undo
+              </Button>
+              <Button
+                size="sm"
+                title="Put back the change you took back"
+                disabled={!redo}
+                onClick={() => redo?.()}
+              >
+                Redo
+              </Button>
+            </>
+          )}
+          <GuideGameLink
+            directoryId={directoryId}
+            course={map}
+            onPreviewLookChange={onPreviewLookChange}
+          />
+        </>
       }
     />
   )

@@ -7,6 +7,7 @@ import type { GuideStep } from '../../../course/draft/studio-steps'
 import { lazyPage } from '../../frame/lazy-page'
 import { UnbuiltPage } from '../../frame/unbuilt-page'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import type { PreviewLook } from './game-link'
 
 export type StepBodyProps = {
   directoryId: string
@@ -22,8 +23,7 @@ export type StepBodyProps = {
   openStep(id: string): void
   /** An undo of the step's own, which comes before the map's; null when the step is left. */
   onUndoChange(undo: StepUndo | null): void
-  /** Shows look values in the running game before they are kept. */
-  previewLook(fields: Readonly<Record<string, string>>): void
+  previewLook: PreviewLook
 }
 
 export type StepUndo = { can: boolean; undo(): void }

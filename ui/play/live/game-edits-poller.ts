@@ -1,0 +1,183 @@
+/** Takes the edits that a player makes in the running game into the course's draft. */
+import { isLayerOp, isSourceEdit, layerOpsOnly } from '../../../course/draft/change-keys'
+import type { DraftChange, GroundBlockChange, LayoutMove } from '../../../course/draft/draft-change'
+import { gameEditsTakenRecords } from '../../../course/draft/game-edits-taken'
+import {
+  applyGroundBlockEdits,
+  batchesInForce,
+  pushMapBatch,
+} from '../../../course/draft/map-history'
+import {
+  convertGameEdits,
+  type DroppedEdit,
+} from '../../../course/live/game-edits/convert-game-edits'
+import {
+  elementFinder,
+  groundKeeper,
+  type StoredGround,
+} from '../../../course/live/game-edits/draft-context'
+import type { GameEditContext } from '../../../course/live/game-edits/edit-context'
+import type { GameEdit } from '../../../course/live/game-edits/game-edit'
+import { isUndoEdit, leadingEditRun } from '../../../course/live/game-edits/leading-run'
+import { mergeLayoutMoves } from '../../../course/live/game-edits/merge-layout-moves'
+import { takeBackEdits } from '../../../course/live/game-edits/take-back-edits'
+import type { PackageFacts } from '../../../course/live/live-payload'
+import type { CourseDraft } from '../../draft/course-draft'
+import {
+  addGameEditsTaken,
+  readGameEditsTaken,
+  writeGameEditsTaken,
+} from '../../draft/game-edits-log'
+import { neededBridge, packageFactsOf } from './package-facts'
+
+export type EditedCourse = Omit<
+  GameEditContext,
+  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'ground'
+> & {
+  draft: CourseDraft
+  /** Null until it is loaded. */
+  storedGround: StoredGround | null
+  /** As the course shows it with the draft. */
+  look: Readonly<Record<string, string>>
+  setLook(fields: Readonly<Record<string, string>>): void
+}
+
+type Poller = {
+  courseId: string
+  /** The course as it is at the moment of the call: an edit may have changed it just now. */
+  read(): EditedCourse | null
+  onTaken(): void
+  onDropped(dropped: readonly DroppedEdit[]): void
+}
+
+const restMs = 250
+
+/** Runs until the returned function is called. */
+export function pollGameEdits({ courseId, read, onTaken, onDropped }: Poller): () => void {
+  const ground = groundKeeper()
+  let isOver = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let taken = 0
+  /** What the game must still be told. */
+  let untold: { seq: number; dropped: DroppedEdit[] } | null = null
+
+  /** Null while the draft takes no edits. */
+  function openCourse() {
+    const course = read()
+    return course?.sources && course.draft.loaded && !course.draft.submitting ? course : null
+  }
+
+  async function poll() {
+    if (untold) await tell()
+    if (!openCourse()) return
+    const answer = await neededBridge()
+      .getGameEdits(courseId)
+      .catch(() => null)
+    const edits: GameEdit[] = answer?.edits ?? []
+    // A game that was started anew counts from the beginning.
+    if (edits.length > 0 && Math.max(...edits.map(({ seq }) => seq)) < taken) taken = 0
+    const run = leadingEditRun(
+      edits.filter(({ seq }) => seq > taken),
+      Boolean(read()?.storedGround),
+    )
+    const [first] = run
+    if (!first || isOver) return
+    const facts = isUndoEdit(first) ? null : await packageFactsOf(courseId)
+
+    // From here on nothing waits, so that the draft is changed as it was read.
+    const course = openCourse()
+    if (isOver || !course) return
+    if (!course.storedGround && run.some(({ kind }) => kind === 'groundBlock')) return
+    const dropped = facts
+      ? takeRun(courseId, run, course, facts, ground)
+      : undoRun(courseId, run, course)
+    taken = Math.max(...run.map(({ seq }) => seq))
+    untold = { seq: taken, dropped: [...(untold?.dropped ?? []), ...dropped] }
+    onTaken()
+    if (dropped.length > 0) onDropped(dropped)
+    await tell()
+  }
+
+  async function tell() {
+    const telling = untold!
+    const { ok } = await neededBridge().takeGameEdits(courseId, telling.seq, telling.dropped)
+    if (ok) untold = null
+  }
+
+  async function pollOn() {
+    await poll().catch(error => {
+      console.error("gameEdits: the game's edits weren't taken:", error)
+    })
+    if (!isOver) timer = setTimeout(pollOn, restMs)
+  }
+  void pollOn()
+  return () => {
+    isOver = true
+    clearTimeout(timer)
+  }
+}
+
+const layerChangesOf = ({ map }: CourseDraft) => layerOpsOnly(batchesInForce(map).flat())
+
+function takeRun(
+  courseId: string,
+  run: readonly GameEdit[],
+  { draft, storedGround, look, setLook, ...course }: EditedCourse,
+  facts: PackageFacts,
+  ground: ReturnType<typeof groundKeeper>,
+): DroppedEdit[] {
+  const { projection } = facts
+  const reshapes = run.some(({ kind }) => kind === 'groundBlock')
+  const layout = draft.slot('layout')
+  const { changes, madeBy, dropped } = convertGameEdits(run, {
+    ...course,
+    projection,
+    elementOf: elementFinder(facts, layout),
+    lookOf: field => look[field] ?? null,
+    newId: () => crypto.randomUUID(),
+    ground:
+      storedGround && reshapes
+        ? ground.contextFor(storedGround, layerChangesOf(draft), projection)
+        : null,
+  })
+
+  const moves = changes.filter((change): change is LayoutMove => change.op === 'layoutMove')
+  const merged = mergeLayoutMoves(layout, moves)
+  if (moves.length > 0) draft.putSlot('layout', merged.layout)
+  const looks = changes.flatMap(change =>
+    change.op === 'look' ? [[change.field, change.value] as const] : [],
+  )
+  if (looks.length > 0) setLook(Object.fromEntries(looks))
+  const isGround = (change: DraftChange): change is GroundBlockChange => change.op === 'groundBlock'
+  const layers = changes.filter(isLayerOp).filter(change => !isGround(change))
+  draft.setMap(map =>
+    applyGroundBlockEdits(
+      pushMapBatch(pushMapBatch(map, changes.filter(isSourceEdit)), layers),
+      changes.filter(isGround),
+    ),
+  )
+  addGameEditsTaken(courseId, gameEditsTakenRecords(run, changes, madeBy, merged.pairs))
+  return dropped
+}
+
+function undoRun(
+  courseId: string,
+  run: readonly GameEdit[],
+  { draft, look, setLook }: EditedCourse,
+): DroppedEdit[] {
+  const undone = takeBackEdits(run, readGameEditsTaken(courseId), {
+    layout: draft.slot('layout'),
+    look: new Map(Object.entries(look)),
+    map: draft.map,
+  })
+  writeGameEditsTaken(courseId, undone.log)
+  if (undone.layoutChanged) draft.putSlot('layout', undone.draft.layout)
+  for (const field of undone.looksChanged) {
+    const value = undone.draft.look.get(field) ?? null
+    if (value === null) draft.dropLook(field)
+    else setLook({ [field]: value })
+  }
+  const { map } = undone.draft
+  if (map && map !== draft.map) draft.setMap(map)
+  return undone.dropped
+}

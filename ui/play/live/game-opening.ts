@@ -1,0 +1,186 @@
+/** Opens a course in the running game's editor, and follows whether the game has it open. */
+import type { GameEditSession, LivePayload } from '../../../bridge/types/game'
+import { type LinkStateStore, messageOf } from './link-state'
+import {
+  failOpening,
+  loadingText,
+  newOpening,
+  type OpeningStep,
+  preparationNews,
+  runStep,
+  type StepNews,
+} from './opening-progress'
+import { type LiveRequest, neededBridge } from './package-facts'
+
+const watchMs = 1000
+
+type Attempt = {
+  startedAt: number
+  cancel: AbortController
+  launched: boolean
+  /** The game has said since that it loads the course. */
+  heard: boolean
+}
+
+type Opening = {
+  courseId: string
+  state: LinkStateStore
+  /** The draft for the game to begin with; null to open without. */
+  prepare(request: LiveRequest): Promise<LivePayload | null>
+  /** Before the draft is prepared anew. */
+  forget(): void
+  /** `ours` when it was opened from here. */
+  onStanding(ours: boolean): void
+  /** The game no longer has the course open. */
+  onClosed(): void
+}
+
+export function gameOpening({ courseId, state, prepare, forget, onStanding, onClosed }: Opening) {
+  const { learn, setError } = state
+  let attempt: Attempt | null = null
+
+  function run(key: OpeningStep['key'], step: string, news?: StepNews) {
+    const { progress } = state.get()
+    learn({ step, progress: progress && runStep(progress, key, Date.now(), news) })
+  }
+
+  function fail(error: string, errorDetail = error) {
+    attempt = null
+    const { progress } = state.get()
+    learn({
+      opening: false,
+      step: null,
+      error,
+      errorDetail,
+      progress: progress && failOpening(progress, Date.now(), error, errorDetail),
+    })
+  }
+
+  async function open() {
+    if (attempt) return
+    const own: Attempt = {
+      startedAt: Date.now(),
+      cancel: new AbortController(),
+      launched: false,
+      heard: false,
+    }
+    attempt = own
+    const isOver = () => attempt !== own
+    const { signal } = own.cancel
+    learn({
+      opening: true,
+      error: null,
+      errorDetail: null,
+      step: "Building the course's package…",
+      progress: newOpening(true, own.startedAt),
+    })
+    try {
+      const bridge = neededBridge()
+      forget()
+      const live = await prepare({
+        signal,
+        onProgress(progress) {
+          if (isOver()) return
+          const { key, text, news } = preparationNews(progress)
+          run(key, text, news)
+        },
+      }).catch(error => {
+        // The game opens the course without the draft; the next change says what is wrong.
+        if (!signal.aborted) console.warn('The draft could not be written for the game:', error)
+        return null
+      })
+      if (isOver()) return
+      run('start', 'Starting the game…')
+      const { launched, error } = await bridge.launchGame({
+        directoryCourseId: courseId,
+        editMode: true,
+        viewOnly: true,
+        ...(live && { live }),
+      })
+      if (isOver()) return
+      if (!launched) return fail(error || couldNotOpen)
+      own.launched = true
+      run('wait', waiting, { detail: 'Waiting for the game to start' })
+    } catch (error) {
+      if (!isOver()) fail(messageOf(error) || couldNotOpen)
+    }
+  }
+
+  function cancel() {
+    attempt?.cancel.abort()
+    attempt = null
+    learn({ opening: false, step: null, progress: null })
+  }
+
+  function hear(session: GameEditSession) {
+    const standing = session.state === 'ready'
+    const wasStanding = state.get().standing
+    if (wasStanding && !standing && !attempt) setError(null)
+    if (standing) {
+      const ours = attempt !== null
+      attempt = null
+      learn({ standing, opening: false, step: null, progress: null })
+      if (!wasStanding) onStanding(ours)
+      return
+    }
+    learn({ standing })
+    if (wasStanding) onClosed()
+    if (session.state === 'failed') {
+      if (!attempt) learn({ opening: false, step: null })
+      else if (attempt.startedAt <= (session.writtenAtMs ?? 0)) {
+        fail(session.reason || 'The game could not open the course')
+      }
+    } else if (!attempt) {
+      const isLoading = session.state === 'loading'
+      learn({ opening: isLoading, step: isLoading ? loadingText(session) : null })
+    } else if (attempt.launched) hearOfAttempt(attempt, session)
+  }
+
+  function hearOfAttempt(own: Attempt, session: GameEditSession) {
+    const { process } = session
+    if (process && !process.running) {
+      const code = process.exitCode ? ` (exit code ${process.exitCode})` : ''
+      fail(`${closedBefore}${code}`)
+    } else if (session.state === 'loading') {
+      own.heard = true
+      const text = loadingText(session)
+      run('wait', text, { detail: text, percent: session.percent ?? null })
+    } else if (own.heard && !process) fail(closedBefore)
+    else if (!own.heard) learn({ step: waiting })
+  }
+
+  return {
+    open,
+    cancel,
+    dismiss() {
+      if (state.get().progress?.error) learn({ progress: null })
+    },
+    /** Until the returned function is called. */
+    watch() {
+      let isOver = false
+      let timer: ReturnType<typeof setTimeout> | undefined
+      async function look() {
+        const asked = attempt
+        const wasLaunched = asked?.launched
+        const session = await neededBridge()
+          .getGameEditSession(courseId)
+          .catch((): GameEditSession => ({ state: null }))
+        if (isOver) return
+        // Otherwise it may tell of the game that ran before.
+        if (attempt === asked && asked?.launched === wasLaunched) hear(session)
+        timer = setTimeout(look, watchMs)
+      }
+      void look()
+      return () => {
+        isOver = true
+        clearTimeout(timer)
+        attempt?.cancel.abort()
+        attempt = null
+      }
+    },
+  }
+}
+
+const couldNotOpen = 'Could not open the game'
+const closedBefore = 'The game closed before the course was open'
+const waiting = 'Waiting for the game to start…'

@@ -1,0 +1,44 @@
+/** What the studio shows of its link with the running game. */
+import { createValueStore } from '../../frame/value-store'
+import type { AppliedState, OpeningProgress } from './opening-progress'
+
+export type LinkState = {
+  /** The game has the course open. */
+  standing: boolean
+  opening: boolean
+  /** What the opening does now, in a few words. */
+  step: string | null
+  error: string | null
+  errorDetail: string | null
+  progress: OpeningProgress | null
+  applied: AppliedState | null
+}
+
+export function createLinkState() {
+  const store = createValueStore<LinkState>({
+    standing: false,
+    opening: false,
+    step: null,
+    error: null,
+    errorDetail: null,
+    progress: null,
+    applied: null,
+  })
+  const learn = (news: Partial<LinkState>) => {
+    const state = store.get()
+    const isNew = Object.entries(news).some(
+      ([name, value]) => state[name as keyof LinkState] !== value,
+    )
+    if (isNew) store.set({ ...state, ...news })
+  }
+  return {
+    ...store,
+    learn,
+    setError: (error: string | null) => learn({ error, errorDetail: error }),
+  }
+}
+
+export type LinkStateStore = ReturnType<typeof createLinkState>
+
+export const messageOf = (error: unknown) =>
+  error instanceof Error ? error.message : String(error)

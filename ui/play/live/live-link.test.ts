@@ -1,0 +1,266 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
+import { canvasToGame } from '../../../course/live/game-edits/game-edit'
+import { addedElementKey } from '../../../course/live/live-layout'
+import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
+import { directoryApi } from '../../frame/api/server'
+import { gameHost } from './game-host.fixture'
+import { createLiveLink } from './live-link'
+import { courseId, openStudio } from './studio.fixture'
+
+function randomNumbers(seed: number) {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  localStorage.clear()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+async function openLink({ packageMs = (): number => 0 } = {}) {
+  const studio = await openStudio()
+  const host = gameHost(studio.facts)
+  vi.stubGlobal('qz', host.bridge)
+  vi.spyOn(directoryApi, 'waitForRuntimePackage').mockImplementation(async () => {
+    await new Promise(resolve => setTimeout(resolve, packageMs()))
+    return { ready: true, downloadUrl: 'https://package' } as never
+  })
+  const link = createLiveLink(courseId, studio.readDraft)
+  const show = () => link.update({ course: studio.course(), ground: { blocks: [] } })
+  show()
+  const stop = link.start()
+  const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  async function openGame() {
+    void link.open()
+    for (let waited = 0; !link.state.get().standing; waited++) {
+      if (waited > 100) throw new Error(`not open: ${JSON.stringify(link.state.get())}`)
+      await pass(1000)
+    }
+  }
+  return { studio, host, link, show, stop, pass, openGame }
+}
+
+const [firstMarker = '', secondMarker = ''] = lookChoicesFor('teeMarker')
+const lonLatOf = (facts: Awaited<ReturnType<typeof openStudio>>['facts'], x: number, y: number) => {
+  const [lon, lat] = canvasUnprojectorOf(facts.projection)(x, y)
+  return { lon, lat }
+}
+
+test('a course opens in the game with its draft, and an edit is there a moment later', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  expect(host.game().faults).toEqual([])
+  expect(host.game().course().holes).toHaveLength(2)
+  await pass(2000)
+  host.written.length = 0
+
+  studio
+    .readDraft()
+    .putSlot('layout', [
+      { op: 'layoutAdd', kind: 'dropZone', holeNumber: 1, at: lonLatOf(studio.facts, 300, 400) },
+    ])
+  show()
+  await pass(1500)
+  expect(host.game().course().holes[0]!.dropZones).toMatchObject([
+    { id: addedElementKey(0), x: expect.closeTo(300, 3) },
+  ])
+  expect(host.written).toEqual(['.json', '.dat', '.svg'])
+  expect(link.state.get().applied).toMatchObject({ state: 'applied' })
+
+  host.written.length = 0
+  studio.course().setLook({ teeMarker: secondMarker })
+  show()
+  await pass(1500)
+  expect(host.written).toEqual(['.look.json'])
+  expect(host.game().course().look.teeMarker).toBe(secondMarker)
+  stop()
+})
+
+/**
+ * A player works in the studio and in the game by turns for an hour, quickly and slowly, with undo,
+ * and closes and opens the game now and then. In the end both must hold what was done last.
+ */
+test('an hour of work on both sides leaves both with the same course', async () => {
+  const random = randomNumbers(7)
+  const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
+  const { studio, host, link, show, pass, openGame, stop } = await openLink({
+    packageMs: () => random() * 8000,
+  })
+  await openGame()
+  const { facts } = studio
+  const size = facts.projection.canvasSizeMeters
+  const place = () =>
+    [200 + random() * 600, 200 + random() * 600].map(Math.round) as [number, number]
+  const tees = facts.holeLayouts.flatMap(({ holeNumber, teeBoxes }) =>
+    teeBoxes.map(({ id, label }) => ({
+      holeNumber,
+      label: label!,
+      key: id?.startsWith('tee-') ? id : `tee-${holeNumber}-${label}`,
+    })),
+  )
+
+  /** What must be where in the end, and when it was last touched by which side. */
+  const expected = new Map<string, { value: unknown; at: number; by: string }>()
+  const isFree = (thing: string, by: string) => {
+    const last = expected.get(thing)
+    return !last || last.by === by || Date.now() - last.at > 20_000
+  }
+  const done = (thing: string, by: string, value: unknown) =>
+    expected.set(thing, { value, at: Date.now(), by })
+
+  const benches = new Set<string>()
+  const ids = (() => {
+    let count = 0
+    return () => `00000000-0000-4000-8000-${String(++count).padStart(12, '0')}`
+  })()
+  const inGame = (x: number, y: number) => [...canvasToGame([x, y], size), 0]
+
+  const work: (() => void)[] = [
+    function moveTeeInStudio() {
+      const { key, holeNumber, label } = pick(tees)
+      if (!isFree(key, 'studio')) return
+      const [x, y] = place()
+      const draft = studio.readDraft()
+      const others = draft
+        .slot('layout')
+        .filter(change => change.op !== 'layoutMove' || change.key !== key)
+      const to = lonLatOf(facts, x, y)
+      draft.putSlot('layout', [
+        ...others,
+        { op: 'layoutMove', key, kind: 'teeBox', holeNumber, label, to },
+      ])
+      done(key, 'studio', [x, y])
+    },
+    function moveTeeInGame() {
+      const { key } = pick(tees)
+      if (!isFree(key, 'game')) return
+      for (let times = Math.ceil(random() * 3); times > 0; times--) {
+        const [x, y] = place()
+        host.game().edit({ kind: 'moveElement', elementKey: key, canvasX: x, canvasY: y })
+        done(key, 'game', [x, y])
+      }
+    },
+    function placeBenchInGame() {
+      const key = ids()
+      const add = place()
+      const edit = (op: string, [x, y]: [number, number]) =>
+        host.game().edit({
+          kind: 'placement',
+          op,
+          key,
+          objectType: 'bench',
+          worldLocation: inGame(x, y),
+          yawDeg: 0,
+          scale: 1,
+        })
+      edit('add', add)
+      done(key, 'game', add)
+      benches.add(key)
+      if (random() < 0.5) {
+        const moved = place()
+        edit('move', moved)
+        done(key, 'game', moved)
+      }
+      if (random() < 0.3) {
+        edit('remove', add)
+        done(key, 'game', null)
+      }
+    },
+    function removeBenchInStudio() {
+      const key = pick([...benches])
+      const { sources, apply } = studio.course()
+      if (!key || !isFree(key, 'studio') || !sources!.units.some(({ id }) => id === key)) return
+      apply([{ op: 'remove', unitId: key }])
+      done(key, 'studio', null)
+    },
+    function changeLookInStudio() {
+      if (!isFree('look', 'studio')) return
+      const teeMarker = pick([firstMarker, secondMarker])
+      studio.course().setLook({ teeMarker })
+      done('look', 'studio', teeMarker)
+    },
+    function changeLookInGame() {
+      if (!isFree('look', 'game')) return
+      const value = pick([firstMarker, secondMarker])
+      host.game().edit({ kind: 'courseLook', field: 'teeMarker', value })
+      done('look', 'game', value)
+    },
+    function raiseGroundInGame() {
+      const [bx, by] = [60 + Math.floor(random() * 6) * 3, 80]
+      const height = Math.round(random() * 90) + 5
+      const deltasCm = Array(256).fill(height)
+      host.game().edit({ kind: 'groundBlock', bx, by, terrainId: 'survey', deltasCm })
+      done(`ground ${bx},${by}`, 'game', height)
+    },
+  ]
+
+  const end = Date.now() + 3_600_000
+  while (Date.now() < end) {
+    pick(work)()
+    // The pages catch up with the draft at their own pace.
+    await pass(random() < 0.3 ? 50 : random() * 6000)
+    show()
+    if (random() < 0.01) {
+      await pass(30_000)
+      show()
+      await pass(5000)
+      host.endGame()
+      await pass(3000)
+      await openGame()
+    }
+  }
+  for (let rest = 0; rest < 40; rest++) {
+    await pass(1000)
+    show()
+  }
+
+  const game = host.game()
+  expect(game.faults).toEqual([])
+  expect(game.answers().filter(({ taken, reason }) => !taken || reason)).toEqual([])
+  expect(link.state.get().error).toBe(null)
+  const held = game.course()
+  const teeAt = new Map(
+    held.holes.flatMap(({ holeNumber, teeBoxes }) =>
+      teeBoxes.map(({ id, label, x, y }) => [
+        id?.startsWith('tee-') ? id : `tee-${holeNumber}-${label}`,
+        [Math.round(x), Math.round(y)],
+      ]),
+    ),
+  )
+  const { sources } = studio.course()
+  for (const [thing, { value }] of expected) {
+    if (thing === 'look') expect(held.look.teeMarker).toBe(value)
+    else if (thing.startsWith('tee-')) expect([thing, teeAt.get(thing)]).toEqual([thing, value])
+    else if (thing.startsWith('ground ')) {
+      const middle = held.ground.get(thing.slice(7))?.[8 * 16 + 8] ?? 0
+      expect(Math.abs(middle - (value as number))).toBeLessThan(1)
+    } else {
+      const unit = sources!.units.find(({ id }) => id === thing)
+      const point = (unit?.value as { point: [number, number] } | undefined)?.point
+      expect([thing, point?.map(Math.round) ?? null]).toEqual([thing, value])
+      const drawn = held.shapes.layers
+        .flatMap(({ shapes }) => shapes)
+        .some(
+          ({ attributes: { cx, cy } }) =>
+            value &&
+            Math.abs(Number(cx) - (value as number[])[0]!) < 1 &&
+            Math.abs(Number(cy) - (value as number[])[1]!) < 1,
+        )
+      expect([thing, drawn]).toEqual([thing, value !== null])
+    }
+  }
+  expect(expected.size).toBeGreaterThan(50)
+  stop()
+})

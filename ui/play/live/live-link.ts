@@ -1,0 +1,134 @@
+/**
+ * The link between a course in the studio and the same course in the running game. While the game
+ * has it open, edits go both ways. It lives outside React, which tells it of every change.
+ */
+import type { DroppedEdit } from '../../../course/live/game-edits/convert-game-edits'
+import type { CourseDraft } from '../../draft/course-draft'
+import { createValueStore } from '../../frame/value-store'
+import { draftSender, forgetWrittenDraft } from './draft-sender'
+import { pollGameEdits } from './game-edits-poller'
+import { gameOpening } from './game-opening'
+import { createLinkState, messageOf } from './link-state'
+import { editedCourse, gameLook, groundKeyOf, type LiveCourse, liveDrafts } from './live-course'
+import { lookJson, lookSender } from './look-sender'
+import { forgetPackageFacts, neededBridge } from './package-facts'
+
+export type LiveLink = ReturnType<typeof createLiveLink>
+
+export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
+  const state = createLinkState()
+  /** Why the game's latest edits could not all go into the draft. */
+  const refusal = createValueStore<string | null>(null)
+  const drafts = liveDrafts()
+  let live: LiveCourse | null = null
+  let seen: readonly unknown[] = []
+  let groundKey: string | null = null
+  let stopPolling = () => {}
+
+  const latestLook = () => (live?.course.doc ? gameLook(live.course) : null)
+  const sender = draftSender(courseId, state, () => live && drafts(live, readDraft()))
+  const looks = lookSender(courseId, state, latestLook)
+
+  const opening = gameOpening({
+    courseId,
+    state,
+    async prepare(request) {
+      const files = await sender.prepare(request)
+      const look = latestLook()
+      return files && { ...files, ...(look && { lookJson: lookJson(look) }) }
+    },
+    forget() {
+      forgetPackageFacts(courseId)
+      forgetWrittenDraft(courseId)
+    },
+    onStanding(ours) {
+      // What somebody else started the game with is not known here.
+      if (!ours) forgetWrittenDraft(courseId)
+      refusal.set(null)
+      stopPolling = pollGameEdits({
+        courseId,
+        read: () => live && editedCourse(live, readDraft()),
+        onTaken: sender.sendNow,
+        onDropped: dropped => refusal.set(refusalText(dropped)),
+      })
+      sender.changed()
+      looks.changed()
+      followGround()
+    },
+    onClosed: stop,
+  })
+
+  function stop() {
+    stopPolling()
+    stopPolling = () => {}
+    sender.stop()
+    looks.stop()
+    groundKey = null
+  }
+
+  /** The game has to load a course again whose ground was built anew. */
+  function followGround() {
+    const key = live && groundKeyOf(live.course)
+    if (!key || !state.get().standing || key === groundKey) return
+    const isNew = groundKey !== null
+    groundKey = key
+    if (isNew) void reload()
+  }
+
+  async function reload() {
+    // Its canvas may be another one.
+    forgetPackageFacts(courseId)
+    const error = await neededBridge()
+      .requestRuntimeReload(courseId)
+      .then(answer => (answer.ok ? null : answer.error), messageOf)
+    if (error) {
+      state.setError(`The game couldn't load the course again on its new ground: ${error}`)
+    }
+  }
+
+  return {
+    state,
+    refusal,
+    open: opening.open,
+    cancel: opening.cancel,
+    dismiss: opening.dismiss,
+    previewLook: looks.preview,
+
+    /** The course as the studio shows it now. */
+    update(next: LiveCourse) {
+      live = next
+      const { shapes, stored, layerChanges, treeTiles } = next.course
+      const { align, slot } = readDraft()
+      const parts = [
+        shapes,
+        stored,
+        layerChanges,
+        treeTiles,
+        next.ground,
+        align.overlays,
+        slot('layout'),
+      ]
+      const isChanged = parts.some((part, index) => part !== seen[index])
+      seen = parts
+      if (isChanged) sender.changed()
+      looks.changed()
+      followGround()
+    },
+
+    /** Until the returned function is called. */
+    start() {
+      const stopWatching = opening.watch()
+      return () => {
+        stopWatching()
+        stop()
+      }
+    },
+  }
+}
+
+export function refusalText(dropped: readonly DroppedEdit[]): string {
+  const [{ reason }] = dropped as [DroppedEdit]
+  return dropped.length === 1
+    ? reason
+    : `${dropped.length} of your edits in the game couldn't go into the draft: ${reason}`
+}
