@@ -8,10 +8,18 @@ export function AccountLayout() {
   const { pathname, search } = useLocation()
   if (!isReady) return null
   if (!authState) return <Navigate to="/login" replace state={{ from: pathname + search }} />
-  // Another player starts with fresh pages: what is on screen is the former one's.
-  return (
-    <Fragment key={authState.user.id}>
-      <Outlet />
-    </Fragment>
-  )
+  return <PagesOf userId={authState.user.id} />
 }
+
+/** Pages that everyone may see; a signed-in player finds more on them. */
+export function OpenLayout() {
+  const { authState, isReady } = useAuth()
+  return isReady ? <PagesOf userId={authState?.user.id} /> : null
+}
+
+/** Another player starts with fresh pages: what is on screen is the former one's. */
+const PagesOf = ({ userId = 'visitor' }: { userId?: string }) => (
+  <Fragment key={userId}>
+    <Outlet />
+  </Fragment>
+)

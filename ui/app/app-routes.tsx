@@ -4,7 +4,7 @@ import { isWindowsDesktop } from '../frame/bridge'
 import { ErrorBoundary } from '../frame/errors/error-boundary'
 import { lazyPage } from '../frame/lazy-page'
 import { GameLinkContext } from '../studio/guide/game-link'
-import { AccountLayout } from './account-layout'
+import { AccountLayout, OpenLayout } from './account-layout'
 import { AppUpdateGate } from './app-update-gate'
 import { DeepLinkListener } from './deep-link-listener'
 import { GuestOnly } from './guest-only'
@@ -82,11 +82,14 @@ export function PageRoutes() {
         </Route>
         <Route path="/forgot-password" element={<ForgotPasswordPage />} />
 
+        <Route element={<OpenLayout />}>
+          <Route path="/app/tournaments" element={<TournamentsPage />} />
+          <Route path="/app/challenges" element={<ChallengesPage />} />
+        </Route>
+
         <Route element={<AccountLayout />}>
           <Route path="/accounts/add" element={<SignInPage addAccount />} />
           <Route path="/app/play" element={<PlayPage />} />
-          <Route path="/app/tournaments" element={<TournamentsPage />} />
-          <Route path="/app/challenges" element={<ChallengesPage />} />
 
           <Route
             path="/app/play/courses/:directoryId/guide"

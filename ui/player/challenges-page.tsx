@@ -1,5 +1,1 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function ChallengesPage() {
-  return <UnbuiltPage title="Challenges" />
-}
+export { ChallengesPage as default } from './competitions/challenges-page'

@@ -1,5 +1,1 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function ProfilePage() {
-  return <UnbuiltPage title="Profile" />
-}
+export { ProfilePage as default } from './profile/profile-page'

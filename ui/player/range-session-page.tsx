@@ -1,5 +1,1 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function RangeSessionPage() {
-  return <UnbuiltPage title="Range session" />
-}
+export { RangeSessionRoute as default } from './range/range-session-page'

@@ -1,5 +1,1 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function TournamentsPage() {
-  return <UnbuiltPage title="Tournaments" />
-}
+export { TournamentsPage as default } from './competitions/tournaments-page'

@@ -1,6 +1,7 @@
 /** What the shots of a hole and of a round add up to. */
 import type { Round, RoundShot } from '../../../server/types/rounds'
 import { sumOf } from '../shared/averages'
+import { groupBy } from '../shared/group-by'
 
 export type HoleFigures = {
   strokes: number
@@ -33,12 +34,7 @@ export function holeFigures(shots: readonly RoundShot[], par: number): HoleFigur
 
 /** In playing order; a mulligan comes before the shot that replaced it. */
 export function shotsByHole(shots: readonly RoundShot[]): Map<number, RoundShot[]> {
-  const holes = new Map<number, RoundShot[]>()
-  for (const shot of shots) {
-    const played = holes.get(shot.holeNumber)
-    if (played) played.push(shot)
-    else holes.set(shot.holeNumber, [shot])
-  }
+  const holes = groupBy(shots, ({ holeNumber }) => holeNumber)
   for (const played of holes.values()) {
     played.sort(
       (a, b) => a.shotNumber - b.shotNumber || Number(b.isMulligan) - Number(a.isMulligan),

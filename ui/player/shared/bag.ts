@@ -30,3 +30,14 @@ export const hiddenClubName = (code: string, labels: BagLabels): string | undefi
 
 export const bagEntryName = ({ label, club }: Pick<BagEntry, 'label' | 'club'>): string =>
   label?.trim() || (clubName(club) ?? club)
+
+export type BagLists = { bagEntries?: BagEntry[] | null; clubBuilds?: BagEntry[] | null }
+
+/** The entries of both lists; of an id that stands in both, the bag's. */
+export function allBagEntries({ bagEntries, clubBuilds }: BagLists): BagEntry[] {
+  const byId = new Map<string, BagEntry>()
+  for (const entry of [...(bagEntries ?? []), ...(clubBuilds ?? [])]) {
+    if (entry.id && !byId.has(entry.id)) byId.set(entry.id, entry)
+  }
+  return [...byId.values()]
+}

@@ -3,6 +3,7 @@
  * shows as two groups, and single mishits belong to none.
  */
 import { medianOf } from './averages'
+import { groupBy } from './group-by'
 
 type Point = { x: number; y: number }
 
@@ -63,12 +64,9 @@ function gridOf(points: readonly Point[], eps: number) {
   const side = eps * 1.001 || 1
   const column = (value: number) => Math.floor(value / side)
   const keyOf = (x: number, y: number) => x * 2 ** 24 + y
-  const all = new Map<number, number[]>()
-  points.forEach(({ x, y }, index) => {
-    const key = keyOf(column(x), column(y))
-    const cell = all.get(key)
-    if (cell) cell.push(index)
-    else all.set(key, [index])
+  const all = groupBy(points.keys(), index => {
+    const { x, y } = points[index]!
+    return keyOf(column(x), column(y))
   })
   const free = new Map([...all].map(([key, cell]) => [key, [...cell]]))
   const cells = { all, free }
@@ -95,21 +93,15 @@ export function dbscanShots<Shot>(
 ): { clusters: ShotCluster<Shot>[]; noise: Shot[] } {
   const points = shots.map(shot => ({ x: offlineOf(shot), y: carryOf(shot) }))
   const labels = dbscanLabels(points, epsYards, minPts)
-  const groups = new Map<number, Shot[]>()
-  shots.forEach((shot, index) => {
-    const label = labels[index]!
-    const group = groups.get(label)
-    if (group) group.push(shot)
-    else groups.set(label, [shot])
-  })
-  const alone = groups.get(noise) ?? []
+  const groups = groupBy(shots.keys(), index => labels[index]!)
+  const shotsOf = (indexes: number[] = []) => indexes.map(index => shots[index]!)
+  const alone = shotsOf(groups.get(noise))
   groups.delete(noise)
   const clusters = [...groups.values()]
     .sort((a, b) => b.length - a.length)
-    .map((own, index) => ({
-      id: index + 1,
-      shots: own,
-      medianCarryYards: medianOf(own.map(carryOf)),
-    }))
+    .map((indexes, place) => {
+      const own = shotsOf(indexes)
+      return { id: place + 1, shots: own, medianCarryYards: medianOf(own.map(carryOf)) }
+    })
   return { clusters, noise: alone }
 }

@@ -33,44 +33,49 @@ function YardGrid({ view }: { view: YardView }) {
   const bottom = top + height
   const dashes = `${3 * line} ${3 * line}`
   const reach = Math.floor(Math.max(Math.abs(left), Math.abs(left + width)) / 10)
-  const offlines = Array.from({ length: reach }, (_, index) => 10 * (index + 1))
+  const offlines = Array.from({ length: reach }, (_, index) => 10 * (index + 1)).flatMap(x => [
+    -x,
+    x,
+  ])
   return (
     <g className={styles.grid}>
       {rings.map(ring => (
-        <g key={ring}>
-          <circle r={ring} strokeWidth={line} strokeDasharray={dashes} />
-          <text y={-ring} fontSize={text} textAnchor="middle">
-            {ring}y
-          </text>
-        </g>
+        <circle key={ring} r={ring} strokeWidth={line} strokeDasharray={dashes} />
       ))}
       <line x1={0} x2={0} y1={top} y2={bottom} strokeWidth={line} opacity={0.6} />
-      {offlines.map(yards =>
-        [-yards, yards].map(x => (
-          <g key={x}>
-            <line
-              x1={x}
-              x2={x}
-              y1={top}
-              y2={bottom}
-              strokeWidth={0.6 * line}
-              strokeDasharray={dashes}
-              opacity={0.35}
-            />
-            {yards % 20 === 10 && (
-              <text
-                x={x}
-                y={top + 0.3 * text}
-                fontSize={0.85 * text}
-                textAnchor="middle"
-                dominantBaseline="hanging"
-              >
-                {yards}y
-              </text>
-            )}
-          </g>
-        )),
-      )}
+      {offlines.map(x => (
+        <line
+          key={x}
+          x1={x}
+          x2={x}
+          y1={top}
+          y2={bottom}
+          strokeWidth={0.6 * line}
+          strokeDasharray={dashes}
+          opacity={0.35}
+        />
+      ))}
+      {/* After the lines, which would strike them through. */}
+      {offlines
+        .filter(x => x % 20 !== 0)
+        .map(x => (
+          <text
+            key={x}
+            x={x}
+            y={top + 0.3 * text}
+            fontSize={0.85 * text}
+            strokeWidth={0.35 * text}
+            textAnchor="middle"
+            dominantBaseline="hanging"
+          >
+            {Math.abs(x)}y
+          </text>
+        ))}
+      {rings.map(ring => (
+        <text key={ring} y={-ring} fontSize={text} strokeWidth={0.35 * text} textAnchor="middle">
+          {ring}y
+        </text>
+      ))}
     </g>
   )
 }
@@ -79,7 +84,13 @@ export function Tee({ view: { dot, line, text } }: { view: YardView }) {
   return (
     <g className={styles.tee}>
       <circle r={0.8 * dot} strokeWidth={0.5 * line} />
-      <text y={1.5 * dot} fontSize={text} textAnchor="middle" dominantBaseline="hanging">
+      <text
+        y={1.5 * dot}
+        fontSize={text}
+        strokeWidth={0.35 * text}
+        textAnchor="middle"
+        dominantBaseline="hanging"
+      >
         Tee
       </text>
     </g>

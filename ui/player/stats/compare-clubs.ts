@@ -1,24 +1,19 @@
 /** Which clubs can be set side by side, and what is compared. */
 import type { BagEntry } from '../../../server/types/profile'
 import type { ClubBuildStats } from '../../../server/types/stats'
-import { bagEntryName, isActiveBagEntry, isOnTrial } from '../shared/bag'
+import {
+  allBagEntries,
+  type BagLists,
+  bagEntryName,
+  isActiveBagEntry,
+  isOnTrial,
+} from '../shared/bag'
 import { clubName, compareClubs } from '../shared/clubs'
 import { formatFixed } from '../shared/figures'
 
-type Bag = { bagEntries?: BagEntry[] | null; clubBuilds?: BagEntry[] | null }
-
-/** The entries of both lists; of an id that stands in both, the bag's. */
-export function allBagEntries({ bagEntries, clubBuilds }: Bag): BagEntry[] {
-  const byId = new Map<string, BagEntry>()
-  for (const entry of [...(bagEntries ?? []), ...(clubBuilds ?? [])]) {
-    if (entry.id && !byId.has(entry.id)) byId.set(entry.id, entry)
-  }
-  return [...byId.values()]
-}
-
 const statusOrder = (entry: BagEntry) => (isActiveBagEntry(entry) ? 0 : isOnTrial(entry) ? 1 : 2)
 
-export const compareClubChoices = (user: Bag): BagEntry[] =>
+export const compareClubChoices = (user: BagLists): BagEntry[] =>
   allBagEntries(user)
     .filter(({ club }) => club !== 'putter')
     .sort((a, b) => compareClubs(a, b) || statusOrder(a) - statusOrder(b))

@@ -1,0 +1,198 @@
+import { Fragment, useEffect, useState } from 'react'
+import { Link } from 'react-router'
+import type { CurrentChallenges } from '../../../server/types/challenges'
+import { useAuth } from '../../frame/auth-provider'
+import { failureText } from '../../frame/failure-text'
+import { Page } from '../../frame/page'
+import { classNames } from '../../kit/class-names'
+import { Notice } from '../../kit/notice'
+import { PageHeader } from '../../kit/page-header'
+import { Table } from '../../kit/table'
+import { challengeTypeLabel } from '../../play/game-settings/game-settings'
+import { counted, shownPoints } from '../shared/figures'
+import shared from '../shared/player.module.css'
+import { ChallengeLeaderboard } from './challenge-board'
+import { ChallengeCard } from './challenge-card'
+import { useChallengeStandings, useCurrentChallenges } from './challenge-queries'
+import { formatOpensAt } from './challenge-texts'
+import styles from './competitions.module.css'
+
+export function ChallengesPage() {
+  const { isAuthenticated } = useAuth()
+  const { data, error, isLoading } = useCurrentChallenges()
+  const now = useMinuteClock()
+  const challenges = data?.challenges ?? []
+  const weekly = challenges.filter(({ closesAt }) => closesAt)
+  const always = challenges.filter(({ closesAt }) => !closesAt)
+  const cards = (some: typeof challenges) => (
+    <div className={styles.cards}>
+      {some.map(challenge => (
+        <ChallengeCard key={challenge.id} challenge={challenge} now={now} />
+      ))}
+    </div>
+  )
+  return (
+    <Page>
+      <PageHeader
+        title="Challenges"
+        description="Closest to the pin, long drive and distance ladders, on real holes and on the range. Play as many runs as you like; your best one counts."
+      />
+      {!isAuthenticated && (
+        <Notice>
+          <p>
+            <Link to="/login" state={{ from: '/app/challenges' }}>
+              Sign in
+            </Link>{' '}
+            to play. Leaderboards are open to everyone.
+          </p>
+        </Notice>
+      )}
+      {isLoading && <p className={shared.note}>Loading…</p>}
+      {error && !data && (
+        <p role="alert" className={shared.danger}>
+          {failureText(error, 'The challenges could not be read.')}
+        </p>
+      )}
+      <section className={shared.section}>
+        <h2>This week</h2>
+        {!isLoading && weekly.length === 0 && (
+          <p className={shared.note}>No weekly challenge is open right now.</p>
+        )}
+        {cards(weekly)}
+      </section>
+      {always.length > 0 && (
+        <section className={shared.section}>
+          <h2>Always on</h2>
+          {cards(always)}
+        </section>
+      )}
+      {data?.upcoming && data.upcoming.length > 0 && <ComingUp upcoming={data.upcoming} />}
+      {data?.recent && data.recent.length > 0 && (
+        <RecentChallengeResults challenges={data.recent} />
+      )}
+      {data?.season && <ChallengeSeasonStandings season={data.season} />}
+    </Page>
+  )
+}
+
+const minuteMs = 60_000
+
+/** For texts that tell how much time is left. */
+function useMinuteClock(): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), minuteMs)
+    return () => clearInterval(timer)
+  }, [])
+  return now
+}
+
+type Named = { icon?: string | null; name: string; courseName: string | null }
+
+const NameAndCourse = ({ icon, name, courseName }: Named) => (
+  <span>
+    {[icon, name].filter(Boolean).join(' ')}{' '}
+    <span className={shared.muted}>{`· ${courseName ?? '—'}`}</span>
+  </span>
+)
+
+function ComingUp({ upcoming }: { upcoming: NonNullable<CurrentChallenges['upcoming']> }) {
+  return (
+    <section className={shared.section}>
+      <h2>Coming up</h2>
+      <ul className={classNames(shared.panel, styles.list)}>
+        {upcoming.map(challenge => (
+          <li key={challenge.id} className={shared.between}>
+            <NameAndCourse {...challenge} />
+            <span className={shared.muted}>
+              {`${challengeTypeLabel(challenge.type)} · opens ${formatOpensAt(challenge.opensAt)}`}
+            </span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+type RecentChallengeResultsProps = { challenges: NonNullable<CurrentChallenges['recent']> }
+
+export function RecentChallengeResults({ challenges }: RecentChallengeResultsProps) {
+  const [openId, open] = useState<string | null>(null)
+  return (
+    <section className={shared.section}>
+      <h2>Recent results</h2>
+      <div className={shared.panel}>
+        {challenges.map(challenge => {
+          const { id, viewer, players, stations } = challenge
+          const isOpen = id === openId
+          const rank = viewer?.rank
+          return (
+            <Fragment key={id}>
+              <button
+                type="button"
+                className={styles.result}
+                aria-expanded={isOpen}
+                onClick={() => open(isOpen ? null : id)}
+              >
+                <NameAndCourse {...challenge} />
+                <span className={shared.muted}>
+                  {`${rank ? `you finished #${rank} · ` : ''}${counted(players, 'player')}`}
+                </span>
+              </button>
+              {isOpen && <ChallengeLeaderboard challengeId={id} stationCount={stations.length} />}
+            </Fragment>
+          )
+        })}
+      </div>
+    </section>
+  )
+}
+
+type ChallengeSeasonStandingsProps = { season: NonNullable<CurrentChallenges['season']> }
+
+export function ChallengeSeasonStandings({ season }: ChallengeSeasonStandingsProps) {
+  const { authState } = useAuth()
+  const { data, isLoading } = useChallengeStandings(season.id)
+  const rows = data?.standings ?? []
+  return (
+    <section className={shared.section}>
+      <div>
+        <h2>{`Season standings — ${season.name}`}</h2>
+        <p className={shared.note}>Points from every weekly challenge that awards them.</p>
+      </div>
+      {rows.length === 0 ? (
+        !isLoading && <p className={shared.note}>No points yet this season.</p>
+      ) : (
+        <div className={shared.panel}>
+          <Table aria-label="Season standings">
+            <thead>
+              <tr>
+                <th>Rank</th>
+                <th>Player</th>
+                <th data-number>Challenges</th>
+                <th data-number>Wins</th>
+                <th data-number>Points</th>
+              </tr>
+            </thead>
+            <tbody>
+              {rows.map(row => (
+                <tr
+                  key={row.userId}
+                  className={classNames(row.userId === authState?.user.id && shared.isViewer)}
+                >
+                  <td className={shared.number}>{`${row.tied ? 'T' : ''}${row.position}`}</td>
+                  <td>{row.displayName}</td>
+                  <td data-number>{row.challenges}</td>
+                  <td data-number>{row.wins}</td>
+                  <td data-number className={styles.points}>
+                    {shownPoints(row.points)}
+                  </td>
+                </tr>
+              ))}
+            </tbody>
+          </Table>
+        </div>
+      )}
+    </section>
+  )
+}

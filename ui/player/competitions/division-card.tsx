@@ -1,0 +1,140 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { EventDivision, TournamentEvent } from '../../../server/types/tournaments'
+import { tournamentsApi } from '../../frame/api/server'
+import { useAuth } from '../../frame/auth-provider'
+import { failureText } from '../../frame/failure-text'
+import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { Button } from '../../kit/button'
+import { humanizeValue } from '../../play/game-settings/game-settings'
+import shared from '../shared/player.module.css'
+import styles from './competitions.module.css'
+import { StartButton } from './start-button'
+import { DivisionLeaderboard } from './tournament-leaderboard'
+import { tournamentsKey } from './tournament-queries'
+import { divisionTeeText, entryRoundText, isOut } from './tournament-texts'
+
+type DivisionCardProps = { event: TournamentEvent; division: EventDivision }
+
+export function DivisionCard({ event, division }: DivisionCardProps) {
+  const { isAuthenticated } = useAuth()
+  const [isBoardOpen, openBoard] = useState(false)
+  const [problem, setProblem] = useState('')
+  const { name, minIndex, entry, eventDivisionId } = division
+  return (
+    <article className={styles.division}>
+      <div className={shared.between}>
+        <div>
+          <p>
+            <span className={styles.name}>{name}</span>{' '}
+            <span className={styles.subline}>
+              {divisionTeeText(event, division)}
+              {minIndex === null ? ' · open to all' : ` · handicap ${minIndex}+`}
+            </span>
+          </p>
+          {entry && (
+            <p className={styles.subline}>
+              {entry.rounds.length === 0
+                ? 'Registered — no rounds yet.'
+                : entry.rounds.map(entryRoundText).join(' · ')}
+            </p>
+          )}
+        </div>
+        <div className={shared.row}>
+          {isAuthenticated && (
+            <DivisionAction event={event} division={division} onProblem={setProblem} />
+          )}
+          <Button
+            size="sm"
+            variant="quiet"
+            aria-expanded={isBoardOpen}
+            onClick={() => openBoard(!isBoardOpen)}
+          >
+            {isBoardOpen ? 'Hide leaderboard' : 'Leaderboard'}
+          </Button>
+        </div>
+      </div>
+      {problem && (
+        <p role="alert" className={shared.danger}>
+          {problem}
+        </p>
+      )}
+      {isBoardOpen && (
+        <DivisionLeaderboard eventDivisionId={eventDivisionId} branch={event.branch} />
+      )}
+    </article>
+  )
+}
+
+function DivisionAction({
+  event,
+  division: { entry, eligibility, minIndex, eventDivisionId },
+  onProblem,
+}: DivisionCardProps & { onProblem: (text: string) => void }) {
+  const cache = useQueryClient()
+  const { launch } = useGameStatus()
+  const outcome = {
+    onSuccess: () => cache.invalidateQueries({ queryKey: tournamentsKey }),
+    onError: (error: Error) => onProblem(failureText(error, 'That did not work.')),
+  }
+  const entering = useMutation({
+    mutationFn: () => tournamentsApi.enter(eventDivisionId),
+    ...outcome,
+  })
+  const starting = useMutation({
+    async mutationFn(entryId: string) {
+      const { roundId, directoryCourseId } = await tournamentsApi.startRound(entryId)
+      await launch({ directoryCourseId, tournamentRoundId: roundId })
+    },
+    ...outcome,
+  })
+
+  if (!entry) {
+    if (eligibility.eligible) {
+      return (
+        <Button
+          size="sm"
+          variant="primary"
+          disabled={entering.isPending}
+          onClick={() => entering.mutate()}
+        >
+          Register
+        </Button>
+      )
+    }
+    return (
+      <span className={styles.subline}>
+        {eligibility.reason === 'no_tournament_handicap'
+          ? 'Needs a tournament handicap'
+          : `Tournament handicap ${minIndex}+ only`}
+      </span>
+    )
+  }
+  if (entry.status === 'complete') return <span className={shared.success}>All rounds in</span>
+  if (isOut(entry.status)) {
+    return <span className={shared.danger}>{humanizeValue(entry.status)}</span>
+  }
+
+  const last = entry.rounds.at(-1)
+  if (last && !last.verdict) {
+    const own = event.rounds.find(({ roundNumber }) => roundNumber === last.roundNumber)
+    return (
+      <StartButton
+        title="Round in progress or waiting to sync. Opens it in the game to finish."
+        onClick={() =>
+          void launch({
+            directoryCourseId: own?.directoryCourseId ?? event.directoryCourseId,
+            tournamentRoundId: last.roundId ?? undefined,
+          })
+        }
+      >
+        {`Resume round ${last.roundNumber}`}
+      </StartButton>
+    )
+  }
+  return (
+    <StartButton disabled={starting.isPending} onClick={() => starting.mutate(entry.entryId)}>
+      {`Start round ${entry.rounds.length + 1}`}
+    </StartButton>
+  )
+}

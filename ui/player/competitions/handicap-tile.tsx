@@ -1,0 +1,29 @@
+import type { TournamentHandicap } from '../../../server/types/tournaments'
+import { counted, formatHandicapIndex } from '../shared/figures'
+import styles from './competitions.module.css'
+
+const allHoles = 54
+
+export const hasHandicapHoles = ({ holesToEstablish }: TournamentHandicap): boolean =>
+  holesToEstablish < allHoles
+
+function tileNote({
+  handicapIndex,
+  holesToEstablish,
+  seasonLow,
+  roundsCounted,
+}: TournamentHandicap) {
+  if (handicapIndex === null)
+    return `${allHoles - holesToEstablish} of ${allHoles} holes to an index`
+  return seasonLow !== null && seasonLow < handicapIndex
+    ? `season low ${formatHandicapIndex(seasonLow)}`
+    : counted(roundsCounted, 'round')
+}
+
+export const HandicapTile = ({ label, record }: { label: string; record: TournamentHandicap }) => (
+  <dl className={styles.tile}>
+    <dt>{label}</dt>
+    <dd className={styles.tileValue}>{formatHandicapIndex(record.handicapIndex)}</dd>
+    <dd>{tileNote(record)}</dd>
+  </dl>
+)

@@ -1,0 +1,22 @@
+import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { Button, type ButtonProps } from '../../kit/button'
+import shared from '../shared/player.module.css'
+
+const installHint = 'Install the game from the Play page first'
+
+/** Starts the game, or says why it cannot. */
+export function StartButton({ disabled, title, ...rest }: ButtonProps) {
+  const isInstalled = useGameStatus().install?.installed ?? false
+  return (
+    <>
+      {!isInstalled && <span className={shared.subtle}>{installHint}</span>}
+      <Button
+        size="sm"
+        variant="primary"
+        disabled={disabled || !isInstalled}
+        title={title ?? (isInstalled ? undefined : installHint)}
+        {...rest}
+      />
+    </>
+  )
+}

@@ -1,0 +1,98 @@
+import { useMutation } from '@tanstack/react-query'
+import { type FormEvent, useState } from 'react'
+import { authApi } from '../../frame/api/auth'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { FormInput } from '../../kit/form-input'
+import { showToast } from '../../kit/toast'
+import shared from '../shared/player.module.css'
+import styles from './profile-page.module.css'
+
+const shortestPassword = 8
+const longestPassword = 72
+
+const fields = [
+  { id: 'currentPassword', label: 'Current password', autoComplete: 'current-password' },
+  { id: 'newPassword', label: 'New password', autoComplete: 'new-password' },
+  { id: 'confirmNewPassword', label: 'Confirm new password', autoComplete: 'new-password' },
+] as const
+
+const noPasswords = { currentPassword: '', newPassword: '', confirmNewPassword: '' }
+
+export function PasswordSection({ hasPassword }: { hasPassword: boolean }) {
+  return (
+    <section className={shared.section}>
+      <div>
+        <h2>Password</h2>
+        <p className={shared.note}>
+          {hasPassword
+            ? 'Change the password you sign in with.'
+            : 'This account signs in with Google, so it has no password to change.'}
+        </p>
+      </div>
+      {hasPassword && <PasswordForm />}
+    </section>
+  )
+}
+
+function PasswordForm() {
+  const [typed, setTyped] = useState(noPasswords)
+  const [problem, setProblem] = useState('')
+  const changing = useMutation({
+    mutationFn: () => authApi.changePassword(typed.currentPassword, typed.newPassword),
+    // Shown here, beside the fields.
+    meta: { quiet: true },
+    onSuccess() {
+      setTyped(noPasswords)
+      showToast('Password changed', 'success')
+    },
+    onError: error => setProblem(failureText(error, 'Could not change your password.')),
+  })
+
+  function save(event: FormEvent) {
+    event.preventDefault()
+    if (changing.isPending) return
+    const isSame = typed.newPassword === typed.confirmNewPassword
+    setProblem(isSame ? '' : 'New passwords do not match.')
+    if (isSame) changing.mutate()
+  }
+
+  return (
+    <form onSubmit={save} className={shared.section}>
+      <div className={styles.passwords}>
+        {fields.map(({ id, label, autoComplete }) => (
+          <div key={id}>
+            <label htmlFor={id} className={styles.passwordLabel}>
+              {label}
+            </label>
+            <FormInput
+              id={id}
+              type="password"
+              autoComplete={autoComplete}
+              required
+              minLength={id === 'currentPassword' ? undefined : shortestPassword}
+              maxLength={longestPassword}
+              value={typed[id]}
+              onChange={event => setTyped({ ...typed, [id]: event.target.value })}
+            />
+          </div>
+        ))}
+      </div>
+      <p className={shared.note}>{`At least ${shortestPassword} characters.`}</p>
+      {problem && (
+        <p role="alert" className={shared.danger}>
+          {problem}
+        </p>
+      )}
+      <div>
+        <Button
+          type="submit"
+          title="Change the password you sign in with"
+          disabled={changing.isPending}
+        >
+          {changing.isPending ? 'Changing...' : 'Change Password'}
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,304 @@
+import { type FormEvent, useState } from 'react'
+import type { BagEntry, PlayerProfile } from '../../../server/types/profile'
+import { failureText } from '../../frame/failure-text'
+import { Page } from '../../frame/page'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import { PageHeader } from '../../kit/page-header'
+import { SelectField } from '../../kit/select-field'
+import { bagEntryName, isOnTrial } from '../shared/bag'
+import { clubIds, clubName, compareClubs } from '../shared/clubs'
+import { counted } from '../shared/figures'
+import shared from '../shared/player.module.css'
+import { useProfile } from '../shared/profile-query'
+import { useClubDistances } from '../shared/stats-queries'
+import { BagRowEditor } from './bag-row-editor'
+import { addClub, type BagRow, type Checked, changeClub, putInBag, removeClub } from './bag-rows'
+import { PasswordSection } from './password-section'
+import {
+  formFromProfile,
+  heightRange,
+  type ProfileForm,
+  updateFromForm,
+  withNewTrials,
+} from './profile-form'
+import styles from './profile-page.module.css'
+import { useSaveProfile } from './use-save-profile'
+
+const handednessOptions = [
+  { value: 'right', label: 'Right' },
+  { value: 'left', label: 'Left' },
+] as const
+
+const ratingGenderOptions = [
+  { value: '', label: 'Not set' },
+  { value: 'men', label: "Men's ratings" },
+  { value: 'women', label: "Women's ratings" },
+] as const
+
+export function ProfilePage() {
+  const profile = useProfile()
+  const user = profile.data?.user
+  return (
+    <Page className={styles.page}>
+      <PageHeader
+        title="Profile"
+        description="Update your player profile and simulator defaults."
+      />
+      {profile.isPending && <p className={shared.note}>Loading profile...</p>}
+      {profile.isError && !user && (
+        <p role="alert" className={shared.danger}>
+          {`Could not load your profile: ${failureText(profile.error, 'unknown error')}`}
+        </p>
+      )}
+      <ProfileEditor user={user} />
+      {user && <PasswordSection hasPassword={user.hasPassword} />}
+    </Page>
+  )
+}
+
+/** What the fields show until the profile is there. */
+const emptyForm: ProfileForm = {
+  userId: '',
+  displayName: '',
+  handedness: 'right',
+  height: '',
+  ratingGender: '',
+  rows: [],
+  offBag: [],
+  known: new Set(),
+}
+
+function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
+  const [form, setForm] = useState(() => (user ? formFromProfile(user) : emptyForm))
+  const [problem, setProblem] = useState('')
+  const saving = useSaveProfile(saved => {
+    setProblem('')
+    setForm(formFromProfile(saved))
+  })
+  if (user) {
+    const current = user.id === form.userId ? withNewTrials(form, user) : formFromProfile(user)
+    if (current !== form) setForm(current)
+  }
+
+  const change = (part: Partial<ProfileForm>) => setForm(before => ({ ...before, ...part }))
+  function tryChange<Value>(next: Checked<Value>, apply: (value: Value) => Partial<ProfileForm>) {
+    setProblem(next.ok ? '' : next.reason)
+    if (next.ok) change(apply(next.value))
+  }
+
+  function save(event: FormEvent) {
+    event.preventDefault()
+    if (saving.isPending) return
+    const update = updateFromForm(form)
+    saving.reset()
+    setProblem(update.ok ? '' : update.reason)
+    if (update.ok) saving.mutate(form)
+  }
+
+  const isFilled = form.userId !== ''
+  return (
+    <form onSubmit={save} className={shared.section}>
+      <fieldset disabled={!isFilled} className={styles.fields}>
+        <div className={styles.personal}>
+          <Field label="Email">
+            <FormInput
+              value={isFilled ? user?.email || 'No email linked to this account' : ''}
+              readOnly
+              disabled
+            />
+          </Field>
+          <Field label="Display Name">
+            <FormInput
+              value={form.displayName}
+              required
+              placeholder="Creator name"
+              onChange={event => change({ displayName: event.target.value })}
+            />
+          </Field>
+          <Field label="Handedness">
+            <SelectField
+              size="md"
+              isSearchable={false}
+              disabled={!isFilled}
+              options={handednessOptions}
+              value={form.handedness}
+              onChange={value => change({ handedness: value as ProfileForm['handedness'] })}
+            />
+          </Field>
+          <Field label="Height (cm)" hint="Used to measure your swing from the swing cameras.">
+            <FormInput
+              type="number"
+              {...heightRange}
+              step={1}
+              placeholder="Not set"
+              title="Your height in centimetres. Leave it empty to clear it."
+              value={form.height}
+              onChange={event => change({ height: event.target.value })}
+            />
+          </Field>
+          <Field
+            label="Handicap against"
+            hint="A tee is rated separately for men and women, and the two differ by several strokes off the same markers. This picks which rating your handicap is calculated from — it does not limit the tees you can play."
+            className={styles.wide}
+          >
+            <SelectField
+              size="md"
+              isSearchable={false}
+              disabled={!isFilled}
+              options={ratingGenderOptions}
+              value={form.ratingGender}
+              onChange={value => change({ ratingGender: value as ProfileForm['ratingGender'] })}
+            />
+          </Field>
+        </div>
+
+        <section className={shared.section} aria-label="My Bag">
+          <div>
+            <h2 className={shared.row}>
+              My Bag <span className={shared.note}>{counted(form.rows.length, 'club')}</span>
+            </h2>
+            <p className={shared.note}>
+              Boost adds a percentage to measured ball speed, for foam balls or short bays. Global
+              uses the boost set in-game on each machine; Custom sets it for that club. Ranked
+              (Tournament) rounds and challenges ignore boosts. A Name, if you give one, shows in
+              place of the club's standard name in the game and your stats.
+            </p>
+          </div>
+          <BagRows
+            rows={form.rows}
+            disabled={!isFilled}
+            onClub={(uid, club) => tryChange(changeClub(form.rows, uid, club), rows => ({ rows }))}
+            onChange={(uid, part) =>
+              setForm(before => ({
+                ...before,
+                rows: before.rows.map(row => (row.uid === uid ? { ...row, ...part } : row)),
+              }))
+            }
+            onRemove={uid => change({ rows: removeClub(form.rows, uid) })}
+          />
+          <div>
+            <Button
+              disabled={form.rows.length >= clubIds.length}
+              onClick={() => tryChange(addClub(form.rows), rows => ({ rows }))}
+            >
+              {form.rows.length >= clubIds.length ? 'All clubs are in the bag' : 'Add club'}
+            </Button>
+          </div>
+        </section>
+
+        <ClubsOnTrial
+          entries={form.offBag.filter(isOnTrial)}
+          onPutInBag={entry => tryChange(putInBag(form, entry), bag => bag)}
+          onRemove={({ id }) =>
+            change({
+              offBag: form.offBag.map(entry =>
+                entry.id === id ? { ...entry, deletedAt: new Date().toISOString() } : entry,
+              ),
+            })
+          }
+        />
+      </fieldset>
+
+      {problem && (
+        <p role="alert" className={shared.danger}>
+          {problem}
+        </p>
+      )}
+      {saving.isError && (
+        <p role="alert" className={shared.danger}>
+          {failureText(saving.error, 'Invalid profile settings')}
+        </p>
+      )}
+      <div>
+        <Button type="submit" variant="primary" disabled={!isFilled || saving.isPending}>
+          {saving.isPending ? 'Saving...' : 'Save Profile'}
+        </Button>
+      </div>
+    </form>
+  )
+}
+
+type BagRowsProps = {
+  rows: readonly BagRow[]
+  disabled: boolean
+  onClub: (uid: string, club: string) => void
+  onChange: (uid: string, part: Partial<BagRow>) => void
+  onRemove: (uid: string) => void
+}
+
+function BagRows({ rows, disabled, onClub, onChange, onRemove }: BagRowsProps) {
+  const distances = useClubDistances()
+  const taken = rows.map(({ club }) => club)
+  return (
+    <ul className={styles.bag}>
+      {rows.map(row => (
+        <BagRowEditor
+          key={row.uid}
+          row={row}
+          taken={taken}
+          disabled={disabled}
+          distances={distances.data?.items}
+          isLoadingDistances={distances.isPending}
+          onClub={club => onClub(row.uid, club)}
+          onChange={part => onChange(row.uid, part)}
+          onRemove={() => onRemove(row.uid)}
+        />
+      ))}
+    </ul>
+  )
+}
+
+type ClubsOnTrialProps = {
+  entries: readonly BagEntry[]
+  onPutInBag: (entry: BagEntry) => void
+  onRemove: (entry: BagEntry) => void
+}
+
+function ClubsOnTrial({ entries, onPutInBag, onRemove }: ClubsOnTrialProps) {
+  if (entries.length === 0) return null
+  return (
+    <section className={shared.section}>
+      <div>
+        <h2>Clubs on trial</h2>
+        <p className={shared.note}>
+          Clubs you're testing, added from the range in the game. Their shots stay out of your bag's
+          numbers. Put one in the bag to make it that club from now on; the club it replaces goes on
+          trial. Changes are kept when you save.
+        </p>
+      </div>
+      <ul aria-label="Clubs on trial" className={shared.panel}>
+        {entries.toSorted(compareClubs).map(entry => {
+          const label = bagEntryName(entry)
+          const name = clubName(entry.club) ?? entry.club
+          return (
+            <li key={entry.id} className={shared.between}>
+              <span>
+                {label}
+                <span className={styles.standardName}>{name}</span>
+              </span>
+              <span className={shared.row}>
+                <Button
+                  size="sm"
+                  title={`Make ${label} your ${name}; the ${name} in your bag goes on trial`}
+                  onClick={() => onPutInBag(entry)}
+                >
+                  Put in bag
+                </Button>
+                <Button
+                  size="sm"
+                  variant="quiet"
+                  title={`Stop trying ${label}; its shots are kept`}
+                  onClick={() => onRemove(entry)}
+                >
+                  Remove
+                </Button>
+              </span>
+            </li>
+          )
+        })}
+      </ul>
+    </section>
+  )
+}
