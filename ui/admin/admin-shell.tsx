@@ -1,8 +1,43 @@
-import { Navigate, Outlet } from 'react-router'
-import { useAuth } from '../frame/auth-provider'
+import { Suspense, useLayoutEffect, useRef } from 'react'
+import { NavLink, Outlet, useLocation } from 'react-router'
+import { PageErrorBoundary } from '../frame/errors/page-error-boundary'
+import { Spinner } from '../kit/loading'
+import styles from './admin-shell.module.css'
+import { adminTabs } from './admin-tabs'
+import { useSupportSummary } from './support/support-queries'
 
-export default function AdminShell(_props: { isWindowsDesktop: boolean }) {
-  const { authState } = useAuth()
-  if (authState?.user.role !== 'admin') return <Navigate to="/app/play" replace />
-  return <Outlet />
+export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boolean }) {
+  const needReply = useSupportSummary().data?.open ?? 0
+  const { pathname } = useLocation()
+  const pageArea = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
+  useLayoutEffect(() => {
+    pageArea.current?.scrollTo(0, 0)
+  }, [pathname])
+
+  return (
+    <div className={styles.shell}>
+      <nav className={styles.tabs} aria-label="Admin pages">
+        {adminTabs
+          .filter(tab => isWindowsDesktop || !tab.windowsOnly)
+          .map(tab => (
+            <NavLink key={tab.route} to={tab.route} className={styles.tab}>
+              {tab.label}
+              {tab.counts && needReply > 0 && (
+                <span className={styles.count} role="img" aria-label={`${needReply} need a reply`}>
+                  {needReply}
+                </span>
+              )}
+            </NavLink>
+          ))}
+      </nav>
+      <div ref={pageArea} className={styles.page}>
+        <PageErrorBoundary>
+          <Suspense fallback={<Spinner className={styles.loading} />}>
+            <Outlet />
+          </Suspense>
+        </PageErrorBoundary>
+      </div>
+    </div>
+  )
 }

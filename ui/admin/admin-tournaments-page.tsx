@@ -1,5 +1,27 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
+import { useState } from 'react'
+import { Page } from '../frame/page'
+import admin from './shared/admin.module.css'
+import { DivisionsPanel } from './tournaments/divisions-panel'
+import { SchedulePanel } from './tournaments/schedule-panel'
+import { SeasonsPanel } from './tournaments/seasons-panel'
+import { SetupsPanel } from './tournaments/setups-panel'
+import { useSeasons } from './tournaments/tournament-queries'
 
 export default function AdminTournamentsPage() {
-  return <UnbuiltPage title="Tournaments" />
+  const seasons = useSeasons().data?.seasons ?? []
+  const [pickedId, setPickedId] = useState<string | null>(null)
+  const season = seasons.find(({ id }) => id === pickedId) ?? seasons[0]
+
+  return (
+    <Page className={admin.page}>
+      <SeasonsPanel selected={season} onSelect={setPickedId} />
+      <SetupsPanel />
+      {season && (
+        <>
+          <DivisionsPanel key={`divisions ${season.id}`} seasonId={season.id} />
+          <SchedulePanel key={`schedule ${season.id}`} seasonId={season.id} />
+        </>
+      )}
+    </Page>
+  )
 }

@@ -124,7 +124,14 @@ export function PageRoutes() {
           <Route path="/app/profile" element={<ProfilePage />} />
           <Route path="/app/assets" element={<MyAssetsPage />} />
 
-          <Route path="/app/admin" element={<AdminShell isWindowsDesktop={hasEditorProject} />}>
+          <Route
+            path="/app/admin"
+            element={
+              <AdminsOnly>
+                <AdminShell isWindowsDesktop={hasEditorProject} />
+              </AdminsOnly>
+            }
+          >
             <Route
               index
               element={<Navigate to={hasEditorProject ? 'upgrades' : 'support'} replace />}

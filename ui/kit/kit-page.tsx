@@ -118,6 +118,8 @@ export default function KitPage() {
         <Card title="Badges and notices">
           <div className={styles.row}>
             <Badge>Practice facility</Badge>
+            <Badge tone="accent">Published</Badge>
+            <Badge tone="info">Info</Badge>
             <Badge tone="success">18 holes playable</Badge>
             <Badge tone="warning">9 holes playable</Badge>
             <Badge tone="danger">0 holes playable</Badge>

@@ -33,6 +33,7 @@ test.each([
       'link',
       'danger',
       'warning',
+      'info',
       'eagle',
       'birdie',
       'bogey',
@@ -45,6 +46,7 @@ test.each([
   ['link', 'accent-soft'],
   ['danger', 'danger-soft'],
   ['warning', 'warning-soft'],
+  ['info', 'info-soft'],
 ])('%s is readable on %s', (text, ground) => {
   expect(contrast(text, ground)).toBeGreaterThanOrEqual(4.5)
 })

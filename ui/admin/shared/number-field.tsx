@@ -1,0 +1,42 @@
+import { type ComponentProps, useState } from 'react'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+
+type NumberInputProps = Omit<ComponentProps<typeof FormInput>, 'value' | 'onChange' | 'type'> & {
+  value: number | null
+  onChange: (value: number | null) => void
+  /** What an emptied field stands for. */
+  empty?: number | null
+}
+
+export function numberOrNull(text: string): number | null {
+  const trimmed = text.trim()
+  return trimmed === '' ? null : Number(trimmed)
+}
+
+/**
+ * A number of a form. While it is being typed the text stays as it is: a field
+ * that turned into 0 when emptied could not be filled with another number.
+ */
+export function NumberInput({ value, onChange, empty = null, ...rest }: NumberInputProps) {
+  const written = value === null ? '' : String(value)
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <FormInput
+      type="number"
+      {...rest}
+      value={typed ?? written}
+      onChange={event => {
+        setTyped(event.target.value)
+        onChange(numberOrNull(event.target.value) ?? empty)
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  )
+}
+
+export const NumberField = ({ label, ...input }: NumberInputProps & { label: string }) => (
+  <Field label={label}>
+    <NumberInput {...input} />
+  </Field>
+)

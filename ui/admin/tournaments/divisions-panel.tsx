@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import type { DivisionRecord, TournamentBranch } from '../../../server/types/tournaments'
+import { tournamentsApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Card } from '../../kit/card'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import { tourBranchLabels } from '../../player/competitions/score-texts'
+import admin from '../shared/admin.module.css'
+import { ChoiceField, optionsOf } from '../shared/choice'
+import { FailureLine } from '../shared/failure-line'
+import { NumberField } from '../shared/number-field'
+import { useWrite } from '../shared/use-write'
+import { divisionsKey, useDivisions, useSetups } from './tournament-queries'
+
+const branches = optionsOf(tourBranchLabels)
+
+type Form = Omit<DivisionRecord, 'seasonId'>
+
+const openDivision: Form = {
+  branch: 'tour',
+  name: 'Open',
+  sortOrder: 0,
+  minIndex: null,
+  setupId: '',
+}
+
+export function DivisionsPanel({ seasonId }: { seasonId: string }) {
+  const divisions = useDivisions(seasonId)
+  const setups = useSetups().data?.setups ?? []
+  const [form, setForm] = useState(openDivision)
+  const set = (change: Partial<Form>) => setForm(last => ({ ...last, ...change }))
+  const add = useWrite({
+    write: (record: DivisionRecord) => tournamentsApi.adminCreateDivision(record),
+    stale: [divisionsKey(seasonId)],
+  })
+  const missing = !form.setupId ? 'Choose a setup first' : !form.name.trim() && 'Give it a name'
+
+  return (
+    <Card
+      title="Divisions"
+      description="Open takes anyone. A handicap division sets a minimum tournament handicap, which keeps low handicappers out. Players can enter every division they qualify for. Par 3 is Open only. Publishing an event copies the divisions of its branch."
+    >
+      {branches.map(({ value: branch, label }) => {
+        const own = (divisions.data?.divisions ?? []).filter(one => one.branch === branch)
+        return (
+          <section key={branch}>
+            <h3 className={admin.subheading}>{label}</h3>
+            {own.length > 0 ? (
+              <ul className={admin.list}>
+                {own.map(({ id, name, minIndex, setupId }) => (
+                  <li key={id} className={admin.row}>
+                    <span className={admin.grow}>{name}</span>
+                    <span className={admin.muted}>
+                      {minIndex === null ? 'Open to all' : `Index ${minIndex}+`}
+                      {' · '}
+                      {setups.find(setup => setup.id === setupId)?.name ?? '—'}
+                    </span>
+                  </li>
+                ))}
+              </ul>
+            ) : (
+              <p className={admin.muted}>
+                {divisions.isPending
+                  ? 'Loading…'
+                  : "None — events in this branch can't be published."}
+              </p>
+            )}
+          </section>
+        )
+      })}
+
+      <form
+        className={admin.form}
+        onSubmit={event => {
+          event.preventDefault()
+          if (!add.isPending) add.mutate({ ...form, name: form.name.trim(), seasonId })
+        }}
+      >
+        <div className={admin.fields}>
+          <ChoiceField
+            label="Branch"
+            value={form.branch}
+            options={branches}
+            onChange={value => {
+              const branch = value as TournamentBranch
+              set(branch === 'par3' ? { branch, minIndex: null } : { branch })
+            }}
+          />
+          <Field label="Name">
+            <FormInput value={form.name} onChange={event => set({ name: event.target.value })} />
+          </Field>
+          <NumberField
+            label="Min index (blank = open)"
+            step={0.1}
+            disabled={form.branch === 'par3'}
+            value={form.minIndex}
+            onChange={minIndex => set({ minIndex })}
+          />
+          <NumberField
+            label="Order"
+            value={form.sortOrder}
+            empty={0}
+            onChange={sortOrder => set({ sortOrder: sortOrder ?? 0 })}
+          />
+          <ChoiceField
+            label="Setup"
+            isSearchable
+            value={form.setupId}
+            options={setups.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={setupId => set({ setupId })}
+          />
+        </div>
+        <div className={admin.buttons}>
+          <Button
+            type="submit"
+            disabled={add.isPending || Boolean(missing)}
+            title={missing || undefined}
+          >
+            Add
+          </Button>
+          <FailureLine of={[add]} />
+        </div>
+      </form>
+    </Card>
+  )
+}

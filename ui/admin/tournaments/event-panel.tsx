@@ -1,0 +1,161 @@
+import { useState } from 'react'
+import type { AdminEvent, LeaderboardEntry } from '../../../server/types/tournaments'
+import { tournamentsApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Table } from '../../kit/table'
+import admin from '../shared/admin.module.css'
+import { FailureLine } from '../shared/failure-line'
+import { useWrite } from '../shared/use-write'
+import {
+  entryOutcome,
+  entryPosition,
+  entryRounds,
+  entryToPar,
+  eventWindow,
+  isOut,
+  roundSpecs,
+} from './event-texts'
+import { publishingHint } from './publishing-hint'
+import { ReasonAction, useReason } from './reason-action'
+import {
+  staleAfterEventChange,
+  staleAfterVerdict,
+  useEventEntries,
+  useEventSpecs,
+} from './tournament-queries'
+import styles from './tournaments.module.css'
+import { isGraceOver } from './weeks'
+
+export function EventPanel({ event }: { event: AdminEvent }) {
+  const { id, status, seasonId } = event
+  const [openedAt] = useState(() => Date.now())
+  const specs = useEventSpecs(id, status === 'draft')
+  const stale = staleAfterEventChange(seasonId)
+  const publish = useWrite({ write: () => tournamentsApi.adminPublishEvent(id), stale })
+  const remove = useWrite({ write: () => tournamentsApi.adminDeleteEvent(id), stale })
+  const finalize = useWrite({
+    write: () => tournamentsApi.adminFinalizeEvent(id, status === 'final'),
+    stale,
+  })
+  const isTooEarly = status === 'published' && !isGraceOver(event.closesAt, openedAt)
+
+  return (
+    <div className={styles.panel}>
+      <div className={styles.panelHead}>
+        <span>{eventWindow(event)}</span>
+        <div className={admin.buttons}>
+          {status === 'draft' ? (
+            <>
+              <Button
+                size="sm"
+                variant="primary"
+                disabled={publish.isPending}
+                onClick={() => publish.mutate()}
+              >
+                {publish.isPending ? 'Publishing…' : 'Publish'}
+              </Button>
+              <Button
+                size="sm"
+                variant="danger"
+                disabled={remove.isPending}
+                onClick={() => remove.mutate()}
+              >
+                Delete
+              </Button>
+            </>
+          ) : (
+            <Button
+              size="sm"
+              disabled={finalize.isPending || isTooEarly}
+              title={
+                isTooEarly ? 'Rounds can still finish until six hours after the close' : undefined
+              }
+              onClick={() => finalize.mutate()}
+            >
+              {status === 'final' ? 'Re-finalize' : 'Finalize'}
+            </Button>
+          )}
+        </div>
+      </div>
+      {publish.isPending && (
+        <p role="status" className={admin.muted}>
+          {publishingHint}
+        </p>
+      )}
+      <FailureLine of={[publish, remove, finalize]} />
+      {status !== 'draft' &&
+        specs.data?.divisions.map(division => (
+          <section key={division.eventDivisionId} className={styles.division}>
+            <div className={styles.divisionHead}>
+              <h3 className={admin.subheading}>
+                {division.name} <span className={admin.muted}>· {division.teeId} tee</span>
+              </h3>
+              <span className={admin.muted}>
+                {division.rounds.map(round => roundSpecs(division, round)).join(' · ')}
+              </span>
+            </div>
+            <EventEntries eventDivisionId={division.eventDivisionId} />
+          </section>
+        ))}
+    </div>
+  )
+}
+
+function EventEntries({ eventDivisionId }: { eventDivisionId: string }) {
+  const board = useEventEntries(eventDivisionId)
+  const asked = useReason()
+  const disqualify = useWrite({
+    write: ({ entryId, reason }: { entryId: string; reason: string }) =>
+      tournamentsApi.adminDisqualify(entryId, reason),
+    stale: staleAfterVerdict,
+  })
+  const reinstate = useWrite({
+    write: (entryId: string) => tournamentsApi.adminReinstate(entryId),
+    stale: staleAfterVerdict,
+  })
+
+  if (!board.data) return <p className={admin.muted}>Loading…</p>
+  const { entries } = board.data
+  if (entries.length === 0) return <p className={admin.muted}>No entries yet.</p>
+
+  const action = (entry: LeaderboardEntry) =>
+    isOut(entry) ? (
+      <Button
+        size="sm"
+        disabled={reinstate.isPending && reinstate.variables === entry.entryId}
+        onClick={() => reinstate.mutate(entry.entryId)}
+      >
+        Reinstate
+      </Button>
+    ) : (
+      <ReasonAction
+        label="DQ"
+        row={entry.entryId}
+        asked={asked}
+        isBusy={disqualify.isPending && disqualify.variables.entryId === entry.entryId}
+        onConfirm={reason => disqualify.mutate({ entryId: entry.entryId, reason })}
+      />
+    )
+
+  return (
+    <>
+      <Table className={styles.results}>
+        <tbody>
+          {entries.map(entry => (
+            <tr key={entry.entryId}>
+              <td data-number className={styles.place}>
+                {entryPosition(entry)}
+              </td>
+              <th scope="row">{entry.displayName}</th>
+              <td data-number>{entryToPar(entry)}</td>
+              <td data-number>{entryRounds(entry)}</td>
+              <td data-number>{entryOutcome(entry)}</td>
+              <td className={styles.action}>{action(entry)}</td>
+            </tr>
+          ))}
+        </tbody>
+      </Table>
+      <FailureLine of={[disqualify, reinstate]} />
+    </>
+  )
+}

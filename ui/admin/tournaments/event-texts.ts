@@ -1,0 +1,49 @@
+import type {
+  AdminEvent,
+  EventSpecs,
+  EventTier,
+  LeaderboardEntry,
+} from '../../../server/types/tournaments'
+import { humanizeValue } from '../../play/game-settings/game-settings'
+import { formatToPar } from '../../player/competitions/score-texts'
+import { shortDayUtc } from './weeks'
+
+/** With the points of the winner. */
+export const eventTierOptions: { value: EventTier; label: string }[] = [
+  { value: 'major', label: 'Major (750)' },
+  { value: 'standard', label: 'Standard (500)' },
+  { value: 'side', label: 'Side (300)' },
+]
+
+export const buildText = (courseVersionId: string | null | undefined): string =>
+  courseVersionId ? ` · build ${courseVersionId.slice(0, 8)}` : ''
+
+export const eventWindow = ({ opensAt, closesAt, courseVersionId }: AdminEvent): string =>
+  `${shortDayUtc(opensAt)} – ${shortDayUtc(closesAt)} UTC${buildText(courseVersionId)}`
+
+type DivisionSpecs = EventSpecs['divisions'][number]
+
+export function roundSpecs(division: DivisionSpecs, round: DivisionSpecs['rounds'][number]) {
+  const { pinSelectionMode, windSpeed, windDirection } = round.settings
+  const tee = round.teeId && round.teeId !== division.teeId ? ` ${round.teeId} tee,` : ''
+  const wind = `${humanizeValue(windSpeed)} ${humanizeValue(windDirection)}`
+  return `R${round.roundNumber}${tee} ${humanizeValue(pinSelectionMode)} pins, ${wind}`
+}
+
+export const entryPosition = ({ position, tied }: LeaderboardEntry): string =>
+  position ? `${tied ? 'T' : ''}${position}` : '—'
+
+export const entryToPar = ({ toPar, roundsCompleted }: LeaderboardEntry): string =>
+  roundsCompleted > 0 ? formatToPar(toPar) : '—'
+
+const roundText = ({ verdict, strokes }: LeaderboardEntry['rounds'][number]) =>
+  verdict === 'verified' ? strokes : verdict === 'rejected' ? '✕' : '…'
+
+export const entryRounds = ({ rounds }: LeaderboardEntry): string =>
+  rounds.map(roundText).join(' / ') || 'not started'
+
+export const entryOutcome = ({ points, status }: LeaderboardEntry): string =>
+  points === null ? humanizeValue(status) : `${points} pts`
+
+export const isOut = ({ status }: LeaderboardEntry): boolean =>
+  status === 'withdrawn' || status === 'disqualified'

@@ -1,0 +1,192 @@
+import { useState } from 'react'
+import { tournamentsApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import {
+  humanizeValue,
+  PinSelection,
+  valuesWithoutCustom,
+  WindDirection,
+  WindSpeed,
+} from '../../play/game-settings/game-settings'
+import { tourBranchLabels } from '../../player/competitions/score-texts'
+import admin from '../shared/admin.module.css'
+import { Choice, ChoiceField, optionsOf } from '../shared/choice'
+import { FailureLine } from '../shared/failure-line'
+import { useWrite } from '../shared/use-write'
+import {
+  choiceOf,
+  type EventForm,
+  eventRecord,
+  missingInEvent,
+  newEvent,
+  type RoundChoice,
+  roundNumbers,
+  roundsOf,
+  withChoice,
+  withOwnCourse,
+} from './event-form'
+import { eventTierOptions } from './event-texts'
+import { eventsKey } from './tournament-queries'
+import styles from './tournaments.module.css'
+import { VenuePicker } from './venue-picker'
+
+const branchOptions = optionsOf(tourBranchLabels)
+const roundCountOptions = [1, 2, 3, 4].map(count => ({
+  value: String(count),
+  label: `${count} ${count === 1 ? 'round' : 'rounds'}`,
+}))
+
+const orBlank = (blank: string, values: readonly string[]) => [
+  { value: '', label: blank },
+  ...values.map(value => ({ value, label: humanizeValue(value) })),
+]
+
+const roundSelects = [
+  ['pinSelectionMode', 'pins', orBlank('Default pins', Object.values(PinSelection))],
+  ['windDirection', 'wind direction', orBlank("Setup's", Object.values(WindDirection))],
+  ['windSpeed', 'wind speed', orBlank("Setup's", valuesWithoutCustom(WindSpeed))],
+] as const satisfies readonly [keyof RoundChoice, string, object][]
+
+export function NewEventForm({ seasonId }: { seasonId: string }) {
+  const [form, setForm] = useState(newEvent)
+  const set = (change: Partial<EventForm>) => setForm(last => ({ ...last, ...change }))
+  const add = useWrite({
+    write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
+    stale: [eventsKey(seasonId)],
+    onSaved: sent =>
+      setForm(now => ({
+        ...now,
+        name: now.name === sent.name ? '' : now.name,
+        choices: [],
+        ownCourses: {},
+      })),
+  })
+  const missing = missingInEvent(form)
+
+  return (
+    <form
+      className={admin.form}
+      aria-label="New event"
+      onSubmit={event => {
+        event.preventDefault()
+        if (!missing && !add.isPending) add.mutate(form)
+      }}
+    >
+      <h3 className={admin.subheading}>New event (draft)</h3>
+      <div className={admin.fields}>
+        <Field label="Name — our own, never the Tour's" className={admin.double}>
+          <FormInput
+            placeholder="Venue Week"
+            value={form.name}
+            onChange={event => set({ name: event.target.value })}
+          />
+        </Field>
+        <ChoiceField
+          label="Branch"
+          value={form.branch}
+          options={branchOptions}
+          onChange={branch => set({ branch: branch as EventForm['branch'] })}
+        />
+        <ChoiceField
+          label="Tier (winner's points)"
+          value={form.tier}
+          options={eventTierOptions}
+          onChange={tier => set({ tier: tier as EventForm['tier'] })}
+        />
+        <Field label="Week starting (Monday, UTC)">
+          <FormInput
+            type="date"
+            value={form.week}
+            onChange={event => set({ week: event.target.value })}
+          />
+        </Field>
+        <ChoiceField
+          label="Rounds"
+          value={String(roundsOf(form))}
+          options={roundCountOptions}
+          disabled={form.branch === 'par3'}
+          onChange={count => set({ roundCount: Number(count) })}
+        />
+      </div>
+      <VenuePicker venue={form.venue} onPick={venue => set({ venue })} />
+
+      <fieldset className={admin.group}>
+        <legend>
+          Per round (blank pins = default, ending on Sunday; blank wind = the setup's)
+        </legend>
+        {roundNumbers(form).map(round => (
+          <RoundLine key={round} round={round} form={form} onChange={setForm} />
+        ))}
+      </fieldset>
+
+      <div className={admin.buttons}>
+        <Button
+          type="submit"
+          variant="primary"
+          disabled={add.isPending || missing !== null}
+          title={missing ?? undefined}
+        >
+          Add draft
+        </Button>
+        {missing && <span className={admin.muted}>{missing}.</span>}
+        <FailureLine of={[add]} />
+      </div>
+    </form>
+  )
+}
+
+type RoundLineProps = {
+  round: number
+  form: EventForm
+  onChange: (change: (form: EventForm) => EventForm) => void
+}
+
+function RoundLine({ round, form, onChange }: RoundLineProps) {
+  const choice = choiceOf(form, round)
+  const own = form.ownCourses[round]
+  return (
+    <div className={styles.round}>
+      <div className={styles.roundChoices}>
+        <span>Round {round}</span>
+        {roundSelects.map(([name, label, options]) => (
+          <Choice
+            key={name}
+            aria-label={`Round ${round} ${label}`}
+            value={choice[name]}
+            options={options}
+            onChange={value => onChange(last => withChoice(last, round, { [name]: value }))}
+          />
+        ))}
+      </div>
+      {own === undefined ? (
+        <Button
+          size="sm"
+          variant="quiet"
+          title={`Play round ${round} on a different course from the event's`}
+          onClick={() => onChange(last => withOwnCourse(last, round, null))}
+        >
+          Round {round} on another course
+        </Button>
+      ) : (
+        <div className={styles.ownCourse}>
+          <VenuePicker
+            label={`Round ${round} course`}
+            pickedLabel={`Round ${round} course`}
+            venue={own}
+            onPick={course => onChange(last => withOwnCourse(last, round, course))}
+          />
+          <Button
+            size="sm"
+            variant="quiet"
+            title={`Round ${round} plays the event's course`}
+            onClick={() => onChange(last => withOwnCourse(last, round, undefined))}
+          >
+            Use event's course
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import type { Season, SeasonRecord } from '../../../server/types/tournaments'
+import { tournamentsApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Card } from '../../kit/card'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import admin from '../shared/admin.module.css'
+import { FailureLine } from '../shared/failure-line'
+import { NumberField } from '../shared/number-field'
+import { useWrite } from '../shared/use-write'
+import { newSeason } from './season-form'
+import { seasonsKey, useSeasons } from './tournament-queries'
+
+type Props = { selected: Season | undefined; onSelect: (seasonId: string) => void }
+
+export function SeasonsPanel({ selected, onSelect }: Props) {
+  const seasons = useSeasons()
+  const [form, setForm] = useState(() => newSeason())
+  const set = (change: Partial<SeasonRecord>) => setForm(last => ({ ...last, ...change }))
+  const add = useWrite({
+    write: (record: SeasonRecord) => tournamentsApi.adminCreateSeason(record),
+    stale: [seasonsKey],
+    onSaved: (_sent, season) => onSelect(season.id),
+  })
+  const list = seasons.data?.seasons ?? []
+
+  return (
+    <Card
+      title="Season"
+      description="Standings reset each season. Divisions and events below belong to the selected season."
+    >
+      {list.length > 0 ? (
+        <fieldset className={admin.choices} aria-label="Season">
+          {list.map(({ id, name }) => (
+            <button
+              key={id}
+              type="button"
+              className={admin.chip}
+              aria-pressed={id === selected?.id}
+              onClick={() => onSelect(id)}
+            >
+              {name}
+            </button>
+          ))}
+        </fieldset>
+      ) : (
+        <p className={admin.muted}>{seasons.isPending ? 'Loading…' : 'No seasons yet.'}</p>
+      )}
+      <form
+        className={admin.form}
+        onSubmit={event => {
+          event.preventDefault()
+          if (!add.isPending) add.mutate(form)
+        }}
+      >
+        <div className={admin.fields}>
+          <NumberField
+            label="Year"
+            value={form.year}
+            empty={0}
+            onChange={year => set({ year: year ?? 0 })}
+          />
+          <Field label="Name">
+            <FormInput value={form.name} onChange={event => set({ name: event.target.value })} />
+          </Field>
+          <Field label="Starts">
+            <FormInput
+              type="date"
+              value={form.startsOn}
+              onChange={event => set({ startsOn: event.target.value })}
+            />
+          </Field>
+          <Field label="Ends">
+            <FormInput
+              type="date"
+              value={form.endsOn}
+              onChange={event => set({ endsOn: event.target.value })}
+            />
+          </Field>
+        </div>
+        <div className={admin.buttons}>
+          <Button type="submit" disabled={add.isPending}>
+            Add season
+          </Button>
+          <FailureLine of={[add]} />
+        </div>
+      </form>
+    </Card>
+  )
+}

@@ -1,0 +1,203 @@
+import { useRef, useState } from 'react'
+import type {
+  SettingsPreset,
+  SettingValue,
+  TournamentSetupRecord,
+} from '../../../server/types/tournaments'
+import { tournamentsApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Card } from '../../kit/card'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import admin from '../shared/admin.module.css'
+import { ChoiceField, optionsOf } from '../shared/choice'
+import { FailureLine } from '../shared/failure-line'
+import { NumberField } from '../shared/number-field'
+import { useWrite } from '../shared/use-write'
+import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
+import { pickedValue, type SetupSetting, setupSettingGroups } from './setup-settings'
+import { setupsKey, useSettingsPresets, useSetups } from './tournament-queries'
+
+type Edited = { id: string | null; form: TournamentSetupRecord }
+
+const nothing: Edited = { id: null, form: emptySetup }
+
+export function SetupsPanel() {
+  const setups = useSetups()
+  const presets = (useSettingsPresets().data?.presets ?? []).filter(({ ranked }) => ranked)
+  const [edited, setEdited] = useState(nothing)
+  const { id, form } = edited
+  const name = useRef<HTMLInputElement>(null)
+  const save = useWrite({
+    write: ({ id, form }: Edited) =>
+      id
+        ? tournamentsApi.adminUpdateSetup(id, setupRecord(form))
+        : tournamentsApi.adminCreateSetup(setupRecord(form)),
+    stale: [setupsKey],
+    // Another setup may be in the form by now.
+    onSaved: sent => setEdited(now => (now === sent ? nothing : now)),
+  })
+  const set = (change: Partial<TournamentSetupRecord>) =>
+    setEdited(({ id, form }) => ({ id, form: { ...form, ...change } as TournamentSetupRecord }))
+  const list = setups.data?.setups ?? []
+
+  return (
+    <Card
+      title="Setups"
+      description="What a division plays: every setting that can change a score, plus how its tee is picked on each venue. Pins and wind are set per round on the event. A setup used by a published event is frozen; make a new one instead."
+    >
+      {list.length > 0 ? (
+        <ul className={admin.list} aria-label="Setups">
+          {list.map(setup => (
+            <li key={setup.id} className={admin.row}>
+              <strong>{setup.name}</strong>
+              <span className={admin.grow}>
+                <span className={admin.muted}>{setupSummary(setup)}</span>
+              </span>
+              <Button
+                size="sm"
+                variant="quiet"
+                aria-pressed={setup.id === id}
+                onClick={() => {
+                  setEdited({ id: setup.id, form: setupToForm(setup) })
+                  name.current?.focus()
+                }}
+              >
+                Edit
+              </Button>
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p className={admin.muted}>{setups.isPending ? 'Loading…' : 'No setups yet.'}</p>
+      )}
+
+      <form
+        className={admin.form}
+        aria-label="Setup"
+        onSubmit={event => {
+          event.preventDefault()
+          if (!save.isPending) save.mutate(edited)
+        }}
+      >
+        <div className={admin.fields}>
+          <Field label={id ? 'Name (editing)' : 'Name'}>
+            <FormInput
+              ref={name}
+              value={form.name}
+              onChange={event => set({ name: event.target.value })}
+            />
+          </Field>
+          <ChoiceField
+            label="Rules"
+            value={form.presetId ?? ''}
+            options={[
+              { value: '', label: 'Own settings' },
+              ...presets.map(({ id, name }) => ({ value: id, label: `${name} preset` })),
+            ]}
+            onChange={presetId => set({ presetId: presetId || null })}
+          />
+          {!form.presetId && <OwnTee form={form} set={set} presets={presets} />}
+        </div>
+        {form.presetId ? (
+          <p className={admin.muted}>
+            Plays the preset exactly, from the furthest tee. Rounds on it post course records.
+          </p>
+        ) : (
+          setupSettingGroups.map(({ title, settings }) => (
+            <fieldset key={title} className={admin.group}>
+              <legend>{title}</legend>
+              <div className={admin.fields}>
+                {settings.map(setting => (
+                  <SettingField
+                    key={setting.key}
+                    setting={setting}
+                    value={form[setting.key]}
+                    onChange={value => set({ [setting.key]: value })}
+                  />
+                ))}
+              </div>
+            </fieldset>
+          ))
+        )}
+        <div className={admin.buttons}>
+          <Button
+            type="submit"
+            variant="primary"
+            disabled={save.isPending || !form.name.trim()}
+            title={form.name.trim() ? undefined : 'Give it a name first'}
+          >
+            {id ? 'Save setup' : 'Add setup'}
+          </Button>
+          {id && (
+            <Button variant="quiet" onClick={() => setEdited(nothing)}>
+              Cancel
+            </Button>
+          )}
+          <FailureLine of={[save]} />
+        </div>
+      </form>
+    </Card>
+  )
+}
+
+type OwnTeeProps = {
+  form: TournamentSetupRecord
+  set: (change: Partial<TournamentSetupRecord>) => void
+  presets: readonly SettingsPreset[]
+}
+
+function OwnTee({ form, set, presets }: OwnTeeProps) {
+  return (
+    <>
+      <ChoiceField
+        label="Start from"
+        // Copying is an act, not a state: the field offers it again.
+        value={null}
+        placeholder="Copy a preset's values…"
+        options={presets.map(({ id, name }) => ({ value: id, label: `Copy ${name}` }))}
+        onChange={id => set({ ...presets.find(preset => preset.id === id)?.settings })}
+      />
+      <ChoiceField
+        label="Tee"
+        value={form.teeRule}
+        options={optionsOf(teeRuleLabels)}
+        onChange={teeRule => set({ teeRule: teeRule as TournamentSetupRecord['teeRule'] })}
+      />
+      {form.teeRule === 'targetYards' && (
+        <NumberField
+          label="Target yards"
+          value={form.teeTargetYards}
+          onChange={teeTargetYards => set({ teeTargetYards })}
+        />
+      )}
+    </>
+  )
+}
+
+type SettingFieldProps = {
+  setting: SetupSetting
+  value: SettingValue | undefined
+  onChange: (value: SettingValue) => void
+}
+
+function SettingField({ setting, value = null, onChange }: SettingFieldProps) {
+  if (setting.kind === 'number') {
+    return (
+      <NumberField
+        label={setting.label}
+        step={setting.step}
+        value={value === null ? null : Number(value)}
+        onChange={onChange}
+      />
+    )
+  }
+  return (
+    <ChoiceField
+      label={setting.label}
+      value={value === null ? null : String(value)}
+      options={setting.options}
+      onChange={picked => onChange(pickedValue(setting, picked))}
+    />
+  )
+}
