@@ -1,5 +1,5 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
+import { LogsViewer } from './logs/logs-viewer'
 
 export default function AdminLogsPage() {
-  return <UnbuiltPage title="Logs" />
+  return <LogsViewer />
 }

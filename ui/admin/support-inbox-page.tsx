@@ -1,5 +1,5 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
+import { SupportInbox } from './support/support-inbox'
 
 export default function SupportInboxPage() {
-  return <UnbuiltPage title="Support" />
+  return <SupportInbox />
 }

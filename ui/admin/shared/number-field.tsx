@@ -7,6 +7,8 @@ type NumberInputProps = Omit<ComponentProps<typeof FormInput>, 'value' | 'onChan
   onChange: (value: number | null) => void
   /** What an emptied field stands for. */
   empty?: number | null
+  /** A smaller number becomes this one. */
+  least?: number
 }
 
 export function numberOrNull(text: string): number | null {
@@ -18,7 +20,7 @@ export function numberOrNull(text: string): number | null {
  * A number of a form. While it is being typed the text stays as it is: a field
  * that turned into 0 when emptied could not be filled with another number.
  */
-export function NumberInput({ value, onChange, empty = null, ...rest }: NumberInputProps) {
+export function NumberInput({ value, onChange, empty = null, least, ...rest }: NumberInputProps) {
   const written = value === null ? '' : String(value)
   const [typed, setTyped] = useState<string | null>(null)
   return (
@@ -27,8 +29,10 @@ export function NumberInput({ value, onChange, empty = null, ...rest }: NumberIn
       {...rest}
       value={typed ?? written}
       onChange={event => {
-        setTyped(event.target.value)
-        onChange(numberOrNull(event.target.value) ?? empty)
+        const number = numberOrNull(event.target.value) ?? empty
+        const isTooSmall = least !== undefined && number !== null && number < least
+        setTyped(isTooSmall ? String(least) : event.target.value)
+        onChange(isTooSmall ? least : number)
       }}
       onBlur={() => setTyped(null)}
     />

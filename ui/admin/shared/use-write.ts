@@ -1,4 +1,5 @@
 import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query'
+import { useRef } from 'react'
 
 type Write<Sent, Reply> = {
   write: (sent: Sent) => Promise<Reply>
@@ -13,12 +14,25 @@ type Write<Sent, Reply> = {
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
   const { write, stale, onSaved, onFresh } = options
   const cache = useQueryClient()
-  return useMutation({
+  const running = useRef(new Set<Sent>())
+  const mutation = useMutation({
     mutationFn: write,
     onSuccess: async (reply, sent: Sent) => {
       onSaved?.(sent, reply)
       await Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
       onFresh?.()
     },
+    onSettled: (_reply, _error, sent) => {
+      running.current.delete(sent)
+    },
   })
+  return {
+    ...mutation,
+    mutate(sent: Sent) {
+      // The second half of a double click can come before the button is drawn disabled.
+      if (running.current.has(sent)) return
+      running.current.add(sent)
+      mutation.mutate(sent)
+    },
+  }
 }

@@ -1,6 +1,7 @@
 /** Support in the page's cache. Whatever is written makes all of it stale. */
-import { useQuery } from '@tanstack/react-query'
-import type { SupportStatus } from '../../../server/types/support'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+import type { SupportStatus, SupportThreadDetail } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 
 export const supportKey = ['support', 'admin']
@@ -29,6 +30,9 @@ export const useSupportList = (status: StatusFilter, search: string) =>
     queryFn: () =>
       supportApi.adminList({ status: status === 'all' ? undefined : status, q: search }),
     refetchInterval: pollMs,
+    // While a search is typed the list stays; another status has other conversations.
+    placeholderData: (last, lastQuery) =>
+      lastQuery?.queryKey[supportListsKey.length] === status ? last : undefined,
   })
 
 export const useSupportThread = (id: string | null) =>
@@ -47,9 +51,31 @@ export const useReplyTemplates = () =>
 export const useSupportSettings = () =>
   useQuery({ queryKey: supportSettingsKey, queryFn: () => supportApi.adminSettings() })
 
-export const useDraftProgress = () =>
-  useQuery({
+/** Follows the drafting of many replies. When it ends, the drafts are shown. */
+export function useDraftProgress() {
+  const cache = useQueryClient()
+  const progress = useQuery({
     queryKey: draftProgressKey,
     queryFn: () => supportApi.adminDraftProgress(),
     refetchInterval: query => (query.state.data?.running ? draftingPollMs : false),
   })
+  const isRunning = progress.data?.running ?? false
+  const wasRunning = useRef(false)
+  useEffect(() => {
+    if (wasRunning.current && !isRunning) {
+      void cache.invalidateQueries({ queryKey: supportListsKey })
+      void cache.invalidateQueries({ queryKey: supportThreadsKey })
+    }
+    wasRunning.current = isRunning
+  }, [isRunning, cache])
+  return progress.data
+}
+
+/** Takes over a conversation as the server answered it, and waits for all it changed. */
+export function useApplyThread() {
+  const cache = useQueryClient()
+  return async (detail: SupportThreadDetail) => {
+    cache.setQueryData(supportThreadKey(detail.thread.id), detail)
+    await cache.invalidateQueries({ queryKey: supportKey })
+  }
+}

@@ -159,24 +159,16 @@ function RoundLine({ round, form, onChange }: RoundLineProps) {
             onChange={value => onChange(last => withChoice(last, round, { [name]: value }))}
           />
         ))}
-      </div>
-      {own === undefined ? (
-        <Button
-          size="sm"
-          variant="quiet"
-          title={`Play round ${round} on a different course from the event's`}
-          onClick={() => onChange(last => withOwnCourse(last, round, null))}
-        >
-          Round {round} on another course
-        </Button>
-      ) : (
-        <div className={styles.ownCourse}>
-          <VenuePicker
-            label={`Round ${round} course`}
-            pickedLabel={`Round ${round} course`}
-            venue={own}
-            onPick={course => onChange(last => withOwnCourse(last, round, course))}
-          />
+        {own === undefined ? (
+          <Button
+            size="sm"
+            variant="quiet"
+            title={`Play round ${round} on a different course from the event's`}
+            onClick={() => onChange(last => withOwnCourse(last, round, null))}
+          >
+            Round {round} on another course
+          </Button>
+        ) : (
           <Button
             size="sm"
             variant="quiet"
@@ -185,6 +177,16 @@ function RoundLine({ round, form, onChange }: RoundLineProps) {
           >
             Use event's course
           </Button>
+        )}
+      </div>
+      {own !== undefined && (
+        <div className={styles.ownCourse}>
+          <VenuePicker
+            label={`Round ${round} course`}
+            pickedLabel={`Round ${round} course`}
+            venue={own}
+            onPick={course => onChange(last => withOwnCourse(last, round, course))}
+          />
         </div>
       )}
     </div>

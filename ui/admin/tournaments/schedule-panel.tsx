@@ -10,6 +10,7 @@ import { NewEventForm } from './new-event-form'
 import { OpeningRow, RowToggle } from './opening-row'
 import { StatusBadge } from './status-badge'
 import { useSeasonEvents } from './tournament-queries'
+import styles from './tournaments.module.css'
 import { venueText } from './venue-text'
 import { shortDayUtc } from './weeks'
 
@@ -25,7 +26,7 @@ export function SchedulePanel({ seasonId }: { seasonId: string }) {
       title="Schedule"
       description="One event per branch per week, Monday to Sunday UTC. Publishing pins the course's current runtime build for the whole week and resolves each division's tee on it; a draft is invisible to players. The rollover job finalizes events six hours after they close."
     >
-      <Table>
+      <Table className={styles.rows}>
         <thead>
           <tr>
             {columns.map(column => (

@@ -1,0 +1,211 @@
+import { useState } from 'react'
+import type { AdminChallenge, ChallengeType } from '../../../server/types/challenges'
+import type { EventTier } from '../../../server/types/tournaments'
+import { challengesApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Card } from '../../kit/card'
+import { Checkbox } from '../../kit/checkbox'
+import { Field } from '../../kit/field'
+import { FormInput } from '../../kit/form-input'
+import {
+  challengeTypeLabel,
+  ChallengeType as challengeTypes,
+} from '../../play/game-settings/game-settings'
+import admin from '../shared/admin.module.css'
+import { ChoiceField } from '../shared/choice'
+import { FailureLine } from '../shared/failure-line'
+import { useWrite } from '../shared/use-write'
+import { eventTierOptions } from '../tournaments/event-texts'
+import { ChallengeCoursePicker } from './challenge-course-picker'
+import {
+  type ChallengeForm,
+  type CourseChoice,
+  challengeToForm,
+  courseIdOf,
+  draftChallengeRecord,
+  missingInChallenge,
+  newChallengeForm,
+  publishedChallengeRecord,
+} from './challenge-form'
+import { staleAfterChallengeChange, useCourseCard, useFacilities } from './challenge-queries'
+import { RunConditionsForm } from './run-conditions-form'
+import { StationsEditor } from './stations-editor'
+
+const typeOptions = Object.values(challengeTypes).map(value => ({
+  value,
+  label: challengeTypeLabel(value),
+}))
+const tierOptions = [{ value: '', label: 'No points' }, ...eventTierOptions]
+
+export type SetField = <Name extends keyof ChallengeForm>(
+  name: Name,
+  value: ChallengeForm[Name],
+) => void
+
+type Props = { challenge: AdminChallenge | undefined; onDone: () => void }
+type Entered = { form: ChallengeForm; choice: CourseChoice | null }
+
+const blank = (): Entered => ({ form: newChallengeForm(), choice: null })
+
+/** Adds a challenge as a draft, or edits one. It needs a `key` for each challenge. */
+export function ChallengeEditor({ challenge, onDone }: Props) {
+  const [entered, setEntered] = useState<Entered>(() =>
+    challenge
+      ? {
+          form: challengeToForm(challenge),
+          choice: { kind: 'existing', courseId: challenge.courseId },
+        }
+      : blank(),
+  )
+  const { form, choice } = entered
+  const isPublished = challenge !== undefined && challenge.status !== 'draft'
+  const facilities = useFacilities().data?.facilities ?? []
+  const card = useCourseCard(isPublished ? null : courseIdOf(choice)).data
+
+  const set: SetField = (name, value) =>
+    setEntered(last => ({ ...last, form: { ...last.form, [name]: value } }))
+
+  const save = useWrite({
+    write: async ({ form, choice }: Entered) => {
+      if (challenge && isPublished) {
+        return challengesApi.adminUpdate(challenge.id, publishedChallengeRecord(form))
+      }
+      const record = draftChallengeRecord(form, courseIdOf(choice)!)
+      return challenge
+        ? challengesApi.adminUpdate(challenge.id, record)
+        : challengesApi.adminCreate(record)
+    },
+    stale: staleAfterChallengeChange,
+    // What was typed since belongs to the next draft.
+    onSaved: sent => !challenge && setEntered(now => (now === sent ? blank() : now)),
+    onFresh: onDone,
+  })
+  const missing = missingInChallenge(form, choice, isPublished)
+
+  return (
+    <Card
+      title={
+        challenge
+          ? `Edit ${challenge.name}${isPublished ? ' (published)' : ''}`
+          : 'New challenge (draft)'
+      }
+      description={
+        isPublished &&
+        'Players may already have runs, so only the name, description, visibility, tier and close date can change. Copy it as a draft to change anything else.'
+      }
+    >
+      <form
+        className={admin.form}
+        aria-label="Challenge"
+        onSubmit={event => {
+          event.preventDefault()
+          if (!missing && !save.isPending) save.mutate(entered)
+        }}
+      >
+        <div className={admin.fields}>
+          <Field label="Name" className={admin.double}>
+            <FormInput
+              placeholder="Pebble Beach 7th"
+              value={form.name}
+              onChange={event => set('name', event.target.value)}
+            />
+          </Field>
+          <Field label="Icon (emoji)">
+            <FormInput
+              maxLength={16}
+              value={form.icon}
+              onChange={event => set('icon', event.target.value)}
+            />
+          </Field>
+          <ChoiceField
+            label="Type"
+            value={form.type}
+            options={typeOptions}
+            disabled={isPublished}
+            onChange={type => set('type', type as ChallengeType)}
+          />
+          <Field label="Description" className={admin.wide}>
+            <FormInput
+              value={form.description}
+              onChange={event => set('description', event.target.value)}
+            />
+          </Field>
+          <ChoiceField
+            label="Tier (winner's points)"
+            value={form.tier ?? ''}
+            options={tierOptions}
+            onChange={tier => set('tier', (tier || null) as EventTier | null)}
+          />
+          <Field label="Opens (UTC)">
+            <FormInput
+              type="date"
+              disabled={isPublished}
+              value={form.opensOn}
+              onChange={event => set('opensOn', event.target.value)}
+            />
+          </Field>
+          <Field label="Closes (end of day, UTC)">
+            <FormInput
+              type="date"
+              disabled={form.never}
+              value={form.closesOn}
+              onChange={event => set('closesOn', event.target.value)}
+            />
+          </Field>
+        </div>
+        <div className={admin.buttons}>
+          <Checkbox
+            label="Never closes"
+            checked={form.never}
+            onChange={event => set('never', event.target.checked)}
+          />
+          <Checkbox
+            label="Visible to players"
+            checked={form.isPublic ?? true}
+            onChange={event => set('isPublic', event.target.checked)}
+          />
+        </div>
+
+        {!isPublished && (
+          <>
+            <ChallengeCoursePicker
+              choice={choice}
+              facilities={facilities}
+              cardTitle={card?.title}
+              onPick={choice => setEntered(last => ({ ...last, choice }))}
+            />
+            <RunConditionsForm form={form} isFacility={card?.kind === 'builtin'} set={set} />
+            {card ? (
+              <StationsEditor
+                card={card}
+                type={form.type}
+                stations={form.stations}
+                onChange={stations => set('stations', stations)}
+              />
+            ) : (
+              <p className={admin.muted}>Pick a course to add stations.</p>
+            )}
+          </>
+        )}
+
+        <div className={admin.buttons}>
+          <Button
+            type="submit"
+            variant="primary"
+            disabled={save.isPending || missing !== null}
+            title={missing ?? undefined}
+          >
+            {challenge ? 'Save' : 'Add draft'}
+          </Button>
+          {challenge && (
+            <Button variant="quiet" onClick={onDone}>
+              Cancel
+            </Button>
+          )}
+          {missing && <span className={admin.muted}>{missing}.</span>}
+          <FailureLine of={[save]} />
+        </div>
+      </form>
+    </Card>
+  )
+}

@@ -1,0 +1,110 @@
+import { useState } from 'react'
+import type { AdminChallenge } from '../../../server/types/challenges'
+import { Card } from '../../kit/card'
+import { Table } from '../../kit/table'
+import { challengeTypeLabel, humanizeValue } from '../../play/game-settings/game-settings'
+import admin from '../shared/admin.module.css'
+import { OpeningRow, RowToggle } from '../tournaments/opening-row'
+import { StatusBadge } from '../tournaments/status-badge'
+import tables from '../tournaments/tournaments.module.css'
+import { useAdminChallenges } from './challenge-queries'
+import { ChallengeRowPanel } from './challenge-row-panel'
+import { describeChallengeWindow, isNeverClosing } from './challenge-texts'
+
+const columns = ['Window', 'Challenge', 'Stations', 'Players', 'Status']
+const numbers = ['Stations', 'Players']
+
+export function ChallengesPanel({ onEdit }: { onEdit: (id: string) => void }) {
+  const challenges = useAdminChallenges()
+  const [openId, setOpenId] = useState<string | null>(null)
+  const list = challenges.data?.challenges ?? []
+  const shared = {
+    openId,
+    onToggle: (id: string) => setOpenId(open => (open === id ? null : id)),
+    onEdit,
+  }
+  const orLoading = (text: string) => (challenges.isPending ? 'Loading…' : text)
+
+  return (
+    <Card
+      title="Challenges"
+      description="Players get unlimited runs and their best verified run is on the board. Publishing a challenge on a directory course pins its current runtime build, so everyone plays the same course until it closes. A draft is invisible to players. The rollover job finalizes a challenge six hours after it closes, with points when it has a tier."
+    >
+      <ChallengeTable
+        title="Weekly"
+        challenges={list.filter(({ closesAt }) => !isNeverClosing(closesAt))}
+        emptyText={orLoading('No weekly challenges.')}
+        {...shared}
+      />
+      <ChallengeTable
+        title="Always on"
+        challenges={list.filter(({ closesAt }) => isNeverClosing(closesAt))}
+        emptyText={orLoading('None.')}
+        {...shared}
+      />
+    </Card>
+  )
+}
+
+type TableProps = {
+  title: string
+  challenges: readonly AdminChallenge[]
+  emptyText: string
+  openId: string | null
+  onToggle: (id: string) => void
+  onEdit: (id: string) => void
+}
+
+function ChallengeTable({ title, challenges, emptyText, openId, onToggle, onEdit }: TableProps) {
+  return (
+    <section>
+      <h3 className={admin.subheading}>{title}</h3>
+      <Table className={tables.rows}>
+        <thead>
+          <tr>
+            {columns.map(column => (
+              <th key={column} data-number={numbers.includes(column) || undefined}>
+                {column}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {challenges.map(challenge => (
+            <OpeningRow
+              key={challenge.id}
+              isOpen={challenge.id === openId}
+              onToggle={() => onToggle(challenge.id)}
+              columns={columns.length}
+              panel={
+                <ChallengeRowPanel challenge={challenge} onEdit={() => onEdit(challenge.id)} />
+              }
+            >
+              <td className={admin.nowrap}>{describeChallengeWindow(challenge)}</td>
+              <td>
+                {challenge.icon}{' '}
+                <RowToggle isOpen={challenge.id === openId}>{challenge.name}</RowToggle>{' '}
+                <span className={admin.muted}>
+                  {challengeTypeLabel(challenge.type)}
+                  {challenge.tier && ` · ${humanizeValue(challenge.tier)}`}
+                </span>
+              </td>
+              <td data-number>{challenge.stations.length}</td>
+              <td data-number>{challenge.players}</td>
+              <td>
+                <StatusBadge status={challenge.status} />
+              </td>
+            </OpeningRow>
+          ))}
+          {challenges.length === 0 && (
+            <tr>
+              <td colSpan={columns.length} className={admin.muted}>
+                {emptyText}
+              </td>
+            </tr>
+          )}
+        </tbody>
+      </Table>
+    </section>
+  )
+}

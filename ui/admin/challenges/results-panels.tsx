@@ -1,0 +1,119 @@
+import type { ChallengeRun } from '../../../server/types/challenges'
+import { challengesApi } from '../../frame/api/server'
+import { Button } from '../../kit/button'
+import { Table } from '../../kit/table'
+import { humanizeValue } from '../../play/game-settings/game-settings'
+import { formatFeetInches, formatStationScores } from '../../player/competitions/score-texts'
+import admin from '../shared/admin.module.css'
+import { FailureLine } from '../shared/failure-line'
+import { useWrite } from '../shared/use-write'
+import { ReasonAction, useReason } from '../tournaments/reason-action'
+import tables from '../tournaments/tournaments.module.css'
+import {
+  staleAfterChallengeChange as stale,
+  useChallengeBoard,
+  useRecentRuns,
+} from './challenge-queries'
+import styles from './challenges.module.css'
+
+export function ChallengeStandingsPanel({ challengeId }: { challengeId: string }) {
+  const board = useChallengeBoard(challengeId).data
+  const asked = useReason()
+  const reject = useWrite({
+    write: ({ runId, reason }: { runId: string; reason: string }) =>
+      challengesApi.adminRejectRun(runId, reason),
+    stale,
+  })
+  if (!board) return <p className={admin.muted}>Loading…</p>
+
+  return (
+    <section>
+      <h4>
+        {board.final ? 'Final standings' : 'Leaderboard'}{' '}
+        <span className={admin.muted}>· {board.total} players</span>
+      </h4>
+      {board.entries.length === 0 ? (
+        <p className={admin.muted}>No verified runs yet.</p>
+      ) : (
+        <Table className={tables.results}>
+          <tbody>
+            {board.entries.map(row => (
+              <tr key={row.runId}>
+                <td data-number className={tables.place}>
+                  {row.tied && 'T'}
+                  {row.rank}
+                </td>
+                <th scope="row">{row.displayName}</th>
+                <td data-number>{formatFeetInches(row.score)}</td>
+                <td data-number className={admin.muted}>
+                  {formatStationScores(row.stations)}
+                </td>
+                <td data-number>{row.points !== null && `${row.points} pts`}</td>
+                <td className={tables.action}>
+                  <ReasonAction
+                    label="Reject"
+                    row={row.runId}
+                    asked={asked}
+                    isBusy={reject.isPending && reject.variables.runId === row.runId}
+                    onConfirm={reason => reject.mutate({ runId: row.runId, reason })}
+                  />
+                </td>
+              </tr>
+            ))}
+          </tbody>
+        </Table>
+      )}
+      <FailureLine of={[reject]} />
+    </section>
+  )
+}
+
+const reasonText = ({ reason, detail }: ChallengeRun) =>
+  [reason && humanizeValue(reason), detail].filter(Boolean).join(' — ')
+
+export function RecentRunsPanel({ challengeId }: { challengeId: string }) {
+  const runs = useRecentRuns(challengeId).data?.runs ?? []
+  const reinstate = useWrite({
+    write: (runId: string) => challengesApi.adminReinstateRun(runId),
+    stale,
+  })
+  if (runs.length === 0) return null
+
+  return (
+    <section>
+      <h4>Recent runs</h4>
+      <Table className={tables.results}>
+        <tbody>
+          {runs.map(run => (
+            <tr key={run.runId}>
+              <td className={admin.nowrap}>
+                {run.submittedAt ? new Date(run.submittedAt).toLocaleString() : '—'}
+              </td>
+              <th scope="row">{run.displayName}</th>
+              <td data-number>{formatFeetInches(run.score)}</td>
+              <td className={styles.verdict} data-verdict={run.verdict ?? 'pending'}>
+                {run.verdict ?? 'pending'}
+                {!run.roundId && ' (older game)'}
+              </td>
+              <td className={styles.why} title={run.detail ?? undefined}>
+                {reasonText(run)}
+              </td>
+              <td className={tables.action}>
+                {run.verdict === 'rejected' && (
+                  <Button
+                    size="sm"
+                    disabled={reinstate.isPending}
+                    onClick={() => reinstate.mutate(run.runId)}
+                  >
+                    Reinstate
+                  </Button>
+                )}
+              </td>
+            </tr>
+          ))}
+        </tbody>
+      </Table>
+      <FailureLine of={[reinstate]} />
+    </section>
+  )
+}

@@ -1,0 +1,191 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import type { LogIdKey, LogSearchReply } from '../../../server/types/telemetry'
+import { telemetryApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { FormInput } from '../../kit/form-input'
+import { PageHeader } from '../../kit/page-header'
+import admin from '../shared/admin.module.css'
+import { Choice } from '../shared/choice'
+import { type LineActions, LogLines } from './log-lines'
+import {
+  hoursOf,
+  idFilterOf,
+  isSearch,
+  type LogParams,
+  logApps,
+  logIds,
+  logLevels,
+  logSearchOf,
+  logTesting,
+  logWindows,
+  minutesOf,
+  mostLines,
+  onlyId,
+  withLogParams,
+} from './log-search'
+import styles from './logs.module.css'
+
+const idOptions = logIds.map(({ key, label }) => ({ value: key, label }))
+const moment = (time: string) => new Date(time).toLocaleString()
+
+export function LogsViewer() {
+  const [params, setParams] = useSearchParams()
+  const [filter, setFilter] = useState(() => idFilterOf(params))
+  const [text, setText] = useState(() => params.get('text') ?? '')
+  // The window is measured from when the address was read, also when the search is repeated.
+  const search = useMemo(() => logSearchOf(params), [params])
+  const isOn = isSearch(params)
+  const logs = useQuery({
+    queryKey: ['admin', 'telemetry-logs', search],
+    queryFn: () => telemetryApi.logs(search),
+    enabled: isOn,
+    staleTime: 30_000,
+    // The lines stay until those of the changed search are there.
+    placeholderData: last => last,
+  })
+
+  const setLogParams = (changes: LogParams) => setParams(withLogParams(params, changes))
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new address is what makes new actions
+  const actions: LineActions = useMemo(
+    () => ({
+      showAround: time => setLogParams({ around: time, minutes: '5' }),
+      showId(key, id) {
+        setFilter({ key, id })
+        setLogParams({ ...onlyId(key, id), around: '' })
+      },
+      showJob: job => setLogParams({ app: 'jobs', job }),
+    }),
+    [params],
+  )
+
+  function submit() {
+    const wanted = withLogParams(params, {
+      ...onlyId(filter.key, filter.id.trim()),
+      text: text.trim(),
+    })
+    // The same address would start nothing.
+    if (wanted.toString() === params.toString()) {
+      if (isOn) void logs.refetch()
+    } else setParams(wanted)
+  }
+
+  const around = params.get('around')
+  return (
+    <div className={styles.page}>
+      <PageHeader
+        title="Logs"
+        description={
+          <>
+            Game, SHK and launcher logs from Axiom. Paste a Sentry event's{' '}
+            <code>telemetry_session</code> or <code>install_id</code> tag, or open one from
+            Insights.
+          </>
+        }
+      />
+      <form
+        className={styles.form}
+        aria-label="Search"
+        onSubmit={event => {
+          event.preventDefault()
+          submit()
+        }}
+      >
+        <div className={styles.select}>
+          <Choice
+            aria-label="Kind of id"
+            value={filter.key}
+            options={idOptions}
+            onChange={key => setFilter(last => ({ ...last, key: key as LogIdKey }))}
+          />
+        </div>
+        <FormInput
+          aria-label="Id"
+          className={styles.idInput}
+          placeholder={filter.key === 'shkDevice' ? 'Nova, GarminR10…' : 'id'}
+          value={filter.id}
+          onChange={event => setFilter({ key: filter.key, id: event.target.value })}
+        />
+        <FormInput
+          aria-label="Message"
+          className={styles.textInput}
+          placeholder="Message contains…"
+          value={text}
+          onChange={event => setText(event.target.value)}
+        />
+        <Button type="submit" variant="primary">
+          Search
+        </Button>
+        <div className={styles.select}>
+          <Choice
+            aria-label="App"
+            value={params.get('app') ?? ''}
+            options={logApps}
+            onChange={app => setLogParams({ app, job: '' })}
+          />
+        </div>
+        <div className={styles.select}>
+          <Choice
+            aria-label="Level"
+            value={search.minLevel}
+            options={logLevels}
+            onChange={minLevel => setLogParams({ minLevel })}
+          />
+        </div>
+        <div className={styles.select}>
+          <Choice
+            aria-label="Builds"
+            value={search.hideTesting ? 'hide' : ''}
+            options={logTesting}
+            onChange={testing => setLogParams({ testing })}
+          />
+        </div>
+        {!around && !search.roundId && (
+          <div className={styles.select}>
+            <Choice
+              aria-label="Window"
+              value={String(hoursOf(params))}
+              options={logWindows}
+              onChange={hours => setLogParams({ hours })}
+            />
+          </div>
+        )}
+        {around && (
+          <span className={styles.around}>
+            ±{minutesOf(params)} min around {moment(around)}
+            <Button
+              size="sm"
+              variant="quiet"
+              onClick={() => setLogParams({ around: '', minutes: '' })}
+            >
+              clear
+            </Button>
+          </span>
+        )}
+      </form>
+
+      {!isOn && (
+        <p className={admin.muted}>
+          Pick an app, or a round, match, session, install, course or launch monitor, to start.
+        </p>
+      )}
+      {logs.isError && (
+        <p role="alert" className={admin.failure}>
+          {failureText(logs.error, 'Could not load logs')}
+        </p>
+      )}
+      <p role="status" className={admin.muted}>
+        {logs.isFetching ? 'Loading…' : isOn && logs.data && foundText(logs.data)}
+      </p>
+      {isOn && logs.data && <LogLines lines={logs.data.lines} actions={actions} />}
+    </div>
+  )
+}
+
+const foundText = ({ lines, start, end }: LogSearchReply) =>
+  `${lines.length.toLocaleString()} lines, ${moment(start)} – ${moment(end)}${
+    lines.length >= mostLines ? ' (newest shown; narrow it to see more)' : ''
+  }`

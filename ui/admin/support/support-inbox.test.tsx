@@ -1,0 +1,234 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import type {
+  SupportDraft,
+  SupportStatus,
+  SupportThreadDetail,
+  SupportThreadListItem,
+} from '../../../server/types/support'
+import { openAt, testAccount } from '../../frame/test-app'
+import { SupportInbox } from './support-inbox'
+
+type Request = { method: string; path: string; body: { body?: string; status?: SupportStatus } }
+type Waiting = Request & { answer: () => void }
+
+/** A support server whose answers arrive when the test lets them. */
+function slowServer(numbers: readonly number[]) {
+  const statuses = new Map<number, SupportStatus>(numbers.map(number => [number, 'open']))
+  const order = [...numbers]
+  const drafts = new Map<number, SupportDraft>()
+  const answered = new Map<number, string[]>(numbers.map(number => [number, []]))
+  const replies: { to: number; body: string }[] = []
+  const waiting: Waiting[] = []
+  const server = { replies, waiting, order, drafts, isPatient: false }
+
+  const message = (number: number, index: number, author: string, body: string) => ({
+    ...{ id: `m${number}-${index}`, author, authorName: null, createdAt: '2026-01-05T10:00:00Z' },
+    ...{ via: null, automatic: false, emailed: false, emailError: null, body, attachments: [] },
+  })
+
+  const detail = (number: number): SupportThreadDetail => ({
+    thread: {
+      ...{ id: `t${number}`, number, subject: `Question ${number}`, name: null, email: 'a@b.c' },
+      ...{ source: 'web', appVersion: null, platform: null, suggestedTemplateId: null },
+      status: statuses.get(number)!,
+    },
+    user: null,
+    otherThreads: [],
+    draft: drafts.get(number) ?? null,
+    messages: [
+      message(number, 0, 'player', 'Help!'),
+      ...answered.get(number)!.map((body, index) => message(number, index + 1, 'admin', body)),
+    ],
+  })
+
+  const listItem = (number: number): SupportThreadListItem => ({
+    ...{ id: `t${number}`, number, subject: `Question ${number}`, userDisplayName: null },
+    ...{ name: null, email: null, lastMessageAt: '2026-01-05T10:00:00Z', draftReady: false },
+    ...{ lastMessageAuthor: 'player', lastMessagePreview: 'Help!', suggestedTemplateId: null },
+    status: statuses.get(number)!,
+  })
+
+  function reply({ method, path, body }: Request): unknown {
+    const number = Number(/threads\/t(\d+)/.exec(path)?.[1])
+    if (path.endsWith('/summary')) return { open: 1, waitingOnPlayer: 0, closed: 0 }
+    if (path.endsWith('/templates')) return { items: [] }
+    if (path.endsWith('/drafts')) return { running: false, done: 0, total: 0 }
+    if (path.endsWith('/draft')) {
+      drafts.set(number, { action: 'reply', body: `draft for #${number}`, template: null })
+      return drafts.get(number)
+    }
+    if (path.endsWith('/replies')) {
+      replies.push({ to: number, body: body.body! })
+      answered.get(number)!.push(body.body!)
+      drafts.delete(number)
+    }
+    if (number) {
+      if (method !== 'GET') statuses.set(number, body.status!)
+      return detail(number)
+    }
+    const status = new URL(path, 'http://x').searchParams.get('status')
+    const items = order.filter(number => !status || statuses.get(number) === status)
+    return { items: items.map(listItem) }
+  }
+
+  vi.stubGlobal('fetch', (address: string, { method = 'GET', body }: RequestInit = {}) => {
+    const request = {
+      method,
+      path: String(address).replace(/^https?:\/\/[^/]+/, ''),
+      body: body ? JSON.parse(String(body)) : {},
+    }
+    if (!server.isPatient) return Promise.resolve(Response.json(reply(request)))
+    return new Promise(resolve => {
+      // A write takes effect when it is answered, or it may be answered late.
+      const result = reply(request)
+      waiting.push({ ...request, answer: () => resolve(Response.json(result)) })
+    })
+  })
+  return server
+}
+
+async function openInbox(numbers: readonly number[]) {
+  const server = slowServer(numbers)
+  const app = await openAt('/app/admin/support', <SupportInbox />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await app.shows('Send and close')
+  const tick = () => act(() => new Promise(resolve => setTimeout(resolve)))
+  const settle = async () => {
+    server.isPatient = false
+    do {
+      for (const { answer } of server.waiting.splice(0)) answer()
+      await tick()
+      await tick()
+    } while (server.waiting.length > 0)
+  }
+  return {
+    ...app,
+    server,
+    tick,
+    settle,
+    area: () => document.querySelector<HTMLTextAreaElement>('form textarea'),
+    current: () => Number(/\d+/.exec(document.querySelector('h2')?.textContent ?? '')),
+    item: (number: number) =>
+      document.querySelector<HTMLElement>(`[title="Open #${number}: Question ${number}"]`),
+    press: async (name: string) => {
+      const button = [...document.querySelectorAll('button')].find(one => one.textContent === name)
+      if (button && !button.disabled) await app.click(button)
+    },
+  }
+}
+
+/** The same shuffle for the same seed. */
+function diceOf(seed: number) {
+  let state = seed * 2654435761
+  return (sides: number) => {
+    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 3266489917) >>> 0
+    return state % sides
+  }
+}
+
+test('no reply goes to another player, however clicks, refetches and late answers cross', async () => {
+  let sent = 0
+  for (let seed = 1; seed <= 25; seed++) {
+    const roll = diceOf(seed)
+    const inbox = await openInbox([1, 2, 3, 4, 5])
+    inbox.server.isPatient = true
+    const steps = [
+      async () => {
+        const area = inbox.area()
+        const to = inbox.current()
+        if (area && !area.readOnly) await inbox.type(area, `for #${to}, line ${roll(1000)}`)
+      },
+      async () => {
+        const item = inbox.item(1 + roll(5))
+        if (item) await inbox.click(item)
+      },
+      () => inbox.press(['Send', 'Send and next', 'Send and close'][roll(3)]!),
+      () => inbox.press('Send and next'),
+      () => inbox.press(['Draft reply', 'Redraft', 'Close', 'Reopen', 'Mark waiting'][roll(5)]!),
+      () => inbox.press('Refresh'),
+      () => inbox.press(['All', 'Needs reply (1)'][roll(2)]!),
+      // A new message brings another conversation to the top.
+      async () => void inbox.server.order.unshift(inbox.server.order.splice(roll(5), 1)[0]!),
+      async () => {
+        const { waiting } = inbox.server
+        const [late] = waiting.splice(roll(waiting.length || 1), 1)
+        late?.answer()
+        await inbox.tick()
+      },
+    ]
+    for (let step = 0; step < 80; step++) {
+      const before = { area: inbox.area(), text: inbox.area()?.value, at: inbox.current() }
+      const chosen = roll(steps.length + 12)
+      await steps[Math.min(chosen, steps.length - 1)]!()
+      // Only a click on the page leaves a conversation that is being written in.
+      if (chosen >= 7 && before.text?.startsWith('for #') && !before.area?.readOnly) {
+        expect(inbox.current()).toBe(before.at)
+      }
+    }
+    await inbox.settle()
+    for (const { to, body } of inbox.server.replies) expect(body).toContain(`for #${to}`)
+    sent += inbox.server.replies.length
+    await inbox.close()
+  }
+  expect(sent).toBeGreaterThan(20)
+})
+
+test('a message that moves to the top leaves the open conversation and its reply alone', async () => {
+  const inbox = await openInbox([1, 2, 3])
+  expect(inbox.current()).toBe(1)
+  inbox.server.order.reverse()
+  await inbox.press('Refresh')
+  await inbox.settle()
+  expect(inbox.current()).toBe(1)
+
+  await inbox.type(inbox.area()!, 'for #1')
+  await inbox.type(inbox.find('[type=search]'), 'Question')
+  await inbox.settle()
+  expect([inbox.current(), inbox.area()!.value]).toEqual([1, 'for #1'])
+  await inbox.close()
+})
+
+test('a late answer to a reply leaves the conversation opened since, and what is typed there', async () => {
+  const inbox = await openInbox([1, 2, 3])
+  inbox.server.isPatient = true
+  await inbox.type(inbox.area()!, 'for #1')
+  await inbox.press('Send and next')
+  await inbox.press('Send and next')
+  inbox.server.isPatient = false
+  await inbox.click(inbox.item(3)!)
+  await inbox.tick()
+  await inbox.type(inbox.area()!, 'for #3')
+  await inbox.settle()
+  expect([inbox.current(), inbox.area()!.value]).toEqual([3, 'for #3'])
+  expect(inbox.server.replies).toEqual([{ to: 1, body: 'for #1' }])
+  await inbox.close()
+})
+
+test('ten replies in a row take no way back to the list', async () => {
+  const inbox = await openInbox([1, 2, 3])
+  for (const number of [1, 2]) {
+    await inbox.type(inbox.area()!, `for #${number}`)
+    await inbox.press('Send and next')
+    await inbox.settle()
+    await inbox.until(() => inbox.current() === number + 1, 'the next conversation')
+    expect(document.activeElement).toBe(inbox.area())
+  }
+  await inbox.close()
+})
+
+test('a draft fills an untouched reply, also when it was asked for in another conversation', async () => {
+  const inbox = await openInbox([1, 2])
+  inbox.server.isPatient = true
+  await inbox.press('Draft reply')
+  inbox.server.isPatient = false
+  await inbox.click(inbox.item(2)!)
+  await inbox.tick()
+  await inbox.settle()
+  expect([inbox.current(), inbox.area()!.value]).toEqual([2, ''])
+  await inbox.click(inbox.item(1)!)
+  expect(inbox.area()!.value).toBe('draft for #1')
+  await inbox.close()
+})

@@ -1,0 +1,212 @@
+import { useMemo, useReducer } from 'react'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { FormInput } from '../../kit/form-input'
+import { Notice } from '../../kit/notice'
+import { SelectField } from '../../kit/select-field'
+import admin from '../shared/admin.module.css'
+import {
+  everyTopic,
+  type InboxAction,
+  type InboxState,
+  inboxReducer,
+  newInbox,
+  nextThreadId,
+  shownThreads,
+  topicOf,
+  topicOptions,
+} from './inbox-state'
+import styles from './support.module.css'
+import {
+  type StatusFilter,
+  useDraftProgress,
+  useReplyTemplates,
+  useSupportList,
+  useSupportSummary,
+  useSupportThread,
+} from './support-queries'
+import { statusLooks } from './support-texts'
+import { TemplateEditor } from './template-editor'
+import { ThreadListItem } from './thread-list'
+import { ThreadPanel } from './thread-panel'
+
+const noTemplates: never[] = []
+
+export function SupportInbox() {
+  const [inbox, dispatch] = useReducer(inboxReducer, newInbox)
+  const { status, topic, currentId } = inbox
+  const search = inbox.search.trim()
+  const list = useSupportList(status, search)
+  const templates = useReplyTemplates()
+  const progress = useDraftProgress()
+  const known = templates.data?.items ?? noTemplates
+  const titles = useMemo(() => new Map(known.map(({ id, title }) => [id, title])), [known])
+  const listed = list.data?.items ?? noTemplates
+  const shown = shownThreads(listed, topic, titles)
+
+  // A topic can't be told before the templates are there.
+  const isListSettled =
+    list.isSuccess && !list.isPlaceholderData && (topic === everyTopic || !templates.isPending)
+  const firstId = shown[0]?.id ?? null
+  if (inbox.awaitsList && isListSettled && (firstId !== null || currentId !== null)) {
+    dispatch({ type: 'list-arrived', firstId })
+  }
+
+  const isAllAnswered = status === 'open' && !search && topic === everyTopic
+
+  return (
+    <div className={styles.inbox}>
+      <section className={styles.column} aria-label="Inbox">
+        <InboxTools inbox={inbox} dispatch={dispatch} list={list} titles={titles} />
+        {list.isError && <Notice tone="danger">{failureText(list.error, 'No answer')}</Notice>}
+        <ul className={styles.threads} aria-label="Conversations">
+          {shown.map(thread => (
+            <li key={thread.id}>
+              <ThreadListItem
+                thread={thread}
+                isSelected={thread.id === currentId}
+                topic={titles.get(topicOf(thread, titles))}
+                onChoose={() => dispatch({ type: 'choose', id: thread.id })}
+              />
+            </li>
+          ))}
+          {shown.length === 0 && (list.isPending || list.isSuccess) && (
+            <li className={styles.empty}>
+              {list.isPending
+                ? 'Loading…'
+                : isAllAnswered
+                  ? 'Nothing needs a reply.'
+                  : 'No conversations.'}
+            </li>
+          )}
+        </ul>
+      </section>
+
+      {inbox.showsTemplates && (
+        <section className={styles.panel} aria-label="Reply templates">
+          {templates.data ? (
+            <TemplateEditor templates={known} progress={progress} />
+          ) : (
+            <p className={admin.muted}>
+              {templates.isError ? failureText(templates.error, 'No answer') : 'Loading…'}
+            </p>
+          )}
+        </section>
+      )}
+      {/* Only hidden behind the templates: a reply may be half written. */}
+      <section className={styles.place} hidden={inbox.showsTemplates} aria-label="Conversation">
+        <CurrentThread
+          id={currentId}
+          focusesReply={inbox.focusesReply}
+          templates={known}
+          nextId={nextThreadId(shown, currentId)}
+          dispatch={dispatch}
+        />
+      </section>
+    </div>
+  )
+}
+
+type CurrentProps = Pick<
+  React.ComponentProps<typeof ThreadPanel>,
+  'focusesReply' | 'templates' | 'nextId' | 'dispatch'
+> & { id: string | null }
+
+function CurrentThread({ id, ...rest }: CurrentProps) {
+  const thread = useSupportThread(id)
+  if (!id) return <p className={styles.empty}>Pick a conversation.</p>
+  if (thread.data) return <ThreadPanel key={id} detail={thread.data} {...rest} />
+  return thread.isError ? (
+    <p role="alert" className={styles.emptyProblem}>
+      {failureText(thread.error, 'The conversation could not be loaded')}
+    </p>
+  ) : (
+    <p className={styles.empty}>Loading…</p>
+  )
+}
+
+const filters = [
+  ...Object.entries(statusLooks).map(([value, { label }]) => ({ value, label })),
+  { value: 'all', label: 'All' },
+] as { value: StatusFilter; label: string }[]
+
+type ToolsProps = {
+  inbox: InboxState
+  dispatch: (action: InboxAction) => void
+  list: ReturnType<typeof useSupportList>
+  titles: ReadonlyMap<string, string>
+}
+
+function InboxTools({ inbox, dispatch, list, titles }: ToolsProps) {
+  const summary = useSupportSummary()
+  const { status, topic, showsTemplates } = inbox
+  const count = (value: StatusFilter) =>
+    value === 'all' || !summary.data ? '' : ` (${summary.data[value]})`
+
+  return (
+    <div className={styles.filters}>
+      <fieldset className={admin.choices} aria-label="Show">
+        {filters.map(({ value, label }) => (
+          <button
+            key={value}
+            type="button"
+            className={admin.chip}
+            aria-pressed={value === status}
+            title={`Show conversations: ${label}`}
+            onClick={() => dispatch({ type: 'filter', by: { status: value } })}
+          >
+            {label}
+            {count(value)}
+          </button>
+        ))}
+      </fieldset>
+      <div className={styles.filterLine}>
+        <div
+          className={styles.topics}
+          title="Show only the conversations that suggest one template, to answer them in a row"
+        >
+          <SelectField
+            aria-label="Topic"
+            isSearchable={false}
+            value={topic}
+            options={topicOptions(list.data?.items ?? noTemplates, topic, titles)}
+            onChange={topic => dispatch({ type: 'filter', by: { topic } })}
+          />
+        </div>
+        <Button
+          size="sm"
+          aria-pressed={showsTemplates}
+          title={
+            showsTemplates
+              ? 'Back to the conversation'
+              : 'Change the reply templates and their keywords'
+          }
+          onClick={() => dispatch({ type: 'toggle-templates' })}
+        >
+          Templates
+        </Button>
+      </div>
+      <div className={styles.filterLine}>
+        <FormInput
+          type="search"
+          aria-label="Search conversations"
+          placeholder="Search name, email, subject, #42"
+          className={styles.search}
+          value={inbox.search}
+          onChange={event => dispatch({ type: 'search', text: event.target.value })}
+        />
+        <Button
+          size="sm"
+          title="Check for new messages"
+          disabled={list.isFetching}
+          onClick={() => {
+            void list.refetch()
+            void summary.refetch()
+          }}
+        >
+          Refresh
+        </Button>
+      </div>
+    </div>
+  )
+}

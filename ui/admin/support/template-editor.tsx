@@ -1,0 +1,168 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { DraftProgress, ReplyTemplate } from '../../../server/types/support'
+import { supportApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { Field } from '../../kit/field'
+import { FormInput, FormTextarea } from '../../kit/form-input'
+import { showToast } from '../../kit/toast'
+import { AutoReplySwitch } from './auto-reply-switch'
+import { DraftAllPanel } from './draft-all-panel'
+import { longestReply, longestTitle } from './reply-texts'
+import styles from './support.module.css'
+import { supportKey } from './support-queries'
+import { openTemplate, type TemplateForm, templateRecord, whileOpen } from './template-form'
+
+type Props = { templates: readonly ReplyTemplate[]; progress: DraftProgress | undefined }
+
+export function TemplateEditor({ templates, progress }: Props) {
+  const cache = useQueryClient()
+  const [form, setForm] = useState(() => openTemplate(templates[0]))
+  const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
+  const open = (template: ReplyTemplate | null) =>
+    setForm(last => openTemplate(template, last.session + 1))
+  const refresh = () => cache.invalidateQueries({ queryKey: supportKey })
+
+  const save = useMutation({
+    mutationFn: (sent: TemplateForm) =>
+      sent.id
+        ? supportApi.adminUpdateTemplate(sent.id, templateRecord(sent))
+        : supportApi.adminCreateTemplate(templateRecord(sent)),
+    onSuccess: async (saved, sent) => {
+      setForm(whileOpen(sent, now => ({ ...now, id: saved.id, problem: null })))
+      await refresh()
+      showToast('Template saved', 'success')
+    },
+    onError: (error, sent) =>
+      setForm(
+        whileOpen(sent, now => ({
+          ...now,
+          problem: failureText(error, 'The template could not be saved'),
+        })),
+      ),
+  })
+  const remove = useMutation({
+    mutationFn: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.id!),
+    onSuccess: async (_, sent) => {
+      setForm(whileOpen(sent, now => openTemplate(null, now.session + 1)))
+      await refresh()
+      showToast('Template deleted', 'success')
+    },
+    onError: (error, sent) =>
+      setForm(
+        whileOpen(sent, now => ({
+          ...now,
+          problem: failureText(error, 'The template could not be deleted'),
+        })),
+      ),
+  })
+
+  const chosen = templates.find(({ id }) => id === form.id)
+
+  return (
+    <div className={styles.templates}>
+      <AutoReplySwitch />
+      <DraftAllPanel progress={progress} />
+      <div className={styles.templateColumns}>
+        <ul className={styles.templateList} aria-label="Templates">
+          <li>
+            <button
+              type="button"
+              className={styles.templateItem}
+              aria-current={form.id === null || undefined}
+              title="Write a new reply template"
+              onClick={() => open(null)}
+            >
+              + New template
+            </button>
+          </li>
+          {templates.map(template => (
+            <li key={template.id}>
+              <button
+                type="button"
+                className={styles.templateItem}
+                aria-current={template.id === form.id || undefined}
+                title={`Edit the "${template.title}" template`}
+                onClick={() => open(template)}
+              >
+                {template.title}
+              </button>
+            </li>
+          ))}
+        </ul>
+        <form
+          className={styles.templateForm}
+          onSubmit={event => {
+            event.preventDefault()
+            const { title, body } = templateRecord(form)
+            if (!title || !body) set({ problem: 'A template needs a name and a reply.' })
+            else if (!save.isPending) save.mutate(form)
+          }}
+        >
+          <h2>{chosen?.title ?? 'New template'}</h2>
+          <Field label="Name">
+            <FormInput
+              maxLength={longestTitle}
+              value={form.title}
+              onChange={event => set({ title: event.target.value })}
+            />
+          </Field>
+          {chosen?.kind !== 'acknowledgement' && (
+            <Field
+              label="Keywords"
+              hint="Separate with commas. A conversation whose words hit these most often suggests this template."
+            >
+              <FormInput
+                placeholder="r10, garmin"
+                value={form.keywords}
+                onChange={event => set({ keywords: event.target.value })}
+              />
+            </Field>
+          )}
+          <Field
+            label="Reply"
+            hint="{name} becomes the player's first name. Any other {…}, like {device}, is selected for you to type over, and the reply can't be sent until it's filled."
+          >
+            <FormTextarea
+              rows={14}
+              maxLength={longestReply}
+              value={form.body}
+              onChange={event => set({ body: event.target.value })}
+            />
+          </Field>
+          {form.problem && (
+            <p role="alert" className={styles.problem}>
+              {form.problem}
+            </p>
+          )}
+          <div className={styles.tools}>
+            <Button
+              type="submit"
+              variant="primary"
+              title="Save this template"
+              disabled={save.isPending}
+            >
+              {save.isPending ? 'Saving…' : 'Save'}
+            </Button>
+            {form.id &&
+              (form.asksToDelete ? (
+                <Button
+                  variant="danger"
+                  title="Delete this template for good"
+                  disabled={remove.isPending}
+                  onClick={() => remove.mutate(form)}
+                >
+                  Yes, delete it
+                </Button>
+              ) : (
+                <Button title="Delete this template" onClick={() => set({ asksToDelete: true })}>
+                  Delete
+                </Button>
+              ))}
+          </div>
+        </form>
+      </div>
+    </div>
+  )
+}
