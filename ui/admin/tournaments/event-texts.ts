@@ -5,7 +5,7 @@ import type {
   LeaderboardEntry,
 } from '../../../server/types/tournaments'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { formatToPar } from '../../player/competitions/score-texts'
+import { formatToPar } from '../../player/shared/figures'
 import { shortDayUtc } from './weeks'
 
 /** With the points of the winner. */
