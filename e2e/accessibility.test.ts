@@ -93,6 +93,18 @@ test('no page or dialog keeps anyone out', async () => {
   await open('/app/settings', 'Settings')
   await check('settings')
 
+  await open('/app/play/courses/new/guide/find', 'Find your course')
+  await page.getByRole('alertdialog', { name: 'The steps' }).waitFor()
+  await check('a tour')
+  await press('Skip all tours')
+  const nine = '00000000-0000-4000-8000-000400000001'
+  await open(`/app/play/courses/${nine}/guide/club`, 'Club')
+  await page.getByText('Every course at this club').waitFor()
+  await check('the club step')
+  await open(`/app/play/courses/${nine}/guide/teeCard`, 'Tees & yardages')
+  await page.getByRole('button', { name: 'Add a tee' }).waitFor()
+  await check('the tee cards')
+
   await open('/kit', 'Controls')
   await check('controls')
   await press('Open a dialog')
