@@ -47,6 +47,19 @@ function edgeListIdsOf(units: readonly SourceUnit[]): readonly string[] {
   return ids
 }
 
+const fittedListIds = new WeakMap<readonly SourceUnit[], ReadonlySet<string>>()
+
+function fittedListIdsOf(units: readonly SourceUnit[]): ReadonlySet<string> {
+  const known = fittedListIds.get(units)
+  if (known) return known
+  const ids = new Set(edgeListIdsOf(units))
+  for (const { slot, value } of units) {
+    if (slot === fittedSlot) for (const id of pointListRefsOf(value)) ids.add(id)
+  }
+  fittedListIds.set(units, ids)
+  return ids
+}
+
 const boxes = new WeakMap<PointList, AxisBox>()
 
 function boxOf(list: PointList): AxisBox {
@@ -90,10 +103,7 @@ export function neighboursOf(
       if (!others.has(key)) for (const end of ends) moved.set(pointKey(end), end)
     }
   }
-  const ids = new Set(edgeListIdsOf(units))
-  for (const { slot, value } of units) {
-    if (slot === fittedSlot) for (const id of pointListRefsOf(value)) ids.add(id)
-  }
+  const ids = fittedListIdsOf(units)
   const places = [...moved.values()]
   return pointLists.filter(list => {
     if (list === after || !ids.has(list.id)) return false

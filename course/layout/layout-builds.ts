@@ -29,6 +29,8 @@ export interface CourseMessage {
   /** A new one for every course that is shown. */
   courseKey: number
   course: BuildCourse
+  /** The trace as text, in place of the course's sources: copying those would hold up the page. */
+  trace?: string
 }
 
 export interface BuildMessage {
@@ -107,7 +109,9 @@ export class LayoutBuilds {
 
   receive(message: CourseMessage | BuildMessage): BuildReply | undefined {
     if (message.type === 'course') {
-      this.#held = message
+      const { trace, course } = message
+      const sources = trace ? JSON.parse(trace).live.sources : course.sources
+      this.#held = { ...message, course: { ...course, sources }, trace: undefined }
       this.#golfJson = undefined
       this.#differ.reset()
       return undefined

@@ -71,7 +71,7 @@ export function rebuildLayout(
   return mergePartialLayout(doc, takenOut, part, rebuiltIn(part))
 }
 
-const warmedTogether = 12
+const warmedTogether = 4
 
 /** Works out, step by step, what the first edits would otherwise wait for. */
 export function* warmRebuild(base: LayoutBase): Generator<void, void> {

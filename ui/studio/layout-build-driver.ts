@@ -8,7 +8,7 @@ import {
 import { mergeLayoutPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
 import type { EditableLayout } from '../../course/layout/records'
-import type { SourceEdit } from '../../course/sources/document/document'
+import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import type { OsmGolf } from '../../course/sources/map/map-context'
 import { startWorker } from './start-worker'
 
@@ -16,6 +16,8 @@ export interface LayoutRequest {
   course: BuildCourse
   edits: SourceEdit[]
   ground: NativeGround
+  /** What the course's sources were read from, if that is still at hand. */
+  trace?: string
 }
 
 export interface LayoutResult {
@@ -25,6 +27,8 @@ export interface LayoutResult {
   golf: OsmGolf | null
   error: string | null
 }
+
+const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
 
 // Shared by all drivers of the page, so that no key ever comes again.
 let lastCourseKey = 0
@@ -52,13 +56,17 @@ export class LayoutBuildDriver {
       this.#buildHere(request)
       return
     }
-    const { course, edits, ground } = request
+    const { course, edits, ground, trace } = request
     if (course !== this.#course) {
       this.#course = course
       this.#courseKey = ++lastCourseKey
       this.#merged = undefined
       this.#golf = null
-      this.#post({ type: 'course', courseKey: this.#courseKey, course })
+      this.#post({
+        type: 'course',
+        courseKey: this.#courseKey,
+        ...(trace ? { trace, course: { ...course, sources: noSources } } : { course }),
+      })
     }
     const seq = ++this.#seq
     this.#post({ type: 'build', courseKey: this.#courseKey, seq, ops: edits, ground })

@@ -7,6 +7,11 @@ import { startWorker } from './start-worker'
 
 export type TracedCourse = { sources: CourseSources['sources']; live: CourseSources }
 
+const texts = new WeakMap<CourseSources, string>()
+
+/** The trace as its worker wrote it, to be handed on: a text is passed to a worker at once. */
+export const textOfTrace = (live: CourseSources): string | undefined => texts.get(live)
+
 /** Traces a course from its stored rows, beside the page wherever workers can start. */
 export async function traceCapturedShapes(
   doc: CourseSourcesRequest['doc'],
@@ -43,7 +48,9 @@ async function traceInWorker(
       worker.postMessage(request)
     })
     if ('error' in reply) throw new Error(reply.error)
-    return JSON.parse(reply.json).live
+    const { live }: { live: CourseSources } = JSON.parse(reply.json)
+    texts.set(live, reply.json)
+    return live
   } finally {
     worker.terminate()
   }

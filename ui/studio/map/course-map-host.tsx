@@ -1,4 +1,4 @@
-import { type Ref, useState } from 'react'
+import { memo, type Ref, useMemo, useState } from 'react'
 import type { SplineEditorHandle, SplineEditorInputs } from '../../editor/editor-inputs'
 import { SplineEditor } from '../../editor/spline-editor'
 import type { ImageryOverlay } from '../../map/canvas-assets'
@@ -7,16 +7,34 @@ import type { ReadyCourseEditorDoc } from './course-editor-doc'
 import type { CourseMapEditor } from './course-map-editor'
 import styles from './course-map-host.module.css'
 
-type Props = Omit<SplineEditorInputs, 'assets' | 'initialData'> & {
-  course: CourseMapEditor
+type Props = Omit<SplineEditorInputs, 'assets' | 'initialData' | 'history'> & {
+  history: MapHistoryButtons
   doc: ReadyCourseEditorDoc
   editorRef?: Ref<SplineEditorHandle>
   /** As the map opens. */
   overlays: readonly ImageryOverlay[]
 }
 
-/** The map editor as the steps of the guide use it: the draft keeps the edits and their history. */
-export function CourseMapHost({ course, doc, editorRef, overlays, ...inputs }: Props) {
+export type MapHistoryButtons = Pick<
+  CourseMapEditor,
+  'undo' | 'redo' | 'canUndo' | 'canRedo' | 'undoWhat' | 'redoWhat'
+>
+
+/** Keeps its identity while the buttons stay as they are. */
+export function useMapHistoryButtons(course: CourseMapEditor): MapHistoryButtons {
+  const { undo, redo, canUndo, canRedo, undoWhat, redoWhat } = course
+  return useMemo(
+    () => ({ undo, redo, canUndo, canRedo, undoWhat, redoWhat }),
+    [undo, redo, canUndo, canRedo, undoWhat, redoWhat],
+  )
+}
+
+/**
+ * The map editor as the steps of the guide use it: the draft keeps the edits and their history. The
+ * whole editor is drawn again when anything it is given changes, so give it the same objects.
+ */
+export const CourseMapHost = memo(function CourseMapHost(props: Props) {
+  const { history, doc, editorRef, overlays, ...inputs } = props
   const assets = useCourseCanvasAssets(doc)
   const [initialData] = useState(() => ({
     overlays: [...overlays],
@@ -24,7 +42,6 @@ export function CourseMapHost({ course, doc, editorRef, overlays, ...inputs }: P
     features: [],
     holeLayouts: [],
   }))
-  const { canUndo, canRedo, undoWhat, redoWhat } = course
   if (!assets) return <MapLoading />
   return (
     <div className={styles.map}>
@@ -38,14 +55,14 @@ export function CourseMapHost({ course, doc, editorRef, overlays, ...inputs }: P
         showImportButton={false}
         showSaveButton={false}
         regionSelect={!inputs.imageryOnly}
-        onUndo={course.undo}
-        onRedo={course.redo}
-        history={{ canUndo, canRedo, undoWhat, redoWhat }}
+        onUndo={history.undo}
+        onRedo={history.redo}
+        history={history}
         {...inputs}
       />
     </div>
   )
-}
+})
 
 export const MapLoading = () => (
   <p role="status" className={styles.loading}>

@@ -18,7 +18,7 @@ import type { StepBodyProps } from '../guide/step-bodies'
 import { tourSelectShapeEvent } from '../tour/select-shape-event'
 import { type TreesRocksEditor, useTreesRocksEditor } from '../trees/trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
-import { CourseMapHost, MapLoading } from './course-map-host'
+import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
 import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
 import { mapShapeList, renameEdits } from './map-shape-list'
 import {
@@ -37,9 +37,11 @@ type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'sha
 
 /** The steps that are worked on the map: every shape is shown, and those of the step are edited. */
 export default function MapStepPage({ course, ...step }: StepBodyProps) {
-  const { doc, shapes } = course
-  return doc && shapes ? <MapStep {...step} course={{ ...course, doc, shapes }} /> : <MapLoading />
+  return isReady(course) ? <MapStep {...step} course={course} /> : <MapLoading />
 }
+
+const isReady = (course: CourseMapEditor): course is ReadyCourse =>
+  course.doc !== undefined && course.shapes !== undefined
 
 const newId = () => crypto.randomUUID()
 const nothingSelected: MapSelection = { ids: [], node: null }
@@ -148,7 +150,17 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     () => drawKindsOf(kinds, lookGround, hasTreeLayer),
     [kinds, lookGround, hasTreeLayer],
   )
-  const brushKind = tool.tool === 'spline' && objectBrushKinds.get(tool.kind?.surface ?? '')
+  const brushKind = tool.tool === 'spline' ? objectBrushKinds.get(tool.kind?.surface ?? '') : null
+  const treeOptions = trees.drawOptions
+  const drawKindOptions = useMemo(
+    () =>
+      brushKind ? (
+        <ObjectLibraryPicker brush={brush} kind={brushKind} onChange={setBrush} />
+      ) : (
+        treeOptions
+      ),
+    [brushKind, brush, treeOptions],
+  )
   const typeChoices = useCallback(
     (ids: readonly string[]) => {
       const isLocked = ids.some(id => !own.has(id) || !shapes.sources.get(id)?.editable)
@@ -156,12 +168,45 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     },
     [own, shapes],
   )
+  const onToolChange = useCallback(
+    (now: EditorTool, kind: PlacedKind | null) => setTool({ tool: now, kind }),
+    [],
+  )
+  const { picked, deselect } = trees
+  const onSelectionChange = useCallback(
+    (ids: string[], node: MapSelection['node']) => {
+      setSelection(ids.length === 0 ? nothingSelected : { ids, node })
+      if (ids.length > 0 && picked) deselect()
+    },
+    [picked, deselect],
+  )
   const pictures = useMapPictures(course, editor)
-  const panel: MapPanelProps = { course, selection, tool: tool.tool, trees, previewLook }
+  const sidebarTop = useMemo(() => {
+    const panel: MapPanelProps = { course, selection, tool: tool.tool, trees, previewLook }
+    const panels = mapPanels.filter(
+      ({ kind, isShown }) =>
+        (!kind || kinds.some(({ id }) => id === kind)) && (isShown?.(panel) ?? true),
+    )
+    const areaCard = hasTrees && trees.areaCard(selection.ids)
+    if (!refused.reason && !areaCard && panels.length === 0) return null
+    return (
+      <>
+        {refused.reason && (
+          <div role="alert">
+            <Notice tone="danger">{refused.reason}</Notice>
+          </div>
+        )}
+        {areaCard}
+        {panels.map(({ id, Panel }) => (
+          <Panel key={id} {...panel} />
+        ))}
+      </>
+    )
+  }, [course, selection, tool, trees, previewLook, kinds, hasTrees, refused])
 
   return (
     <CourseMapHost
-      course={course}
+      history={useMapHistoryButtons(course)}
       doc={doc}
       editorRef={editor}
       overlays={pictures}
@@ -169,42 +214,18 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       stepGroups={stepGroups}
       shapeList={shapeList}
       drawKinds={drawKinds}
-      drawKindOptions={
-        brushKind ? (
-          <ObjectLibraryPicker brush={brush} kind={brushKind} onChange={setBrush} />
-        ) : (
-          trees.drawOptions
-        )
-      }
+      drawKindOptions={drawKindOptions}
       typeChoices={typeChoices}
       onFeaturesEdited={onFeaturesEdited}
-      onToolChange={(now, kind) => setTool({ tool: now, kind })}
-      onSelectionChange={(ids, node) => {
-        setSelection(ids.length === 0 ? nothingSelected : { ids, node })
-        if (ids.length > 0 && trees.picked) trees.deselect()
-      }}
+      onToolChange={onToolChange}
+      onSelectionChange={onSelectionChange}
       onShownStepsChange={setShownGroups}
       onSelectModeChange={setSelectMode}
       mapLayer={trees.layer}
-      {...(hasTrees && {
-        layerPick: trees.pick,
-        onRegionSelect: trees.selectIn,
-        sidebarList: trees.filter,
-      })}
-      sidebarTop={
-        <>
-          {refused.reason && (
-            <div role="alert">
-              <Notice tone="danger">{refused.reason}</Notice>
-            </div>
-          )}
-          {hasTrees && trees.areaCard(selection.ids)}
-          {mapPanels.map(({ id, kind, isShown, Panel }) => {
-            const isOfStep = !kind || kinds.some(one => one.id === kind)
-            return isOfStep && (isShown?.(panel) ?? true) && <Panel key={id} {...panel} />
-          })}
-        </>
-      }
+      layerPick={hasTrees ? trees.pick : undefined}
+      onRegionSelect={hasTrees ? trees.selectIn : undefined}
+      sidebarList={hasTrees ? trees.filter : undefined}
+      sidebarTop={sidebarTop}
     />
   )
 }

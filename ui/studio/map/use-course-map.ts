@@ -1,4 +1,4 @@
-import { useContext, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { useContext, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
@@ -11,10 +11,11 @@ import { type LayoutBase, warmRebuild } from '../../../course/layout/rebuild-lay
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { runInSlices } from '../../map/run-in-slices'
+import { textOfTrace } from '../trace-captured-shapes'
 import { useTreeTilesForFrame } from '../trees/tree-tiles'
 import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-queries'
 import type { CourseMapEditor } from './course-map-editor'
-import { alignedBase, createDraftedCourse } from './drafted-course'
+import { alignedBase, createDraftedCourse, type DraftedCourse } from './drafted-course'
 import { mapEdits } from './map-edits'
 import { treeLookups } from './tree-lookups'
 import { useStoredLayout } from './use-stored-layout'
@@ -54,7 +55,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   const ground = useCourseGroundQuery(courseId, doc)
   const buildCourse = useBuildCourse(doc, ground.data ?? null, !ground.isPending)
-  const { shapes: stored, error: buildError } = useStoredLayout(buildCourse, groundOf(lookShown))
+  const { shapes: stored, error: buildError } = useStoredLayout(
+    buildCourse,
+    groundOf(lookShown),
+    doc && textOfTrace(doc.live),
+  )
 
   const base = useMemo(
     () =>
@@ -68,15 +73,22 @@ export function useCourseMap(courseId: string): CourseMapEditor {
         : undefined,
     [doc, buildCourse, stored, lookShown, offset],
   )
-  useWarmUp(base)
+  const isWarm = useWarmUp(base)
 
   // The page answers first, and shows the shapes as soon as they are built.
   const shownMap = useDeferredValue(map)
   const shownGround = groundOf(look)
-  const drafted = useMemo(
-    () => base && read(base, batchesInForce(shownMap), changesIn(shownMap), shownGround),
-    [base, read, changesIn, shownMap, shownGround],
-  )
+  const drafted = useMemo(() => {
+    const batches = batchesInForce(shownMap)
+    // The first build takes long unless it is prepared; until then what was shown last stays.
+    if (!base || (!isWarm && batches.length > 0)) return undefined
+    return read(base, batches, changesIn(shownMap), shownGround)
+  }, [base, isWarm, read, changesIn, shownMap, shownGround])
+  const lastDrafted = useRef<DraftedCourse>(undefined)
+  useEffect(() => {
+    if (drafted) lastDrafted.current = drafted
+  }, [drafted])
+  const shown = drafted ?? lastDrafted.current
 
   const source = useContext(DraftContext)
   const latest = useMemo(
@@ -89,7 +101,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   useMapContext(doc)
   const edits = useMemo(() => mapEdits(source, doc?.look), [source, doc])
-  const treeTiles = useTreeTilesForFrame(courseId, doc?.frame)
+  const treeTiles = useTreeTilesForFrame(courseId, stored && doc?.frame)
   const layerChanges = changesIn(map)
   const trees = useMemo(
     () => treeLookups(treeTiles?.tiles, layerChanges, look),
@@ -104,15 +116,15 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       reason: error && !data ? error.message : isWaiting ? data.reason : undefined,
       doc,
       progress: data?.state === 'capturing' ? data.progress : undefined,
-      sources: drafted?.sources,
-      golf: drafted?.golf,
-      shapes: drafted?.shapes,
+      sources: shown?.sources,
+      golf: shown?.golf,
+      shapes: shown?.shapes,
       latest,
       stored,
       base,
       building: doc !== undefined && !stored,
       buildError,
-      draftError: drafted?.error,
+      draftError: shown?.error,
       treeTiles,
       ...trees,
       ...edits,
@@ -128,7 +140,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     data,
     error,
     doc,
-    drafted,
+    shown,
     latest,
     stored,
     base,
@@ -169,19 +181,25 @@ function useBuildCourse(
   )
 }
 
-function useWarmUp(base: LayoutBase | undefined) {
+/** Tells whether edits can be laid over the base without keeping the player waiting. */
+function useWarmUp(base: LayoutBase | undefined): boolean {
+  const [warm, setWarm] = useState<LayoutBase>()
   useEffect(() => {
     if (!base) return
     let isLeft = false
     function* untilLeft(work: Generator<void, void>) {
       while (!isLeft && !work.next().done) yield
     }
-    const timer = setTimeout(() => void runInSlices(untilLeft(warmRebuild(base))))
+    const timer = setTimeout(async () => {
+      await runInSlices(untilLeft(warmRebuild(base)))
+      if (!isLeft) setWarm(base)
+    })
     return () => {
       isLeft = true
       clearTimeout(timer)
     }
   }, [base])
+  return base !== undefined && warm === base
 }
 
 /** Tells the draft what its edits are about. */

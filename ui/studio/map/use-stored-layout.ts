@@ -13,6 +13,7 @@ let lastBuilt: Built | undefined
 export function useStoredLayout(
   course: BuildCourse | undefined,
   ground: NativeGround,
+  trace: string | undefined,
 ): { shapes?: EditableLayout; error?: string } {
   const [result, setResult] = useState<LayoutResult>()
   const [driver, setDriver] = useState<LayoutBuildDriver>()
@@ -27,8 +28,8 @@ export function useStoredLayout(
       ? lastBuilt.shapes
       : undefined
   useEffect(() => {
-    if (course && driver && !known) driver.build({ course, edits: [], ground })
-  }, [driver, course, ground, known])
+    if (course && driver && !known) driver.build({ course, edits: [], ground, trace })
+  }, [driver, course, ground, known, trace])
 
   const isOfNow = course && result?.request.course === course && result.request.ground === ground
   const shapes = known ?? ((isOfNow && result.shapes) || undefined)

@@ -1,5 +1,5 @@
 /** The trees that stand on a course and around it, as the server holds them. */
-import { useQueries } from '@tanstack/react-query'
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projection'
@@ -27,28 +27,42 @@ export function outerLonLatBox(frame: Frame): LonLatBox {
   }
 }
 
-const noBlocks: TreeBlockKey[] = []
+const requestsAtOnce = 6
 
 /** Nothing until all blocks are there. */
 export function useTreeTilesForFrame(
   courseId: string,
   frame: Frame | null | undefined,
 ): CourseTreeTiles | undefined {
-  const blocks = useMemo(() => (frame ? treeBlocksIn(outerLonLatBox(frame)) : noBlocks), [frame])
-  const answers = useQueries({
-    queries: blocks.map(({ by, bx }) => ({
-      queryKey: ['mapLayers', courseId, 'treeBlock', by, bx],
-      queryFn: () => mapLayersApi.treeBlock(courseId, by, bx),
-      staleTime: Number.POSITIVE_INFINITY,
-    })),
-    combine: allAnswers,
+  const client = useQueryClient()
+  const blocks = useMemo(() => (frame ? treeBlocksIn(outerLonLatBox(frame)) : []), [frame])
+  const { data } = useQuery({
+    queryKey: ['mapLayers', courseId, 'treeBlocks', blocks.map(({ by, bx }) => `${by}:${bx}`)],
+    queryFn: async () => joined(await loadBlocks(courseId, blocks, client)),
+    enabled: blocks.length > 0,
+    staleTime: Number.POSITIVE_INFINITY,
+    structuralSharing: false,
+    meta: { quiet: true },
   })
-  return useMemo(() => (answers && answers.length > 0 ? joined(answers) : undefined), [answers])
+  return data
 }
 
-const allAnswers = (results: readonly { data?: TreeBlock }[]) => {
-  const answers = results.flatMap(({ data }) => data ?? [])
-  return answers.length === results.length ? answers : undefined
+/** A course has some fifty, and all at once would hold up the page and whatever else it asks. */
+async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], client: QueryClient) {
+  const blocks: TreeBlock[] = []
+  const waiting = [...keys.entries()]
+  const loadNext = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) {
+      const [index, { by, bx }] = next
+      blocks[index] = await client.query({
+        queryKey: ['mapLayers', courseId, 'treeBlock', by, bx],
+        queryFn: () => mapLayersApi.treeBlock(courseId, by, bx),
+        staleTime: Number.POSITIVE_INFINITY,
+      })
+    }
+  }
+  await Promise.all(Array.from({ length: requestsAtOnce }, loadNext))
+  return blocks
 }
 
 const rowsOfBlocks = new WeakMap<TreeBlock, TreeTileRow[]>()
