@@ -85,7 +85,7 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
   const isAdmin = useAuth().authState?.user.role === 'admin'
   const facts = useCourseFacts(place)
   const { geometry, record, identity, builds } = facts
-  const { run, start, cancel } = useGenerationRun(place, facts.elevation, onLaunch)
+  const { run, start, cancel } = useGenerationRun(place, facts.elevation, onLaunch, facts.noteBuilt)
   const isIdle = run.phase === 'idle'
   const isRunning = run.phase === 'running'
   useEffect(() => {

@@ -48,7 +48,8 @@ function StepRow({ label, step, now }: { label: string; step: StepState; now: nu
           {label}
           {status === 'running' && percent !== undefined && ` · ${Math.round(percent)}%`}
         </span>
-        {message && <small>{message}</small>}
+        {/* What failed is said below the steps. */}
+        {message && status !== 'failed' && <small>{message}</small>}
       </span>
       {startedAt !== undefined && (
         <small>{secondsText(Math.max(0, (endedAt ?? now) - startedAt))}</small>

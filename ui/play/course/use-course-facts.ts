@@ -3,6 +3,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import type { NearbyCourse } from '../../../server/types/osm'
+import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { courseElevationGroups, lidarSearchNear } from '../../terrain/build/elevation-search'
@@ -14,6 +15,7 @@ import { backOf } from './open-place'
 import { courseReadiness } from './readiness'
 
 const quiet = { quiet: true }
+const toolsKey = ['terrain-tools']
 
 async function elevationOf(place: CoursePick): Promise<ElevationSourceGroup[]> {
   const { directoryId, lat, lon, osm } = place
@@ -98,7 +100,7 @@ export function useCourseFacts(place: CoursePick) {
     meta: quiet,
   })
   const tools = useQuery({
-    queryKey: ['terrain-tools'],
+    queryKey: toolsKey,
     queryFn: () => getBridge()!.getTerrainEnvStatus(),
     enabled: getBridge() !== null,
     meta: quiet,
@@ -138,6 +140,13 @@ export function useCourseFacts(place: CoursePick) {
     isLoading,
     isWaiting,
     isReady: !isWaiting && derived.readiness.blockers.length === 0,
+    /** After Play built terrain that the course didn't have. */
+    noteBuilt() {
+      if (record?.footprint?.terrainBuilt) return
+      void cache.invalidateQueries({ queryKey: toolsKey })
+      void cache.invalidateQueries({ queryKey: ['directory-course'] })
+      invalidateDirectoryLists(cache)
+    },
     /** After the map's latest changes have come into the course. */
     refresh() {
       const names = [

@@ -17,6 +17,8 @@ export function useGenerationRun(
   place: CoursePick,
   elevation: ElevationSourceGroup | null,
   onLaunch: LaunchGame,
+  /** The course is ready, which may have changed what is known of it. */
+  onMade: () => void,
 ) {
   const [state, setState] = useState<{ place: CoursePick; run: GenerationRun }>({
     place,
@@ -51,6 +53,7 @@ export function useGenerationRun(
         onProgress: progress => change(run => withProgress(run, progress, Date.now())),
       })
       if (work.signal.aborted) throw new Error('Cancelled')
+      onMade()
       const { courseId, backCourseId, runtimeZipPath: zipPath } = made
       change(run =>
         run.phase === 'running'

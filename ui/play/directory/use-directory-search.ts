@@ -1,4 +1,4 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import type { LatLon } from '../../../server/types/place'
 import { directoryQueryKeys } from '../../draft/course-queries'
@@ -17,6 +17,23 @@ import {
 /** The rows on screen stay this long before they give way to placeholders. */
 const busyRestMs = 180
 
+/** A pause in typing this long sends the search ahead, so that its rows are there when they are due. */
+const prefetchRestMs = 100
+
+const searchQuery = (request: DirectoryRequest | null) =>
+  queryOptions({
+    queryKey: directoryQueryKeys.search(request),
+    queryFn: async ({ signal }) => {
+      const { text, filters, page } = request!
+      const paged = { ...filters, offset: page * directoryPageSize }
+      const found = await directoryApi.search(text, directoryPageSize, paged, { signal })
+      return { ...found, page }
+    },
+    staleTime: directoryStaleMs,
+    // The page itself says what failed.
+    meta: { quiet: true },
+  })
+
 const nothingAsked = { text: '', choices: noFilters, page: 0, isTurning: false }
 
 /** The search's words, filters and page, and the rows they find. */
@@ -30,20 +47,13 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
         : { text: text.trim(), filters: searchFilters(choices, near, isStudio), page },
     [text, choices, page, near, isStudio],
   )
-  const request = useRested(wanted, isTurning ? 0 : searchDelay(text, choices))
+  const delayMs = isTurning ? 0 : searchDelay(text, choices)
+  const request = useRested(wanted, delayMs)
+  usePrefetch(wanted, delayMs)
   const search = useQuery({
-    queryKey: directoryQueryKeys.search(request),
-    queryFn: async ({ signal }) => {
-      const { text, filters, page } = request!
-      const paged = { ...filters, offset: page * directoryPageSize }
-      const found = await directoryApi.search(text, directoryPageSize, paged, { signal })
-      return { ...found, page }
-    },
+    ...searchQuery(request),
     enabled: request !== null,
-    staleTime: directoryStaleMs,
     placeholderData: keepPreviousData,
-    // The page itself says what failed.
-    meta: { quiet: true },
   })
   const isBusy = !request || search.isPending || search.isPlaceholderData
   const isLongBusy = useLongTrue(isBusy, busyRestMs)
@@ -70,6 +80,15 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     isBusy,
     showPlaceholders: isLocating || isLongBusy,
   }
+}
+
+function usePrefetch(wanted: DirectoryRequest | null, delayMs: number) {
+  const cache = useQueryClient()
+  useEffect(() => {
+    if (!wanted || delayMs <= prefetchRestMs) return
+    const timer = setTimeout(() => void cache.prefetchQuery(searchQuery(wanted)), prefetchRestMs)
+    return () => clearTimeout(timer)
+  }, [cache, wanted, delayMs])
 }
 
 /** The value once it has not changed for so long. Without a delay it is passed on at once. */

@@ -1,0 +1,43 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { startStandIn } from '../dev/stand-in/start'
+import { newHome, signIn, startLauncher } from './launcher'
+
+test('a player finds a course and is on it in three clicks', async () => {
+  const server = await startStandIn({ port: 0 })
+  const home = await newHome()
+  const launcher = await startLauncher({
+    home,
+    environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: `${server.address}/feed` },
+  })
+  const { page } = launcher
+  const main = page.getByRole('main')
+  const started = join(home, '.config/tesk-golf-launcher-local/TeskGolf/last-start.txt')
+  const lastStart = () => readFile(started, 'utf8').catch(() => '')
+  try {
+    await signIn(page)
+    await main.getByRole('button', { name: /^Install v/ }).click()
+    await page.getByText(/^Game updated to/).waitFor()
+
+    await main.getByRole('searchbox').click()
+    await page.keyboard.type('great')
+    await main.getByRole('button', { name: /^Great Heath Golf Club/ }).click()
+    const course = page.getByRole('dialog')
+    await course.getByRole('button', { name: 'Play', exact: true }).click()
+    await course.getByText('The game opens on this course').waitFor()
+    await expect.poll(lastStart).toContain('-tgdirectory=')
+
+    // A club's nines are played in pairs.
+    await page.keyboard.press('Escape')
+    await main.getByRole('searchbox').fill('two rivers')
+    await main.getByRole('button', { name: /^Two Rivers Golf Club/ }).click()
+    await course.getByRole('heading', { name: /East Nine \/ North Nine/ }).waitFor()
+    await course.getByRole('button', { name: 'Play', exact: true }).click()
+    await course.getByText('The game opens on this course').waitFor()
+    await expect.poll(lastStart).toContain('-tgdirectoryback=')
+  } finally {
+    await launcher.close()
+    await server.close()
+  }
+})
