@@ -1,9 +1,10 @@
 /**
  * The stand-in game as a program. Started on a course for editing, it runs until its page is told to
- * end it; started to play, it ends at once. `TESKGOLF_STAND_IN_GAME_PORT` chooses where its page is.
+ * end it; started to play, it ends at once.
  */
 import { mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createGame, type LiveFolder } from './game'
@@ -89,6 +90,11 @@ const server = createServer(async (request, response) => {
       response.writeHead(404).end()
   }
 })
-server.listen(Number(process.env.TESKGOLF_STAND_IN_GAME_PORT ?? 4010), '127.0.0.1')
-// Another game may have the port: this one then only shows the course.
-server.on('error', error => console.error(`The stand-in game has no page: ${error.message}`))
+/** Tells whoever looks for the page where it is: another game may have the usual port. */
+const usualPort = 4010
+server.on('listening', () => {
+  const { port } = server.address() as AddressInfo
+  writeFileSync(join(saved, 'stand-in-game.txt'), `http://127.0.0.1:${port}`)
+})
+server.once('error', () => server.listen(0, '127.0.0.1'))
+server.listen(usualPort, '127.0.0.1')

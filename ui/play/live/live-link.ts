@@ -13,6 +13,8 @@ import { editedCourse, gameLook, groundKeyOf, type LiveCourse, liveDrafts } from
 import { lookJson, lookSender } from './look-sender'
 import { forgetPackageFacts, neededBridge } from './package-facts'
 
+const refusalMs = 20_000
+
 export type LiveLink = ReturnType<typeof createLiveLink>
 
 export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
@@ -24,6 +26,7 @@ export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
   let seen: readonly unknown[] = []
   let groundKey: string | null = null
   let stopPolling = () => {}
+  let refusalTimer: ReturnType<typeof setTimeout> | undefined
 
   const latestLook = () => (live?.course.doc ? gameLook(live.course) : null)
   const sender = draftSender(courseId, state, () => live && drafts(live, readDraft()))
@@ -44,12 +47,11 @@ export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
     onStanding(ours) {
       // What somebody else started the game with is not known here.
       if (!ours) forgetWrittenDraft(courseId)
-      refusal.set(null)
       stopPolling = pollGameEdits({
         courseId,
         read: () => live && editedCourse(live, readDraft()),
         onTaken: sender.sendNow,
-        onDropped: dropped => refusal.set(refusalText(dropped)),
+        onDropped: tellRefusal,
       })
       sender.changed()
       looks.changed()
@@ -64,6 +66,15 @@ export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
     sender.stop()
     looks.stop()
     groundKey = null
+    clearTimeout(refusalTimer)
+    refusal.set(null)
+  }
+
+  /** It gives way to how the latest changes reached the game. */
+  function tellRefusal(dropped: readonly DroppedEdit[]) {
+    clearTimeout(refusalTimer)
+    refusal.set(refusalText(dropped))
+    refusalTimer = setTimeout(() => refusal.set(null), refusalMs)
   }
 
   /** The game has to load a course again whose ground was built anew. */

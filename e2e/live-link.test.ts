@@ -1,0 +1,68 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { startStandIn } from '../dev/stand-in/start'
+import { uuids } from '../dev/stand-in/world/course/small-course'
+import type { HeldCourse } from '../dev/stand-in-game/game'
+import { buildStandInGame } from '../scripts/stand-in.mjs'
+import { newHome, signIn, startLauncher } from './launcher'
+
+const greatHeath = uuids(6)()
+const bench = '0a1b2c3d-0000-4000-8000-0123456789ab'
+
+test('a course opens in the game, and edits go both ways', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const home = await newHome()
+  const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
+  await mkdir(install, { recursive: true })
+  const manifest = { version: '1.4.0', entrypoint: 'TeskGolf.sh', files: [] }
+  await writeFile(join(install, '.qzmanifest.json'), JSON.stringify(manifest))
+  const { page, close } = await startLauncher({
+    home,
+    environment: { ...server.environment, ...(await buildStandInGame()) },
+  })
+  const game = async (path: string, body?: object) => {
+    const saved = join(home, '.config/Epic/TeskGolf-Local/Saved')
+    const address = await readFile(join(saved, 'stand-in-game.txt'), 'utf8')
+    const post = body && { method: 'POST', body: JSON.stringify(body) }
+    return (await fetch(address + path, post)).json()
+  }
+  onTestFinished(() => game('/end', {}).catch(() => {}))
+  const held = (): Promise<HeldCourse & { faults: string[] }> => game('/course')
+
+  await signIn(page)
+  await page.getByRole('button', { name: 'Pia Player' }).waitFor()
+  await page.evaluate(path => {
+    localStorage.setItem('studio-tour:off', '1')
+    history.pushState(null, '', path)
+    dispatchEvent(new PopStateEvent('popstate'))
+  }, `/app/play/courses/${greatHeath}/guide/golf`)
+  const open = page.getByRole('button', { name: 'Edit in game' })
+  await open.click()
+  await page.getByRole('dialog', { name: 'Opening in the game' }).waitFor()
+  await page.getByRole('button', { name: 'Game open' }).waitFor()
+  const { holes, shapes, ground, scenery } = await held()
+  expect(holes).toHaveLength(18)
+  expect(shapes.layers.length).toBeGreaterThan(20)
+  expect(Object.keys(ground)).not.toEqual([])
+  expect(scenery?.pieces.length).toBeGreaterThan(10)
+
+  const [x, y] = [holes[0]!.pins[0]!.x + 20, holes[0]!.pins[0]!.y]
+  const place = [x, y].map(metres => (shapes.canvasSize - metres) * 100)
+  const placed = { op: 'add', key: bench, objectType: 'bench', yawDeg: 0, scale: 1 }
+  await game('/edit', { kind: 'placement', ...placed, worldLocation: place })
+  await page.getByText('Your draft: 1 change').waitFor()
+  const hasBench = async () => JSON.stringify((await held()).shapes).includes(bench)
+  await expect.poll(hasBench).toBe(true)
+
+  await page.getByRole('button', { name: /^Undo/ }).first().click()
+  await expect.poll(hasBench).toBe(false)
+  await page.getByText(/^In the game \d+\.\d s after your edit$/).waitFor()
+  if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, 'undone.png') })
+  expect((await held()).faults).toEqual([])
+
+  await game('/end', {})
+  await open.waitFor()
+  expect(await close()).toBe(0)
+})
