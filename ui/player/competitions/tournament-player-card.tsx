@@ -50,8 +50,7 @@ export function TournamentPlayerCard({
   return (
     <Dialog
       open
-      size="lg"
-      className={styles.playerCard}
+      size="xl"
       closeTitle="Close the card"
       onClose={onClose}
       title={

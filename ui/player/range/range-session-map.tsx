@@ -8,7 +8,7 @@ import { boundsOf, type Landing, type YardView, yardView } from '../shared/yard-
 import {
   HighlightedShot,
   MapPlaceholder,
-  ShotMark,
+  ShotMarks,
   SpreadArea,
   SpreadOutline,
   Tee,
@@ -96,9 +96,7 @@ const ClubPattern = memo(function ClubPattern({
   return (
     <g opacity={isFaded ? 0.15 : undefined}>
       <SpreadArea spread={spread} colour={colour} />
-      {shots.map(shot => (
-        <ShotMark key={shot.id} at={shot} colour={colour} view={view} />
-      ))}
+      <ShotMarks shots={shots} colour={colour} view={view} />
       <SpreadOutline spread={spread} colour={colour} view={view} />
     </g>
   )

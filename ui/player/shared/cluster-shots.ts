@@ -13,73 +13,75 @@ const noise = 0
 /** One label for each point: 0 for noise, else the number of its cluster. */
 export function dbscanLabels(points: readonly Point[], eps: number, minPts: number): number[] {
   const labels = points.map(() => unvisited)
-  const grid = gridOf(points, eps)
-  const isNear = (a: Point, b: Point) => (a.x - b.x) ** 2 + (a.y - b.y) ** 2 <= eps ** 2
+  const squares = squaresOf(points, eps)
+  const limit = eps ** 2
+  const isNear = (a: Point, b: Point) => (a.x - b.x) ** 2 + (a.y - b.y) ** 2 <= limit
 
-  function hasEnoughNeighbours(point: Point) {
+  function hasEnoughNeighbours(index: number) {
+    const point = points[index]!
     let found = 0
-    for (const cell of grid.around(point, 'all')) {
-      for (const index of cell) {
-        if (isNear(point, points[index]!) && ++found >= minPts) return true
+    for (const { all } of squares[index]!.around) {
+      for (const other of all) {
+        if (isNear(point, points[other]!) && ++found >= minPts) return true
       }
     }
     return false
   }
 
-  /** Each point joins a cluster once, and leaves the cells in which others are looked for. */
-  function absorbNeighbours(point: Point, cluster: number, work: number[]) {
-    for (const cell of grid.around(point, 'free')) {
-      for (let at = cell.length - 1; at >= 0; at--) {
-        const index = cell[at]!
-        if (!isNear(point, points[index]!)) continue
+  /** A point joins a cluster once, and then leaves the points that others look for. */
+  function absorbNeighbours(index: number, cluster: number, work: number[]) {
+    const point = points[index]!
+    for (const { free } of squares[index]!.around) {
+      for (let at = free.length - 1; at >= 0; at--) {
+        const other = free[at]!
+        if (!isNear(point, points[other]!)) continue
         // A point on the border of a cluster does not carry it on.
-        if (labels[index] === unvisited) work.push(index)
-        labels[index] = cluster
-        cell[at] = cell.at(-1)!
-        cell.pop()
+        if (labels[other] === unvisited) work.push(other)
+        labels[other] = cluster
+        free[at] = free.at(-1)!
+        free.pop()
       }
     }
   }
 
   let clusters = 0
-  points.forEach((point, index) => {
-    if (labels[index] !== unvisited) return
-    if (!hasEnoughNeighbours(point)) {
+  for (const index of points.keys()) {
+    if (labels[index] !== unvisited) continue
+    if (!hasEnoughNeighbours(index)) {
       labels[index] = noise
-      return
+      continue
     }
     const cluster = ++clusters
     const work: number[] = []
-    absorbNeighbours(point, cluster, work)
+    absorbNeighbours(index, cluster, work)
     for (const next of work) {
-      if (hasEnoughNeighbours(points[next]!)) absorbNeighbours(points[next]!, cluster, work)
+      if (hasEnoughNeighbours(next)) absorbNeighbours(next, cluster, work)
     }
-  })
+  }
   return labels
 }
 
-/** Points by square, so that only those of nine squares can be neighbours. */
-function gridOf(points: readonly Point[], eps: number) {
+type Square = { all: number[]; free: number[]; around: Square[] }
+
+/** The square in which each point lies. Only points of the squares around it can be near. */
+function squaresOf(points: readonly Point[], eps: number): Square[] {
   // A little wider than the reach, or rounding could put two neighbours two squares apart.
   const side = eps * 1.001 || 1
-  const column = (value: number) => Math.floor(value / side)
   const keyOf = (x: number, y: number) => x * 2 ** 24 + y
-  const all = groupBy(points.keys(), index => {
-    const { x, y } = points[index]!
-    return keyOf(column(x), column(y))
-  })
-  const free = new Map([...all].map(([key, cell]) => [key, [...cell]]))
-  const cells = { all, free }
-  return {
-    *around({ x, y }: Point, which: keyof typeof cells) {
-      for (let dx = -1; dx <= 1; dx++) {
-        for (let dy = -1; dy <= 1; dy++) {
-          const cell = cells[which].get(keyOf(column(x) + dx, column(y) + dy))
-          if (cell) yield cell
-        }
-      }
-    },
+  const keys = points.map(({ x, y }) => keyOf(Math.floor(x / side), Math.floor(y / side)))
+  const squares = new Map<number, Square>()
+  for (const [key, all] of groupBy(points.keys(), index => keys[index]!)) {
+    squares.set(key, { all, free: [...all], around: [] })
   }
+  for (const [key, square] of squares) {
+    for (const column of [-1, 0, 1]) {
+      for (const row of [-1, 0, 1]) {
+        const near = squares.get(key + keyOf(column, row))
+        if (near) square.around.push(near)
+      }
+    }
+  }
+  return keys.map(key => squares.get(key)!)
 }
 
 export type ShotCluster<Shot> = { id: number; shots: Shot[]; medianCarryYards: number }

@@ -97,24 +97,30 @@ export function Tee({ view: { dot, line, text } }: { view: YardView }) {
   )
 }
 
-export function ShotMark({
-  at: { x, y },
+/** There can be thousands, so what they have in common is said once. */
+export function ShotMarks({
+  shots,
   marker = 'circle',
   colour,
   view: { dot, line },
 }: {
-  at: Landing
+  shots: readonly (Landing & { id: string })[]
   marker?: Marker
   colour: string
   view: YardView
 }) {
-  const look = { fill: colour, className: styles.shot, strokeWidth: 0.5 * line }
   // As large to the eye as the circle.
   const side = 1.77 * dot
-  return marker === 'circle' ? (
-    <circle cx={x} cy={y} r={dot} {...look} />
-  ) : (
-    <rect x={x - side / 2} y={y - side / 2} width={side} height={side} {...look} />
+  return (
+    <g fill={colour} strokeWidth={0.5 * line} className={styles.shots}>
+      {shots.map(({ id, x, y }) =>
+        marker === 'circle' ? (
+          <circle key={id} cx={x} cy={y} r={dot} />
+        ) : (
+          <rect key={id} x={x - side / 2} y={y - side / 2} width={side} height={side} />
+        ),
+      )}
+    </g>
   )
 }
 

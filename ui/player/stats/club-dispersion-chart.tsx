@@ -5,7 +5,7 @@ import { atLeastSpan, boundsOf, type YardView, yardView } from '../shared/yard-m
 import {
   HighlightedShot,
   MapPlaceholder,
-  ShotMark,
+  ShotMarks,
   SpreadArea,
   SpreadOutline,
   Tee,
@@ -30,7 +30,11 @@ export function ClubDispersionChart(props: ClubDispersionChartProps) {
   return 'series' in props ? <ComparedClubs {...props} /> : <OneClub {...props} />
 }
 
-const placeOf = (shot: FlownShot) => ({ x: shot.rawOfflineYards, y: -shot.rawCarryYards })
+const placeOf = ({ id, rawOfflineYards, rawCarryYards }: FlownShot) => ({
+  id,
+  x: rawOfflineYards,
+  y: -rawCarryYards,
+})
 
 const summariesOf = (series: readonly DispersionSeries[]) =>
   series.map(dispersionSummary).filter(summary => summary !== null)
@@ -140,17 +144,13 @@ const Patterns = memo(function Patterns({
         />
       ))}
       {summaries.map(({ series, valid }) => (
-        <g key={series.key}>
-          {valid.map(shot => (
-            <ShotMark
-              key={shot.id}
-              at={placeOf(shot)}
-              marker={series.marker}
-              colour={series.color}
-              view={view}
-            />
-          ))}
-        </g>
+        <ShotMarks
+          key={series.key}
+          shots={valid.map(placeOf)}
+          marker={series.marker}
+          colour={series.color}
+          view={view}
+        />
       ))}
       {summaries.map(summary => (
         <SpreadOutline

@@ -1,0 +1,239 @@
+// @vitest-environment happy-dom
+import { Route, Routes } from 'react-router'
+import { expect, test } from 'vitest'
+import { GameStatusProvider } from '../frame/game-status/game-status-provider'
+import { openAt, testAccount } from '../frame/test-app'
+import { ChallengesPage } from './competitions/challenges-page'
+import { TournamentsPage } from './competitions/tournaments-page'
+import { RangeSessionPage } from './range/range-session-page'
+import { RoundPage } from './round/round-page'
+import { answerServer, holeShots, playedRound } from './shared/player.fixture'
+import { StatsPage } from './stats/stats-page'
+
+const pages = (
+  <GameStatusProvider>
+    <Routes>
+      <Route path="/app/stats" element={<StatsPage />} />
+      <Route path="/app/rounds/:roundId" element={<RoundPage />} />
+      <Route path="/app/range-sessions/:sessionId" element={<RangeSessionPage />} />
+      <Route path="/app/tournaments" element={<TournamentsPage />} />
+      <Route path="/app/challenges" element={<ChallengesPage />} />
+    </Routes>
+  </GameStatusProvider>
+)
+
+const installed = {
+  getGameInstallState: () => ({
+    installDir: '/games',
+    installed: true,
+    installedVersion: '1.4.0',
+    fileCount: 1,
+  }),
+  launchGame: () => ({ launched: true }),
+}
+
+const open = (address: string, options: Parameters<typeof openAt>[2] = {}) =>
+  openAt(address, pages, { accounts: [testAccount('a')], ...options })
+
+const detail = (round: ReturnType<typeof playedRound>) => ({
+  round,
+  differential: null,
+  countsTowardIndex: false,
+  handicapExclusion: null,
+})
+
+const summary = (number: number) => ({
+  id: `r${number}`,
+  startedAt: '2026-05-04T10:00:00Z',
+  completedAt: '2026-05-04T14:00:00Z',
+  courseName: `Course ${number}`,
+})
+
+test('after the only round of the last page is deleted, the page before it shows', async () => {
+  const rounds = Array.from({ length: 21 }, (_, index) => summary(index + 1))
+  const server = answerServer({
+    'GET /api/stats/rounds-summary': (_: unknown, { searchParams }: URL) => {
+      const offset = Number(searchParams.get('offset'))
+      return { items: rounds.slice(offset, offset + 20), total: rounds.length }
+    },
+    'DELETE /api/rounds/r21': () => {
+      rounds.pop()
+      return {}
+    },
+  })
+  const app = await open('/app/stats')
+  await app.shows('Page 1 of 2')
+  await app.click(app.button('Next'))
+  await app.shows('Course 21')
+  await app.click(app.find('[title^="Delete the Course 21"]'))
+  await app.shows('This permanently deletes the Course 21 on')
+  const dialog = document.querySelector('[role=alertdialog]')!
+  await app.click([...dialog.querySelectorAll('button')].at(-1)!)
+  await app.shows('Course 20')
+  expect(app.text()).not.toContain('No rounds yet')
+  expect(server.asked('DELETE /api/rounds/r21')).toHaveLength(1)
+  expect(app.address()).toBe('/app/stats')
+})
+
+test('a deleted round is left before anyone asks for it again', async () => {
+  const server = answerServer({
+    'GET /api/rounds/r1': detail(playedRound()),
+    'DELETE /api/rounds/r1': {},
+  })
+  const app = await open('/app/rounds/r1')
+  await app.shows('Round Detail')
+  await app.click(app.button('Delete Round'))
+  server.answers['GET /api/rounds/r1'] = undefined
+  await app.click(app.button('Delete'))
+  await app.goesTo('/app/stats')
+  await app.shows('No rounds yet')
+  expect(server.asked('GET /api/rounds/r1')).toHaveLength(1)
+})
+
+test('a round under way says so, and asks for no record', async () => {
+  const shots = holeShots({}, { isPutt: true, distanceToPinAfter: 0 }, { holeNumber: 2 })
+  const holes = [1, 2].map(holeNumber => ({ id: `h${holeNumber}`, holeNumber, pinX: 0, pinY: 0 }))
+  const server = answerServer({
+    'GET /api/rounds/r1': detail(playedRound({ completedAt: null, shots, holes })),
+  })
+  const app = await open('/app/rounds/r1')
+  await app.shows('Live')
+  // The second hole counts in the total alone.
+  await app.shows('3-2 (Par 0)')
+  await app.shows('GIR1/1')
+  expect(server.asked('GET /api/rounds/r1/record')).toEqual([])
+})
+
+test('a session keeps its page when a later read fails, and counts what was struck', async () => {
+  const session = playedRound({
+    isPractice: true,
+    completedAt: null,
+    shots: holeShots({ carryYards: 200 }, { clubUsed: null }, { isPutt: true }, { isMock: true }),
+  })
+  const server = answerServer({ 'GET /api/rounds/s1': detail(session) })
+  const app = await open('/app/range-sessions/s1')
+  await app.shows('Shots: 2Clubs: 2')
+  server.answers['GET /api/rounds/s1'] = undefined
+  await app.until(() => server.asked('GET /api/rounds/s1').length > 1, 'the next read')
+  let steps = 0
+  await app.until(() => ++steps > 5, 'the answer')
+  expect(app.text()).toContain('Practice Session')
+}, 20_000)
+
+const division = (given: object = {}) => ({
+  eventDivisionId: 'd1',
+  name: 'Open',
+  teeId: 'Blue',
+  minIndex: null,
+  eligibility: { eligible: true },
+  ...given,
+})
+const event = (given: object) => ({
+  id: 'e1',
+  seasonId: 's1',
+  branch: 'tour',
+  tier: 'standard',
+  name: 'Classic',
+  clubName: 'Great Heath',
+  courseName: 'Great Heath',
+  directoryCourseId: 'c1',
+  roundCount: 2,
+  opensAt: '2026-05-04T00:00:00Z',
+  closesAt: '2026-05-10T23:59:00Z',
+  rounds: [
+    { roundNumber: 1, pinSelectionMode: 'random', windSpeed: 'breezy' },
+    { roundNumber: 2, pinSelectionMode: 'sunday', directoryCourseId: 'c2' },
+  ],
+  divisions: [division(given)],
+})
+const round = (roundNumber: number, verdict: string | null, given = {}) => ({
+  roundNumber,
+  roundId: `round-${roundNumber}`,
+  verdict,
+  strokes: 74,
+  toPar: 2,
+  ...given,
+})
+const entered = (...rounds: object[]) => ({
+  entry: { entryId: 'entry-1', status: 'active', rounds },
+})
+
+test('a visitor sees the events, and no buttons to play them', async () => {
+  answerServer({
+    'GET /api/tournaments/current': { events: [event({})], upcoming: [] },
+    'GET /api/tournaments/seasons/s1/standings': { divisions: [] },
+  })
+  const app = await open('/app/tournaments', { accounts: [] })
+  await app.shows('R1: Random pins, breezy · R2: Sunday pins')
+  expect(app.text()).toContain('Sign in to register. Leaderboards are open to everyone.')
+  expect(app.text()).toContain('No points yet this season.')
+  expect(() => app.button('Register')).toThrow()
+})
+
+test('a round that waits to be finished is resumed, without a new one', async () => {
+  const rounds = [round(1, 'verified'), round(2, null)]
+  const server = answerServer({
+    'GET /api/tournaments/current': { events: [event(entered(...rounds))] },
+  })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows('R1 74 (+2) · R2 in progress')
+  await app.until(() => !app.button('Resume round 2').hasAttribute('disabled'), 'the game')
+  await app.click(app.button('Resume round 2'))
+  expect(app.fake.calls.filter(({ name }) => name === 'launchGame')).toEqual([
+    { name: 'launchGame', args: [{ directoryCourseId: 'c2', tournamentRoundId: 'round-2' }] },
+  ])
+  expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toEqual([])
+})
+
+test('the next round is made by the server and started in the game', async () => {
+  const rejected = round(1, 'rejected', { reason: 'mulligan_used' })
+  answerServer({
+    'GET /api/tournaments/current': { events: [event(entered(rejected))] },
+    'POST /api/tournaments/entries/entry-1/rounds': { roundId: 'new', directoryCourseId: 'c2' },
+  })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows("R1 didn't count: a mulligan was taken")
+  await app.until(() => !app.button('Start round 2').hasAttribute('disabled'), 'the game')
+  await app.click(app.button('Start round 2'))
+  await app.until(() => app.fake.calls.some(({ name }) => name === 'launchGame'), 'the launch')
+  expect(app.fake.calls.find(({ name }) => name === 'launchGame')!.args).toEqual([
+    { directoryCourseId: 'c2', tournamentRoundId: 'new' },
+  ])
+})
+
+test('a challenge on a built-in range starts the game without a course', async () => {
+  const challenge = {
+    id: 'ch1',
+    name: 'Long one',
+    type: 'longDrive',
+    courseName: null,
+    courseKind: 'builtin',
+    closesAt: null,
+    settings: { windSpeed: 'noWind' },
+    lockClub: true,
+    forcedClub: 'PitchingWedge',
+    players: 1,
+    stations: [],
+    viewer: {
+      runs: 1,
+      bestScore: null,
+      rank: null,
+      lastRun: { verdict: 'rejected', reason: null },
+    },
+  }
+  answerServer({
+    'GET /api/challenges/current': { challenges: [challenge], season: null },
+    'POST /api/challenges/ch1/runs': { runId: 'run', courseId: 'range' },
+  })
+  const app = await open('/app/challenges', { platform: 'linux', answers: installed })
+  await app.shows('No wind · 80°F · Pitching Wedge only')
+  expect(app.text()).toContain('1 run, none counted yet')
+  expect(app.text()).toContain("Your last run didn't count: Rejected.")
+  expect(app.text()).toContain('No weekly challenge is open right now.')
+  await app.until(() => !app.button('Play again').hasAttribute('disabled'), 'the game')
+  await app.click(app.button('Play again'))
+  await app.until(() => app.fake.calls.some(({ name }) => name === 'launchGame'), 'the launch')
+  expect(app.fake.calls.find(({ name }) => name === 'launchGame')!.args).toEqual([
+    { challengeRunId: 'run' },
+  ])
+})

@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import type { BagEntry } from '../../../server/types/profile'
+import { getSession, saveSession } from '../../frame/session'
+import { openAt, testAccount } from '../../frame/test-app'
+import { answerServer, bagEntry } from '../shared/player.fixture'
+import { ProfilePage } from './profile-page'
+
+const profile = (id: string, bagEntries: BagEntry[]) => ({
+  user: {
+    id,
+    email: null,
+    displayName: `Player ${id}`,
+    handedness: 'right',
+    heightCm: 180,
+    ratingGender: null,
+    bagEntries,
+    clubBuilds: [],
+    hasPassword: true,
+  },
+})
+const bag = [bagEntry('driver'), bagEntry('putter')]
+
+async function openProfile() {
+  const server = answerServer({
+    'GET /api/profile/me': profile('a', bag),
+    'GET /api/stats/club-distances': { items: [] },
+    'PATCH /api/profile/me': (body: { bagEntries: BagEntry[] }) => ({
+      user: { ...profile('a', body.bagEntries).user, displayName: 'Saved name' },
+    }),
+  })
+  const app = await openAt('/app/profile', <ProfilePage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await app.shows('2 clubs')
+  return { app, server }
+}
+
+test('a save keeps the club that was put on trial a moment ago, and the role of the player', async () => {
+  const { app, server } = await openProfile()
+  const trial = bagEntry('driver', { id: 'demo', role: 'trial', label: 'Demo' })
+  server.answers['GET /api/profile/me'] = profile('a', [...bag, trial])
+  await app.click(app.button('Save Profile'))
+  await app.shows('Profile updated')
+  const [save] = server.asked('PATCH /api/profile/me')
+  expect((save!.body as { bagEntries: BagEntry[] }).bagEntries).toContainEqual(trial)
+  expect(getSession()!.user).toMatchObject({ displayName: 'Saved name', role: 'admin' })
+})
+
+test('a save that another account overtakes changes nothing of theirs', async () => {
+  const { app, server } = await openProfile()
+  const other = testAccount('b')
+  server.answers['GET /api/profile/me'] = () => {
+    saveSession(other)
+    return profile('a', bag)
+  }
+  await app.click(app.button('Save Profile'))
+  await app.until(() => server.asked('GET /api/profile/me').length > 1, 'the profile to be read')
+  await app.shows('Save Profile')
+  expect(server.asked('PATCH /api/profile/me')).toEqual([])
+  expect(getSession()).toEqual(other)
+})
+
+test('new passwords that differ are not sent; the server says what else is wrong', async () => {
+  const { app, server } = await openProfile()
+  const type = (id: string, text: string) => app.type(app.find(`#${id}`), text)
+  await type('currentPassword', 'old password')
+  await type('newPassword', 'new password')
+  await type('confirmNewPassword', 'new Password')
+  await app.click(app.button('Change Password'))
+  await app.shows('New passwords do not match.')
+  expect(server.asked('POST /api/auth/password/change')).toEqual([])
+
+  await type('confirmNewPassword', 'new password')
+  await app.click(app.button('Change Password'))
+  await app.shows('Nothing at POST')
+  expect(app.text()).not.toContain('do not match')
+  server.answers['POST /api/auth/password/change'] = {}
+  await app.click(app.button('Change Password'))
+  await app.shows('Password changed')
+  expect(app.find('#newPassword')).toHaveProperty('value', '')
+})
