@@ -14,6 +14,7 @@ import { resolutionKey } from '../../course/draft/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
 import { withoutLine } from '../../course/draft/take-back'
 import type { EditorDraftReply } from '../../server/types/directory-course'
+import { failureText } from '../frame/failure-text'
 import { createDraftReader } from './draft-reader'
 import { type DraftClient, draftSaver, withUnsent } from './draft-saver'
 import { type DraftState, emptyDraftState } from './draft-state'
@@ -24,7 +25,7 @@ const saveDelayMs = 600
 const firstRetryMs = 5_000
 const lastRetryMs = 60_000
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+const messageOf = (error: unknown) => failureText(error, String(error))
 
 export type DraftStore = ReturnType<typeof createDraftStore>
 

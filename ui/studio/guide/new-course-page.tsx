@@ -77,10 +77,11 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
     navigate(guideAddress(courseId))
   }
   const done = () => (isLast ? void propose() : finish(go))
-  const addTip = blocked
-    ? `Not finished yet: ${blocked}`
+  // After a reload the steps are done still, but what was typed is gone.
+  const missing = blocked ?? (name ? null : `Give the ${kind} its name.`)
+  const addTip = missing
+    ? `Not finished yet: ${missing}`
     : `Add this ${kind} for everybody, then carry on with it in Greenloft`
-  const canAdd = !proposal.isRunning && name !== '' && blocked === null
 
   return (
     <StudioStepFrame
@@ -107,7 +108,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
                   variant="primary"
                   data-tour="studio-add"
                   title={addTip}
-                  disabled={!canAdd}
+                  disabled={proposal.isRunning || missing !== null}
                   onClick={propose}
                 >
                   {proposal.isRunning
