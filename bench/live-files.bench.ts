@@ -9,6 +9,7 @@ import {
   type LiveFiles,
   noStudioParts,
 } from '../course/live/live-payload'
+import { housesForTheGame, waterEdgesForTheGame } from '../course/live/studio-parts'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 
@@ -23,7 +24,8 @@ export async function run(): Promise<void> {
   const course = { sources, input, layouts: null, ground: null, yardFences: [] }
   builds.receive({ type: 'course', courseKey: 1, course })
   const { patch } = builds.receive({ type: 'build', courseKey: 1, seq: 1, ops: [] })!
-  const stored = structuredClone(patch) as unknown as EditableLayout
+  const { sources: origins, ...built } = structuredClone(patch)!
+  const stored = { ...built, sources: new Map(origins) } as unknown as EditableLayout
   const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters } = input
   const projection = {
     center,
@@ -43,9 +45,19 @@ export async function run(): Promise<void> {
     parts: noStudioParts,
   }
 
+  const houses = housesForTheGame()
+  const waters = waterEdgesForTheGame()
   const time = (next: LiveDraft): [number, LiveFiles] => {
     const start = performance.now()
-    const files = buildLiveFiles(courseId, next, facts)
+    const { features, scenery } = houses(next.layout, stored, null, input)
+    const drawn = { ...stored, ...next.layout }
+    const waterEdges = waters(sources, drawn, next.gameChanges, canvasSize)
+    const parts = { ...noStudioParts, scenery, waterEdges }
+    const files = buildLiveFiles(
+      courseId,
+      { ...next, layout: { ...next.layout, features: [...features] }, parts },
+      facts,
+    )
     return [performance.now() - start, files]
   }
   const [first, files] = time(draft)
@@ -66,7 +78,9 @@ export async function run(): Promise<void> {
     return time({ ...draft, storedGround })
   })
   report('nothing changed', edits, () => time({ ...draft }))
-  console.log(`shapes file ${kB(files.layoutShapes.length)}, drawing ${kB(files.layoutSvg.length)}`)
+  console.log(
+    `sent: shapes ${kB(files.layoutShapes.length)}, drawing ${kB(files.layoutSvg.length)}; after an edit of the ground ${kB(files.studio.ground!.length)}`,
+  )
 }
 
 const kB = (length: number) => `${(length / 1000).toFixed(0)} kB`

@@ -8,6 +8,7 @@ import { sampleBezierPath } from '../geometry/bezier'
 import { canvasBox, clipRingToBox, isInBox } from '../geometry/canvas-geometry'
 import type { AxisBox, Ring } from '../geometry/point'
 import type { LayoutFeature, LayoutLayer } from '../layout/records'
+import { joinBytes } from './byte-writer'
 import {
   layoutSvgElement,
   layoutSvgLayers,
@@ -17,7 +18,12 @@ import {
   svgGroupStart,
   svgStart,
 } from './layout-svg'
-import { type LayoutShape, parseLayoutElement, writeShapesFile } from './shapes-file'
+import {
+  type LayoutShape,
+  parseLayoutElement,
+  type ShapesLayer,
+  writeShapesFile,
+} from './shapes-file'
 
 export type PlayedLayout = {
   features: readonly LayoutFeature[]
@@ -48,59 +54,52 @@ export const buildLayoutShapesFile = (
 ) => playedLayoutFiles(clippedLayoutLayers(layout, canvasSize, outerCanvasSize), canvasSize).shapes
 
 type WrittenElement = { shape: LayoutShape; line: Uint8Array }
-type WrittenLayer = { texts: readonly string[]; elements: WrittenElement[] }
+type WrittenLayer = {
+  drawn: SvgLayer
+  elements: readonly WrittenElement[]
+  shapes: ShapesLayer
+  svg: Uint8Array
+}
 
 const utf8 = new TextEncoder()
+const lineOf = (text: string) => utf8.encode(`${text}\n`)
 let writtenLayers = new Map<string, WrittenLayer>()
 
-function writtenLayer({ id, elements: texts }: SvgLayer): WrittenLayer {
-  const last = writtenLayers.get(id)
-  const isSame = last?.texts.length === texts.length
-  if (isSame && texts.every((text, index) => text === last.texts[index])) return last
-  const known = new Map(last?.texts.map((text, index) => [text, last.elements[index]!]))
+function writtenLayer(drawn: SvgLayer): WrittenLayer {
+  const { name, id, elements: texts } = drawn
+  const last = writtenLayers.get(name)
+  const lastTexts = last?.drawn.elements ?? []
+  const isSame = last?.drawn.id === id && lastTexts.length === texts.length
+  if (isSame && texts.every((text, index) => text === lastTexts[index])) return last
+  const known = new Map(lastTexts.map((text, index) => [text, last!.elements[index]!]))
   const elements = texts.map(
-    text => known.get(text) ?? { shape: parseLayoutElement(text), line: utf8.encode(`${text}\n`) },
+    text => known.get(text) ?? { shape: parseLayoutElement(text), line: lineOf(text) },
   )
-  return { texts, elements }
+  const lines = elements.map(({ line }) => line)
+  return {
+    drawn,
+    elements,
+    shapes: { name, id, shapes: elements.map(({ shape }) => shape) },
+    svg: joinBytes([
+      lineOf(svgGroupStart(drawn)),
+      ...(lines.length > 0 ? lines : [lineOf('')]),
+      lineOf(svgGroupEnd),
+    ]),
+  }
 }
 
 /** The shapes file, and the drawing as UTF-8: as one text it would take longer than all the rest. */
 export function playedLayoutFiles(layers: readonly SvgLayer[], canvasSize: number) {
   const written = layers.map(writtenLayer)
-  writtenLayers = new Map(layers.map(({ id }, index) => [id, written[index]!]))
-  const shapes = writeShapesFile({
-    canvasSize,
-    layers: layers.map(({ name, id }, index) => ({
-      name,
-      id,
-      shapes: written[index]!.elements.map(({ shape }) => shape),
-    })),
-  })
-  const emptyLine = utf8.encode('\n')
-  const lines = [
-    utf8.encode(`${svgStart(canvasSize)}\n`),
-    ...layers.flatMap((layer, index) => {
-      const elements = written[index]!.elements.map(({ line }) => line)
-      return [
-        utf8.encode(`${svgGroupStart(layer)}\n`),
-        ...(elements.length > 0 ? elements : [emptyLine]),
-        utf8.encode(`${svgGroupEnd}\n`),
-      ]
-    }),
-    ...(layers.length > 0 ? [] : [emptyLine]),
-    utf8.encode(svgEnd),
-  ]
-  return { shapes, svg: joinBytes(lines) }
-}
-
-function joinBytes(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const joined = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const part of parts) {
-    joined.set(part, at)
-    at += part.length
+  writtenLayers = new Map(written.map(layer => [layer.drawn.name, layer]))
+  return {
+    shapes: writeShapesFile({ canvasSize, layers: written.map(({ shapes }) => shapes) }),
+    svg: joinBytes([
+      lineOf(svgStart(canvasSize)),
+      ...(written.length > 0 ? written.map(({ svg }) => svg) : [lineOf('')]),
+      utf8.encode(svgEnd),
+    ]),
   }
-  return joined
 }
 
 const elementOf = rememberedOf((shape: LayoutFeature, layerOpacity: number) =>

@@ -2,7 +2,7 @@
  * The shapes of a course as the running game reads them: the elements of the course's drawing, with
  * every text once in a table and every path in whole centimetres.
  */
-import { metresToCm } from './byte-writer'
+import { joinBytes, metresToCm } from './byte-writer'
 import type { SvgLayer } from './layout-svg'
 
 const version = 1
@@ -152,60 +152,88 @@ function packPath({ ops, coordsCm }: PathGeometry): Uint8Array {
   return bytes
 }
 
-export function writeShapesFile({ canvasSize, layers }: ShapesDocument): Uint8Array<ArrayBuffer> {
-  if (knownTexts.encoded.length > mostKnownTexts) knownTexts = new KnownTexts()
-  const { encoded } = knownTexts
-  // The table comes first and is in order of use, so that the texts are gathered before.
-  const table: number[] = []
-  const indexes: number[] = []
-  let size = 24
-  const use = (text: number) => {
-    if (indexes[text] !== undefined) return
-    indexes[text] = table.push(text) - 1
-    size += encoded[text]!.length
-  }
-  for (const { name, id, shapes } of layers) {
-    use(knownTexts.numberOf(name))
-    use(knownTexts.numberOf(id))
-    size += 12
-    for (const shape of shapes) {
-      const { texts, path } = packedShape(shape)
-      for (const text of texts) use(text)
-      size += 3 + 4 * texts.length + (path?.length ?? 0)
-    }
-  }
+type PackedLayer = {
+  knownTexts: KnownTexts
+  /** Each once, in order of use. */
+  texts: number[]
+  size: number
+  /** As it was written last, with the places that its texts had in the table. */
+  written: { places: number[]; bytes: Uint8Array } | null
+}
 
-  const bytes = new Uint8Array(size)
+const packedLayers = new WeakMap<ShapesLayer, PackedLayer>()
+
+function packedLayer(layer: ShapesLayer): PackedLayer {
+  const known = packedLayers.get(layer)
+  if (known?.knownTexts === knownTexts) return known
+  const texts = new Set([knownTexts.numberOf(layer.name), knownTexts.numberOf(layer.id)])
+  let size = 12
+  for (const shape of layer.shapes) {
+    const { texts: own, path } = packedShape(shape)
+    for (const text of own) texts.add(text)
+    size += 3 + 4 * own.length + (path?.length ?? 0)
+  }
+  const made = { knownTexts, texts: [...texts], size, written: null }
+  packedLayers.set(layer, made)
+  return made
+}
+
+/** `placeOf` gives the place of a text in the table. */
+function layerBytes(layer: ShapesLayer, placeOf: readonly number[]): Uint8Array {
+  const packed = packedLayer(layer)
+  const places = packed.texts.map(text => placeOf[text]!)
+  const { written } = packed
+  if (written && places.every((place, index) => place === written.places[index])) {
+    return written.bytes
+  }
+  const bytes = new Uint8Array(packed.size)
   const view = new DataView(bytes.buffer)
   let at = 0
   const u32 = (value: number) => {
     view.setUint32(at, value, true)
     at += 4
   }
-  const raw = (part: Uint8Array) => {
-    bytes.set(part, at)
-    at += part.length
-  }
-  raw(new TextEncoder().encode('TGSH'))
-  u32(version)
-  u32(table.length)
-  for (const text of table) raw(encoded[text]!)
-  view.setFloat64(at, canvasSize, true)
-  at += 8
-  u32(layers.length)
-  for (const { name, id, shapes } of layers) {
-    u32(indexes[knownTexts.numberOf(name)]!)
-    u32(indexes[knownTexts.numberOf(id)]!)
-    u32(shapes.length)
-    for (const shape of shapes) {
-      const { texts, path } = packedShape(shape)
-      bytes[at] = tagCodes[shape.tag]
-      view.setUint16(at + 1, texts.length / 2, true)
-      at += 3
-      for (const text of texts) u32(indexes[text]!)
-      if (path) raw(path)
+  u32(placeOf[knownTexts.numberOf(layer.name)]!)
+  u32(placeOf[knownTexts.numberOf(layer.id)]!)
+  u32(layer.shapes.length)
+  for (const shape of layer.shapes) {
+    const { texts, path } = packedShape(shape)
+    bytes[at] = tagCodes[shape.tag]
+    view.setUint16(at + 1, texts.length / 2, true)
+    at += 3
+    for (const text of texts) u32(placeOf[text]!)
+    if (path) {
+      bytes.set(path, at)
+      at += path.length
     }
   }
-  if (at !== size) throw new Error(`course shapes file sized ${size}, written ${at}`)
+  if (at !== packed.size) {
+    throw new Error(`course shapes file sized ${packed.size}, written ${at}`)
+  }
+  packed.written = { places, bytes }
   return bytes
+}
+
+/** Layers that are the same records as before are written as before, so that an edit costs little. */
+export function writeShapesFile({ canvasSize, layers }: ShapesDocument): Uint8Array<ArrayBuffer> {
+  if (knownTexts.encoded.length > mostKnownTexts) knownTexts = new KnownTexts()
+  const { encoded } = knownTexts
+  const table: number[] = []
+  const placeOf: number[] = []
+  for (const layer of layers) {
+    for (const text of packedLayer(layer).texts) placeOf[text] ??= table.push(text) - 1
+  }
+  const canvas = new DataView(new ArrayBuffer(12))
+  canvas.setFloat64(0, canvasSize, true)
+  canvas.setUint32(8, layers.length, true)
+  const start = new DataView(new ArrayBuffer(8))
+  start.setUint32(0, version, true)
+  start.setUint32(4, table.length, true)
+  return joinBytes([
+    new TextEncoder().encode('TGSH'),
+    new Uint8Array(start.buffer),
+    ...table.map(text => encoded[text]!),
+    new Uint8Array(canvas.buffer),
+    ...layers.map(layer => layerBytes(layer, placeOf)),
+  ])
 }

@@ -210,8 +210,13 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     options: WindowOptions,
     debugPort: number | undefined,
   ): DevToolsPipe {
-    const disabled = ['Translate', 'AutofillServerCommunication', 'MediaRouter']
-    if (debugPort !== undefined) disabled.push('CalculateNativeWinOcclusion')
+    const disabled = [
+      'Translate',
+      'AutofillServerCommunication',
+      'MediaRouter',
+      'CalculateNativeWinOcclusion',
+      'IntensiveWakeUpThrottling',
+    ]
     const args = [
       '--remote-debugging-pipe',
       `--user-data-dir=${profile}`,
@@ -221,6 +226,10 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
       '--no-first-run',
       '--no-default-browser-check',
       '--disable-background-networking',
+      // A course is edited in the game, which covers this window, and both must stay alike.
+      '--disable-background-timer-throttling',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
       '--disable-component-update',
       '--disable-sync',
       '--disable-quic',
