@@ -67,16 +67,19 @@ function islandsWithin(
 }
 
 function frameTransforms(from: Frame, to: Frame): { osm: Transform; player: Transform } {
+  const sameGround = sameFrame({ ...from, osmShiftMeters: null }, { ...to, osmShiftMeters: null })
+  if (sameGround) {
+    // The way through degrees would take half a second for a course, at each drag of its shapes.
+    const [before, after] = [from, to].map(frame => frame.osmShiftMeters ?? { x: 0, y: 0 })
+    const [east, north] = [after!.x - before!.x, after!.y - before!.y]
+    return { osm: ([x, y]) => [x + east, y - north], player: point => point }
+  }
   const transform = (datum: CanvasDatum): Transform => {
     const { toLonLat } = datumConverter(from, datum)
     const { toCanvas } = datumConverter(to, datum)
     return point => toCanvas(toLonLat(point))
   }
-  const sameGround = sameFrame({ ...from, osmShiftMeters: null }, { ...to, osmShiftMeters: null })
-  return {
-    osm: transform('source'),
-    player: sameGround ? point => point : transform('ground'),
-  }
+  return { osm: transform('source'), player: transform('ground') }
 }
 
 export function reframePreparedSources(

@@ -37,12 +37,13 @@ export type StepBody = {
 const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { title: step.label })
 
 const RecordStep = lazyPage(() => import('../record/record-step'))
+const AlignStep = lazyPage(() => import('../align/align-step-page'))
 const MapStep = lazyPage(() => import('../map/map-step-page'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
   club: { Body: RecordStep },
   terrain: { Body: UnbuiltStep },
-  align: { Body: UnbuiltStep, needsMap: true },
+  align: { Body: AlignStep, needsMap: true },
   scorecard: { Body: RecordStep },
   teeCard: { Body: RecordStep },
   golf: { Body: MapStep, needsMap: true },

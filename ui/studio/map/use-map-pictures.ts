@@ -38,19 +38,26 @@ export function useReferenceImages({ doc, sources }: CourseMapEditor) {
 
 const shownPictures = new Set(['googleOverlay', 'googleOverlayOuter'])
 
+/** The course's own pictures, where the draft has aligned them. */
+export function useOpeningPictures({ doc }: CourseMapEditor): readonly ImageryOverlay[] {
+  const offsets = useDraft(({ align }) => align.overlays)
+  const [opening] = useState(() => {
+    const drafted = overlayOffsetsOf(Object.fromEntries(offsets))
+    const { frame, canvas } = doc!
+    return canvas ? canvasImageryOverlays(frame, canvas, shownPictures, { drafted }) : []
+  })
+  return opening
+}
+
 /** The pictures under a step's map as it opens; those that players added follow the draft. */
 export function useMapPictures(
   course: CourseMapEditor,
   editor: RefObject<SplineEditorHandle | null>,
 ): readonly ImageryOverlay[] {
-  const { frame, canvas } = course.doc!
-  const offsets = useDraft(({ align }) => align.overlays)
+  const { frame } = course.doc!
   const { images, urls } = useReferenceImages(course)
   const added = useMemo(() => referenceImageOverlays(frame, images, urls), [frame, images, urls])
   useEffect(() => editor.current?.setCustomOverlays(added), [editor, added])
-  const [opening] = useState(() => {
-    const drafted = overlayOffsetsOf(Object.fromEntries(offsets))
-    return canvas ? canvasImageryOverlays(frame, canvas, shownPictures, { drafted }) : []
-  })
+  const opening = useOpeningPictures(course)
   return useMemo(() => [...opening, ...added], [opening, added])
 }

@@ -1,0 +1,60 @@
+/** What the draft keeps of an alignment. Offsets are metres east and north. */
+import type { CanopyOffset, OverlayOffset, SurveyOffset } from '../../../course/draft/draft-change'
+import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
+import type { ImageryOverlay } from '../../map/canvas-assets'
+import type { CourseFrame } from '../../map/frame-fit'
+import { changedOverlayOffsets, imageryOverlayIds } from '../../map/imagery-overlays'
+
+const sameOffsetM = 0.005
+
+const isSame = (a: MetreOffset, b: MetreOffset) =>
+  Math.abs(a.x - b.x) <= sameOffsetM && Math.abs(a.y - b.y) <= sameOffsetM
+
+const toCentimetres = ({ x, y }: MetreOffset): MetreOffset => ({
+  x: Math.round(x * 100) / 100,
+  y: Math.round(y * 100) / 100,
+})
+
+/** Null when the shapes are back where the course has them. */
+export function surveyChange(
+  offset: MetreOffset,
+  stored: MetreOffset | null | undefined,
+): SurveyOffset | null {
+  const rounded = toCentimetres(offset)
+  if (isSame(rounded, stored ?? { x: 0, y: 0 })) return null
+  return { op: 'surveyOffset', offset: rounded, from: stored ?? null }
+}
+
+export function canopyChange(
+  offset: MetreOffset,
+  player: MetreOffset | null,
+  laid: MetreOffset,
+): CanopyOffset | null {
+  if (isSame(offset, player ?? laid)) return null
+  return { op: 'canopyOffset', offset, from: player }
+}
+
+/** One for each picture, null for those that are where the course has them. */
+export function overlayChanges(
+  frame: CourseFrame,
+  canvas: TerrainCanvas,
+  overlays: readonly ImageryOverlay[],
+): [ImageryKey, OverlayOffset | null][] {
+  const changed = changedOverlayOffsets(frame, canvas, overlays)
+  return (Object.keys(imageryOverlayIds) as ImageryKey[]).map(overlay => {
+    const offset = changed[overlay]
+    if (!offset) return [overlay, null]
+    const from = canvas.overlayOffsets?.[overlay] ?? null
+    return [overlay, { op: 'overlayOffset', overlay, buildId: canvas.buildId, offset, from }]
+  })
+}
+
+const inMetres = (metres: number) => String(Math.round(Math.abs(metres) * 10) / 10)
+
+export function offsetText({ x, y }: MetreOffset): string {
+  const parts = [
+    { metres: x, way: x < 0 ? 'W' : 'E' },
+    { metres: y, way: y < 0 ? 'S' : 'N' },
+  ].filter(({ metres }) => inMetres(metres) !== '0')
+  return parts.map(({ metres, way }) => `${inMetres(metres)} m ${way}`).join(', ') || 'Not moved'
+}

@@ -1,0 +1,188 @@
+import { useRef } from 'react'
+import type { OverlayOffset, SourceEdit } from '../../../course/draft/draft-change'
+import type { Frame } from '../../../course/geometry/frame'
+import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
+import { Button } from '../../kit/button'
+import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
+import { OverlayLayersPanel, type OverlayRow } from '../../map/overlay-layers-panel'
+import {
+  type PlacedReferenceImage,
+  type ReferenceImage,
+  referenceImageTypes,
+  referenceImageWidthLimits,
+} from '../../map/reference-images'
+import { offsetText } from './align-changes'
+import type { LayerPatch } from './align-looks'
+import styles from './align-step.module.css'
+import { SliderRow } from './slider-row'
+import { useReferenceImageUpload } from './upload-picture'
+
+type Props = {
+  courseId: string
+  frame: Frame
+  canvas: TerrainCanvas
+  overlays: ReadonlyMap<string, OverlayOffset>
+  images: readonly PlacedReferenceImage[]
+  survey: MetreOffset
+  canopy: MetreOffset
+  hasCanopy: boolean
+  /** The one row that a drag on the map moves. */
+  unlocked: string | null
+  lookOf(id: string): { visible: boolean; opacity: number }
+  onPatch(id: string, patch: LayerPatch): void
+  onLock(id: string, locked: boolean): void
+  apply(edits: readonly SourceEdit[]): void
+  onError(message: string | null): void
+}
+
+const longestLabel = 120
+
+export function AlignLayers(props: Props) {
+  const { courseId, frame, canvas, overlays, images, survey, canopy, hasCanopy } = props
+  const { unlocked, lookOf, onPatch, onLock, apply, onError } = props
+  const fileInput = useRef<HTMLInputElement>(null)
+  const upload = useReferenceImageUpload(courseId)
+
+  const row = (id: string, label: string, more: Partial<OverlayRow> = {}): OverlayRow => ({
+    id,
+    label,
+    ...lookOf(id),
+    locked: id !== unlocked,
+    ...more,
+  })
+  const drafted = overlayOffsetsOf(Object.fromEntries(overlays))
+  const placed = { ...canvas, overlayOffsets: { ...canvas.overlayOffsets, ...drafted } }
+  const badgeOf = (key: ImageryKey) => offsetText(overlayOffsetFor(placed, key))
+  const rows = [
+    ...images.map(({ unitId, image }) => {
+      const id = `reference-${unitId}`
+      const set = (change: Partial<ReferenceImage>) =>
+        apply([{ op: 'unit', unitId, value: { ...image, ...change } }])
+      const remove = () => {
+        if (unlocked === id) onLock(id, true)
+        apply([{ op: 'remove', unitId }])
+      }
+      const extra = (
+        <PictureFields image={image} canvasSize={frame.canvasSize} onSet={set} onRemove={remove} />
+      )
+      return row(id, image.label, { extra })
+    }),
+    row('shapes', 'OpenStreetMap', {
+      badge: offsetText(survey),
+      title:
+        "OpenStreetMap's golf shapes (greens, tees, fairways, bunkers, water), moved onto the shaded lidar ground: the footprint's survey offset",
+    }),
+    row('canopy', 'Canopy trees', {
+      badge: offsetText(canopy),
+      ...(!hasCanopy && { hint: 'none stored yet' }),
+      title:
+        "The trees from the canopy map, moved onto the trees in the pictures: the course's canopy offset",
+    }),
+    row('bingOverlay', 'Bing', { badge: badgeOf('bingInner') }),
+    row('googleOverlay', 'Google', { badge: badgeOf('googleInner') }),
+    row('hillshade', 'Shaded ground (lidar)', { locked: undefined }),
+  ]
+
+  const importPicture = async (file: File) => {
+    onError(null)
+    try {
+      const stored = await upload.mutateAsync(file)
+      const unitId = crypto.randomUUID()
+      const value = newPicture(file.name, frame, stored)
+      apply([{ op: 'add', unitId, slot: 'referenceImages', after: null, value, pointLists: [] }])
+      onLock(`reference-${unitId}`, false)
+    } catch (error) {
+      onError(error instanceof Error ? error.message : String(error))
+    }
+  }
+  return (
+    <OverlayLayersPanel
+      title="Layers"
+      rows={rows}
+      note="Unlock one to drag it onto the shading; everything locked stays put."
+      onPatch={onPatch}
+      onLock={onLock}
+      actions={
+        <div className={styles.import} data-tour="align-import">
+          <input
+            ref={fileInput}
+            type="file"
+            hidden
+            aria-label="A picture to add"
+            accept={referenceImageTypes.join()}
+            onChange={event => {
+              const [file] = event.target.files ?? []
+              event.target.value = ''
+              if (file) void importPicture(file)
+            }}
+          />
+          <Button
+            size="sm"
+            disabled={upload.isPending}
+            title="Import an overlay: a picture of the course (a course map, an old aerial; PNG, JPEG or WebP, up to 25 MB) to place over the shading"
+            onClick={() => fileInput.current?.click()}
+          >
+            {upload.isPending ? 'Uploading…' : 'Import overlay'}
+          </Button>
+        </div>
+      }
+    />
+  )
+}
+
+/** Half as wide as the course, in its middle. */
+export function newPicture(
+  fileName: string,
+  { center, canvasSize }: Pick<Frame, 'center' | 'canvasSize'>,
+  stored: Pick<ReferenceImage, 'key' | 'aspect'>,
+): ReferenceImage {
+  const { min, max } = referenceImageWidthLimits
+  return {
+    ...stored,
+    label: fileName.replace(/\.[^.]*$/, '').slice(0, longestLabel) || 'Picture',
+    center: [...center],
+    widthM: Math.round(Math.min(max, Math.max(min, canvasSize / 2))),
+    rotationDeg: 0,
+  }
+}
+
+type PictureProps = {
+  image: ReferenceImage
+  canvasSize: number
+  onSet(change: Partial<ReferenceImage>): void
+  onRemove(): void
+}
+
+function PictureFields({ image, canvasSize, onSet, onRemove }: PictureProps) {
+  const { label, widthM, rotationDeg } = image
+  const { min, max } = referenceImageWidthLimits
+  return (
+    <div className={styles.picture}>
+      <SliderRow
+        key={`size ${widthM}`}
+        label="Size"
+        title={`How wide ${label} is on the ground`}
+        value={widthM}
+        min={min}
+        max={Math.min(max, 3 * canvasSize)}
+        step={10}
+        words={metres => `${Math.round(metres)} m`}
+        onSet={size => onSet({ widthM: size })}
+      />
+      <SliderRow
+        key={`turn ${rotationDeg}`}
+        label="Turn"
+        title={`How far ${label} is turned`}
+        value={rotationDeg > 180 ? rotationDeg - 360 : rotationDeg}
+        min={-180}
+        max={180}
+        step={1}
+        words={degrees => `${Math.round(degrees)}°`}
+        onSet={degrees => onSet({ rotationDeg: (degrees + 360) % 360 })}
+      />
+      <Button size="sm" title={`Take ${label} off the course`} onClick={onRemove}>
+        Remove
+      </Button>
+    </div>
+  )
+}

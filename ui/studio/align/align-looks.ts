@@ -1,0 +1,19 @@
+/** How the layers of the Align imagery step are shown at first, by row. */
+export const defaultLook = {
+  shapes: { visible: true, opacity: 0.5 },
+  canopy: { visible: true, opacity: 0.8 },
+  bingOverlay: { visible: false, opacity: 0.5 },
+  googleOverlay: { visible: true, opacity: 0.5 },
+  hillshade: { visible: true, opacity: 1 },
+  /** Pictures that players added. */
+  picture: { visible: true, opacity: 0.7 },
+}
+
+export type LayerPatch = { visible?: boolean; opacity?: number }
+
+/** The pictures on the map that a row stands for, the inner one first. */
+export function overlayIdsOf(rowId: string): string[] {
+  if (rowId === 'shapes' || rowId === 'canopy') return []
+  const hasOuter = rowId === 'bingOverlay' || rowId === 'googleOverlay'
+  return hasOuter ? [rowId, `${rowId}Outer`] : [rowId]
+}

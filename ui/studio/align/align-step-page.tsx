@@ -1,0 +1,267 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
+import { useDraft } from '../../draft/use-draft'
+import type { SplineEditorHandle } from '../../editor/editor-inputs'
+import { Notice } from '../../kit/notice'
+import type { ImageryOverlay } from '../../map/canvas-assets'
+import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overlays'
+import { movedReferenceImages, referenceImageOverlays } from '../../map/reference-images'
+import { StudioSidebar } from '../../map/studio-sidebar'
+import type { StepBodyProps } from '../guide/step-bodies'
+import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
+import { CourseMapHost, MapLoading } from '../map/course-map-host'
+import { useReferenceImages } from '../map/use-map-pictures'
+import {
+  canopyLayerId,
+  canopyTreesFromTiles,
+  movedCanopyOffset,
+  useCanopyOffset,
+} from '../trees/canopy-trees'
+import { canopyChange, overlayChanges, surveyChange } from './align-changes'
+import { alignDocument, shiftBetween } from './align-document'
+import { AlignLayers } from './align-layers'
+import { defaultLook, type LayerPatch, overlayIdsOf } from './align-looks'
+import styles from './align-step.module.css'
+
+type Placed = readonly Pick<ImageryOverlay, 'id' | 'offsetX' | 'offsetY'>[]
+
+type Move =
+  { kind: 'pictures'; placed: Placed } | { kind: 'canopy' | 'shapes'; offset: MetreOffset }
+
+const notMoved: MetreOffset = { x: 0, y: 0 }
+const nothing = () => {}
+
+/** Lines up the pictures, the map's shapes and the canopy's trees with the shaded ground. */
+export default function AlignStepPage(props: StepBodyProps) {
+  const { doc } = props.course
+  if (!doc) return <MapLoading />
+  if (!doc.canvas) {
+    return (
+      <p role="status" className={styles.none}>
+        This course has no shaded ground to align to yet: its terrain was built before the imagery
+        was. Rebuild the terrain, then come back.
+      </p>
+    )
+  }
+  return <AlignStep {...props} doc={doc} canvas={doc.canvas} />
+}
+
+type Props = StepBodyProps & { doc: ReadyCourseEditorDoc; canvas: TerrainCanvas }
+
+function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
+  const { frame } = doc
+  const editor = useRef<SplineEditorHandle>(null)
+  const { align, setSurveyOffset, setCanopyOffset, setOverlayOffset } = useDraft(draft => ({
+    align: draft.align,
+    setSurveyOffset: draft.setSurveyOffset,
+    setCanopyOffset: draft.setCanopyOffset,
+    setOverlayOffset: draft.setOverlayOffset,
+  }))
+  const [looks, setLooks] = useState<ReadonlyMap<string, typeof defaultLook.shapes>>(new Map())
+  const [unlocked, setUnlocked] = useState<string | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const lookOf = useCallback(
+    (id: string) =>
+      looks.get(id) ?? defaultLook[id as keyof typeof defaultLook] ?? defaultLook.picture,
+    [looks],
+  )
+
+  const stored = frame.osmShiftMeters
+  const survey = align.survey?.offset ?? stored ?? notMoved
+  const { data: canopyData } = useCanopyOffset(directoryId)
+  const laid = canopyData?.laid ?? notMoved
+  const player = canopyData?.player ?? null
+  const canopy = align.canopy?.offset ?? laid
+
+  const tiles = course.treeTiles?.tiles
+  const canopyTrees = useMemo(
+    () => (tiles ? canopyTreesFromTiles(tiles, frame) : []),
+    [tiles, frame],
+  )
+  const [shapesLook, canopyLook] = [lookOf('shapes'), lookOf('canopy')]
+  const document = useMemo(
+    () =>
+      course.stored &&
+      alignDocument(
+        course.stored,
+        { shift: shiftBetween(survey, stored ?? notMoved), look: shapesLook },
+        { trees: canopyTrees, shift: shiftBetween(canopy, laid), look: canopyLook },
+      ),
+    [course.stored, survey, stored, shapesLook, canopyTrees, canopy, laid, canopyLook],
+  )
+  const movedLayerIds = useMemo(() => {
+    if (unlocked === 'canopy') return [canopyLayerId]
+    return document?.layers.flatMap(({ id }) => (id === canopyLayerId ? [] : id))
+  }, [document, unlocked])
+
+  const { images, urls } = useReferenceImages(course)
+  const pictures = useMemo(
+    () =>
+      referenceImageOverlays(frame, images, urls, { movable: true }).map(overlay => ({
+        ...overlay,
+        ...lookOf(overlay.id),
+        locked: overlay.id !== unlocked,
+      })),
+    [frame, images, urls, lookOf, unlocked],
+  )
+  useEffect(() => editor.current?.setCustomOverlays(pictures), [pictures])
+  const [opening] = useState(() => {
+    const shown = new Set(['hillshade', 'googleOverlay'])
+    const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))
+    return canvasImageryOverlays(frame, canvas, shown, { movable: true, drafted }).map(overlay => ({
+      ...overlay,
+      opacity: lookOf(overlay.id.replace(/Outer$/, '')).opacity,
+      locked: true,
+    }))
+  })
+
+  const { moves, push, pop } = useMoves()
+  const placed = useRef<Placed>(opening)
+  const isRestoring = useRef(false)
+  const { apply } = course
+  const onOverlaysChange = (overlays: ImageryOverlay[]) => {
+    const before = placed.current
+    placed.current = overlays.map(({ id, offsetX, offsetY }) => ({ id, offsetX, offsetY }))
+    const moved = movedReferenceImages(frame, images, overlays)
+    const isImageryMoved = opening.some(({ id }) => {
+      const [from, to] = [before, overlays].map(list => list.find(overlay => overlay.id === id))
+      // The map leaves out the pictures that the course lacks.
+      return from && to && (from.offsetX !== to.offsetX || from.offsetY !== to.offsetY)
+    })
+    if (!isImageryMoved && moved.length === 0) return
+    if (isRestoring.current) isRestoring.current = false
+    else push({ kind: 'pictures', placed: before })
+    for (const [overlay, change] of overlayChanges(frame, canvas, overlays)) {
+      setOverlayOffset(overlay, change)
+    }
+    apply(moved.map(({ unitId, image }) => ({ op: 'unit', unitId, value: image })))
+  }
+
+  const moveSurvey = (offset: MetreOffset) => setSurveyOffset(surveyChange(offset, stored))
+  const moveCanopy = (offset: MetreOffset) => setCanopyOffset(canopyChange(offset, player, laid))
+  const onShapesMoved = (drag: MetreOffset) => {
+    if (unlocked === 'canopy') {
+      push({ kind: 'canopy', offset: canopy })
+      moveCanopy(movedCanopyOffset(canopy, drag))
+    } else {
+      push({ kind: 'shapes', offset: survey })
+      moveSurvey({ x: survey.x + drag.x, y: survey.y - drag.y })
+    }
+  }
+  const undo = () => {
+    const move = pop()
+    if (!move) return
+    if (move.kind === 'pictures') {
+      isRestoring.current = true
+      editor.current?.restoreOverlays(move.placed)
+    } else if (move.kind === 'canopy') {
+      moveCanopy(move.offset)
+    } else {
+      moveSurvey(move.offset)
+    }
+  }
+  const latestUndo = useRef(undo)
+  useEffect(() => {
+    latestUndo.current = undo
+  })
+  const canUndo = moves > 0
+  const history = useMemo(
+    () => ({
+      undo: () => latestUndo.current(),
+      redo: nothing,
+      canUndo,
+      canRedo: false,
+      undoWhat: 'the last move',
+    }),
+    [canUndo],
+  )
+  useEffect(
+    () => onUndoChange({ can: history.canUndo, undo: history.undo }),
+    [onUndoChange, history],
+  )
+  useEffect(() => () => onUndoChange(null), [onUndoChange])
+
+  const patch = (id: string, change: LayerPatch) => {
+    setLooks(before => new Map(before).set(id, { ...lookOf(id), ...change }))
+    const ids = overlayIdsOf(id)
+    const [inner] = ids
+    if (!inner) return
+    if (change.visible !== undefined) editor.current?.setOverlaysVisible([inner], change.visible)
+    if (change.opacity !== undefined) editor.current?.setOverlaysOpacity(ids, change.opacity)
+  }
+  const lock = (id: string | null) => {
+    if (unlocked) editor.current?.setOverlaysLocked(overlayIdsOf(unlocked), true)
+    if (id) {
+      editor.current?.setOverlaysLocked(overlayIdsOf(id), false)
+      if (!lookOf(id).visible) patch(id, { visible: true })
+    }
+    setUnlocked(id)
+  }
+
+  const isLayoutMoved = unlocked === 'shapes' || unlocked === 'canopy'
+  return (
+    <div className={styles.step}>
+      <div className={styles.map}>
+        {error && <Notice tone="danger">{error}</Notice>}
+        {document ? (
+          <CourseMapHost
+            imageryOnly
+            history={history}
+            doc={doc}
+            editorRef={editor}
+            overlays={[...opening, ...pictures]}
+            document={document}
+            movedLayerIds={movedLayerIds}
+            onShapesMoved={isLayoutMoved ? onShapesMoved : undefined}
+            onOverlaysChange={onOverlaysChange}
+          />
+        ) : (
+          <MapLoading />
+        )}
+      </div>
+      <StudioSidebar
+        id="studio-align-layers"
+        label="Layers"
+        side="right"
+        tour="align-layers"
+        className={styles.layers}
+      >
+        <AlignLayers
+          courseId={directoryId}
+          frame={frame}
+          canvas={canvas}
+          overlays={align.overlays}
+          images={images}
+          survey={survey}
+          canopy={canopy}
+          hasCanopy={canopyData?.stored !== false}
+          unlocked={unlocked}
+          lookOf={lookOf}
+          onPatch={patch}
+          onLock={(id, locked) => lock(locked ? null : id)}
+          apply={apply}
+          onError={setError}
+        />
+      </StudioSidebar>
+    </div>
+  )
+}
+
+/** The moves that can be taken back, as long as the step is open. */
+function useMoves() {
+  const stack = useRef<Move[]>([])
+  const [moves, setMoves] = useState(0)
+  const count = () => setMoves(stack.current.length)
+  return {
+    moves,
+    push(move: Move) {
+      stack.current.push(move)
+      count()
+    },
+    pop() {
+      const move = stack.current.pop()
+      count()
+      return move
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import { useMemo } from 'react'
+import { buildStepGroups } from '../../../course/draft/step-groups'
+import type { GuideStep } from '../../../course/draft/studio-steps'
+import { useTreesRocksEditor } from '../trees/trees-rocks-editor'
+import type { CourseMapEditor } from './course-map-editor'
+import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
+import { readOnlyDocument, visibilityGroups } from './map-step-document'
+import { useOpeningPictures } from './use-map-pictures'
+
+type Props = { course: CourseMapEditor; steps: readonly GuideStep[] }
+
+/** The course as its draft has it, to be looked at. */
+export const CourseMapPreview = (props: Props) =>
+  props.course.doc && props.course.shapes ? <Preview {...props} /> : <MapLoading />
+
+function Preview({ course, steps }: Props) {
+  const { treeCount, layerChanges } = course
+  const doc = course.doc!
+  const shapes = course.shapes!
+  const trees = useTreesRocksEditor(doc.courseId, doc.frame, { draft: layerChanges })
+  const { areaShapes: areas, rockCount, layer } = trees
+  const document = useMemo(() => readOnlyDocument(shapes, areas), [shapes, areas])
+  const stepGroups = useMemo(() => {
+    const groups = buildStepGroups(steps, shapes)
+    return visibilityGroups(groups, () => true, { areas, treeCount, rockCount })
+  }, [steps, shapes, areas, treeCount, rockCount])
+  return (
+    <CourseMapHost
+      imageryOnly
+      history={useMapHistoryButtons(course)}
+      doc={doc}
+      overlays={useOpeningPictures(course)}
+      document={document}
+      stepGroups={stepGroups}
+      mapLayer={layer}
+    />
+  )
+}
