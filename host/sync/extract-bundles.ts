@@ -15,31 +15,31 @@ const cutsAtOnce = 4
 type BundledFile = ManifestFile & { bundle: NonNullable<ManifestFile['bundle']> }
 
 /** Fetches many small files in one blob and cuts them out, where that beats single requests. */
-export async function extractBundles(
-  run: SyncRun,
-  plan: SyncPlan,
-  manifest: ContentManifest,
-  signal: AbortSignal,
-) {
+export async function extractBundles(run: SyncRun, plan: SyncPlan, manifest: ContentManifest) {
   const infos = new Map((manifest.bundles ?? []).map(info => [info.sha256, info]))
-  await runParallel([...wantedByBundle(plan)], bundlesAtOnce, signal, async (bundle, signal) => {
-    const [sha256, files] = bundle
-    const info = infos.get(sha256)
-    if (signal.aborted || !info || !isWorthFetching(info, files)) return
-    await mkdir(run.scratchDir, { recursive: true })
-    const path = join(run.scratchDir, `bundle-${sha256}`)
-    run.emitProgress('downloading', { message: `Downloading ${files.length} small files` })
-    await fetchBlob(run, {
-      label: `the bundle of ${files.length} small files`,
-      sha256,
-      size: info.size,
-      target: path,
-      signal,
-      reportedBytes: bytesOf(files),
-    })
-    await cutOut(run, plan, files, path, signal)
-    await rm(path, { force: true }).catch(() => {})
-  })
+  await runParallel(
+    [...wantedByBundle(plan)],
+    bundlesAtOnce,
+    run.signal,
+    async (bundle, signal) => {
+      const [sha256, files] = bundle
+      const info = infos.get(sha256)
+      if (signal.aborted || !info || !isWorthFetching(info, files)) return
+      await mkdir(run.scratchDir, { recursive: true })
+      const path = join(run.scratchDir, `bundle-${sha256}`)
+      run.emitProgress('downloading', { message: `Downloading ${files.length} small files` })
+      await fetchBlob(run, {
+        label: `the bundle of ${files.length} small files`,
+        sha256,
+        size: info.size,
+        target: path,
+        signal,
+        reportedBytes: bytesOf(files),
+      })
+      await cutOut(run, plan, files, path, signal)
+      await rm(path, { force: true }).catch(() => {})
+    },
+  )
 }
 
 function wantedByBundle(plan: SyncPlan): Map<string, BundledFile[]> {

@@ -18,7 +18,6 @@ import { copyVerified, setMode } from './place-file'
 import { countPlaced, placeWholeFiles } from './place-whole-files'
 import { planSync, type SyncPlan } from './plan-sync'
 import { removeStaleFiles } from './remove-stale-files'
-import { runParallel } from './run-parallel'
 import { type SyncOptions, SyncRun } from './sync-run'
 
 /**
@@ -61,12 +60,8 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   }
   try {
     await copyMovedContent(run, plan)
-    // Bundles are cut up in the scratch folder, out of the way of the files being rebuilt.
-    const stages = [
-      (signal: AbortSignal) => assembleChunkedFiles(run, plan, signal),
-      (signal: AbortSignal) => extractBundles(run, plan, manifest, signal),
-    ]
-    await runParallel(stages, stages.length, signal, (stage, signal) => stage(signal))
+    await assembleChunkedFiles(run, plan)
+    await extractBundles(run, plan, manifest)
     await placeWholeFiles(run, plan)
   } catch (error) {
     await saveUnfinished()
@@ -139,9 +134,9 @@ async function copyMovedContent(run: SyncRun, plan: SyncPlan) {
   }
 }
 
-async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan, signal: AbortSignal) {
+async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
   for (const file of plan.toAssemble) {
-    if (signal.aborted) return
+    if (run.signal.aborted) return
     const target = await makeWay(run, plan, file.path)
     await plan.record.announce([[file.path, file.sha256]])
     try {
