@@ -3,8 +3,11 @@ import { nextThread } from './transfer-threads'
 
 /** SHA-256 without holding up the event loop. */
 
-/** Below this size, hashing costs less than handing the bytes over. */
-const inlineLimit = 64 * 1024
+/**
+ * Up to this size, hashing costs less than handing the bytes over, which copies them twice. It
+ * holds the event loop up for a few milliseconds at most.
+ */
+const inlineLimit = 4 * 1024 * 1024
 
 export async function hashBytes(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   if (bytes.length <= inlineLimit) return createHash('sha256').update(bytes).digest('hex')
