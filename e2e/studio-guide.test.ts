@@ -14,16 +14,23 @@ async function typeRow(page: Page, numbers: readonly number[]) {
 const pars = [4, 5, 3, 4, 4, 3, 5, 4, 4]
 const yards = [401, 520, 165, 380, 410, 170, 530, 390, 420]
 
-test('a course is added from the keyboard', async () => {
+/** Opens the guide of a course in the real program, without tours. */
+async function openGuide(path: string) {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
   const environment = { TESKGOLF_API_URL: server.address }
   const { page } = await startLauncher({ home: await newHome(), environment })
   await signIn(page)
-  await page.evaluate(() => {
+  await page.getByRole('button', { name: 'Pia Player' }).waitFor()
+  await page.evaluate(path => {
     localStorage.setItem('studio-tour:off', '1')
-    location.href = '/app/play/courses/new/guide'
-  })
+    location.href = `/app/play/courses/${path}`
+  }, path)
+  return page
+}
+
+test('a course is added from the keyboard', async () => {
+  const page = await openGuide('new/guide')
   const next = page.getByRole('button', { name: 'Next', exact: true })
   const pick = async (field: string, text: string) => {
     await page.getByLabel(field).fill(text)
@@ -59,4 +66,25 @@ test('a course is added from the keyboard', async () => {
   await page.waitForURL(/guide\/terrain$/)
   const rail = page.getByRole('navigation', { name: 'Steps' })
   expect(await rail.innerText()).toContain('9 holes carded')
+})
+
+test('what is typed and drawn outlasts a reload', async () => {
+  const teskLinks = '00000000-0000-4000-8000-000100000001'
+  const page = await openGuide(`${teskLinks}/guide/scorecard`)
+  const par = page.getByLabel('Par, hole 1', { exact: true })
+  await par.fill('5')
+  const step = (name: string) =>
+    page.getByRole('navigation', { name: 'Steps' }).getByRole('button', { name }).click()
+
+  await step('Golf 3 greens')
+  await page.getByLabel('Course map').waitFor()
+  // As the tour does it.
+  await page.evaluate(() => dispatchEvent(new Event('studio-tour:select-shape')))
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await page.getByText('Golf2 greens').waitFor()
+  await page.getByText('Your draft: 2 changes, kept until you submit them').waitFor()
+  await page.reload()
+  await page.getByText('Golf2 greens').waitFor()
+  await step('Scorecard')
+  expect(await par.inputValue()).toBe('5')
 })
