@@ -21,7 +21,13 @@ export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boo
         {adminTabs
           .filter(tab => isWindowsDesktop || !tab.windowsOnly)
           .map(tab => (
-            <NavLink key={tab.route} to={tab.route} className={styles.tab}>
+            <NavLink
+              key={tab.route}
+              to={tab.route}
+              className={styles.tab}
+              // A page that can't be fetched says so when it is opened.
+              onPointerEnter={() => tab.load?.().catch(() => {})}
+            >
               {tab.label}
               {tab.counts && needReply > 0 && (
                 <span className={styles.count} role="img" aria-label={`${needReply} need a reply`}>

@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useDeferredValue } from 'react'
 import type { LogIdKey, LogLine } from '../../../server/types/telemetry'
 import { isTesting, levelTone, lineTime } from './log-search'
 import styles from './logs.module.css'
@@ -15,14 +15,21 @@ const lineIds = [
   { key: 'matchId', mark: 'm', title: 'This match' },
 ] as const
 
+const firstScreen = 100
+
 type Props = { lines: readonly LogLine[]; actions: LineActions }
 
-/** Up to 2,000 lines: not drawn again for a key typed in the form, nor laid out off screen. */
+/**
+ * Up to 2,000 lines. The first screen is there at once and the rest follows; none of
+ * them is drawn again for a key typed in the form, nor laid out off screen.
+ */
 export const LogLines = memo(function LogLines({ lines, actions }: Props) {
+  const followed = useDeferredValue<Props['lines'] | null>(lines, null)
+  const drawn = followed === lines ? lines : lines.slice(0, firstScreen)
   return (
     <table aria-label="Log lines" className={styles.lines}>
       <tbody>
-        {lines.map((line, index) => (
+        {drawn.map((line, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: lines carry no id, and each search brings its own
           <Line key={index} line={line} actions={actions} />
         ))}

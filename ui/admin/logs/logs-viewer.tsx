@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import type { LogIdKey, LogSearchReply } from '../../../server/types/telemetry'
 import { telemetryApi } from '../../frame/api/server'
@@ -49,18 +49,17 @@ export function LogsViewer() {
 
   const setLogParams = (changes: LogParams) => setParams(withLogParams(params, changes))
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new address is what makes new actions
-  const actions: LineActions = useMemo(
-    () => ({
-      showAround: time => setLogParams({ around: time, minutes: '5' }),
-      showId(key, id) {
-        setFilter({ key, id })
-        setLogParams({ ...onlyId(key, id), around: '' })
-      },
-      showJob: job => setLogParams({ app: 'jobs', job }),
-    }),
-    [params],
-  )
+  // The lines are not drawn again because the address changed.
+  const change = useRef(setLogParams)
+  change.current = setLogParams
+  const [actions] = useState<LineActions>(() => ({
+    showAround: time => change.current({ around: time, minutes: '5' }),
+    showId(key, id) {
+      setFilter({ key, id })
+      change.current({ ...onlyId(key, id), around: '' })
+    },
+    showJob: job => change.current({ app: 'jobs', job }),
+  }))
 
   function submit() {
     const wanted = withLogParams(params, {
