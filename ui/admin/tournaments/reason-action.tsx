@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
+import admin from '../shared/admin.module.css'
 import styles from './tournaments.module.css'
 
 /** Whose reason is asked for. One row at a time; another row takes over what was typed. */
@@ -32,7 +33,13 @@ type Props = {
 export function ReasonAction({ label, row, asked, isBusy, onConfirm }: Props) {
   if (asked.row !== row) {
     return (
-      <Button size="sm" variant="danger" disabled={isBusy} onClick={() => asked.setRow(row)}>
+      <Button
+        size="sm"
+        variant="quiet"
+        className={admin.delete}
+        disabled={isBusy}
+        onClick={() => asked.setRow(row)}
+      >
         {label}
       </Button>
     )
