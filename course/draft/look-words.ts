@@ -18,7 +18,14 @@ const lookFieldNouns: ReadonlyMap<string, string> = new Map([
   ['desertRegion', 'desert'],
 ])
 
-export const lookFieldNoun = (field: string) => lookFieldNouns.get(field) ?? field
+/** Other fields are named as they are spelt; the id of a tee or a shape says nothing to a player. */
+export const lookFieldNoun = (field: string): string =>
+  lookFieldNouns.get(field) ??
+  field
+    .replace(/:[0-9a-f]{8}-[0-9a-f-]{27}$/i, '')
+    .replace(/([a-z])([A-Z])/g, '$1 $2')
+    .replaceAll(':', ' ')
+    .toLowerCase()
 
 const courseGroundNames: ReadonlyMap<string, string> = new Map([
   ['parkland', 'Deep rough'],

@@ -7,7 +7,7 @@ import {
   parseNewYardageRef,
 } from './card-draft-keys'
 import { type CardDraft, draftedTeeName } from './card-rows'
-import { isSourceEdit } from './change-keys'
+import { isLayerOp, isSourceEdit } from './change-keys'
 import type { DraftLine } from './draft-change'
 import {
   type DraftContent,
@@ -49,20 +49,43 @@ export function withoutLine(
             withoutMapChanges(content.map, ({ op }) => op === 'holeOrder'),
           )
         : withoutSlotChange(content, origin.slot, origin.key)
-    case 'layers': {
-      const key = resolutionKey(change)
-      return withMap(
-        content,
-        withoutMapChanges(
-          content.map,
-          other => other.op === change.op && resolutionKey(other) === key,
-        ),
-      )
-    }
+    case 'layers':
     case 'map':
-      return isSourceEdit(change)
-        ? withMap(content, withoutTouched(content.map, sources ?? emptySources, [change]))
-        : content
+      return withoutLines(content, [{ change, origin }], sources)
+  }
+}
+
+/** The map is gone through once, however many lines are taken out of it. */
+export function withoutLines(
+  content: DraftContent,
+  lines: readonly DraftLine[],
+  sources: PreparedSources | null,
+): DraftContent {
+  const isOf = (part: DraftLine['origin']['part']) => (line: DraftLine) => line.origin.part === part
+  const edits = lines
+    .filter(isOf('map'))
+    .flatMap(({ change }) => (isSourceEdit(change) ? change : []))
+  const layers = new Set(lines.filter(isOf('layers')).map(({ change }) => resolutionKey(change)))
+  let { map } = content
+  if (edits.length > 0) map = withoutTouched(map, sources ?? emptySources, edits)
+  if (layers.size > 0) {
+    map = withoutMapChanges(map, other => isLayerOp(other) && layers.has(resolutionKey(other)))
+  }
+  return lines
+    .filter(({ origin }) => origin.part !== 'map' && origin.part !== 'layers')
+    .reduce((rest, line) => withoutLine(rest, line, sources), withMap(content, map))
+}
+
+/** Whether a line can be taken out of the draft without others that it belongs with. */
+export function isTakenBackAlone({ change, origin }: DraftLine): boolean {
+  switch (origin.part) {
+    case 'card':
+      return origin.key !== undefined || change.op === 'removeTee'
+    case 'map':
+    case 'layers':
+      return false
+    default:
+      return true
   }
 }
 

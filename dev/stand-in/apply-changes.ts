@@ -21,6 +21,9 @@ import type { Course } from './world/course/course'
 /** The part of the client's own map that its changes refer to. */
 export type LiveMap = LiveSources | null | undefined
 
+export const isCardTable = (table: string) =>
+  ['clubs', 'courses', 'tees', 'holes', 'hole_tees'].includes(table)
+
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   for (const change of changes) {
     switch (change.op) {

@@ -6,7 +6,9 @@ import { canonicalJson } from '../../course/draft/game-edits-taken'
 import type { HistoryRecord } from './history-records'
 import type { Course } from './world/course/course'
 
-const nameOf = ({ table, field, targetId = '' }: HistoryRecord) => `${table} ${targetId} ${field}`
+/** The same for all changes of one thing. */
+export const nameOf = ({ table, field, targetId = '' }: HistoryRecord) =>
+  `${table} ${targetId} ${field}`
 
 /** As a change gives it in `from`. */
 function presentValue({ table, after }: HistoryRecord): unknown {

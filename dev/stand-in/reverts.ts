@@ -1,9 +1,13 @@
 /**
- * Taking published changes back. The history says so; the course itself keeps its shapes,
- * because the stand-in server remembers no earlier state of them.
+ * Taking published changes back. The card and the look go back with them; shapes and what stands on
+ * the holes stay, because the stand-in server remembers no earlier state of those.
  */
 
+import { isPlainObject } from '../../course/catalogs/json-value'
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
+import { isCardTable } from './apply-changes'
+import { nameOf } from './check-changes'
+import type { HistoryRecord } from './history-records'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import { type Course, findCourse } from './world/course/course'
@@ -25,19 +29,62 @@ function publishRevert({ state, account }: SignedInCall, course: Course, changes
 
 const changesOf = ({ history }: Course) => history.flatMap(version => version.changes as Change[])
 
+const plain = (value: unknown) =>
+  (isPlainObject(value) && 'value' in value ? value.value : value) ?? null
+
+function putBack(course: Course, { table = '', targetId, field = '', before, after }: Change) {
+  if (isCardTable(table) && targetId) {
+    course.cardFields.set(`${table}:${targetId}:${field}`, plain(before) as string)
+  }
+  if (table === 'course.look' && isPlainObject(after)) {
+    const { [field]: _, ...rest } = course.look
+    const value = plain(before)
+    course.look = value === null ? rest : { ...rest, [field]: String(value) }
+  }
+}
+
 function revert(call: SignedInCall, course: Course, changes: Change[]) {
   const standing = changes.filter(change => !change.reverted)
   if (standing.length > 0) {
-    for (const change of standing) change.reverted = true
+    for (const change of standing) {
+      change.reverted = true
+      putBack(course, change)
+    }
     publishRevert(call, course, standing)
   }
   return { reverted: standing.length, failed: 0 }
 }
 
-function revertVersion(call: SignedInCall) {
+function versionOf(call: SignedInCall) {
   const course = findCourse(call.state, call.params.id)
   const version = findRow(course.history, call.params.version, 'Version')
-  return revert(call, course, version.changes as Change[])
+  return { course, changes: version.changes as Change[] }
+}
+
+function revertVersion(call: SignedInCall) {
+  const { course, changes } = versionOf(call)
+  return revert(call, course, changes)
+}
+
+/** Leaves alone what somebody changed since. */
+function revertUnlessChanged(call: SignedInCall, course: Course, changes: Change[]) {
+  const later = new Map<string, { version: number; author: string }>()
+  const refused: { changeId: string; version: number; author: string }[] = []
+  const free: Change[] = []
+  for (const { version, author, source, changes: made } of course.history) {
+    for (const change of made as Change[]) {
+      const name = change.targetId && nameOf(change as HistoryRecord)
+      const since = name ? later.get(name) : undefined
+      if (changes.includes(change)) {
+        if (since) refused.push({ changeId: change.id, ...since })
+        else free.push(change)
+      }
+      if (name && !since && !change.reverted && source !== 'revert') {
+        later.set(name, { version: Number(version), author: String(author) })
+      }
+    }
+  }
+  return { ...revert(call, course, free), refused }
 }
 
 const changesBy = (course: Course, authorId: string | undefined) =>
@@ -50,15 +97,15 @@ export const revertRoutes: RouteGroup = {
     'GET /api/course-history/:id/osm-diff': ({ state, params }) => ({
       differences: findCourse(state, params.id).osmDifferences,
     }),
-    'POST /api/course-history/:id/versions/:version/put-back': call => ({
-      ...revertVersion(call),
-      refused: [],
-    }),
+    'POST /api/course-history/:id/versions/:version/put-back': call => {
+      const { course, changes } = versionOf(call)
+      return revertUnlessChanged(call, course, changes)
+    },
     'POST /api/course-history/:id/changes/put-back': call => {
       const course = findCourse(call.state, call.params.id)
       const ids = new Set<string>(call.body?.changeIds)
       const chosen = changesOf(course).filter(({ id }) => ids.has(id))
-      return { ...revert(call, course, chosen), refused: [] }
+      return revertUnlessChanged(call, course, chosen)
     },
   },
   admin: {

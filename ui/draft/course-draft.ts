@@ -60,6 +60,8 @@ export type CourseDraftOperations = {
   /** For changes that the slot's own page does not make; the slot keeps its blocker. */
   putSlot(name: SlotName, changes: readonly DraftChange[]): void
   takeBack(name: SlotName, key: string): void
+  /** Takes any changes out of the draft, in one go. */
+  takeOut(without: (content: DraftContent) => DraftContent): void
   undoTerrain(): void
   redoTerrain(): void
   /** Makes the draft part of the course; fails with a message for the player. */
@@ -133,6 +135,7 @@ export function courseDraftOperations(
     putSlot: (name, changes) =>
       editElsewhere(content => withSlot(content, name, changes, content.slots[name].blocker)),
     takeBack: (name, key) => editElsewhere(content => withoutSlotChange(content, name, key)),
+    takeOut: editElsewhere,
     undoTerrain: () => void edit(undoTerrain),
     redoTerrain: () => void edit(redoTerrain),
     ...submits,
@@ -163,6 +166,9 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
     unnamed: reading.unnamed,
     get count() {
       return reading.count
+    },
+    get shapeChanges() {
+      return reading.shapeChanges
     },
     get blockers() {
       return reading.blockers
@@ -216,6 +222,7 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     lines: [],
     unnamed: 0,
     count: 0,
+    shapeChanges: null,
     blockers: [],
     loaded: true,
     submitting: false,
@@ -240,6 +247,7 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     setSlot: nothing,
     putSlot: nothing,
     takeBack: nothing,
+    takeOut: nothing,
     undoTerrain: nothing,
     redoTerrain: nothing,
     submit: cannotSubmit,

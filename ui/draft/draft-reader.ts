@@ -14,8 +14,9 @@ import {
   emptySources,
   mapEditsOf,
 } from '../../course/draft/draft-lines'
-import { describeMapEdits } from '../../course/draft/map-edit-words'
+import { describeMapEdits, type MapChangeSummary } from '../../course/draft/map-edit-words'
 import { remembered } from '../../course/draft/remembered'
+import type { PreparedSources } from '../../course/sources/document/document'
 import type { DraftState } from './draft-state'
 
 export type DraftReading = {
@@ -23,6 +24,8 @@ export type DraftReading = {
   lines: readonly DraftLine[]
   unnamed: number
   readonly count: number
+  /** What the map's edits come to, shape by shape; null while no map is open. */
+  readonly shapeChanges: readonly MapChangeSummary[] | null
   readonly blockers: string[]
 }
 
@@ -42,20 +45,22 @@ export function createDraftReader() {
   const readLines = createLineReader()
   const count = remembered(countLines)
   const mapEdits = remembered(mapEditsOf)
-  const countMap = remembered(
-    (...args: Parameters<typeof describeMapEdits>) => describeMapEdits(...args).length,
-  )
+  const readShapes = remembered(describeMapEdits)
   const blockers = remembered(draftBlockers)
 
   return ({ content, card, mapContext, assetNames }: DraftState): DraftReading => {
     const labels = readLabels(card, content.drafts, content.addedRows)
     const { lines, unnamed } = readLines(content, labels)
+    const shapesOf = (sources: PreparedSources) => readShapes(sources, mapEdits(content.map))
     return {
       rowLabels: withNames(labels, mapContext?.lookShown, assetNames),
       lines,
       unnamed,
       get count() {
-        return count(lines) + countMap(mapContext?.sources ?? emptySources, mapEdits(content.map))
+        return count(lines) + shapesOf(mapContext?.sources ?? emptySources).length
+      },
+      get shapeChanges() {
+        return mapContext && shapesOf(mapContext.sources)
       },
       get blockers() {
         return blockers(content, unnamed)

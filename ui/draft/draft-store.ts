@@ -12,7 +12,7 @@ import type { ConflictResolution, DraftLine } from '../../course/draft/draft-cha
 import { type DraftContent, draftFromLists, emptyDraft } from '../../course/draft/draft-content'
 import { resolutionKey } from '../../course/draft/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
-import { withoutLine } from '../../course/draft/take-back'
+import { withoutLines } from '../../course/draft/take-back'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
 import { createDraftReader } from './draft-reader'
@@ -232,7 +232,7 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
       const sources = state.mapContext?.sources ?? null
       let { content } = state
       if (resolution.keep === 'theirs') {
-        for (const other of lines) content = withoutLine(content, other, sources)
+        content = withoutLines(content, [...lines], sources)
       } else {
         const overruled = new Map(content.overruled)
         const { from } = resolution

@@ -2,22 +2,25 @@
 import type { DocumentSaving } from './document-saving'
 import type { EditReports } from './edit-reports'
 import type { SplineEditorHandle } from './editor-inputs'
-import type { SplineEditorContextValue } from './editor-store'
+import type { EditorSession } from './editor-session'
 import { wholeView } from './editor-store'
+import { showShape } from './show-shape'
 
 const sameOffset = (a: number, b: number) => Math.abs(a - b) <= 1e-6
 
 export function editorHandle(
-  { dispatch, getState, viewport }: SplineEditorContextValue,
+  { editor, view }: Pick<EditorSession, 'editor' | 'view'>,
   reports: EditReports,
   saving: DocumentSaving,
 ): SplineEditorHandle {
+  const { dispatch, getState, viewport } = editor
   return {
     save: () => saving.save({ force: true, rethrow: true }),
     isDirty: () => saving.isDirty(),
     pendingShapeChanges: () => saving.pendingShapeChanges(),
     fit: () => viewport.set(wholeView),
     selectFeature: featureId => dispatch({ type: 'SELECT_FEATURE', featureId }),
+    showFeature: featureId => showShape({ editor, view }, featureId),
     setOverlaysOpacity(ids, opacity) {
       for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })
     },

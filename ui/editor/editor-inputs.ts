@@ -142,6 +142,8 @@ export interface SplineEditorHandle {
   pendingShapeChanges(): { added: number; changed: number; removed: number }
   fit(): void
   selectFeature(id: string): void
+  /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */
+  showFeature(id: string): boolean
   setOverlaysOpacity(ids: readonly string[], opacity: number): void
   setOverlaysVisible(ids: readonly string[], visible: boolean): void
   setOverlaysLocked(ids: readonly string[], locked: boolean): void

@@ -74,7 +74,7 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
   const { saving, panel } = useDocumentSaving(session, !!inputs.onSave)
   useDefaultLook(inputs.courseLocation)
   useNewGroups(session, inputs)
-  useImperativeHandle(ref, () => editorHandle(editor, reports, saving), [editor, reports, saving])
+  useImperativeHandle(ref, () => editorHandle(session, reports, saving), [session, reports, saving])
 
   const screen = useMemo<EditorScreen>(
     () => ({

@@ -1,14 +1,13 @@
 import { useMemo } from 'react'
-import { ringBounds } from '../../course/geometry/canvas-geometry'
 import { useStoreValue } from '../frame/value-store'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
 import { useEditorSession } from './editor-session-context'
 import { useEditorState } from './editor-store'
 import { ShapesList } from './panels/shapes-list'
-import { selectedIds, shapeById } from './reducer/reducer-parts'
+import { selectedIds } from './reducer/reducer-parts'
+import { showShape } from './show-shape'
 import { toggled } from './shown-shapes'
-import { framing } from './view/viewport'
 
 /** The list of a step's shapes; a pick there brings the shape into view. */
 export function StepShapes() {
@@ -20,15 +19,8 @@ export function StepShapes() {
   if (!shapeList) return null
 
   const pick = (featureId: string, additive: boolean) => {
-    const { dispatch, getState, viewport } = editor
-    if (additive) {
-      dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
-      return
-    }
-    dispatch({ type: 'SELECT_FEATURE', featureId })
-    const shape = shapeById(getState(), featureId)
-    if (!shape || shape.points.length === 0) return
-    viewport.set(framing(ringBounds(shape.points), view, viewport.get().zoom))
+    if (additive) editor.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
+    else showShape({ editor, view }, featureId)
   }
   const { ids, titles, groups, origin } = shapeList
   return (

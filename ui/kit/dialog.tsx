@@ -7,6 +7,8 @@ import { stackingOrder } from './stacking-order'
 type DialogProps = {
   open: boolean
   title: ReactNode
+  /** What the dialog is called where its title alone would say too little. */
+  label?: string
   /** Beside the title. */
   corner?: ReactNode
   /** Called by Escape and by a click beside the panel. Without it only the caller closes the dialog. */
@@ -27,6 +29,7 @@ type DialogProps = {
 export function Dialog({
   open,
   title,
+  label,
   corner,
   onClose,
   footer,
@@ -68,6 +71,7 @@ export function Dialog({
             role={role}
             aria-describedby={undefined}
             aria-modal
+            {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
             className={classNames(styles.panel, className)}
             data-size={size}
             onOpenAutoFocus={event => {

@@ -1,4 +1,5 @@
 /** What the tables of a course's history and the slots of its map are called on the Play page. */
+import type { CourseVersion } from '../../../server/types/course-history'
 
 const historyTableLabels: ReadonlyMap<string, string> = new Map([
   ['courses', 'Course'],
@@ -54,5 +55,11 @@ export const osmSlotLabel = (slot: string) =>
 export const publishedText = (at: string) =>
   new Date(at).toLocaleString(undefined, { dateStyle: 'medium', timeStyle: 'short' })
 
-/** Of a version that was made from another of the club's courses. */
-export const otherCourseName = ({ name }: { name?: string }) => name || 'another course'
+/** A version may have been made from another of the club's courses. */
+export const versionTitle = ({ version, otherCourse }: CourseVersion) =>
+  `Version ${version}${otherCourse ? ` of ${otherCourse.name || 'another course'}` : ''}`
+
+export function historyAuthorText({ source, author }: CourseVersion): string {
+  if (source === 'osm') return 'OpenStreetMap'
+  return source === 'seed' ? "The course's first map" : author
+}

@@ -7,7 +7,7 @@ import { Button } from '../../kit/button'
 import { courseHistoryKey } from '../course-queries'
 import { ChangePreview } from './change-preview'
 import { FoldedEntry } from './folded-entry'
-import { otherCourseName, publishedText } from './history-labels'
+import { publishedText, versionTitle } from './history-labels'
 import { OsmDifferencesPanel } from './osm-differences-panel'
 import styles from './version-history-panel.module.css'
 import { VersionRevertActions } from './version-revert-actions'
@@ -95,11 +95,11 @@ function Versions({ courseId }: { courseId: string }) {
   )
 }
 
-function VersionSummary({ version: shown }: { version: CourseVersion }) {
-  const { version, otherCourse, author, source, publishedAt, comment } = shown
+function VersionSummary({ version }: { version: CourseVersion }) {
+  const { author, source, publishedAt, comment } = version
   const isSync = source === 'osm'
   const parts = [
-    `Version ${version}${otherCourse ? ` of ${otherCourseName(otherCourse)}` : ''}`,
+    versionTitle(version),
     author,
     !(isSync && author === 'OSM sync') && (isSync ? 'OSM sync' : source),
     publishedText(publishedAt),

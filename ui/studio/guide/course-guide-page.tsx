@@ -76,6 +76,7 @@ export default function CourseGuidePage() {
     <GuideHeader
       title={map.doc?.input.title || record?.title || 'Course'}
       stepId={stepId}
+      steps={steps}
       map={map}
       mapIsShown={isReady && worksOnMap(step)}
       stepUndo={stepUndo}

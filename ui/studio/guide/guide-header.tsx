@@ -1,4 +1,7 @@
-import { useParams } from 'react-router'
+import { useNavigate, useParams } from 'react-router'
+import type { GuideStep } from '../../../course/draft/studio-steps'
+import { DraftButton } from '../../draft/dialogs/draft-button'
+import { HistoryButton } from '../../draft/history/history-button'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
@@ -6,11 +9,13 @@ import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
 import type { StepUndo } from './step-bodies'
 import { StudioStepHeader } from './step-header'
+import { useStudioContext } from './use-studio-context'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
 
 type Props = {
   title: string
   stepId: string
+  steps: readonly GuideStep[]
   map: CourseMapEditor
   /** The map has its own undo buttons and keys. */
   mapIsShown: boolean
@@ -21,12 +26,15 @@ type Props = {
 export function GuideHeader({
   title,
   stepId,
+  steps,
   map,
   mapIsShown,
   stepUndo,
   onPreviewLookChange,
 }: Props) {
   const { directoryId = '' } = useParams()
+  const navigate = useNavigate()
+  const studio = useStudioContext(directoryId, stepId, steps, map)
   const { count, terrainUndo } = useDraft(({ count, terrainUndo }) => ({ count, terrainUndo }))
   const { undo, redo } =
     stepId === 'terrain'
@@ -74,6 +82,8 @@ export function GuideHeader({
             course={map}
             onPreviewLookChange={onPreviewLookChange}
           />
+          <HistoryButton courseId={directoryId} studio={studio} />
+          <DraftButton onLeave={() => navigate('/app/play')} studio={studio} />
         </>
       }
     />

@@ -11,6 +11,7 @@ import { stepLayerKinds } from '../../../course/draft/studio-steps'
 import type { LibraryObjectOptions } from '../../../course/layout/lay-library-objects'
 import type { EditableLayout } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
+import { useShapeSelectRequest } from '../../draft/shape-select-request'
 import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
 import { Notice } from '../../kit/notice'
@@ -143,6 +144,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)
+  useShapeSelectRequest(shapes.features, id => editor.current?.showFeature(id) ?? false)
 
   const lookGround = course.look.ground === 'desert' ? 'desert' : 'parkland'
   const hasTreeLayer = trees.layer !== undefined

@@ -3,7 +3,7 @@ import type { HistoryChange } from '../../../../server/types/course-history'
 import type { Row } from '../../state'
 import { daysAgo } from '../calendar'
 import { people } from '../players/people'
-import { type Course, seedVersion } from './course'
+import { type Course, seedVersion, yardageRowId } from './course'
 import type { StoredHole } from './furnish-hole'
 
 type Change = Omit<HistoryChange, 'id'>
@@ -94,13 +94,13 @@ const writers: Writer[] = [
   ],
   ({ id, yardages }, { tees }) => [
     undefined,
-    tees.slice(0, 2).map(({ name }) => ({
+    tees.slice(0, 2).map(({ name }, index) => ({
       table: 'hole_tees',
       field: 'yardage',
       kind: 'setField',
       before: yardages[name]! - 11,
       after: yardages[name]!,
-      targetId: id,
+      targetId: yardageRowId(id, index),
       subject: { title: name },
     })),
   ],

@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import type { PreparedSources } from '../sources/document/document'
+import { noRowLabels } from './card-rows'
+import type { DraftLine, LayerChange, RockEdit, SourceEdit, TreeEdit } from './draft-change'
+import { type DraftContent, emptyDraft, withMap } from './draft-content'
+import { draftGroups, withoutItems } from './draft-groups'
+import { createLineReader, mapEditsOf } from './draft-lines'
+import { describeMapEdits } from './map-edit-words'
+import { pushMapBatch } from './map-history'
+import { rockEditCounts, treeEditCounts } from './plant-edit-counts'
+import { shapeRowNamer } from './shape-rows'
+
+const at = { lon: 1, lat: 50 }
+const beside = { lon: 1.001, lat: 50 }
+const size = { diameterM: 2, heightM: 1 }
+const laid = { ...size, op: 'removeLaid', sourceRef: 'r', yawDeg: 0, ...at } as const
+const rock = (place: typeof at) => ({ op: 'add', ref: 'new:rock:1', ...size, ...place }) as const
+const traced = { op: 'removeTraced', source: 'osm', ...at } as const
+const tree = (place: typeof at) => ({ op: 'add', ref: 'new:tree:1', tree: place }) as const
+const none = { added: 0, moved: 0, changed: 0, deleted: 0 }
+
+test.each<[string, RockEdit[], object]>([
+  ['another in its place', [laid, rock(at)], { changed: 1 }],
+  ['the same elsewhere', [laid, rock(beside)], { moved: 1 }],
+  ['gone', [laid], { deleted: 1 }],
+  [
+    'resized, then moved',
+    [laid, rock(at), { op: 'move', id: 'new:rock:1', ...beside }],
+    { moved: 1 },
+  ],
+  ['changed, then deleted', [laid, rock(at), { op: 'remove', id: 'new:rock:1' }], { deleted: 1 }],
+  ['placed, then deleted', [rock(at), { op: 'remove', id: 'new:rock:1' }], {}],
+])('a rock that is %s counts as such', (_, edits, counts) => {
+  expect(rockEditCounts(edits)).toEqual({ ...none, ...counts })
+})
+
+const square = (lon: number, side: number): [number, number][] => [
+  [lon, 50],
+  [lon + side, 50],
+  [lon + side, 50 + side],
+  [lon, 50 + side],
+  [lon, 50],
+]
+
+test.each<[string, TreeEdit[], object]>([
+  ['another in its place', [traced, tree(at)], { changed: 1 }],
+  ['the same elsewhere', [traced, tree(beside)], { moved: 1 }],
+  ['gone', [traced], { deleted: 1 }],
+  ['planted, then deleted', [tree(at), { op: 'remove', id: 'new:tree:1' }], {}],
+  [
+    'moved, resized and deleted',
+    [
+      { op: 'move', id: '1:2:3:4', ...at },
+      { op: 'size', id: '1:2:3:4', heightM: 9, crownM: null },
+      { op: 'remove', id: '1:2:3:4' },
+    ],
+    { deleted: 1 },
+  ],
+  [
+    'replaced by an area of trees',
+    [
+      tree({ lon: 1.00001, lat: 50.00001 }),
+      { op: 'area', areaId: null, polygons: [[square(1, 0.00002)]], spacingM: 30, mix: null },
+    ],
+    { added: 1 },
+  ],
+])('a tree that is %s counts as such', (_, edits, counts) => {
+  expect(treeEditCounts(edits)).toEqual({ ...none, ...counts })
+})
+
+const ring = (x: number): [number, number][] => [
+  [x, 0],
+  [x + 5, 0],
+  [x, 5],
+]
+const sources: PreparedSources = {
+  version: 1,
+  context: {},
+  units: [{ id: 'u-green', slot: 'osmGolf.greens', value: { $pts: 'green' } }],
+  pointLists: [{ id: 'green', points: ring(0) }],
+}
+const green: SourceEdit = { op: 'points', pointsId: 'green', points: ring(3) }
+const water: LayerChange[] = [
+  { op: 'water', waterId: 'w', field: 'hazardType', value: 'yellow', from: null },
+  { op: 'waterStretch', waterId: 'w', at: [1, 2], edge: 'reeds' },
+  { op: 'waterStretch', waterId: 'w', at: [1, 2], edge: 'sand' },
+]
+const ground: LayerChange[] = Array.from({ length: 7 }, (_, col) => ({
+  op: 'groundBlock',
+  row: 1,
+  col: col % 7,
+  terrainId: 't',
+  deltasCm: [1],
+  from: null,
+}))
+
+test('a draft is listed by step and thing, and each entry takes its own changes back', () => {
+  const changes = [[green], water, [...ground, ground[0]!], [{ op: 'holeOrder', order: [2, 1] }]]
+  const map = changes.reduce((map, batch) => pushMapBatch(map, batch as never), emptyDraft.map)
+  const look = new Map([['grass', { value: 'bent', from: null }]])
+  const content = withMap({ ...emptyDraft, look }, map)
+  const listed = (draft: DraftContent) =>
+    draftGroups(
+      {
+        lines: createLineReader()(draft, noRowLabels).lines,
+        rowLabels: noRowLabels,
+        drafts: draft.drafts,
+        shapeChanges: describeMapEdits(sources, mapEditsOf(draft.map)),
+      },
+      shapeRowNamer(),
+    )
+  const told = (draft: DraftContent) =>
+    listed(draft).flatMap(({ label, rows }) =>
+      rows.flatMap(({ title, items }) => items.map(({ text }) => `${label} | ${title} | ${text}`)),
+    )
+  const all = [
+    'Golf | A water body | Penalty area Yellow, edge at 1 node',
+    'Hole layout | Hole order | Numbered in a new order',
+    'Style | Grass | bent',
+    'Green | Green reen | Moved 3 m east',
+    'Made in the game | Ground reshaped in the game | Ground reshaped in the game: about 110 m²',
+  ]
+  expect(told(content)).toEqual(all)
+
+  const items = listed(content).flatMap(({ rows }) => rows.flatMap(row => row.items))
+  for (const [index, item] of items.entries()) {
+    const rest = withoutItems(content, [item], sources)
+    expect(told(rest)).toEqual(all.filter((_, other) => other !== index))
+  }
+  expect(told(withoutItems(content, items, sources))).toEqual([])
+})
+
+test('what belongs with other changes of the card cannot be taken back alone', () => {
+  const lines: DraftLine[] = [
+    { change: { op: 'addTee', name: 'Gold', isCombo: false }, origin: { part: 'card' } },
+    { change: { op: 'removeTee', name: 'Red' }, origin: { part: 'card' } },
+  ]
+  const draft = { lines, rowLabels: noRowLabels, drafts: new Map(), shapeChanges: null }
+  const [group] = draftGroups(draft, shapeRowNamer())
+  expect(group!.rows.map(({ items }) => items[0]!.without !== undefined)).toEqual([false, true])
+})

@@ -1,0 +1,150 @@
+/** Lists a draft for its player: every change in words, by step and by the thing that changed. */
+import type { PreparedSources } from '../sources/document/document'
+import type { CardDrafts, DraftRowLabels } from './card-rows'
+import { isLayerOp } from './change-keys'
+import {
+  type ChangeGroup,
+  ChangeGroupCollector,
+  type ChangeItem,
+  madeInGameGroup,
+  stepGroup,
+} from './change-list'
+import type { DraftLine, LayerChange, MapBatchChange } from './draft-change'
+import { draftChangeWords, waterFieldNouns, waterValueText } from './draft-change-words'
+import { type DraftContent, withMap } from './draft-content'
+import { draftListEntry } from './draft-list-entry'
+import { gameEditEntries } from './game-edit-entries'
+import type { MapChangeSummary } from './map-edit-words'
+import { withoutMapChanges } from './map-history'
+import { editCountsText, rockEditCounts, treeEditCounts } from './plant-edit-counts'
+import type { ShapeRowNamer } from './shape-rows'
+import { isTakenBackAlone, withoutLine, withoutMapSubjects } from './take-back'
+import { waterEditsById, waterStretchEditsById } from './water-edits'
+import { capitalise, countNoun } from './word-forms'
+
+type Without = (content: DraftContent) => DraftContent
+
+export type DraftItem = ChangeItem & {
+  /** What a summary of map edits is about. */
+  mapKey?: string
+  /** Takes the item's changes out of the draft. */
+  without?: Without
+}
+
+export const isTakeable = ({ mapKey, without }: DraftItem) =>
+  mapKey !== undefined || without !== undefined
+
+type ListedDraft = {
+  lines: readonly DraftLine[]
+  rowLabels: DraftRowLabels
+  drafts: CardDrafts
+  /** What the map's edits come to; null while the course's sources are not there. */
+  shapeChanges: readonly MapChangeSummary[] | null
+}
+
+const treesGroup = stepGroup('trees', 'Trees')
+
+const withoutLayers =
+  (isGone: (change: LayerChange) => boolean): Without =>
+  content =>
+    withMap(
+      content,
+      withoutMapChanges(
+        content.map,
+        (change: MapBatchChange) => isLayerOp(change) && isGone(change),
+      ),
+    )
+
+export function draftGroups(
+  { lines, rowLabels, drafts, shapeChanges }: ListedDraft,
+  namer: ShapeRowNamer,
+): ChangeGroup<DraftItem>[] {
+  const groups = new ChangeGroupCollector<DraftItem>()
+  const layers: LayerChange[] = []
+  let number = 0
+  for (const line of lines) {
+    const { change, origin } = line
+    if (isLayerOp(change)) layers.push(change)
+    if (origin.part === 'map' || origin.part === 'layers') continue
+    const words = draftChangeWords(change, rowLabels, drafts)
+    const { group, row, text, details } = draftListEntry(change, words, rowLabels, origin.part)
+    groups.add(
+      group,
+      { id: `${group.id}:${row}`, title: row },
+      {
+        id: `line:${number++}`,
+        text,
+        ...(details && { details }),
+        ...(isTakenBackAlone(line) && { without: content => withoutLine(content, line, null) }),
+      },
+    )
+  }
+
+  for (const { op, title, text } of plantTexts(layers)) {
+    if (!text) continue
+    const id = `layers:${op}`
+    const item = { id, text: `${title}: ${text}`, without: withoutLayers(one => one.op === op) }
+    groups.add(treesGroup, { id, title }, item)
+  }
+  for (const { row, item, covers } of gameEditEntries(layers)) {
+    groups.add(madeInGameGroup, row, { ...item, without: withoutLayers(covers) })
+  }
+  for (const [waterId, text] of waterTexts(layers)) {
+    const { group, row } = namer.water(waterId)
+    const isGone = (change: LayerChange) => 'waterId' in change && change.waterId === waterId
+    groups.add(group, row, { id: row.id, text, without: withoutLayers(isGone) })
+  }
+  for (const summary of shapeChanges ?? []) {
+    const { group, row } = namer.shape(summary)
+    const { key, change: text, details } = summary
+    groups.add(group, row, { id: `map:${key}`, text, mapKey: key, ...(details && { details }) })
+  }
+  return groups.list()
+}
+
+const plantTexts = (layers: readonly LayerChange[]) =>
+  [
+    {
+      op: 'tree',
+      title: 'Trees',
+      text: editCountsText(
+        treeEditCounts(layers.flatMap(change => (change.op === 'tree' ? [change.edit] : []))),
+      ),
+    },
+    {
+      op: 'rock',
+      title: 'Rocks',
+      text: editCountsText(
+        rockEditCounts(layers.flatMap(change => (change.op === 'rock' ? [change.edit] : []))),
+      ),
+    },
+  ] as const
+
+/** By water body, in the order in which they were first edited. */
+function waterTexts(layers: readonly LayerChange[]): Map<string, string> {
+  const fields = waterEditsById(layers)
+  const stretches = waterStretchEditsById(layers)
+  const ids = new Set(layers.flatMap(change => ('waterId' in change ? [change.waterId] : [])))
+  return new Map(
+    [...ids].map(id => {
+      const parts = (
+        Object.entries(fields.get(id) ?? {}) as [keyof typeof waterFieldNouns, string][]
+      ).map(([field, value]) => `${waterFieldNouns[field]} ${waterValueText(field, value)}`)
+      const nodes = stretches.get(id)?.size ?? 0
+      if (nodes > 0) parts.push(`edge at ${countNoun(nodes, 'node')}`)
+      return [id, capitalise(parts.join(', '))]
+    }),
+  )
+}
+
+export function withoutItems(
+  content: DraftContent,
+  items: readonly DraftItem[],
+  sources: PreparedSources | null,
+): DraftContent {
+  const subjects = items.flatMap(({ mapKey }) => mapKey ?? [])
+  const others = items.reduce((rest, { without }) => without?.(rest) ?? rest, content)
+  return sources && subjects.length > 0
+    ? withMap(others, withoutMapSubjects(others.map, sources, subjects))
+    : others
+}

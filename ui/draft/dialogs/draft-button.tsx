@@ -1,0 +1,73 @@
+import { useMemo, useState } from 'react'
+import { countNoun } from '../../../course/draft/word-forms'
+import { Button } from '../../kit/button'
+import { useDraft } from '../use-draft'
+import { DraftDialog } from './draft-dialog'
+import { noStudio, type StudioContext } from './studio-context'
+
+type Props = {
+  /** Leaves the studio. */
+  onLeave(): void
+  studio?: StudioContext
+}
+
+/** The end of the studio's header: the draft with its number of changes, and the way out. */
+export function DraftButton({ onLeave, studio = noStudio }: Props) {
+  const { courseId, changes, saveError, retrySave } = useDraft(draft => ({
+    courseId: draft.courseId,
+    changes: draft.count + draft.unnamed,
+    saveError: draft.saveError,
+    retrySave: draft.retrySave,
+  }))
+  /** The list belongs to the course that it was opened for. */
+  const [openFor, setOpenFor] = useState<string | null>(null)
+  const listed = useMemo(() => {
+    const { onSelect } = studio
+    if (!onSelect) return studio
+    const select: typeof onSelect = selection => {
+      setOpenFor(null)
+      onSelect(selection)
+    }
+    return { ...studio, onSelect: select }
+  }, [studio])
+  return (
+    <>
+      {saveError && (
+        <span role="alert">
+          <Button
+            size="sm"
+            variant="danger"
+            title={`Your draft isn't saved: ${saveError}. Your changes are still here; press to try saving again.`}
+            onClick={retrySave}
+          >
+            Not saved · Retry
+          </Button>
+        </span>
+      )}
+      <Button
+        size="sm"
+        variant={changes > 0 ? 'primary' : 'secondary'}
+        data-tour="studio-draft"
+        title="Your changes to this course, and Submit"
+        onClick={() => setOpenFor(courseId)}
+      >
+        {changes > 0 ? `${countNoun(changes, 'change')} · Submit` : 'No changes'}
+      </Button>
+      <Button
+        size="sm"
+        data-tour="studio-exit"
+        title={
+          changes > 0
+            ? 'Leave Greenloft. Your draft is kept for when you come back.'
+            : 'Leave Greenloft'
+        }
+        onClick={onLeave}
+      >
+        Exit
+      </Button>
+      {openFor === courseId && (
+        <DraftDialog key={courseId} onClose={() => setOpenFor(null)} studio={listed} />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,211 @@
+import { type ReactNode, startTransition, useCallback, useEffect, useMemo, useState } from 'react'
+import { isSourceEdit } from '../../../course/draft/change-keys'
+import type { DraftLine } from '../../../course/draft/draft-change'
+import { draftChangeWords } from '../../../course/draft/draft-change-words'
+import {
+  type DraftItem,
+  draftGroups,
+  isTakeable,
+  withoutItems,
+} from '../../../course/draft/draft-groups'
+import { ownIdOf } from '../../../course/draft/map-edit-subjects'
+import { isPlacedByNoun } from '../../../course/draft/shape-rows'
+import { capitalise, countNoun } from '../../../course/draft/word-forms'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { Dialog } from '../../kit/dialog'
+import { Field } from '../../kit/field'
+import { FormTextarea } from '../../kit/form-input'
+import { useDraft } from '../use-draft'
+import { ChangeListGroup, type TakeBackWords, useFoldState } from './change-list'
+import styles from './draft-dialog.module.css'
+import { DraftConflicts, RefusedChanges } from './objections'
+import type { StudioContext } from './studio-context'
+import { useTakeBackFocus } from './use-take-back-focus'
+
+const draftTakeBackWords: TakeBackWords = {
+  group: (label, count) =>
+    count === 1 ? `Take back the change in ${label}` : `Take back all ${count} changes in ${label}`,
+  row: (title, count) =>
+    count === 1 ? `Take back ${title}'s change` : `Take back ${title}'s ${count} changes`,
+  item: text => `Take back: ${text}`,
+}
+
+type Props = { onClose(): void; studio: StudioContext }
+
+/** Everything that the player has changed and not submitted yet. */
+export function DraftDialog({ onClose, studio }: Props) {
+  const draft = useDraft(draft => ({
+    count: draft.count,
+    blockers: draft.blockers,
+    conflicts: draft.conflicts,
+    submitting: draft.submitting,
+    submit: draft.submit,
+    discard: draft.discard,
+  }))
+  const { count, blockers, submitting } = draft
+  const whatOf = useLineNames(studio)
+  const [note, setNote] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const [notice, setNotice] = useState<string | null>(null)
+
+  async function submit() {
+    setError(null)
+    try {
+      const { version } = await draft.submit(note)
+      setNote('')
+      setNotice(version ? `Submitted: version ${version} of the course.` : 'Submitted.')
+    } catch (failure) {
+      setError(failureText(failure, 'something went wrong'))
+    }
+  }
+
+  return (
+    <Dialog
+      open
+      size="lg"
+      focusPanel
+      title="Your draft"
+      closeTitle="Close the list; your draft is kept"
+      onClose={submitting ? undefined : onClose}
+      footer={
+        (count > 0 || error) && (
+          <div className={styles.footer}>
+            <Field label="What did you change? (optional, shown in the course's history)">
+              <FormTextarea
+                rows={2}
+                maxLength={500}
+                placeholder="Hole 7 is a par 4 on the club's card"
+                value={note}
+                onChange={event => setNote(event.target.value)}
+              />
+            </Field>
+            {error && (
+              <p role="alert" className={styles.error}>
+                Not submitted: {error}
+              </p>
+            )}
+            <div className={styles.buttons}>
+              <Button
+                variant="quiet"
+                title="Throw your whole draft away"
+                disabled={count === 0 || submitting}
+                onClick={() => void draft.discard()}
+              >
+                Discard draft
+              </Button>
+              <Button
+                variant="primary"
+                title="Make your changes part of the course everybody plays, as one version in its history"
+                disabled={
+                  count === 0 || submitting || blockers.length > 0 || draft.conflicts.length > 0
+                }
+                onClick={() => void submit()}
+              >
+                {submitting ? 'Submitting…' : `Submit ${countNoun(count, 'change')}`}
+              </Button>
+            </div>
+          </div>
+        )
+      }
+    >
+      <DraftConflicts whatOf={whatOf} onSettled={() => setError(null)} />
+      <RefusedChanges whatOf={whatOf} onSettled={() => setError(null)} />
+      {count === 0 ? (
+        <p role="status">
+          {notice ??
+            'No changes yet. Everything you change in Greenloft is listed here until you submit it.'}
+        </p>
+      ) : (
+        <DraftChanges studio={studio} />
+      )}
+      {blockers.map(blocker => (
+        <p key={blocker} role="status" className={styles.blocker}>
+          {blocker}
+        </p>
+      ))}
+    </Dialog>
+  )
+}
+
+/** A shape on the map goes by its name where it has one. */
+function useLineNames({ namer }: StudioContext) {
+  const { rowLabels, drafts } = useDraft(({ rowLabels, drafts }) => ({ rowLabels, drafts }))
+  return useCallback(
+    ({ change }: DraftLine): string => {
+      const what = capitalise(draftChangeWords(change, rowLabels, drafts).what)
+      if (!isSourceEdit(change)) return what
+      const place = namer.shape({ key: ownIdOf(change), kind: 'changed', noun: 'Shape' })
+      return isPlacedByNoun(place) ? what : `${what}: ${place.row.title}`
+    },
+    [namer, rowLabels, drafts],
+  )
+}
+
+function DraftChanges({ studio: { namer, onSelect } }: Pick<Props, 'studio'>) {
+  const { lines, rowLabels, drafts, shapeChanges, mapSources, takeOut, submitting } = useDraft(
+    draft => ({
+      lines: draft.lines,
+      rowLabels: draft.rowLabels,
+      drafts: draft.drafts,
+      shapeChanges: draft.shapeChanges,
+      mapSources: draft.mapSources,
+      takeOut: draft.takeOut,
+      submitting: draft.submitting,
+    }),
+  )
+  const groups = useMemo(
+    () => draftGroups({ lines, rowLabels, drafts, shapeChanges }, namer),
+    [lines, rowLabels, drafts, shapeChanges, namer],
+  )
+  const { isOpen, toggle } = useFoldState()
+  const { list, remember } = useTakeBackFocus<HTMLElement>(groups)
+  const takeBack = useCallback(
+    (items: readonly DraftItem[]) => {
+      remember()
+      takeOut(content => withoutItems(content, items, mapSources))
+    },
+    [remember, takeOut, mapSources],
+  )
+  const unlisted = shapeChanges ? 0 : lines.filter(({ origin }) => origin.part === 'map').length
+
+  let rowsLeft = useRowLimit(groups.reduce((sum, { rows }) => sum + rows.length, 0))
+  const shown: ReactNode[] = []
+  for (const group of groups) {
+    shown.push(
+      <ChangeListGroup
+        key={group.id}
+        group={group}
+        isOpen={isOpen(group.id)}
+        onToggle={toggle}
+        rowLimit={rowsLeft}
+        isTakeable={isTakeable}
+        onTakeBack={takeBack}
+        words={draftTakeBackWords}
+        busy={submitting}
+        onSelect={onSelect}
+      />,
+    )
+    if (isOpen(group.id)) rowsLeft = Math.max(0, rowsLeft - group.rows.length)
+  }
+  return (
+    <section ref={list} aria-label="Changes">
+      {shown}
+      {unlisted > 0 && <p>{countNoun(unlisted, 'edit')} to the course's shapes</p>}
+    </section>
+  )
+}
+
+const firstRows = 40
+const furtherRows = 200
+
+/** A long list shows its beginning at once, and the rest as fast as it is drawn. */
+function useRowLimit(total: number): number {
+  const [limit, setLimit] = useState(firstRows)
+  useEffect(() => {
+    if (limit >= total) return
+    const timer = setTimeout(() => startTransition(() => setLimit(limit + furtherRows)))
+    return () => clearTimeout(timer)
+  }, [limit, total])
+  return limit
+}

@@ -1,0 +1,119 @@
+import { presentValueWords } from '../../../course/draft/conflict-words'
+import type { DraftLine } from '../../../course/draft/draft-change'
+import { isTakenBackAlone, withoutLines } from '../../../course/draft/take-back'
+import { countNoun } from '../../../course/draft/word-forms'
+import { Button } from '../../kit/button'
+import { useDraft } from '../use-draft'
+import styles from './draft-dialog.module.css'
+
+type Props = {
+  /** Names what a line changes. */
+  whatOf(line: DraftLine): string
+  /** What the server said of the last submit has been seen to. */
+  onSettled(): void
+}
+
+/** It stands above a list that may have been scrolled far down. */
+const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'nearest' })
+
+/** The changes of the draft that somebody else's stand against. */
+export function DraftConflicts({ whatOf, onSettled }: Props) {
+  const { conflicts, resolve, submitting } = useDraft(({ conflicts, resolve, submitting }) => ({
+    conflicts,
+    resolve,
+    submitting,
+  }))
+  if (conflicts.length === 0) return null
+  const settle = (...settled: Parameters<typeof resolve>) => {
+    resolve(...settled)
+    onSettled()
+  }
+  return (
+    <section
+      ref={bringIntoView}
+      aria-label="Changed since your draft"
+      className={styles.objections}
+    >
+      <h3>Changed since your draft</h3>
+      <p>Somebody changed these since your draft was made. Keep theirs, or use yours over it.</p>
+      <ul>
+        {conflicts.map(({ index, current, line }, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: one entry may stand for several lines
+          <li key={`${index}:${place}`}>
+            <span>
+              {whatOf(line)} · now {presentValueWords(line.change, current)}
+            </span>
+            <span className={styles.choices}>
+              <Button
+                size="sm"
+                title="Drop your change and keep what is there now"
+                disabled={submitting}
+                onClick={() => settle(line, { keep: 'theirs' })}
+              >
+                Keep theirs
+              </Button>
+              <Button
+                size="sm"
+                title="Put your change over theirs"
+                disabled={submitting}
+                onClick={() => settle(line, { keep: 'mine', from: current })}
+              >
+                Use mine
+              </Button>
+            </span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+/** The changes for which the server took none of the draft. */
+export function RefusedChanges({ whatOf, onSettled }: Props) {
+  const { refused, mapSources, takeOut, clearRefused, submitting } = useDraft(draft => ({
+    refused: draft.refused,
+    mapSources: draft.mapSources,
+    takeOut: draft.takeOut,
+    clearRefused: draft.clearRefused,
+    submitting: draft.submitting,
+  }))
+  if (refused.length === 0) return null
+  const lines = refused.map(({ line }) => line)
+  const canTakeOff = lines.every(line =>
+    line.origin.part === 'map'
+      ? mapSources !== null
+      : line.origin.part === 'layers' || isTakenBackAlone(line),
+  )
+  const count = countNoun(refused.length, 'refused change')
+  return (
+    <section ref={bringIntoView} aria-label="Not accepted" className={styles.objections}>
+      <h3>Not accepted</h3>
+      <p>
+        These weren't accepted, so nothing was submitted. Take them off and submit the rest, or fix
+        them and submit again.
+      </p>
+      <ul>
+        {refused.map(({ index, reason, line }, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: one entry may stand for several lines
+          <li key={`${index}:${place}`}>
+            {whatOf(line)}: {reason}
+          </li>
+        ))}
+      </ul>
+      {canTakeOff && (
+        <Button
+          size="sm"
+          title="Take these changes off your draft, keeping every other change to submit"
+          disabled={submitting}
+          onClick={() => {
+            takeOut(content => withoutLines(content, lines, mapSources))
+            clearRefused()
+            onSettled()
+          }}
+        >
+          Take off {count}
+        </Button>
+      )}
+    </section>
+  )
+}

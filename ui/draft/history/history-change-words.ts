@@ -1,0 +1,346 @@
+/** Tells each published change of a course as the draft's own list would, and in its place. */
+import { isPlainObject } from '../../../course/catalogs/json-value'
+import type { DraftRowLabels } from '../../../course/draft/card-rows'
+import { cardFieldNoun } from '../../../course/draft/card-words'
+import {
+  type ChangeGroupHead,
+  type ChangeRowHead,
+  stepGroup,
+} from '../../../course/draft/change-list'
+import type {
+  CardTable,
+  CardValue,
+  DraftChange,
+  DraftOrigin,
+  LayoutAdd,
+} from '../../../course/draft/draft-change'
+import { draftChangeWords } from '../../../course/draft/draft-change-words'
+import { draftListEntry } from '../../../course/draft/draft-list-entry'
+import { fieldLabelOf, fieldValueText } from '../../../course/draft/field-words'
+import { reshapeWords } from '../../../course/draft/outline-words'
+import { rememberedOf } from '../../../course/draft/remembered-of'
+import { isPlacedByNoun, type ShapeRowNamer } from '../../../course/draft/shape-rows'
+import { capitalise, countNoun } from '../../../course/draft/word-forms'
+import type { PreparedSources } from '../../../course/sources/document/document'
+import type { HistoryChange } from '../../../server/types/course-history'
+import {
+  historyValueOrNone,
+  historyValueText,
+  humanizeFieldName,
+  lonLatValueOf,
+  outlineInMetres,
+  typedValueOf,
+  unwrapValue,
+} from './history-values'
+
+export type HistoryContext = {
+  namer: ShapeRowNamer
+  rowLabels: DraftRowLabels
+  /** The course as the server has it. */
+  sources: PreparedSources | null
+}
+
+export type HistoryWords = { group: ChangeGroupHead; row: ChangeRowHead; text: string }
+
+type Teller = (change: HistoryChange, context: HistoryContext) => HistoryWords | null
+
+const customAssetsGroup = { id: 'history:customAssets', label: 'Custom assets', order: 900 }
+const otherChangesGroup = { id: 'history:other', label: 'Other changes', order: 1000 }
+const revertsGroup = { id: 'history:reverts', label: 'Put back', order: 1001 }
+const clubGroup = stepGroup('club', 'Club')
+const treesGroup = stepGroup('trees', 'Trees')
+
+const fromTo = (from: string, to: string) => `${from} → ${to}`
+
+/** Some changes of a table may be told by no teller of it, and are then told by their names. */
+export function historyChangeWords(change: HistoryChange, context: HistoryContext): HistoryWords {
+  for (const tell of tellers.get(change.table) ?? []) {
+    const words = tell(change, context)
+    if (words) return words
+  }
+  return otherChange(change)
+}
+
+function asDraftChange(
+  change: DraftChange,
+  { rowLabels }: HistoryContext,
+  part: DraftOrigin['part'] = 'card',
+): HistoryWords {
+  const words = draftChangeWords(change, rowLabels, new Map())
+  const { group, row, text } = draftListEntry(change, words, rowLabels, part)
+  return { group, row: { id: `${group.id}:${row}`, title: row }, text }
+}
+
+const clubMove = (from: string, to: string): HistoryWords => ({
+  group: clubGroup,
+  row: { id: 'club:club-move', title: 'Club' },
+  text: `Club: ${fromTo(from, to)}`,
+})
+
+const newClub: Teller = ({ kind, after, subject }) => {
+  if (kind !== 'add') return null
+  const club = unwrapValue(after)
+  const given = isPlainObject(club) && typeof club.name === 'string' ? club.name : 'a new club'
+  const name = subject?.toName ?? given
+  return clubMove(subject?.fromName ?? '(none)', `${name}, a club of its own`)
+}
+
+const otherClub: Teller = ({ kind, field, before, after, subject }) =>
+  kind === 'setField' && field === 'clubId'
+    ? clubMove(
+        historyValueOrNone(before, subject?.fromName, 'another club'),
+        historyValueOrNone(after, subject?.toName, 'another club'),
+      )
+    : null
+
+const clubField: Teller = ({ kind, field, before, after, subject, targetId }) => {
+  if (kind !== 'setField' || !targetId) return null
+  const named = cardFieldNoun(field)
+  const noun = named === field ? humanizeFieldName(field).toLowerCase() : named
+  const told = (value: unknown, name: string | undefined) =>
+    field === 'cityId' ? historyValueOrNone(value, name, 'another town') : historyValueText(value)
+  const text = `Club ${noun}: ${fromTo(told(before, subject?.fromName), told(after, subject?.toName))}`
+  return {
+    group: clubGroup,
+    row: { id: `club:club:${targetId}`, title: subject?.title ?? 'Club' },
+    text,
+  }
+}
+
+const cardCell: Teller = ({ table, kind, field, before, after, targetId }, context) =>
+  kind === 'setField' && targetId
+    ? asDraftChange(
+        {
+          op: 'field',
+          table: table as CardTable,
+          rowId: targetId,
+          field,
+          value: (unwrapValue(after) ?? null) as CardValue,
+          from: (unwrapValue(before) ?? null) as CardValue,
+        },
+        context,
+      )
+    : null
+
+const look: Teller = ({ field, before, after }, context) => {
+  const record = isPlainObject(after) ? after : {}
+  const from = unwrapValue(before) ?? null
+  return asDraftChange(
+    {
+      op: 'look',
+      field: typeof record.field === 'string' ? record.field : field,
+      value: String(record.value ?? ''),
+      from: from === null ? null : String(from),
+    },
+    context,
+  )
+}
+
+const holeOrder: Teller = ({ after }, context) => {
+  const { order } = (isPlainObject(after) ? after : {}) as { order?: unknown }
+  const numbers = Array.isArray(order) ? order.filter(one => typeof one === 'number') : []
+  return asDraftChange({ op: 'holeOrder', order: numbers }, context, 'slot')
+}
+
+const elementKinds: readonly string[] = ['teeBox', 'aimPoint', 'pin', 'dropZone']
+const retagFields: readonly string[] = ['pinDay', 'pinPosition', 'target']
+
+const holeElement: Teller = ({ kind, field, before, after, subject }, context) => {
+  const { key, holeNumber = 0, elementKind = '', label = null } = subject ?? {}
+  const made = (change: DraftChange) => asDraftChange(change, context, 'slot')
+  const at = lonLatValueOf(after)
+  const element = (elementKinds.includes(elementKind) ? elementKind : 'teeBox') as LayoutAdd['kind']
+  // An element that is placed gets its position too.
+  if (kind === 'add' && at) return made({ op: 'layoutAdd', kind: element, holeNumber, label, at })
+  if (!key) return null
+  if (kind === 'remove') return made({ op: 'layoutRemove', key })
+  if (field === 'position' && at) {
+    const from = lonLatValueOf(before)
+    const move = { key, kind: element, holeNumber, label, to: at, ...(from && { from }) }
+    return made({ op: 'layoutMove', ...move })
+  }
+  return retagFields.includes(field)
+    ? made({ op: 'layoutRetag', key, [field]: unwrapValue(after) })
+    : null
+}
+
+const shapeLists = rememberedOf(
+  ({ pointLists }: PreparedSources) =>
+    new Map(pointLists.flatMap(({ id, shape }) => (shape ? [[shape.shapeId, id]] : []))),
+)
+
+const placedKind = (kind: string) =>
+  kind === 'remove' ? 'removed' : kind === 'add' ? 'added' : 'changed'
+
+const isPutBack = (after: unknown) => unwrapValue(after) === false
+
+const deletedText = (after: unknown) => (isPutBack(after) ? 'Put back' : 'Deleted')
+
+const golfShape: Teller = (change, { namer, sources }) => {
+  const { id, kind, targetId, subject } = change
+  const noun = subject?.kind ? capitalise(subject.kind.replaceAll('_', ' ')) : 'Shape'
+  const listId = sources && targetId ? shapeLists(sources).get(targetId) : undefined
+  const place = namer.shape({
+    key: listId ?? targetId ?? id,
+    kind: placedKind(kind),
+    noun,
+    ...(listId !== undefined && { shape: listId }),
+  })
+  const { title } = subject ?? {}
+  const isNamed = title && isPlacedByNoun(place)
+  return {
+    group: place.group,
+    row: isNamed ? { ...place.row, title } : place.row,
+    text: golfShapeText(change),
+  }
+}
+
+function golfShapeText({ field, kind, before, after }: HistoryChange): string {
+  const [from, to] = [before, after].map(historyValueText) as [string, string]
+  switch (field) {
+    case 'shape':
+      if (kind === 'add') return 'Added'
+      break
+    case 'deleted':
+      return deletedText(after)
+    case 'geometry': {
+      const outline = outlineInMetres(after)
+      return outline ? reshapeWords(outlineInMetres(before), outline) : 'Reshaped'
+    }
+    case 'title':
+    case 'name':
+      return `Name: ${fromTo(from, to)}`
+    case 'kind':
+      return `Type: ${fromTo(capitalise(from), capitalise(to))}`
+  }
+  return fieldText(field, unwrapValue(before), unwrapValue(after))
+}
+
+function fieldText(field: string, before: unknown, after: unknown): string {
+  const label = fieldLabelOf(field, '', before, after) ?? humanizeFieldName(field)
+  return `${label}: ${fromTo(fieldValueText(field, before), fieldValueText(field, after))}`
+}
+
+const mapFeature: Teller = (change, { namer }) => {
+  const { id, table, kind, targetId, field, before, after } = change
+  const place = namer.shape({ key: targetId ?? id, kind: placedKind(kind), noun: 'Shape' })
+  if (table === 'directory.features') return { ...place, text: featureText(change) }
+  const name = field.replace(/^v\//, '')
+  const text = ['points', 'curve', 'keys', 'geometry'].includes(name)
+    ? 'Reshaped'
+    : fieldText(name, typedValueOf(before), typedValueOf(after))
+  return { ...place, text }
+}
+
+function featureText({ field, kind, after }: HistoryChange): string {
+  if (field === 'deleted') return deletedText(after)
+  if (field === 'source' || kind === 'add') return 'Added'
+  if (field === 'frame') return "Moved onto the course's realigned map"
+  return field === 'slots' ? 'Filled again from the map' : `${humanizeFieldName(field)}: changed`
+}
+
+const plantVerbs: ReadonlyMap<string, string> = new Map([
+  ['add', 'added'],
+  ['remove', 'taken off'],
+  ['move', 'moved'],
+])
+
+const plant: Teller = ({ table, field, kind, after }) => {
+  const isRock = table === 'directory.scenery_pieces'
+  const isArea = !isRock && field === 'treeArea'
+  const { op = kind } = (isPlainObject(after) ? after : {}) as { op?: unknown }
+  const verb = plantVerbs.get(kind) ?? (op === 'size' ? 'resized' : 'changed')
+  const noun = isRock ? 'Rock' : isArea ? 'Tree area' : field === 'trees' ? 'Trees' : 'Tree'
+  const row = isRock
+    ? { id: 'layers:rock', title: 'Rocks' }
+    : { id: 'layers:tree', title: isArea ? 'Tree areas' : 'Trees' }
+  return { group: treesGroup, row, text: `${noun} ${verb}` }
+}
+
+const customAsset: Teller = change => {
+  const { id, subject, targetId } = change
+  if (subject?.kind !== 'customAsset') return null
+  const row = { id: `assets:${targetId ?? id}`, title: subject.title ?? 'Custom asset' }
+  return { group: customAssetsGroup, row, text: customAssetText(change) }
+}
+
+function customAssetText({ field, kind, after }: HistoryChange): string {
+  if (field === 'shape' && kind === 'add') return 'Placed'
+  if (field === 'deleted') return isPutBack(after) ? 'Put back' : 'Taken off'
+  if (field === 'geometry') return 'Moved'
+  const tags = unwrapValue(after)
+  if (field !== 'tags' || !isPlainObject(tags)) return 'Changed'
+  const number = (value: unknown) => ((value ?? '') === '' ? Number.NaN : Number(value))
+  const [yaw, scale] = [number(tags.yawDeg), number(tags.scale)]
+  const parts = [
+    !Number.isNaN(yaw) && `Turned to ${Math.round(yaw)}°`,
+    !Number.isNaN(scale) && `Size ${Math.round(scale * 100) / 100}×`,
+  ]
+  return parts.filter(Boolean).join(', ') || 'Changed'
+}
+
+const yards: Teller = ({ field, after }) => {
+  const record = unwrapValue(after)
+  const count = (name: string) => Number(isPlainObject(record) ? record[name] : 0) || 0
+  const moved = count('lotsMoved')
+  const told = (parts: (string | false)[], otherwise: string): HistoryWords => ({
+    group: otherChangesGroup,
+    row: { id: 'history:yards', title: 'Yards' },
+    text: parts.filter(Boolean).join(', ') || otherwise,
+  })
+  if (field === 'sceneryOnFences') {
+    const fences = count('fencesTaken') + count('fencesCut')
+    return told(
+      [
+        fences > 0 && `${countNoun(fences, 'yard fence')} put on the mapped fences`,
+        moved > 0 && `${countNoun(moved, 'yard')} moved onto them`,
+      ],
+      'Yards put on the mapped fences',
+    )
+  }
+  if (field !== 'yardsToBoundary') return null
+  const fences = count('fencesMoved') + count('fencesTaken')
+  return told(
+    [
+      moved > 0 && `${countNoun(moved, 'yard')} brought to the out-of-bounds line`,
+      fences > 0 && `${countNoun(fences, 'yard fence')} with ${moved === 1 ? 'it' : 'them'}`,
+    ],
+    'Yards brought to the out-of-bounds line',
+  )
+}
+
+const revert: Teller = () => ({
+  group: revertsGroup,
+  row: { id: 'history:revert', title: 'Changes put back' },
+  text: 'A change put back',
+})
+
+const tellers: ReadonlyMap<string, readonly Teller[]> = new Map([
+  ['clubs', [newClub, clubField]],
+  ['courses', [otherClub, cardCell]],
+  ['holes', [cardCell]],
+  ['hole_tees', [cardCell]],
+  ['tees', [cardCell]],
+  ['course.look', [look]],
+  ['directory.hole_order', [holeOrder]],
+  ['directory.hole_elements', [holeElement]],
+  ['directory.golf_shapes', [golfShape]],
+  ['directory.features', [mapFeature]],
+  ['directory.feature_fields', [mapFeature]],
+  ['directory.tree_tiles', [plant]],
+  ['directory.scenery_pieces', [plant]],
+  ['directory.landmarks', [customAsset]],
+  ['directory.scenery_shapes', [yards]],
+  ['history.revert', [revert]],
+])
+
+function otherChange({ table, field, kind, before, after }: HistoryChange): HistoryWords {
+  const text =
+    kind === 'add'
+      ? 'Added'
+      : kind === 'remove'
+        ? 'Taken off'
+        : `${humanizeFieldName(field)}: ${fromTo(historyValueText(before), historyValueText(after))}`
+  const title = humanizeFieldName(table.replace(/^[a-z]+\./, ''))
+  return { group: otherChangesGroup, row: { id: `history:${table}`, title }, text }
+}

@@ -1,0 +1,63 @@
+/** Reads the values that a course's history records before and after a change, and tells them. */
+import { isPair, isPlainObject, isPointArray } from '../../../course/catalogs/json-value'
+import type { LonLat } from '../../../course/draft/draft-change'
+import { capitalise } from '../../../course/draft/word-forms'
+import type { Point } from '../../../course/geometry/point'
+
+export const unwrapValue = (value: unknown): unknown =>
+  isPlainObject(value) && 'value' in value ? value.value : value
+
+/** Of a field whose value says what kind it is. */
+export function typedValueOf(value: unknown): unknown {
+  const plain = unwrapValue(value)
+  if (!isPlainObject(plain) || !('kind' in plain)) return plain
+  return plain.valueText ?? plain.valueNumber ?? plain.valueBoolean ?? plain.valueList ?? null
+}
+
+export function lonLatValueOf(value: unknown): LonLat | null {
+  const plain = unwrapValue(value)
+  return isPair(plain) ? { lon: plain[0], lat: plain[1] } : null
+}
+
+const shownLength = 40
+
+export function historyValueText(value: unknown): string {
+  const plain = unwrapValue(value) ?? null
+  if (plain === null) return '(none)'
+  if (typeof plain === 'string') {
+    return plain.length > shownLength
+      ? `${plain.slice(0, shownLength)}…`
+      : plain.replaceAll('_', ' ')
+  }
+  return typeof plain === 'object' ? 'changed' : String(plain)
+}
+
+/** For an id, with the name that the server gives it. */
+export const historyValueOrNone = (value: unknown, name: string | undefined, fallback: string) =>
+  (unwrapValue(value) ?? '') === '' ? '(none)' : (name ?? fallback)
+
+/** "treeSpacingCm" is "Tree spacing cm". */
+export const humanizeFieldName = (field: string): string =>
+  capitalise(
+    field
+      .replace(/^v\//, '')
+      .replace(/([a-z])([A-Z])/g, '$1 $2')
+      .replace(/[_:/]/g, ' ')
+      .toLowerCase(),
+  )
+
+const metresPerDegree = { east: 111_320, north: 110_540 }
+
+/** In metres to the east and, as on the canvas, to the south. */
+export function outlineInMetres(value: unknown): Point[] | null {
+  const plain = unwrapValue(value)
+  const shape = isPlainObject(plain) && isPlainObject(plain.geometry) ? plain.geometry : plain
+  if (!isPlainObject(shape)) return null
+  const { type, coordinates } = shape
+  const depth = type === 'Polygon' ? 1 : type === 'MultiPolygon' ? 2 : 0
+  let points = coordinates
+  for (let level = 0; level < depth; level++) points = Array.isArray(points) ? points[0] : null
+  if (!isPointArray(points)) return null
+  const eastScale = metresPerDegree.east * Math.cos((points[0]![1] * Math.PI) / 180)
+  return points.map(([lon, lat]) => [lon * eastScale, -lat * metresPerDegree.north])
+}

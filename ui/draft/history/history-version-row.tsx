@@ -1,0 +1,225 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/change-list'
+import { countNoun } from '../../../course/draft/word-forms'
+import type { CourseVersion, PutBackResult } from '../../../server/types/course-history'
+import { courseHistoryApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { ConfirmDialog } from '../../kit/confirm-dialog'
+import { invalidateCourse } from '../course-queries'
+import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/change-list'
+import type { StudioContext } from '../dialogs/studio-context'
+import { useDraft } from '../use-draft'
+import styles from './course-history-dialog.module.css'
+import { historyChangeWords } from './history-change-words'
+import { historyAuthorText, publishedText, versionTitle } from './history-labels'
+
+const revertWords: TakeBackWords = {
+  group: (label, count) =>
+    count === 1 ? `Revert the change in ${label}` : `Revert all ${count} changes in ${label}`,
+  row: (title, count) =>
+    count === 1 ? `Revert ${title}'s change` : `Revert ${title}'s ${count} changes`,
+  item: text => `Revert: ${text}`,
+}
+
+type Props = { version: CourseVersion; courseId: string; studio: StudioContext }
+
+export function HistoryVersionRow({ version, courseId, studio }: Props) {
+  const [isOpen, setOpen] = useState(false)
+  const { source, publishedAt, changes, comment, otherCourse } = version
+  return (
+    <li className={styles.version}>
+      <button
+        type="button"
+        className={styles.summary}
+        aria-expanded={isOpen}
+        title={isOpen ? "Fold this version's changes away" : 'Show every change in this version'}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <span aria-hidden="true">{isOpen ? '▾' : '▸'}</span>
+        <span>
+          <strong>
+            {versionTitle(version)} · {historyAuthorText(version)}
+            {source === 'revert' && ' · a revert'}
+          </strong>
+          <small>
+            {publishedText(publishedAt)} · {countNoun(changes.length, 'change')}
+          </small>
+          {comment && <span>“{comment}”</span>}
+          {otherCourse && (
+            <small>
+              Its changes to this course's club, made from another of the club's courses
+            </small>
+          )}
+        </span>
+      </button>
+      {isOpen && <VersionChanges version={version} courseId={courseId} studio={studio} />}
+    </li>
+  )
+}
+
+/** What the player is asked to confirm: some of the changes, or the whole version. */
+type Request = readonly ChangeItem[] | 'version'
+
+function VersionChanges({ version, courseId, studio }: Props) {
+  const { changes, source, changesetId, otherCourse } = version
+  const { namer, storedSources } = studio
+  const { rowLabels, mapSources } = useDraft(({ rowLabels, mapSources }) => ({
+    rowLabels,
+    mapSources,
+  }))
+  const { groups, revertible, texts } = useMemo(() => {
+    const collector = new ChangeGroupCollector()
+    const texts = new Map<string, string>()
+    const revertible = new Set<string>()
+    const sources = storedSources ?? mapSources
+    for (const change of changes) {
+      const { id, reverted, table } = change
+      const { group, row, text } = historyChangeWords(change, { namer, rowLabels, sources })
+      texts.set(id, text)
+      if (source !== 'revert' && !reverted && table !== 'history.revert') revertible.add(id)
+      collector.add(group, row, { id, text: reverted ? `${text} · reverted` : text })
+    }
+    return { groups: collector.list(), revertible, texts }
+  }, [changes, source, namer, rowLabels, storedSources, mapSources])
+
+  const cache = useQueryClient()
+  const [request, setRequest] = useState<Request | null>(null)
+  const { mutate, data, error, isPending, reset } = useMutation({
+    mutationFn: (asked: Request) =>
+      asked === 'version'
+        ? courseHistoryApi.putBackVersion(courseId, changesetId)
+        : courseHistoryApi.putBackChanges(
+            courseId,
+            asked.map(({ id }) => id),
+          ),
+    meta: { quiet: true },
+    onSuccess: () => invalidateCourse(cache, courseId),
+    onSettled: () => setRequest(null),
+  })
+  const ask = (asked: Request) => {
+    reset()
+    setRequest(asked)
+  }
+  const { isOpen, toggle } = useFoldState()
+  const lowerTitle = lowerTitleOf(version)
+  const shownHere = otherCourse ? ' shown here' : ''
+  return (
+    <div className={styles.changes}>
+      <section aria-label={`Changes in ${lowerTitle}`}>
+        {groups.map(group => (
+          <ChangeListGroup
+            key={group.id}
+            group={group}
+            isOpen={isOpen(group.id)}
+            onToggle={toggle}
+            isTakeable={({ id }) => revertible.has(id)}
+            onTakeBack={ask}
+            words={revertWords}
+            busy={isPending}
+          />
+        ))}
+      </section>
+      {revertible.size > 0 && (
+        <Button
+          size="sm"
+          title={`Revert every change in ${lowerTitle}${shownHere}, as a new version; what a later version changed stays`}
+          disabled={isPending}
+          onClick={() => ask('version')}
+        >
+          Revert this version
+        </Button>
+      )}
+      {data && (
+        <div role="status" className={styles.result}>
+          {resultLines(data, texts).map(line => (
+            <p key={line}>{line}</p>
+          ))}
+        </div>
+      )}
+      {error && (
+        <p role="alert" className={styles.error}>
+          Not reverted: {failureText(error, 'something went wrong')}
+        </p>
+      )}
+      {request && (
+        <ConfirmRevert
+          request={request}
+          version={version}
+          busy={isPending}
+          onConfirm={() => mutate(request)}
+          onCancel={() => setRequest(null)}
+        />
+      )}
+    </div>
+  )
+}
+
+const lowerTitleOf = (version: CourseVersion) => versionTitle(version).replace('V', 'v')
+
+function resultLines(
+  { reverted, failed, refused }: PutBackResult,
+  texts: ReadonlyMap<string, string>,
+): string[] {
+  return [
+    ...(reverted > 0 ? [`${countNoun(reverted, 'change')} reverted, as a new version.`] : []),
+    ...(failed > 0 ? [`${countNoun(failed, 'change')} couldn't be reverted.`] : []),
+    ...refused.map(({ changeId, version, author }) => {
+      const text = texts.get(changeId) ?? 'a change'
+      return `Left as it is: ${text}. Version ${version} by ${author} changed it since.`
+    }),
+  ]
+}
+
+const listedItems = 8
+
+type ConfirmProps = {
+  request: Request
+  version: CourseVersion
+  busy: boolean
+  onConfirm(): void
+  onCancel(): void
+}
+
+function ConfirmRevert({ request, version, ...dialog }: ConfirmProps) {
+  const title = lowerTitleOf(version)
+  const laterChanges = 'What a later version changed since stays as it is.'
+  if (request === 'version') {
+    const here = version.otherCourse ? ' that is shown here' : ''
+    return (
+      <ConfirmDialog
+        open
+        destructive
+        title={`Revert ${title}?`}
+        confirmLabel={`Revert ${title}`}
+        {...dialog}
+      >
+        Every change {historyAuthorText(version)} made in {title}
+        {here} goes back as it was, as a new version under your name. {laterChanges}
+      </ConfirmDialog>
+    )
+  }
+  const isOne = request.length === 1
+  const rest = request.length - listedItems
+  return (
+    <ConfirmDialog
+      open
+      destructive
+      title={isOne ? 'Revert this change?' : `Revert ${request.length} changes?`}
+      confirmLabel="Revert"
+      {...dialog}
+    >
+      <ul className={styles.asked}>
+        {request.slice(0, listedItems).map(({ id, text }) => (
+          <li key={id}>{text}</li>
+        ))}
+        {rest > 0 && <li>and {countNoun(rest, 'more change')}</li>}
+      </ul>
+      <p>
+        {isOne ? 'It goes' : 'They go'} back as before {title}, as a new version under your name.{' '}
+        {laterChanges}
+      </p>
+    </ConfirmDialog>
+  )
+}
