@@ -172,7 +172,7 @@ function resemblingShot(shots: readonly MatchedShot[], ball: ClipBall): string |
     if (!ballSpeed) continue
     const speedApart = Math.abs(ballSpeed - ball.speed)
     if (speedApart > farthestSpeed) continue
-    const apart = (a: number | null, b: number) => (a === null ? 0 : Math.abs(a - b))
+    const apart = (a: number | null, b: number) => (typeof a === 'number' ? Math.abs(a - b) : 0)
     const spinApart = totalSpin && ball.totalSpin ? Math.abs(totalSpin - ball.totalSpin) / 300 : 0
     const score = 2 * speedApart + apart(vla, ball.vla) + apart(hla, ball.hla) + spinApart
     if (!best || score < best.score) best = { id, score }

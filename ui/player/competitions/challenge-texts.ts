@@ -1,7 +1,7 @@
 /** How challenges put into words what the server sends. */
 import type { Challenge, ChallengeStation, ChallengeViewer } from '../../../server/types/challenges'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { counted, formatFeetInches, shownMoment } from '../shared/figures'
+import { counted, formatFeetInches, isFigure, shownMoment } from '../shared/figures'
 
 export const leaderboardPageSize = 25
 
@@ -37,11 +37,11 @@ export const formatOpensAt = shownMoment
 export function describeStation(station: ChallengeStation): string {
   const { holeNumber, teeId, pinDay, distanceYards, targetYards, attempts } = station
   const shots = ` · ${counted(attempts, 'shot')}`
-  if (holeNumber === null) {
-    return (distanceYards === null ? 'The range' : `${distanceYards} yd target`) + shots
+  if (!isFigure(holeNumber)) {
+    return (isFigure(distanceYards) ? `${distanceYards} yd target` : 'The range') + shots
   }
   const pin = pinDay ? `, ${humanizeValue(pinDay).toLowerCase()} pin` : ''
-  const aim = typeof targetYards === 'number' ? `, aim for ${targetYards} yd` : ''
+  const aim = isFigure(targetYards) ? `, aim for ${targetYards} yd` : ''
   return `Hole ${holeNumber} from the ${teeId} tee${pin}${aim}${shots}`
 }
 
@@ -60,12 +60,12 @@ export function describeRunConditions({ settings, lockClub, forcedClub }: Condit
 }
 
 export const formatStationScores = (scores: readonly (number | null)[]): string =>
-  scores.map(score => (score === null ? '✕' : formatFeetInches(score))).join(' / ')
+  scores.map(score => (isFigure(score) ? formatFeetInches(score) : '✕')).join(' / ')
 
 export function viewerText({ runs, bestScore, rank }: ChallengeViewer): string {
   const played = counted(runs, 'run')
-  if (bestScore === null) return runs > 0 ? `${played}, none counted yet` : 'No runs yet'
-  const place = rank === null ? '' : ` · #${rank}`
+  if (!isFigure(bestScore)) return runs > 0 ? `${played}, none counted yet` : 'No runs yet'
+  const place = isFigure(rank) ? ` · #${rank}` : ''
   return `Your best ${formatFeetInches(bestScore)}${place} · ${played}`
 }
 

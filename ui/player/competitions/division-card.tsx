@@ -7,6 +7,7 @@ import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
 import { Button } from '../../kit/button'
 import { humanizeValue } from '../../play/game-settings/game-settings'
+import { isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import styles from './competitions.module.css'
 import { StartButton } from './start-button'
@@ -29,7 +30,7 @@ export function DivisionCard({ event, division }: DivisionCardProps) {
             <span className={styles.name}>{name}</span>{' '}
             <span className={styles.subline}>
               {divisionTeeText(event, division)}
-              {minIndex === null ? ' · open to all' : ` · handicap ${minIndex}+`}
+              {isFigure(minIndex) ? ` · handicap ${minIndex}+` : ' · open to all'}
             </span>
           </p>
           {entry && (

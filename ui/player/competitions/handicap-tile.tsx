@@ -1,5 +1,5 @@
 import type { TournamentHandicap } from '../../../server/types/tournaments'
-import { counted, formatHandicapIndex } from '../shared/figures'
+import { counted, formatHandicapIndex, isFigure } from '../shared/figures'
 import styles from './competitions.module.css'
 
 const allHoles = 54
@@ -13,9 +13,9 @@ function tileNote({
   seasonLow,
   roundsCounted,
 }: TournamentHandicap) {
-  if (handicapIndex === null)
+  if (!isFigure(handicapIndex))
     return `${allHoles - holesToEstablish} of ${allHoles} holes to an index`
-  return seasonLow !== null && seasonLow < handicapIndex
+  return isFigure(seasonLow) && seasonLow < handicapIndex
     ? `season low ${formatHandicapIndex(seasonLow)}`
     : counted(roundsCounted, 'round')
 }

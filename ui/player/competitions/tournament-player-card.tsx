@@ -10,7 +10,7 @@ import { failureText } from '../../frame/failure-text'
 import { Dialog } from '../../kit/dialog'
 import { Tabs } from '../../kit/tabs'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { formatToPar } from '../shared/figures'
+import { formatToPar, isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { type ScorecardHole, ScorecardTable } from '../shared/scorecard-table'
 import styles from './competitions.module.css'
@@ -39,11 +39,11 @@ export function TournamentPlayerCard({
   const tabs = Array.from({ length: roundCount }, (_, index) => {
     const number = index + 1
     const round = entry.rounds.find(({ roundNumber }) => roundNumber === number)
-    const isScored = round?.verdict === 'verified' && round.toPar !== null
+    const isScored = round?.verdict === 'verified' && isFigure(round.toPar)
     const ownCard = roundCards?.find(({ roundNumber }) => roundNumber === number)?.card
     return {
       id: String(number),
-      label: `Round ${number}${isScored ? ` ${formatToPar(round.toPar!)}` : ''}`,
+      label: `Round ${number}${isScored ? ` ${formatToPar(round.toPar ?? 0)}` : ''}`,
       content: <TournamentRoundCard round={round} card={ownCard ?? card} />,
     }
   })

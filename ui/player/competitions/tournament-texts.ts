@@ -8,7 +8,7 @@ import type {
   TournamentEvent,
 } from '../../../server/types/tournaments'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { counted, formatToPar } from '../shared/figures'
+import { counted, formatToPar, isFigure } from '../shared/figures'
 
 export const tourBranchLabels: Record<TournamentBranch, string> = {
   tour: 'Tour',
@@ -94,7 +94,7 @@ export function positionText({
 }: Pick<LeaderboardEntry, 'status' | 'position' | 'tied'>): string {
   if (status === 'withdrawn') return 'WD'
   if (status === 'disqualified') return 'DQ'
-  return position === null ? '—' : `${tied ? 'T' : ''}${position}`
+  return isFigure(position) ? `${tied ? 'T' : ''}${position}` : '—'
 }
 
 export const roundCountText = (count: number): string => counted(count, 'round')

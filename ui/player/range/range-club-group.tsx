@@ -20,6 +20,7 @@ import {
   useShotSelection,
 } from '../shared/shot-selection'
 import tableStyles from '../shared/shot-table.module.css'
+import { useAskedAbout } from '../shared/use-asked-about'
 import { ClubDot } from './club-legend-chip'
 import { type RangeClub, rangeClubStats } from './range-clubs'
 import styles from './range-session.module.css'
@@ -59,10 +60,10 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
   const { clubCode, shots } = group
   const name = clubLabelText(clubCode, useBagLabels())
   const [highlighted, setHighlighted] = useState<string | null>(null)
-  const [edited, edit] = useState<RoundShot | null>(null)
-  const [doomed, doom] = useState<RoundShot | null>(null)
-  const saving = useUpdateShot(() => edit(null))
-  const deleting = useDeleteShot(() => doom(null))
+  const [edited, edit, closeEdit] = useAskedAbout<RoundShot>()
+  const [doomed, doom, closeDelete] = useAskedAbout<RoundShot>()
+  const saving = useUpdateShot(closeEdit)
+  const deleting = useDeleteShot(closeDelete)
   const leave = useCallback(
     (id: string) => setHighlighted(current => (current === id ? null : current)),
     [],
@@ -98,7 +99,7 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
         destructive
         busy={deleting.isPending}
         onConfirm={() => doomed && deleting.mutate({ roundId, id: doomed.id })}
-        onCancel={() => doom(null)}
+        onCancel={() => closeDelete()}
       >
         This permanently removes the shot from this practice session. This can't be undone.
       </ConfirmDialog>
@@ -115,7 +116,7 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
             update: { clubUsed, ignored, swingLength },
           })
         }
-        onCancel={() => edit(null)}
+        onCancel={() => closeEdit()}
       />
     </section>
   )

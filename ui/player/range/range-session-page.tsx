@@ -50,7 +50,7 @@ type LoadedSessionProps = {
 
 function LoadedSession({ sessionId, ...rest }: LoadedSessionProps) {
   const { data, isLoading } = useRound(sessionId)
-  if (data?.round.isPractice || data?.round.isPracticeFacility) {
+  if (data?.round?.isPractice || data?.round?.isPracticeFacility) {
     return <SessionScreen detail={data} {...rest} />
   }
   return (

@@ -4,6 +4,7 @@ import type { RoundHole, RoundShot } from '../../../server/types/rounds'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { scoreStyle } from '../../play/game-settings/card-looks'
+import { isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import styles from './hole-card.module.css'
 import { type HoleFigures, holeFigures } from './hole-figures'
@@ -53,7 +54,7 @@ export function HoleCard({
       </header>
       <div className={shared.between}>
         <HoleFacts figures={figures} />
-        {shots.some(({ startX, startY }) => startX !== null && startY !== null) && (
+        {shots.some(({ startX, startY }) => isFigure(startX) && isFigure(startY)) && (
           <Button
             size="sm"
             aria-expanded={isMapOpen}

@@ -1,4 +1,4 @@
-import { Fragment, useState } from 'react'
+import { Fragment } from 'react'
 import type { RoundShot } from '../../../server/types/rounds'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
@@ -15,6 +15,7 @@ import { type SwingsByShot, useUpdateShot } from '../shared/round-queries'
 import { ShotEditDialog } from '../shared/shot-edit-dialog'
 import { SelectCheckbox, ShotSelectionToolbar, useShotSelection } from '../shared/shot-selection'
 import styles from '../shared/shot-table.module.css'
+import { useAskedAbout } from '../shared/use-asked-about'
 import type { StrokesGainedByShot } from './strokes-gained'
 
 /** What tables of shots show of the cameras' work. */
@@ -74,8 +75,8 @@ function ShotsTable({
 }: HoleShotsTableProps) {
   const labels = useBagLabels()
   const selection = useShotSelection(roundId, shots)
-  const [edited, edit] = useState<RoundShot | null>(null)
-  const saving = useUpdateShot(() => edit(null))
+  const [edited, edit, closeEdit] = useAskedAbout<RoundShot>()
+  const saving = useUpdateShot(closeEdit)
   return (
     <div className={styles.place}>
       <ShotSelectionToolbar selection={selection} />
@@ -182,7 +183,7 @@ function ShotsTable({
             update: { clubUsed: clubCode, ignored, swingLength },
           })
         }
-        onCancel={() => edit(null)}
+        onCancel={() => closeEdit()}
       />
     </div>
   )

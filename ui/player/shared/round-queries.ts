@@ -45,25 +45,25 @@ export function shotsChanged(cache: QueryClient, roundId: string): void {
 type ShotOfRound = { roundId: string; id: string }
 
 /** The whole shot is handed over, so a table can mix shots of several rounds. */
-export function useUpdateShot(onDone: () => void) {
+export function useUpdateShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useMutation({
     mutationFn: ({ shot, update }: { shot: ShotOfRound; update: ShotUpdate }) =>
       roundsApi.updateShot(shot.roundId, shot.id, update),
     onSuccess(_, { shot }) {
       shotsChanged(cache, shot.roundId)
-      onDone()
+      onDone(shot.id)
     },
   })
 }
 
-export function useDeleteShot(onDone: () => void) {
+export function useDeleteShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useMutation({
     mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
     onSuccess(_, shot) {
       shotsChanged(cache, shot.roundId)
-      onDone()
+      onDone(shot.id)
     },
   })
 }

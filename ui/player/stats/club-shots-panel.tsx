@@ -14,6 +14,7 @@ import { ShotEditDialog } from '../shared/shot-edit-dialog'
 import { isCountedShot } from '../shared/shot-facts'
 import { useClubShots } from '../shared/stats-queries'
 import { swingLengthLabel } from '../shared/swing-length'
+import { useAskedAbout } from '../shared/use-asked-about'
 import { ClubDispersionChart } from './club-dispersion-chart'
 import styles from './club-shots-panel.module.css'
 import { isDispersionShot, landingGroups } from './dispersion'
@@ -151,10 +152,10 @@ type ShotsTableProps = {
 }
 
 function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
-  const [edited, edit] = useState<ClubShot | null>(null)
-  const [doomed, doom] = useState<ClubShot | null>(null)
-  const saving = useUpdateShot(() => edit(null))
-  const deleting = useDeleteShot(() => doom(null))
+  const [edited, edit, closeEdit] = useAskedAbout<ClubShot>()
+  const [doomed, doom, closeDelete] = useAskedAbout<ClubShot>()
+  const saving = useUpdateShot(closeEdit)
+  const deleting = useDeleteShot(closeDelete)
   return (
     <>
       <Table className={styles.table}>
@@ -226,7 +227,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
         destructive
         busy={deleting.isPending}
         onConfirm={() => doomed && deleting.mutate(doomed)}
-        onCancel={() => doom(null)}
+        onCancel={() => closeDelete()}
       >
         This permanently removes the shot from this{' '}
         {doomed?.isPractice ? 'driving range session' : 'round'}. This can't be undone.
@@ -241,7 +242,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
           edited &&
           saving.mutate({ shot: edited, update: { clubUsed: clubCode, ignored, swingLength } })
         }
-        onCancel={() => edit(null)}
+        onCancel={() => closeEdit()}
       />
     </>
   )

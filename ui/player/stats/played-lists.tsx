@@ -154,10 +154,10 @@ export function RoundsList({ onDelete }: ListProps) {
             <td data-number className={styles.score}>
               {round.totalScore ?? '--'}
             </td>
-            <td data-number>{round.holesPlayed}</td>
-            <td data-number>{round.girCount}</td>
-            <td data-number>{round.firCount}</td>
-            <td data-number>{round.totalPutts}</td>
+            <td data-number>{round.holesPlayed ?? '--'}</td>
+            <td data-number>{round.girCount ?? '--'}</td>
+            <td data-number>{round.firCount ?? '--'}</td>
+            <td data-number>{round.totalPutts ?? '--'}</td>
             <DifferentialCell round={round} />
             <DeleteCell
               what={label}
@@ -224,7 +224,7 @@ export function PracticeSessions({ onDelete }: ListProps) {
           <OpeningRow key={session.id} to={to}>
             <DateCell to={to} played={session} />
             <td>{session.courseName || 'Driving Range'}</td>
-            <td data-number>{session.shotCount}</td>
+            <td data-number>{session.shotCount ?? '--'}</td>
             <td className={shared.muted}>{clubsUsedText(session.clubsUsed)}</td>
             <DeleteCell
               what={label}

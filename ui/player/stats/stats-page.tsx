@@ -1,5 +1,4 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
 import type { Handicap, StrokesGained } from '../../../server/types/stats'
 import type { TournamentHandicap } from '../../../server/types/tournaments'
 import { Page } from '../../frame/page'
@@ -11,6 +10,7 @@ import shared from '../shared/player.module.css'
 import { forgetRound, useDeleteRound } from '../shared/round-queries'
 import { StatTile, StatTiles } from '../shared/stat-tile'
 import { useHandicap, useStatsOverview, useStrokesGained } from '../shared/stats-queries'
+import { useAskedAbout } from '../shared/use-asked-about'
 import { ClubDistances } from './club-distances'
 import { CompareClubs } from './compare-clubs-section'
 import { type PendingDelete, PracticeSessions, RoundsList } from './played-lists'
@@ -21,7 +21,7 @@ import { WedgeMatrix } from './wedge-matrix'
 export function StatsPage() {
   const overview = useStatsOverview()
   const handicap = useHandicap()
-  const [doomed, doom] = useState<PendingDelete | null>(null)
+  const [doomed, doom, closeDelete] = useAskedAbout<PendingDelete>()
 
   if (overview.isLoading || handicap.isLoading) {
     return (
@@ -59,7 +59,7 @@ export function StatsPage() {
       <SwingTrends />
       <RoundsList onDelete={doom} />
       <PracticeSessions onDelete={doom} />
-      <DeleteQuestion doomed={doomed} onClose={() => doom(null)} />
+      <DeleteQuestion doomed={doomed} onClose={closeDelete} />
     </Page>
   )
 }
@@ -135,11 +135,17 @@ function StrokesGainedSection() {
   )
 }
 
-function DeleteQuestion({ doomed, onClose }: { doomed: PendingDelete | null; onClose(): void }) {
+function DeleteQuestion({
+  doomed,
+  onClose,
+}: {
+  doomed: PendingDelete | null
+  onClose: (id?: string) => void
+}) {
   const cache = useQueryClient()
   const deletion = useDeleteRound(id => {
     forgetRound(cache, id)
-    onClose()
+    onClose(id)
   })
   return (
     <ConfirmDialog
@@ -149,7 +155,7 @@ function DeleteQuestion({ doomed, onClose }: { doomed: PendingDelete | null; onC
       destructive
       busy={deletion.isPending}
       onConfirm={() => doomed && deletion.mutate(doomed.id)}
-      onCancel={onClose}
+      onCancel={() => onClose()}
     >
       This permanently deletes {doomed?.label || 'this entry'} and all its shots. This can't be
       undone.

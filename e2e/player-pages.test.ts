@@ -1,0 +1,65 @@
+import { chmod, copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { expect, onTestFinished, test } from 'vitest'
+import { startStandIn } from '../dev/stand-in/start'
+import { newHome, signIn, startLauncher } from './launcher'
+
+const films = fileURLToPath(new URL('../dev/world-files/made/', import.meta.url))
+
+test('a player watches a swing that the game saved, and starts a tournament round', async () => {
+  const home = await newHome()
+  const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
+  const clips = join(home, '.config/Epic/TeskGolf-Local/Saved/SwingClips/Round 2')
+  await mkdir(install, { recursive: true })
+  await mkdir(clips, { recursive: true })
+  const manifest = { version: 'v1', entrypoint: 'TeskGolf.sh', files: [] }
+  await writeFile(join(install, '.qzmanifest.json'), JSON.stringify(manifest))
+  await writeFile(join(install, 'TeskGolf.sh'), '#!/bin/sh\necho "$@" > started\n')
+  await chmod(join(install, 'TeskGolf.sh'), 0o755)
+
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const { page, close } = await startLauncher({
+    home,
+    environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: `${server.address}/feed` },
+  })
+  await signIn(page)
+  await page.getByRole('button', { name: 'Pia Player' }).waitFor()
+
+  // The first putt of the round, which no camera of the server has seen.
+  const shotId = await page.evaluate(async address => {
+    const { tokens } = JSON.parse(localStorage.getItem('teskgolf-session')!)
+    const reply = await fetch(`${address}/api/rounds/round-2`, {
+      headers: { Authorization: `Bearer ${tokens.accessToken}` },
+    })
+    const { round } = await reply.json()
+    return round.shots.find((shot: { isPutt: boolean }) => shot.isPutt).id as string
+  }, server.address)
+  for (const ending of ['mp4', 'track', 'drawing']) {
+    await copyFile(join(films, `swing-dtl.${ending}`), join(clips, `putt.${ending}`))
+  }
+  const clip = { view: 'Putting', shotId, track: 'putt.track', drawing: 'putt.drawing' }
+  await writeFile(join(clips, 'putt.json'), JSON.stringify(clip))
+
+  await page.goto('https://launcher.localhost/app/stats')
+  await page.getByRole('row', { name: 'Great Heath' }).nth(1).getByRole('link').click()
+  await page.getByRole('button', { name: 'Putting' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Tracking', exact: true }).waitFor()
+  await dialog.getByRole('button', { name: 'Shapes' }).waitFor()
+  const film = dialog.locator('video')
+  const shown = () =>
+    film.evaluate((video: HTMLVideoElement) => [video.videoWidth > 0, video.currentTime > 0.2])
+  await expect.poll(shown).toEqual([true, true])
+  await page.keyboard.press('Escape')
+
+  await page.goto('https://launcher.localhost/app/tournaments')
+  await page
+    .getByRole('button', { name: /^(Start|Resume) round/ })
+    .first()
+    .click()
+  const started = () => readFile(join(install, 'started'), 'utf8').catch(() => '')
+  await expect.poll(started).toMatch(/-tgtournament\S*=/i)
+  expect(await close()).toBe(0)
+})
