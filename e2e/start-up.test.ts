@@ -58,15 +58,17 @@ test('a run takes links, reports itself, and leaves the next run what it needs',
     environment,
     args: [`teskgolf://course/${course.toUpperCase()}/`],
   })
+  // Signed out, the player comes to the course after signing in.
+  await first.page.getByLabel('Email').waitFor()
+  await expect
+    .poll(() => first.page.evaluate(() => history.state.usr))
+    .toEqual({ from: `/app/play/courses/${course}/guide` })
   const taken = await first.page.evaluate(async () => {
     const { qz } = globalThis as unknown as { qz: { takeOpenLink(): Promise<unknown> } }
-    return [await qz.takeOpenLink(), await qz.takeOpenLink()]
+    return qz.takeOpenLink()
   })
-  // The page's own listener may have asked first.
-  expect([
-    JSON.stringify([{ kind: 'course', directoryCourseId: course }, null]),
-    '[null,null]',
-  ]).toContain(JSON.stringify(taken))
+  // Each link is handed out once, and the page has asked already.
+  expect(taken).toBeNull()
   expect(first.log()).toContain(`[open-link] course ${course}`)
 
   await first.page.evaluate(() => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { getBridge } from '../frame/bridge'
 import { guideAddress } from '../studio/guide-address'
 
@@ -8,6 +8,17 @@ export function DeepLinkListener() {
   const navigate = useNavigate()
   const open = useRef(navigate)
   open.current = navigate
+  const { pathname, state } = useLocation()
+  const awaited = useRef<string>(undefined)
+
+  // At a start the page is still on its way to its first place, or to the sign-in page, and that
+  // redirect may take the place of the link's address before it was ever shown.
+  useEffect(() => {
+    const address = awaited.current
+    if (!address) return
+    if (pathname === address || state?.from === address) awaited.current = undefined
+    else open.current(address, { replace: true })
+  }, [pathname, state])
 
   useEffect(() => {
     const bridge = getBridge()
@@ -16,7 +27,8 @@ export function DeepLinkListener() {
     const takeLink = async () => {
       const link = await bridge.takeOpenLink().catch(() => null)
       if (link?.kind !== 'course') return
-      open.current(guideAddress(link.directoryCourseId))
+      awaited.current = guideAddress(link.directoryCourseId)
+      open.current(awaited.current)
     }
     const stop = bridge.onOpenLink(() => void takeLink())
     void takeLink()

@@ -86,20 +86,12 @@ export function AuthProvider({
       }
     }
 
-    /** Signs out at the server. False when another login took over meanwhile. */
-    async function signOut(): Promise<boolean> {
-      await authApi.logout()
-      return getSession() === null
-    }
-
     async function removeAccount(userId: string) {
       const isCurrent = getSession()?.user.id === userId
-      const isSignedOut = isCurrent && (await signOut())
-      // Signed in anew during a slow sign-out, the player stays.
-      if (isCurrent && getSession()?.user.id === userId) return
+      if (isCurrent) authApi.logout()
       const remaining = listAccounts().filter(account => account.user.id !== userId)
       storeAccounts(remaining)
-      if (isSignedOut) setAuthState((multiAccount && remaining[0]) || null)
+      if (isCurrent) setAuthState((multiAccount && remaining[0]) || null)
     }
 
     return {
@@ -118,7 +110,10 @@ export function AuthProvider({
           const leaving = shownUserId.current ?? current.user.id
           await removeAccount(leaving)
           if (shownUserId.current === leaving) setAuthState(getSession())
-        } else if (await signOut()) setAuthState(null)
+        } else {
+          authApi.logout()
+          setAuthState(null)
+        }
       },
 
       switchAccount(userId: string) {

@@ -79,8 +79,10 @@ function JobView({ jobState, isFinished = false, jobError, isCanceled = false }:
   // A cancelled job is still winding down, so its clock goes on.
   const clockStopped = isFinished || Boolean(jobError)
   const now = useNow(!clockStopped)
-  const percent = jobPercent(job)
+  const percent = jobPercent(job) ?? (isFinished ? 100 : undefined)
   const elapsed = jobElapsedMs(job, now, clockStopped)
+  /** Failed before it knew how far it was, a job has nothing more to calculate. */
+  const isOver = clockStopped && percent === undefined
 
   return (
     <div className={styles.job}>
@@ -105,13 +107,15 @@ function JobView({ jobState, isFinished = false, jobError, isCanceled = false }:
       )}
 
       <div>
-        <Progress label="Overall progress" percent={percent} />
+        {!isOver && <Progress label="Overall progress" percent={percent} />}
         <div className={styles.overall}>
-          <span>
-            {percent === undefined
-              ? 'Calculating overall progress...'
-              : `${percent.toFixed(1)}% overall`}
-          </span>
+          {!isOver && (
+            <span>
+              {percent === undefined
+                ? 'Calculating overall progress...'
+                : `${percent.toFixed(1)}% overall`}
+            </span>
+          )}
           {elapsed !== undefined && <span>Elapsed {elapsedText(elapsed)}</span>}
         </div>
       </div>

@@ -1,10 +1,11 @@
 /**
  * What lies above what. Pages keep their own layers below `dialog`.
- * A select's menu must open above the dialog it stands in, and a message is never hidden.
+ * A message shows above every dialog. What the player has opened just now, be it the menu of a
+ * select within a dialog or that of the account, lies above the messages too.
  */
 export const stackingOrder = {
   dialog: 1000,
   confirm: 2000,
-  menu: 3000,
-  toast: 4000,
+  toast: 3000,
+  menu: 4000,
 } as const

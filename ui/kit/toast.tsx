@@ -15,6 +15,9 @@ export function showToast(
   toast(content, { type, ...(onlyOnce && { toastId: message }) })
 }
 
+/** For messages that a new attempt has outdated. */
+export const dismissToasts = () => toast.dismiss()
+
 /** Mounted once, around everything that shows messages. */
 export function ToastHost({ children }: { children?: ReactNode }) {
   return (

@@ -42,7 +42,12 @@ export function LegacyProjectCard({ control }: { control: LauncherSettingsContro
           />
         </Field>
         <div className={styles.actions}>
-          <Button type="submit" title="Store both folders on this machine" disabled={isBusy}>
+          <Button
+            type="submit"
+            title="Store both folders on this machine"
+            // Until the stored folders are here, an untouched field would remove its own.
+            disabled={isBusy || !settings}
+          >
             Save legacy settings
           </Button>
         </div>

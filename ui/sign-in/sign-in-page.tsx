@@ -3,6 +3,7 @@ import { Link, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../frame/auth-provider'
 import { failureText, showFailure } from '../frame/failure-text'
 import { Button } from '../kit/button'
+import { dismissToasts } from '../kit/toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
 import { EmailField, PasswordField } from './sign-in-fields'
@@ -27,6 +28,7 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
     event.preventDefault()
     setBusy(true)
     setUnconfirmed(null)
+    dismissToasts()
     try {
       await login(email, password)
       navigate(returnPlace, { replace: true })

@@ -1,7 +1,7 @@
-import { type ReactNode, Suspense, useState } from 'react'
+import { type MouseEvent, type ReactNode, Suspense, useState } from 'react'
 import { Link, NavLink, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../../frame/auth-provider'
-import { isWindowsDesktop } from '../../frame/bridge'
+import { getBridge, isWindowsDesktop } from '../../frame/bridge'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
 import { lazyPage } from '../../frame/lazy-page'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
@@ -85,16 +85,23 @@ type GuardedLinkProps = { to: string; title?: string; className?: string; childr
 function GuardedLink({ to, title, className = styles.link, children }: GuardedLinkProps) {
   const { confirmLeave } = useUnsavedGuard()
   const navigate = useNavigate()
+  const hasTabs = !getBridge()
+  const follow = async (event: MouseEvent) => {
+    event.preventDefault()
+    if (await confirmLeave()) navigate(to)
+  }
   return (
     <NavLink
       to={to}
       title={title}
       className={className}
-      onClick={async event => {
-        // These open another tab and leave this page as it is.
-        if (event.ctrlKey || event.metaKey || event.shiftKey) return
-        event.preventDefault()
-        if (await confirmLeave()) navigate(to)
+      onClick={event => {
+        // In a browser these open another tab and leave this page as it is.
+        if (hasTabs && (event.ctrlKey || event.metaKey || event.shiftKey)) return
+        void follow(event)
+      }}
+      onAuxClick={event => {
+        if (!hasTabs && event.button === 1) void follow(event)
       }}
     >
       {children}

@@ -1,8 +1,6 @@
 import type { RegisterRecord, RegisterReply } from '../../../server/types/auth'
-import { type AuthSession, clearSession, getSession, isSession, saveSession } from '../session'
+import { type AuthSession, clearSession, isSession, saveSession } from '../session'
 import { authedRequest, publicRequest } from './request'
-
-const longestLogoutMs = 5000
 
 export const authApi = {
   login: (email: string, password: string) => signIn('/api/auth/login', { email, password }),
@@ -28,13 +26,10 @@ export const authApi = {
       body: { currentPassword, newPassword },
     }),
 
-  async logout(): Promise<void> {
-    const leaving = getSession()?.tokens.accessToken
-    // Signing out must work without the server, too, also when it takes the request and is silent.
-    const signal = AbortSignal.timeout(longestLogoutMs)
-    await publicRequest('/api/auth/logout', { method: 'POST', signal }).catch(() => {})
-    // The player may have switched accounts during a slow request; keep that login.
-    if (getSession()?.tokens.accessToken === leaving) clearSession()
+  /** Forgets the login at once. The server is told meanwhile, and signing out never waits for it. */
+  logout(): void {
+    clearSession()
+    publicRequest('/api/auth/logout', { method: 'POST', keepalive: true }).catch(() => {})
   },
 }
 

@@ -65,7 +65,7 @@ test('a login is stored before it resolves, and signing out works without the se
 
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fetchMock.mockRejectedValueOnce(new TypeError('no network'))
-  await authApi.logout()
+  authApi.logout()
   expect(getSession()).toBeNull()
   await expect(tournamentsApi.current()).resolves.toEqual({})
 })
