@@ -68,7 +68,7 @@ test('a course is added from the keyboard', async () => {
   expect(await rail.innerText()).toContain('9 holes carded')
 })
 
-test('what is typed and drawn outlasts a reload', async () => {
+test('what is typed and drawn outlasts a reload, and goes into the course', async () => {
   const teskLinks = '00000000-0000-4000-8000-000100000001'
   const page = await openGuide(`${teskLinks}/guide/scorecard`)
   const par = page.getByLabel('Par, hole 1', { exact: true })
@@ -86,5 +86,13 @@ test('what is typed and drawn outlasts a reload', async () => {
   await page.reload()
   await page.getByText('Golf2 greens').waitFor()
   await step('Scorecard')
+  expect(await par.inputValue()).toBe('5')
+
+  await page.getByRole('button', { name: '2 changes · Submit' }).click()
+  await page.getByRole('button', { name: 'Submit 2 changes' }).click()
+  await page.getByText('Submitted: version').waitFor()
+  await page.reload()
+  await page.getByText('No changes yet').waitFor()
+  await page.getByText('Golf2 greens').waitFor()
   expect(await par.inputValue()).toBe('5')
 })
