@@ -25,6 +25,8 @@ class SlowWorker {
     this.#inbox.push(structuredClone(message))
   }
 
+  lastMessage = () => this.#inbox.at(-1)!
+
   work() {
     for (const message of this.#inbox.splice(0)) {
       const reply = this.#builds.receive(message)
@@ -91,6 +93,24 @@ test('only the newest request is answered, with the changes of those before it',
   expect(results.slice(2).map(startXs)).toEqual([[300]])
   driver.end()
   expect(worker!.terminate).toHaveBeenCalled()
+})
+
+test('a patch that does not fit has the course built anew', () => {
+  vi.stubGlobal('Worker', SlowWorker)
+  const { results, driver, course } = startDriver()
+  driver.build({ course, edits: [], ground: 'parkland' })
+  const [worker] = SlowWorker.running
+  worker!.work()
+  driver.build({ course, edits: [], ground: 'parkland' })
+  const lost = { features: [], order: ['unknown'], sources: [], layers: null, layouts: null }
+  const { courseKey } = worker!.lastMessage()
+  worker!.onmessage!({ data: { courseKey, seq: 2, patch: lost, error: null } })
+  expect(results).toHaveLength(1)
+  worker!.work()
+  expect(results.map(startXs)).toEqual([
+    [100, 200],
+    [100, 200],
+  ])
 })
 
 test('without workers, and when the worker breaks, the page builds itself', () => {

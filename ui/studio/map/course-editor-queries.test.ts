@@ -1,0 +1,82 @@
+import { QueryClient } from '@tanstack/react-query'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { directoryApi } from '../../frame/api/server'
+import { courseEditorKeys, loadCourseEditor } from './course-editor-queries'
+import { firstOpenJob } from './first-open-job'
+
+const frame = { center: [9, 49], canvasSize: 1000, outerCanvasSize: 2000, osmShiftMeters: null }
+const shape = { id: 's1', kind: 'green', source: 'player', rings: [] }
+const captured = {
+  state: 'ready',
+  revision: '1',
+  parkingTiers: [],
+  rocks: [],
+  treeTiles: [],
+  treeStores: [],
+  sharedShapes: { [shape.id]: { courses: [{ id: 'c2', name: 'North' }] } },
+  scenery: null,
+}
+
+let client: QueryClient
+let record: Record<string, unknown>
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  client = new QueryClient()
+  record = { state: 'ready', courseId: 'c', revision: '1', input: frame, frame, layouts: [] }
+  vi.spyOn(directoryApi, 'getEditor').mockImplementation(async () => record as never)
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  client.clear()
+})
+
+const serverHas = (...replies: object[]) =>
+  vi.spyOn(directoryApi, 'getShapes').mockImplementation(async () => {
+    return (replies.length > 1 ? replies.shift() : replies[0]) as never
+  })
+
+test('a first open moves on with every answer, and a ready course is asked for once', async () => {
+  const preparing = (percent: number) => ({
+    state: 'preparing',
+    progress: { step: 'world', percent },
+  })
+  const getShapes = serverHas(preparing(10), preparing(50), captured)
+  const load = () => loadCourseEditor('c', client)
+  expect(await load()).toMatchObject({ state: 'capturing', progress: { percent: 10 } })
+  expect(await load()).toMatchObject({ state: 'capturing', progress: { percent: 50 } })
+  expect(await load()).toMatchObject({ state: 'ready', sources: { version: 1 } })
+  await load()
+  expect(getShapes).toHaveBeenCalledTimes(3)
+})
+
+test('the trace stays the same object until the course has another revision', async () => {
+  serverHas(captured)
+  const sources = async () => {
+    const doc = await loadCourseEditor('c', client)
+    return doc.state === 'ready' && doc.sources
+  }
+  const first = await sources()
+  await client.invalidateQueries({ queryKey: courseEditorKeys.editor('c') })
+  expect(await sources()).toBe(first)
+  record = { ...record, revision: '2' }
+  expect(await sources()).not.toBe(first)
+  expect(client.getQueriesData({ queryKey: courseEditorKeys.traces('c') })).toHaveLength(1)
+})
+
+test('a course that waits for its terrain is not asked for its shapes', async () => {
+  const getShapes = serverHas(captured)
+  record = { state: 'waiting', courseId: 'c', reason: 'terrain_not_built' }
+  expect(await loadCourseEditor('c', client)).toBe(record)
+  expect(getShapes).not.toHaveBeenCalled()
+})
+
+test.each([
+  { percent: 50, overall: 77.5 },
+  { percent: 130, overall: 100 },
+  { percent: -5, overall: 55 },
+])('$percent % of the second step are $overall % of all', ({ percent, overall }) => {
+  const job = firstOpenJob({ step: 'world', percent })
+  expect(job.overallPercent).toBeCloseTo(overall)
+  expect(job.steps!.map(({ status }) => status)).toEqual(['completed', 'running'])
+})

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
+import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
+import { mapEditWords } from '../../../course/draft/undo-words'
+import type { CourseDraft } from '../../draft/course-draft'
+import { mapEdits } from './map-edits'
+
+const at = { lon: 9, lat: 49 }
+const addTree = (ref: string, species?: string): TreeChange => ({
+  op: 'tree',
+  edit: { op: 'add', ref, tree: { ...at, species } },
+})
+
+function testDraft(start: MapHistory = emptyMapHistory) {
+  let map = start
+  const look = new Map<string, unknown>()
+  const draft = {
+    get map() {
+      return map
+    },
+    setMap(next: (map: MapHistory) => MapHistory) {
+      map = next(map)
+    },
+    setLook(changes: [string, unknown][]) {
+      for (const [field, edit] of changes) look.set(field, edit)
+    },
+    dropLook: (field: string) => look.delete(field),
+  } as unknown as CourseDraft
+  const source = { read: () => draft, subscribe: () => () => {} }
+  const shown = { approved: { ground: 'parkland' }, shown: { ground: 'parkland' } }
+  return { edits: mapEdits(source, shown), look, map: () => map }
+}
+
+test('undo and redo move along the history and stop at its ends', () => {
+  const { edits, map } = testDraft(mapHistoryOf([[addTree('a')], [addTree('b')]]))
+  const walk = [edits.redo, edits.undo, edits.undo, edits.undo, edits.redo]
+  const places = walk.map(step => {
+    step()
+    return map().cursor
+  })
+  expect(places).toEqual([2, 1, 0, 0, 1])
+  edits.apply([])
+  expect(map().batches).toHaveLength(2)
+  edits.applyLayer([addTree('c')])
+  expect(map()).toEqual(mapHistoryOf([[addTree('a')], [addTree('c')]]))
+})
+
+test('no two new trees get the same reference, not even in one gesture', () => {
+  const { edits, map } = testDraft(mapHistoryOf([[addTree('new:tree:7')], [addTree('new:tree:3')]]))
+  edits.undo()
+  expect([edits.newRef('tree'), edits.newRef('tree'), edits.newRef('rock')]).toEqual([
+    'new:tree:8',
+    'new:tree:9',
+    'new:rock:1',
+  ])
+  expect(map().cursor).toBe(1)
+})
+
+test('a look set back to what the course shows leaves the draft', () => {
+  const { edits, look } = testDraft()
+  edits.setLook({ ground: 'desert', treeMix: 'mix:' })
+  expect([...look]).toEqual([
+    ['ground', { value: 'desert', from: 'parkland' }],
+    ['treeMix', { value: 'mix:', from: null }],
+  ])
+  edits.setLook({ ground: 'parkland' })
+  expect([...look.keys()]).toEqual(['treeMix'])
+})
+
+const remove = (unitId: string): MapBatchChange => ({ op: 'remove', unitId })
+const removeTraced: TreeChange = { op: 'tree', edit: { op: 'removeTraced', source: '', ...at } }
+
+test.each<[string, MapBatchChange[]]>([
+  ['deleting shapes', [remove('a'), remove('b')]],
+  ['moving a tree', [addTree('a'), removeTraced]],
+  ["changing a tree's type", [addTree('a', 'oak'), removeTraced]],
+  ['adding a tree', [addTree('a')]],
+  ['reordering the holes', [{ op: 'holeOrder', order: [2, 1] }]],
+  [
+    'your edit in the game',
+    [{ op: 'groundBlock', row: 1, col: 1, terrainId: 't', deltasCm: [], from: null }],
+  ],
+])('a step back is about %s', (words, batch) => expect(mapEditWords(batch)).toBe(words))
