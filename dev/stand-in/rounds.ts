@@ -78,7 +78,8 @@ export const roundRoutes: RouteGroup = {
       call.state.rounds.splice(call.state.rounds.indexOf(storedRound(call)), 1)
     },
     'GET /api/rounds/:id/record': call => {
-      const { presetId, enableMulligans, abandoned, completedAt, shots } = findRound(call)
+      const round = findRound(call)
+      const { presetId, enableMulligans, abandoned, completedAt, shots } = round
       const strokes = strokesOf(shots.filter(({ isMulligan }) => !isMulligan))
       const refused = (reason: string) => ({
         evaluation: { eligible: false, reason },
@@ -89,12 +90,14 @@ export const roundRoutes: RouteGroup = {
       if (enableMulligans) return refused('mulligan_used')
       if (shots.some(({ isMock }) => isMock)) return refused('mock_shot')
       if (presetId !== 'tour') return refused('preset_not_ranked')
-      const isBest = strokes < 80
+      const toPar =
+        strokes - courseOf(call.state, round).holes.reduce((sum, { par }) => sum + par, 0)
+      const isBest = toPar < 8
       return {
         evaluation: {
           eligible: true,
           strokes,
-          toPar: strokes - 72,
+          toPar,
           isCourseRecord: false,
           rank: isBest ? 4 : null,
         },

@@ -38,7 +38,7 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
   const lastRun = viewer && lastRunText(viewer)
   return (
     <article className={shared.panel}>
-      <header className={shared.between}>
+      <header className={styles.head}>
         <div>
           <h3 className={shared.row}>
             {[icon, name].filter(Boolean).join(' ')}

@@ -103,7 +103,7 @@ function Branch({ branch }: { branch: TournamentBranch }) {
 export function EventSection({ event }: { event: TournamentEvent }) {
   return (
     <section className={shared.panel}>
-      <header className={shared.between}>
+      <header className={styles.head}>
         <div>
           <h2>{event.name}</h2>
           <p className={styles.subline}>{venueName(event)}</p>

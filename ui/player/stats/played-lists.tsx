@@ -62,6 +62,7 @@ function PlayedTable({ title, columns, placeholder, children, footer }: PlayedTa
               {columns.map(([heading, isNumber]) => (
                 <th key={heading} data-number={isNumber}>
                   {heading}
+                  {heading === 'Diff' && <span className={styles.starPlace} />}
                 </th>
               ))}
               <th aria-label="Actions" />
