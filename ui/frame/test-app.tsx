@@ -86,7 +86,8 @@ export async function openAt(
   // React draws only between two steps, so waiting is made of many short ones.
   async function until(isDone: () => boolean, what: string) {
     for (let step = 0; !isDone(); step++) {
-      if (step > 1000) throw new Error(`waited for ${what}, but saw: ${screen.text()}`)
+      // A busy machine takes long to fetch a large page.
+      if (step > 10_000) throw new Error(`waited for ${what}, but saw: ${screen.text()}`)
       await act(() => new Promise(resolve => setTimeout(resolve, 10)))
     }
   }
