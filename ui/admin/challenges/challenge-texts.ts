@@ -1,5 +1,6 @@
 import type { AdminChallenge, ChallengeStation } from '../../../server/types/challenges'
 import { humanizeValue } from '../../play/game-settings/game-settings'
+import { counted } from '../../player/shared/figures'
 import { shortDayUtc } from '../tournaments/weeks'
 
 /** An always-on challenge comes with a close in a far-off year. */
@@ -14,12 +15,12 @@ export const describeChallengeWindow = ({ opensAt, closesAt }: AdminChallenge): 
 export function describeStationBrief(station: ChallengeStation): string {
   const { holeNumber, teeId, pinDay, distanceYards, targetYards, attempts } = station
   const place =
-    holeNumber !== null
+    typeof holeNumber === 'number'
       ? `Hole ${holeNumber}, ${teeId ?? '?'} tee`
-      : distanceYards !== null
+      : typeof distanceYards === 'number'
         ? `Range ${distanceYards} yd`
         : 'Range'
   const pin = pinDay ? `, ${humanizeValue(pinDay).toLowerCase()} pin` : ''
-  const target = targetYards !== null ? ` → ${targetYards} yd` : ''
-  return `${place}${pin}${target} · ${attempts} ${attempts === 1 ? 'shot' : 'shots'}`
+  const target = typeof targetYards === 'number' ? ` → ${targetYards} yd` : ''
+  return `${place}${pin}${target} · ${counted(attempts, 'shot')}`
 }

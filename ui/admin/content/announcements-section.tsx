@@ -79,8 +79,9 @@ function PublishAnnouncement() {
       className={admin.form}
       onSubmit={event => {
         event.preventDefault()
+        if (publish.isPending) return
         publish.reset()
-        if (fields.passes() && !publish.isPending) publish.mutate(fields.form)
+        if (fields.passes()) publish.mutate(fields.form)
       }}
     >
       <AnnouncementFields {...fields} linkHint="https://…" />
@@ -213,8 +214,9 @@ function EditAnnouncement({ announcement, onDone }: EditProps) {
       className={admin.form}
       onSubmit={event => {
         event.preventDefault()
+        if (save.isPending) return
         save.reset()
-        if (fields.passes() && !save.isPending) save.mutate(fields.form)
+        if (fields.passes()) save.mutate(fields.form)
       }}
     >
       <AnnouncementFields {...fields} />

@@ -77,8 +77,9 @@ function AddReleaseNote() {
       noValidate
       onSubmit={event => {
         event.preventDefault()
+        if (add.isPending) return
         add.reset()
-        if (fields.passes() && !add.isPending) add.mutate(fields.form)
+        if (fields.passes()) add.mutate(fields.form)
       }}
     >
       <ReleaseNoteFields {...fields} titleRef={title} />
@@ -198,10 +199,11 @@ function EditReleaseNote({ note, onDone }: { note: ReleaseNote; onDone: () => vo
       noValidate
       onSubmit={event => {
         event.preventDefault()
+        if (save.isPending) return
         save.reset()
         // A date typed halfway reads as none, and would take the stored one away.
         if (date.current?.validity.badInput) date.current.reportValidity()
-        else if (fields.passes() && !save.isPending) save.mutate(fields.form)
+        else if (fields.passes()) save.mutate(fields.form)
       }}
     >
       <ReleaseNoteFields {...fields}>

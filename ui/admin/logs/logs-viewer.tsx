@@ -177,7 +177,8 @@ export function LogsViewer() {
         </p>
       )}
       <p role="status" className={admin.muted}>
-        {logs.isFetching ? 'Loading…' : isOn && logs.data && foundText(logs.data)}
+        {logs.isFetching && 'Loading… '}
+        {isOn && logs.data && foundText(logs.data)}
       </p>
       {isOn && logs.data && <LogLines lines={logs.data.lines} actions={actions} />}
     </div>

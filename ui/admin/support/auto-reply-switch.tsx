@@ -9,6 +9,8 @@ export function AutoReplySwitch() {
   const settings = useSupportSettings()
   const change = useMutation({
     mutationFn: (autoReply: boolean) => supportApi.adminUpdateSettings({ autoReply }),
+    // One on its way would bring the former state back.
+    onMutate: () => cache.cancelQueries({ queryKey: supportSettingsKey }),
     onSuccess: changed => {
       cache.setQueryData(supportSettingsKey, changed)
       showToast(`Automated replies are ${changed.autoReply ? 'on' : 'off'}`, 'success')

@@ -63,7 +63,9 @@ export function ReplyForm({
       if (isAnswered) return
       if (!isSending.current) dispatch({ type: 'drafted', draft: drafted })
       cache.setQueryData<SupportThreadDetail>(key, last => last && { ...last, draft: drafted })
-      return cache.invalidateQueries({ queryKey: supportListsKey })
+      return Promise.all(
+        [key, supportListsKey].map(queryKey => cache.invalidateQueries({ queryKey })),
+      )
     },
     onError: error =>
       dispatch({ type: 'draft-failed', message: failureText(error, 'No draft could be made') }),
@@ -174,12 +176,12 @@ export function ReplyForm({
           onChange={event => write({ type: 'type', text: event.target.value })}
         />
       </Field>
-      {reply.problem && (
-        <p role="alert" className={styles.problem}>
-          {reply.problem}
-        </p>
-      )}
-      <div className={styles.tools}>
+      <div className={classNames(styles.tools, styles.sending)}>
+        {reply.problem && (
+          <p role="alert" className={styles.problem}>
+            {reply.problem}
+          </p>
+        )}
         <Button
           type="submit"
           variant="primary"

@@ -1,6 +1,7 @@
 import { useMemo, useReducer } from 'react'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
+import { classNames } from '../../kit/class-names'
 import { FormInput } from '../../kit/form-input'
 import { Notice } from '../../kit/notice'
 import { SelectField } from '../../kit/select-field'
@@ -58,7 +59,11 @@ export function SupportInbox() {
     <div className={styles.inbox}>
       <section className={styles.column} aria-label="Inbox">
         <InboxTools inbox={inbox} dispatch={dispatch} list={list} titles={titles} />
-        {list.isError && <Notice tone="danger">{failureText(list.error, 'No answer')}</Notice>}
+        {list.isError && (
+          <Notice tone="danger" className={styles.failure}>
+            {failureText(list.error, 'No answer')}
+          </Notice>
+        )}
         <ul className={styles.threads} aria-label="Conversations">
           {shown.map(thread => (
             <li key={thread.id}>
@@ -150,7 +155,7 @@ function InboxTools({ inbox, dispatch, list, titles }: ToolsProps) {
           <button
             key={value}
             type="button"
-            className={admin.chip}
+            className={classNames(admin.chip, styles.filter)}
             aria-pressed={value === status}
             title={`Show conversations: ${label}`}
             onClick={() => dispatch({ type: 'filter', by: { status: value } })}

@@ -3,6 +3,7 @@ import type { AdminEvent, LeaderboardEntry } from '../../../server/types/tournam
 import { tournamentsApi } from '../../frame/api/server'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
+import { isOut } from '../../player/competitions/tournament-texts'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { useWrite } from '../shared/use-write'
@@ -12,7 +13,6 @@ import {
   entryRounds,
   entryToPar,
   eventWindow,
-  isOut,
   roundSpecs,
 } from './event-texts'
 import { publishingHint } from './publishing-hint'
@@ -119,7 +119,7 @@ function EventEntries({ eventDivisionId }: { eventDivisionId: string }) {
   if (entries.length === 0) return <p className={admin.muted}>No entries yet.</p>
 
   const action = (entry: LeaderboardEntry) =>
-    isOut(entry) ? (
+    isOut(entry.status) ? (
       <Button
         size="sm"
         disabled={reinstate.isPending && reinstate.variables === entry.entryId}

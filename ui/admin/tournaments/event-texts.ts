@@ -44,6 +44,3 @@ export const entryRounds = ({ rounds }: LeaderboardEntry): string =>
 
 export const entryOutcome = ({ points, status }: LeaderboardEntry): string =>
   points === null ? humanizeValue(status) : `${points} pts`
-
-export const isOut = ({ status }: LeaderboardEntry): boolean =>
-  status === 'withdrawn' || status === 'disqualified'

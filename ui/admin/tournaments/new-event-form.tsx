@@ -10,7 +10,7 @@ import {
   WindDirection,
   WindSpeed,
 } from '../../play/game-settings/game-settings'
-import { tourBranchLabels } from '../../player/competitions/score-texts'
+import { tourBranchLabels } from '../../player/competitions/tournament-texts'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'

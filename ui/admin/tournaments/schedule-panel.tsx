@@ -3,7 +3,7 @@ import type { AdminEvent } from '../../../server/types/tournaments'
 import { Card } from '../../kit/card'
 import { Table } from '../../kit/table'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { tourBranchLabels } from '../../player/competitions/score-texts'
+import { tourBranchLabels, venueName } from '../../player/competitions/tournament-texts'
 import admin from '../shared/admin.module.css'
 import { EventPanel } from './event-panel'
 import { NewEventForm } from './new-event-form'
@@ -11,7 +11,6 @@ import { OpeningRow, RowToggle } from './opening-row'
 import { StatusBadge } from './status-badge'
 import { useSeasonEvents } from './tournament-queries'
 import styles from './tournaments.module.css'
-import { venueText } from './venue-text'
 import { shortDayUtc } from './weeks'
 
 const columns = ['Week', 'Event', 'Branch', 'Venue', 'Rounds', 'Status']
@@ -75,7 +74,7 @@ function ScheduleRow({ event, isOpen, onToggle }: RowProps) {
         <span className={admin.muted}>{humanizeValue(event.tier)}</span>
       </td>
       <td className={admin.nowrap}>{tourBranchLabels[event.branch] ?? event.branch}</td>
-      <td>{venueText(event)}</td>
+      <td>{venueName(event)}</td>
       <td data-number>{event.roundCount}</td>
       <td>
         <StatusBadge status={event.status} />

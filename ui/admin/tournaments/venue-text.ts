@@ -1,13 +1,8 @@
 import type { DirectoryHit } from '../../../server/types/directory'
-
-type Venue = { clubName: string | null; courseName: string }
-
-/** Many clubs have one course, which carries their name. */
-export const venueText = ({ clubName, courseName }: Venue): string =>
-  clubName && clubName !== courseName ? `${clubName} — ${courseName}` : courseName
+import { venueName } from '../../player/competitions/tournament-texts'
 
 export const hitText = ({ clubName, name }: DirectoryHit): string =>
-  venueText({ clubName, courseName: name })
+  venueName({ clubName: clubName ?? '', courseName: name })
 
 export const placeText = ({ city, state, country }: DirectoryHit): string =>
   [city, state, country].filter(Boolean).join(', ')

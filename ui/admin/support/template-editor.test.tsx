@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import type { ReplyTemplate } from '../../../server/types/support'
+import { openAt, testAccount } from '../../frame/test-app'
+import { TemplateEditor } from './template-editor'
+
+const template = (id: string): ReplyTemplate => ({
+  ...{ id, title: `Title ${id}`, keywords: [id], body: `Body ${id}` },
+})
+
+test('a late answer to a save does not write one template over another', async () => {
+  const saved: { to: string; title: string }[] = []
+  const waiting: (() => void)[] = []
+  vi.stubGlobal('fetch', (address: string, { method, body }: RequestInit = {}) => {
+    if (method !== 'PATCH') return Promise.resolve(Response.json({ autoReply: false }))
+    const to = String(address).split('/').at(-1)!
+    const record = JSON.parse(String(body))
+    saved.push({ to, title: record.title })
+    return new Promise(resolve => waiting.push(() => resolve(Response.json({ ...record, id: to }))))
+  })
+  const editor = await openAt(
+    '/',
+    <TemplateEditor templates={['a', 'b'].map(template)} progress={undefined} />,
+    { accounts: [testAccount('x', 'admin')] },
+  )
+  await editor.click(editor.button('Save'))
+  await editor.click(editor.button('Title b'))
+  waiting.pop()!()
+  await editor.shows('Template saved')
+  await editor.click(editor.button('Save'))
+  expect(saved).toEqual([
+    { to: 'a', title: 'Title a' },
+    { to: 'b', title: 'Title b' },
+  ])
+  await editor.close()
+})
