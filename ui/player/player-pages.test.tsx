@@ -166,7 +166,7 @@ test('a visitor sees the events, and no buttons to play them', async () => {
   const app = await open('/app/tournaments', { accounts: [] })
   await app.shows('R1: Random pins, breezy · R2: Sunday pins')
   expect(app.text()).toContain('Sign in to register. Leaderboards are open to everyone.')
-  expect(app.text()).toContain('No points yet this season.')
+  await app.shows('No points yet this season.')
   expect(() => app.button('Register')).toThrow()
 })
 
