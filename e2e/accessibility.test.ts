@@ -74,6 +74,18 @@ test('no page or dialog keeps anyone out', async () => {
   await press('Release notes')
   await page.getByRole('dialog').getByText('Morning fog').waitFor()
   await check('release notes')
+  await page.keyboard.press('Escape')
+
+  await press('Merge duplicates')
+  await page.getByRole('checkbox', { name: 'Tesk Links' }).first().click()
+  await page.getByRole('checkbox', { name: 'Harbour View' }).first().click()
+  await page.getByText('Listing that stays').waitFor()
+  await check('merging listings')
+  await press('Cancel')
+  await page.getByRole('button', { name: /^Two Rivers Golf Club/ }).click()
+  await page.getByText('Ready to play').waitFor()
+  await check('a course')
+  await page.keyboard.press('Escape')
 
   await open('/accounts/add', 'Add an account')
   await check('add an account')

@@ -100,13 +100,17 @@ export function MergeTray(props: Props) {
                 type="button"
                 className={styles.chip}
                 disabled={isMerging}
-                aria-label={`Untick ${tick.name}`}
                 title={`Take ${tick.name} out of this merge`}
                 onClick={() => onTick(tick)}
               >
-                <MergeLetter letter={mergeLetter(ids, tick.id)} />
-                <span>{tick.name}</span>
-                {tick.location && <small>{tick.location}</small>}
+                <span aria-hidden="true">
+                  <MergeLetter letter={mergeLetter(ids, tick.id)} />
+                </span>
+                <span>
+                  <span className={styles.spoken}>Untick </span>
+                  {tick.name}
+                </span>
+                {tick.location && <small aria-hidden="true">{tick.location}</small>}
                 <span aria-hidden="true">✕</span>
               </button>
             </li>
