@@ -42,7 +42,9 @@ test('a course opens in the game, and edits go both ways', async () => {
   await open.click()
   await page.getByRole('dialog', { name: 'Opening in the game' }).waitFor()
   await page.getByRole('button', { name: 'Game open' }).waitFor()
-  const { holes, shapes, ground, scenery } = await held()
+  await expect.poll(async () => (await held()).trees?.tiles ?? 0).toBeGreaterThan(10)
+  const { holes, shapes, ground, scenery, rocks } = await held()
+  expect(rocks).not.toEqual([])
   expect(holes).toHaveLength(18)
   expect(shapes.layers.length).toBeGreaterThan(20)
   expect(Object.keys(ground)).not.toEqual([])
@@ -58,6 +60,10 @@ test('a course opens in the game, and edits go both ways', async () => {
 
   await page.getByRole('button', { name: /^Undo/ }).first().click()
   await expect.poll(hasBench).toBe(false)
+
+  await game('/edit', { kind: 'add', category: 'Trees', worldLocation: place, heightM: 12 })
+  const plantedTrees = async () => Object.values((await held()).trees?.renames ?? {})
+  await expect.poll(plantedTrees).toEqual([expect.stringMatching(/^new:tree:game-/)])
   await page.getByText(/^In the game \d+\.\d s after your edit$/).waitFor()
   if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, 'undone.png') })
   expect((await held()).faults).toEqual([])

@@ -186,6 +186,7 @@ export function groundConverter(toLonLat: ToLonLat, toCanvas: Projector) {
   let cells = new Map<string, GridBlock>()
   let converted = new Map<string, CanvasBlock | null>()
   let list: CanvasBlock[] = []
+  let given: readonly GridBlock[] | undefined
 
   /** Where on the canvas a cell reaches. */
   function placesOf(cell: GridBlock): Place[] {
@@ -205,6 +206,8 @@ export function groundConverter(toLonLat: ToLonLat, toCanvas: Projector) {
   }
 
   return (blocks: readonly GridBlock[]): CanvasBlock[] => {
+    if (blocks === given) return list
+    given = blocks
     const next = new Map<string, GridBlock>()
     for (const block of blocks)
       if (block.deltasCm.length > 0) next.set(groundBlockKey(block), block)

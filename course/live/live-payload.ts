@@ -1,5 +1,6 @@
 /** Everything that the running game reads of a course, made from its draft. */
 import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/draft-change'
+import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
 import type { EditableLayout, HoleLayout } from '../layout/records'
@@ -12,6 +13,7 @@ import { type CanvasBlock, type GridBlock, groundConverter } from './ground-grid
 import { groundBlocksInForce } from './ground-in-force'
 import { elementMovesOf, liveLayoutJson, shapeSettingsJson, withLiveNames } from './live-layout'
 import { clippedLayoutLayers, playedLayoutFiles } from './played-layout'
+import { steadyList } from './steady-list'
 import { groundBlocksJson } from './studio-records'
 
 export type LiveProjection = CourseProjection & { outerCanvasSizeMeters?: number | null }
@@ -93,9 +95,15 @@ const converterFor = rememberedOf((projection: LiveProjection) =>
   groundConverter(canvasUnprojectorOf(projection), canvasProjectorOf(projection, false)),
 )
 
+const groundChanges = steadyList<DraftChange>()
+const groundInForce = remembered(groundBlocksInForce)
+
 /** The ground in force as the game has it; the same list while nothing changed. */
 export const canvasGroundBlocks = (
   storedGround: readonly GridBlock[],
   changes: readonly DraftChange[],
   projection: LiveProjection,
-): CanvasBlock[] => converterFor(projection)(groundBlocksInForce(storedGround, changes))
+): CanvasBlock[] =>
+  converterFor(projection)(
+    groundInForce(storedGround, groundChanges(changes.filter(({ op }) => op === 'groundBlock'))),
+  )

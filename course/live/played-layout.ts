@@ -24,6 +24,7 @@ import {
   type ShapesLayer,
   writeShapesFile,
 } from './shapes-file'
+import { steadyList } from './steady-list'
 
 export type PlayedLayout = {
   features: readonly LayoutFeature[]
@@ -35,14 +36,44 @@ const clipBox = remembered((canvasSize: number, outerCanvasSize: number) =>
   canvasBox(canvasSize, outerCanvasSize, boxMargin),
 )
 
+type DrawnLayer = { key: string; shapes: readonly LayoutFeature[]; drawn: SvgLayer[] }
+
+let drawnLayers = new Map<string, DrawnLayer>()
+
 export function clippedLayoutLayers(
   { features, layers }: PlayedLayout,
   canvasSize: number,
   outerCanvasSize = canvasSize,
 ): SvgLayer[] {
   const box = clipBox(canvasSize, outerCanvasSize)
-  const clipped = features.flatMap(shape => clipToBox(shape, box) ?? [])
-  return layoutSvgLayers(layers, clipped, (shape, opacities) =>
+  const byId = new Map(features.map(shape => [shape.id, shape]))
+  const opacities = new Map(layers.map(({ id, opacity }) => [id, opacity]))
+  const settings = [canvasSize, outerCanvasSize, ...opacities.values()].join()
+  const earlier = drawnLayers
+  drawnLayers = new Map()
+  return layers.flatMap(layer => {
+    const shapes = layer.featureIds.flatMap(id => byId.get(id) ?? [])
+    const key = `${layer.name} ${settings}`
+    const known = earlier.get(layer.id)
+    const isSame =
+      known?.key === key &&
+      known.shapes.length === shapes.length &&
+      known.shapes.every((shape, index) => shape === shapes[index])
+    const drawn = isSame ? known.drawn : drawLayer(layer, shapes, box, opacities)
+    drawnLayers.set(layer.id, { key, shapes, drawn })
+    return drawn
+  })
+}
+
+/** None when all of its shapes lie outside. */
+function drawLayer(
+  layer: LayoutLayer,
+  shapes: readonly LayoutFeature[],
+  box: AxisBox,
+  opacities: ReadonlyMap<string, number>,
+): SvgLayer[] {
+  const inside = shapes.flatMap(shape => clipToBox(shape, box) ?? [])
+  return layoutSvgLayers([layer], inside, shape =>
     elementOf(shape, opacities.get(shape.layerId) ?? 1),
   )
 }
@@ -68,6 +99,7 @@ let writtenLayers = new Map<string, WrittenLayer>()
 function writtenLayer(drawn: SvgLayer): WrittenLayer {
   const { name, id, elements: texts } = drawn
   const last = writtenLayers.get(name)
+  if (last?.drawn === drawn) return last
   const lastTexts = last?.drawn.elements ?? []
   const isSame = last?.drawn.id === id && lastTexts.length === texts.length
   if (isSame && texts.every((text, index) => text === lastTexts[index])) return last
@@ -88,19 +120,24 @@ function writtenLayer(drawn: SvgLayer): WrittenLayer {
   }
 }
 
+const steadyLayers = steadyList<WrittenLayer>()
+
 /** The shapes file, and the drawing as UTF-8: as one text it would take longer than all the rest. */
 export function playedLayoutFiles(layers: readonly SvgLayer[], canvasSize: number) {
-  const written = layers.map(writtenLayer)
+  const written = steadyLayers(layers.map(writtenLayer))
   writtenLayers = new Map(written.map(layer => [layer.drawn.name, layer]))
-  return {
-    shapes: writeShapesFile({ canvasSize, layers: written.map(({ shapes }) => shapes) }),
-    svg: joinBytes([
-      lineOf(svgStart(canvasSize)),
-      ...(written.length > 0 ? written.map(({ svg }) => svg) : [lineOf('')]),
-      utf8.encode(svgEnd),
-    ]),
-  }
+  return filesOf(written, canvasSize)
 }
+
+/** Megabytes take their time, and many an edit changes no shape. */
+const filesOf = remembered((written: readonly WrittenLayer[], canvasSize: number) => ({
+  shapes: writeShapesFile({ canvasSize, layers: written.map(({ shapes }) => shapes) }),
+  svg: joinBytes([
+    lineOf(svgStart(canvasSize)),
+    ...(written.length > 0 ? written.map(({ svg }) => svg) : [lineOf('')]),
+    utf8.encode(svgEnd),
+  ]),
+}))
 
 const elementOf = rememberedOf((shape: LayoutFeature, layerOpacity: number) =>
   layoutSvgElement(shape, new Map([[shape.layerId, layerOpacity]])),

@@ -16,18 +16,8 @@ import { pointListRefsOf } from '../sources/document/source-refs'
 import type { StoredScenery } from '../sources/map/scenery'
 import type { WaterEdgeRun } from '../sources/map/water-edges'
 import { adoptPlacementMeshes, buildSceneryFile, changedHouseRows } from './changed-houses'
+import { steadyList } from './steady-list'
 import { waterEdgesJson } from './studio-records'
-
-/** Gives the earlier list while a new one has the same entries. */
-function steadyList<Entry>() {
-  let last: readonly Entry[] = []
-  return (list: readonly Entry[]) => {
-    const isSame =
-      list.length === last.length && list.every((entry, index) => entry === last[index])
-    if (!isSame) last = list
-    return last
-  }
-}
 
 const isHouse = ({ surface }: LayoutFeature) => surface === 'houses'
 

@@ -174,11 +174,12 @@ export function readTreesFile(bytes: Uint8Array) {
     treeBytes += length
     file.list(file.u32(), () => [shortText(), shortText()])
   })
-  const renames = new Map<string, string>()
+  /** By a tree's id the one that the studio knows it by. */
+  const renames: Record<string, string> = {}
   if (file.left > 0) {
     if (file.text(4) !== 'TRID') throw new Error('the trees file has a part that is unknown')
     for (const [from, to] of file.list(file.u32(), () => [shortText(), shortText()] as const)) {
-      renames.set(from, to)
+      renames[from] = to
     }
   }
   file.end()

@@ -12,6 +12,7 @@ const written = new Map<string, LiveFiles>()
 export const forgetWrittenDraft = (courseId: string) => void written.delete(courseId)
 
 const sameBytes = (a: Uint8Array, b: Uint8Array) => {
+  if (a === b) return true
   if (a.length !== b.length) return false
   for (let index = 0; index < a.length; index++) if (a[index] !== b[index]) return false
   return true

@@ -1,9 +1,11 @@
-import { useContext, useEffect, useState } from 'react'
+import { useContext, useEffect, useMemo, useState } from 'react'
 import { useGroundBlocks } from '../../draft/course-queries'
 import { DraftContext, type DraftSource, useDraft } from '../../draft/use-draft'
 import { getBridge } from '../../frame/bridge'
 import { useStoreValue } from '../../frame/value-store'
 import type { GameLinkProps } from '../../studio/guide/game-link'
+import { useCanopyOffset } from '../../studio/trees/canopy-trees'
+import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/rocks-query'
 import { EditInGameButton } from './edit-in-game-button'
 import { createLiveLink } from './live-link'
 
@@ -22,9 +24,17 @@ function OpenGameLink({
   const [link] = useState(() => createLiveLink(directoryId, draft.read))
   const { data: ground = null } = useGroundBlocks(directoryId, Boolean(course.doc))
   // Read by the link itself; here they only say that there is something to send.
-  useDraft(({ slot, align }) => [slot('layout'), align.overlays])
+  const [, align] = useDraft(({ slot, align }) => [slot('layout'), align] as const)
+  const { data: canopy } = useCanopyOffset(directoryId, Boolean(align.canopy))
+  const frame = course.doc?.frame
+  const { data: stored } = useRocksQuery(
+    directoryId,
+    useMemo(() => frame && canvasLonLatBox(frame), [frame]),
+  )
+  const rocks = stored?.rocks ?? null
+  const canopyLaid = canopy?.laid ?? null
   useEffect(() => link.start(), [link])
-  useEffect(() => link.update({ course, ground }))
+  useEffect(() => link.update({ course, ground, rocks, canopyLaid }))
   useEffect(() => {
     onPreviewLookChange(link.previewLook)
     return () => onPreviewLookChange(null)

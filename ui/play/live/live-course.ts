@@ -1,12 +1,19 @@
 /** Brings together what the running game is given of a course, and what its edits may refer to. */
+
+import { lookTreeMix } from '../../../course/catalogs/look/course-look'
+import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
-import type { ShapeRow } from '../../../course/draft/draft-change'
+import type { LayerChange, Offset, ShapeRow } from '../../../course/draft/draft-change'
 import { pointListRows } from '../../../course/draft/live-rows'
 import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
+import { applyRockEdits, type DraftedRock, rockKey } from '../../../course/draft/rock-edits'
 import { courseBunkerLook } from '../../../course/draft/shape-keys'
+import { nearestOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
+import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
+import type { Projector } from '../../../course/geometry/point'
 import type { EditableLayout } from '../../../course/layout/records'
 import {
   gameSettingKeys,
@@ -14,10 +21,13 @@ import {
 } from '../../../course/live/game-edits/bunker-settings'
 import type { StoredGround } from '../../../course/live/game-edits/draft-context'
 import type { LiveDraft } from '../../../course/live/live-payload'
+import { plantsForTheGame } from '../../../course/live/live-plants'
+import { steadyList } from '../../../course/live/steady-list'
 import { housesForTheGame, waterEdgesForTheGame } from '../../../course/live/studio-parts'
 import { overlayOffsetsJson } from '../../../course/live/studio-records'
 import { svgId } from '../../../course/live/svg-elements'
 import type { PreparedSources } from '../../../course/sources/document/document'
+import { datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { treeLookups } from '../../studio/map/tree-lookups'
@@ -25,8 +35,11 @@ import type { EditedCourse } from './game-edits-poller'
 
 export type LiveCourse = {
   course: CourseMapEditor
-  /** Null until it is loaded. */
+  /** These are null until they are loaded. */
   ground: StoredGround | null
+  rocks: readonly DraftedRock[] | null
+  /** Where the canopy's trees were laid, in metres east and north; only while the draft moves them. */
+  canopyLaid: Offset | null
 }
 
 /** Changes whenever the game has to load the course anew. */
@@ -46,35 +59,60 @@ function rowOfList(sources: PreparedSources, pointsId: string | null | undefined
 }
 
 /** Drafted alignments count: the game's places are laid onto the canvas as it is shown. */
-const frameOfDraft = ({ doc }: CourseMapEditor, draft: CourseDraft): Frame => ({
-  ...doc!.frame,
-  osmShiftMeters: draft.align.survey?.offset ?? doc!.frame.osmShiftMeters,
+const alignedFrame = remembered((frame: Frame, offset: Offset | undefined) =>
+  offset ? { ...frame, osmShiftMeters: offset } : frame,
+)
+
+const toCanvasOf = rememberedOf((frame: Frame): Projector => {
+  const { toCanvas } = datumConverter(frame, 'source')
+  return (lon, lat) => toCanvas([lon, lat])
 })
+
+const canopyShift = remembered((offset: Offset | undefined, laid: Offset | null) =>
+  offset && laid ? { east: offset.x - laid.x, north: offset.y - laid.y } : null,
+)
+
+const boxOf = remembered((canvasSize: number, outerCanvasSize: number) =>
+  canvasBox(canvasSize, outerCanvasSize),
+)
+
+const mixOf = remembered(
+  (treeMix: string | undefined, treePreset: string | undefined) =>
+    lookTreeMix({ ...(treeMix && { treeMix }) }) ?? treePresetMix(treePreset ?? ''),
+)
 
 export function liveDrafts() {
   const houses = housesForTheGame()
   const waterEdges = waterEdgesForTheGame()
+  const plants = plantsForTheGame()
   const imagery = remembered(overlayOffsetsJson)
-  return ({ course, ground }: LiveCourse, draft: CourseDraft): LiveDraft | null => {
-    const { doc, shapes, stored, base, sources, layerChanges } = course
+  return (live: LiveCourse, draft: CourseDraft): LiveDraft | null => {
+    const { doc, shapes, stored, base, sources, layerChanges, treeTiles, look } = live.course
     if (!doc || !shapes || !stored) return null
-    const frame = frameOfDraft(course, draft)
+    const frame = alignedFrame(doc.frame, draft.align.survey?.offset)
+    const { canvasSize, outerCanvasSize } = frame
     const { features, scenery } = houses(shapes, base?.doc ?? stored, doc.scenery, frame)
+    const planted = {
+      trees: treeTiles?.tiles ?? null,
+      rocks: live.rocks,
+      mix: mixOf(look.treeMix, look.treePreset),
+      toCanvas: toCanvasOf(frame),
+      canvasSize,
+      shift: canopyShift(draft.align.canopy?.offset, live.canopyLaid),
+      box: boxOf(canvasSize, outerCanvasSize),
+    }
     return {
       layout: { ...shapes, features },
       stored,
       layoutChanges: draft.slot('layout'),
       gameChanges: layerChanges,
       rowOf: id => (sources ? rowOfList(sources, shapes.sources.get(id)?.pointsId) : null),
-      storedGround: ground?.blocks ?? null,
+      storedGround: live.ground?.blocks ?? null,
       parts: {
-        trees: null,
+        ...plants(planted, layerChanges, shapes.features),
         scenery,
-        rocks: null,
         imagery: imagery(draft.align.overlays),
-        waterEdges: sources
-          ? waterEdges(sources, shapes, layerChanges, doc.frame.canvasSize)
-          : null,
+        waterEdges: sources ? waterEdges(sources, shapes, layerChanges, canvasSize) : null,
       },
     }
   }
@@ -118,34 +156,45 @@ export const gameLook = remembered(
       : look,
 )
 
-export function editedCourse(
-  { course, ground }: LiveCourse,
-  draft: CourseDraft,
-): EditedCourse | null {
-  const { doc, base, stored } = course
+const treeChanges = steadyList<LayerChange>()
+const treeLookup = remembered(treeLookupAfterEdits)
+
+export function editedCourse(live: LiveCourse, draft: CourseDraft): EditedCourse | null {
+  const { course, ground, rocks, canopyLaid } = live
+  const { doc, base, stored, treeTiles } = course
   if (!doc || !base || !stored) return null
-  const shown = doc.look.shown
   const drafted = [...draft.look].map(([field, { value }]) => [field, value] as const)
-  const look = { ...shown, ...Object.fromEntries(drafted) }
-  const { treeAt, assignedSpeciesOf } = treeLookups(
-    course.treeTiles?.tiles,
-    layerOpsOnly(batchesInForce(draft.map).flat()),
-    look,
-  )
+  const look = { ...doc.look.shown, ...Object.fromEntries(drafted) }
+  const changes = layerOpsOnly(batchesInForce(draft.map).flat())
+  const trees = () =>
+    treeLookup(
+      treeTiles?.tiles ?? [],
+      treeChanges(changes.filter(({ op }) => op === 'tree')),
+      canopyShift(draft.align.canopy?.offset, canopyLaid),
+    )
+  const standing = () => applyRockEdits(rocks ?? [], changes)
   const listOfShape = (shapeId: string) => storedShapesOf(stored).get(shapeId) ?? null
   return {
     draft,
     // The map's value follows the draft a little later.
     sources: course.latest().sources ?? null,
-    frame: frameOfDraft(course, draft),
+    frame: alignedFrame(doc.frame, draft.align.survey?.offset),
     storedGround: ground,
     look,
     setLook: course.setLook,
     listOfShape,
     rowOfShape: shapeId => rowOfList(base.sources, listOfShape(shapeId)),
-    treeAt,
-    assignedSpeciesOf,
-    rockOf: () => null,
-    rockAt: () => null,
+    treeAt: (lon, lat) => trees().at(lon, lat),
+    hasTree: id => !treeTiles || trees().has(id),
+    assignedSpeciesOf: treeLookups(treeTiles?.tiles, changes, look).assignedSpeciesOf,
+    rockOf: id => standing().find(rock => rockKey(rock) === id) ?? null,
+    rockAt: (lon, lat) =>
+      nearestOf(
+        standing().map(rock => [rock, rock] as const),
+        { lon, lat },
+        rockReach,
+      ),
   }
 }
+
+const rockReach = 1.5

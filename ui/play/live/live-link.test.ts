@@ -38,7 +38,8 @@ async function openLink({ packageMs = (): number => 0 } = {}) {
     return { ready: true, downloadUrl: 'https://package' } as never
   })
   const link = createLiveLink(courseId, studio.readDraft)
-  const show = () => link.update({ course: studio.course(), ground: { blocks: [] } })
+  const show = () =>
+    link.update({ course: studio.course(), ground: { blocks: [] }, rocks: [], canopyLaid: null })
   show()
   const stop = link.start()
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)

@@ -116,7 +116,9 @@ export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
         layerChanges,
         treeTiles,
         next.ground,
-        align.overlays,
+        next.rocks,
+        next.canopyLaid,
+        align,
         slot('layout'),
       ]
       const isChanged = parts.some((part, index) => part !== seen[index])

@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest'
+import { treeSpeciesIds } from '../catalogs/trees/tree-numbers'
+import { type PlacedTree, packTree, treeFlags, unpackTree } from '../sources/trees/placed-tree'
+import { treeId, treeLonLat, treeTilePosition } from '../sources/trees/tree-tile-grid'
+import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
+import type { LonLat, TreeChange, TreeEdit } from './draft-change'
+import { applyRockEdits, rockKey } from './rock-edits'
+import { applyTreeEditsToTiles, treeLookupAfterEdits } from './tree-tile-edits'
+
+const tree = (lon: number, lat: number, fields: Partial<PlacedTree> = {}): PlacedTree => ({
+  lon,
+  lat,
+  heightM: 10,
+  crownM: 4,
+  group: null,
+  leafType: null,
+  leafCycle: null,
+  taxon: null,
+  species: null,
+  source: 'canopy',
+  edited: false,
+  removed: false,
+  sizeFromCanopy: false,
+  broadleafForm: false,
+  osm: null,
+  ...fields,
+})
+
+function tilesOf(...trees: PlacedTree[]): TreeTileRow[] {
+  const rows = new Map<string, TreeTileRow>()
+  for (const { tile, packed } of trees.map(packTree)) {
+    const key = `${tile.y}:${tile.x}`
+    const row = rows.get(key) ?? {
+      tileY: tile.y,
+      tileX: tile.x,
+      trees: new Uint8Array(),
+      osmIds: [],
+    }
+    const others = row.trees.length > 0 ? treesOfRow(row) : []
+    rows.set(key, withTrees(row, [...others, packed]))
+  }
+  return [...rows.values()]
+}
+
+const edits = (...given: TreeEdit[]): TreeChange[] => given.map(edit => ({ op: 'tree', edit }))
+const standing = (rows: readonly TreeTileRow[]) =>
+  rows.flatMap(row => treesOfRow(row).map(one => unpackTree({ y: row.tileY, x: row.tileX }, one)))
+const idAt = (lon: number, lat: number) => {
+  const { tile, ...step } = treeTilePosition(lon, lat)
+  return treeId(tile, step)
+}
+/** Trees stand on the steps of their tile. */
+const onStep = ({ lon, lat }: LonLat) => {
+  const { tile, xq, yq } = treeTilePosition(lon, lat)
+  return treeLonLat(tile, xq, yq)
+}
+
+const [a, b, far] = [
+  [8.9, 49.1],
+  [8.9001, 49.1],
+  [8.95, 49.15],
+] as const
+
+test('trees are moved across tiles, restyled, removed and added; other tiles stay as they are', () => {
+  const rows = tilesOf(tree(...a), tree(...b), tree(...far))
+  const oak = treeSpeciesIds[3]!
+  const renames = new Map<string, string>()
+  const edited = applyTreeEditsToTiles(
+    rows,
+    edits(
+      { op: 'species', id: idAt(...a), species: oak, fromMix: true },
+      { op: 'move', id: idAt(...a), lon: 8.92, lat: 49.12 },
+      { op: 'remove', id: idAt(...b) },
+      {
+        op: 'add',
+        ref: 'new:tree:1',
+        tree: { lon: 8.9002, lat: 49.1, heightM: 7, species: 'None' },
+      },
+    ),
+    null,
+    renames,
+  )!
+  expect(edited).toContain(rows.at(-1))
+  const trees = standing(edited)
+  expect(trees).toHaveLength(3)
+  const moved = trees.find(({ species }) => species === oak)!
+  expect(moved).toMatchObject({ ...onStep({ lon: 8.92, lat: 49.12 }), edited: true })
+  const record = edited.flatMap(treesOfRow).find(({ species }) => species > 0)!
+  expect(record.flags & treeFlags.SPECIES_FROM_MIX).toBeTruthy()
+  expect(trees.find(({ source }) => source === 'player')).toMatchObject({
+    heightM: 7,
+    species: null,
+  })
+  expect([...renames]).toEqual([
+    [idAt(8.92, 49.12), idAt(...a)],
+    [idAt(8.9002, 49.1), 'new:tree:1'],
+  ])
+  expect(applyTreeEditsToTiles(rows, [])).toBe(null)
+})
+
+test('a shift of the canopy takes its trees along, save for those that somebody edited', () => {
+  const rows = tilesOf(tree(...a), tree(...b, { edited: true }), tree(...far, { source: 'lidar' }))
+  const changes = edits({ op: 'size', id: idAt(...far), heightM: 3, crownM: null })
+  const [first, ...others] = standing(
+    applyTreeEditsToTiles(rows, changes, { east: 0, north: 20 })!,
+  ).sort((one, other) => one.lon - other.lon)
+  expect((first!.lat - a[1]) * 110_574).toBeCloseTo(20, 0)
+  expect(first!.edited).toBe(false)
+  expect(others.map(({ lat }) => lat)).toEqual(
+    [b, far].map(([lon, lat]) => onStep({ lon, lat }).lat),
+  )
+  expect(others[1]).toMatchObject({ heightM: 3, crownM: 4 })
+})
+
+test("the game's trees are found where the draft has them", () => {
+  const rows = tilesOf(tree(...a), tree(...b))
+  const { at, has } = treeLookupAfterEdits(
+    rows,
+    edits(
+      { op: 'move', id: idAt(...a), lon: 8.91, lat: 49.1 },
+      { op: 'remove', id: idAt(...b) },
+      { op: 'add', ref: 'new:tree:1', tree: { lon: 8.93, lat: 49.1 } },
+    ),
+  )
+  expect(at(8.91, 49.100001)).toBe(idAt(...a))
+  expect([at(...a), at(...b), has(idAt(...b))]).toEqual([null, null, false])
+  expect(at(8.93, 49.1)).toBe('new:tree:1')
+})
+
+test('rocks, with and without an id', () => {
+  const size = { diameterM: 2, heightM: 1, yawDeg: 0 }
+  const laid = { ...size, id: null, lon: 1, lat: 2, source: 'osm' }
+  const stored = { ...laid, id: 'r', lon: 3 }
+  const [moved, added] = applyRockEdits(
+    [laid, stored],
+    [
+      { op: 'rock', edit: { op: 'removeLaid', sourceRef: '', lon: 1, lat: 2, ...size } },
+      { op: 'rock', edit: { op: 'move', id: 'r', lon: 5, lat: 6 } },
+      { op: 'rock', edit: { op: 'add', ref: 'new:rock:1', lon: 1, lat: 3, ...size } },
+      { op: 'rock', edit: { op: 'size', id: 'new:rock:1', diameterM: 4, heightM: 2 } },
+    ],
+  )
+  expect(moved).toMatchObject({ id: 'r', lon: 5, lat: 6 })
+  expect(added).toMatchObject({ id: 'new:rock:1', kind: 'boulder', diameterM: 4 })
+  expect(rockKey(laid)).toBe('laid::1.0000000,2.0000000')
+})

@@ -1,0 +1,241 @@
+/** Lays a draft's tree edits onto the tiles that the trees are stored in. */
+import { speciesNumberOf } from '../catalogs/trees/tree-numbers'
+import { boxesMeet, ringBounds } from '../geometry/canvas-geometry'
+import { metresPerLonDegree } from '../geometry/degree-length'
+import type { AxisBox } from '../geometry/point'
+import {
+  type PlacedTree,
+  packTree,
+  toDecimetres,
+  treeFlags,
+  treeSources,
+} from '../sources/trees/placed-tree'
+import type { TreeRecord } from '../sources/trees/tree-tile-codec'
+import {
+  type TreeTileKey,
+  treeId,
+  treeLonLat,
+  treeTileBounds,
+  treeTileKey,
+  treeTilePosition,
+} from '../sources/trees/tree-tile-grid'
+import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
+import type { DraftChange, LonLat, TreeEdit } from './draft-change'
+import { type AddedTree, foldTreeEdits, type TreeEditFold } from './fold-tree-edits'
+import { insideAreaPolygon } from './tree-areas'
+
+/** Metres by which trees that were seen from above are moved. */
+export type CanopyShift = { east: number; north: number }
+
+export const treeEditsOf = (changes: readonly DraftChange[]): TreeEdit[] =>
+  changes.flatMap(change => (change.op === 'tree' ? [change.edit] : []))
+
+const metresPerLatDegree = 110_574
+const sources: readonly string[] = treeSources
+const canopySource = treeSources.indexOf('canopy')
+const tileOf = ({ tileY, tileX }: TreeTileRow): TreeTileKey => ({ y: tileY, x: tileX })
+
+function shifted({ lon, lat }: LonLat, { east, north }: CanopyShift): LonLat {
+  return { lon: lon + east / metresPerLonDegree(lat), lat: lat + north / metresPerLatDegree }
+}
+
+type Fate = 'gone' | 'stays' | { at: LonLat; isMoved: boolean }
+
+/** What the edits do to the trees of a course, asked tree by tree. */
+function treeFates(fold: TreeEditFold, shift: CanopyShift | null) {
+  const { removed, moved, species, sized, cleared, removedTraced } = fold
+  const ids = [removed, moved, species, sized].flatMap(edits => [...edits.keys()])
+  // An id begins with that of its tile.
+  const namedTiles = new Set(ids.map(id => id.split(':', 2).join(':')))
+  const clearedBoxes = cleared.flat().flatMap(([outer]) => (outer ? [ringBounds(outer)] : []))
+  const traced = removedTraced.map(({ lon, lat, source }) => ({
+    lon,
+    lat,
+    source: sources.indexOf(source),
+  }))
+
+  return {
+    /** Whether any tree of the tile may have changed. */
+    reach(tile: TreeTileKey): boolean {
+      if (shift || namedTiles.has(treeTileKey(tile))) return true
+      const { minLon, minLat, maxLon, maxLat } = treeTileBounds(tile)
+      const box: AxisBox = { minX: minLon, minY: minLat, maxX: maxLon, maxY: maxLat }
+      return (
+        clearedBoxes.some(other => boxesMeet(other, box)) ||
+        traced.some(
+          ({ lon, lat }) => lon >= minLon && lon <= maxLon && lat >= minLat && lat <= maxLat,
+        )
+      )
+    },
+    of(tile: TreeTileKey, tree: TreeRecord): Fate {
+      const id = treeId(tile, tree)
+      const at = treeLonLat(tile, tree.xq, tree.yq)
+      const isGone =
+        removed.has(id) ||
+        cleared.some(outlines => insideAreaPolygon(outlines, at.lon, at.lat)) ||
+        traced.some(
+          ({ source, lon, lat }) => source === tree.source && lon === at.lon && lat === at.lat,
+        )
+      if (isGone) return 'gone'
+      const place = moved.get(id)
+      if (place) return { at: place, isMoved: true }
+      const isEdited = (tree.flags & treeFlags.EDITED) !== 0 || species.has(id) || sized.has(id)
+      return shift && tree.source === canopySource && !isEdited
+        ? { at: shifted(at, shift), isMoved: false }
+        : 'stays'
+    },
+  }
+}
+
+const isRemoved = ({ flags }: TreeRecord) => (flags & treeFlags.REMOVED) !== 0
+const givenShift = (shift: CanopyShift | null | undefined) =>
+  shift && (shift.east !== 0 || shift.north !== 0) ? shift : null
+
+function readTrees(row: TreeTileRow): TreeRecord[] {
+  try {
+    return treesOfRow(row)
+  } catch {
+    return []
+  }
+}
+
+/**
+ * Null when there is nothing to lay. Tiles that no edit reaches stay the same rows. `renames`
+ * receives for each tree with a new id the one that the draft knows it by.
+ */
+export function applyTreeEditsToTiles(
+  rows: readonly TreeTileRow[],
+  changes: readonly DraftChange[],
+  canopyShift?: CanopyShift | null,
+  renames?: Map<string, string>,
+): TreeTileRow[] | null {
+  const edits = treeEditsOf(changes)
+  const shift = givenShift(canopyShift)
+  if (edits.length === 0 && !shift) return null
+  const fold = foldTreeEdits(edits)
+  const fates = treeFates(fold, shift)
+
+  const tiles = new Map<string, { row: TreeTileRow; trees: TreeRecord[] | null }>(
+    rows.map(row => [treeTileKey(tileOf(row)), { row, trees: null }]),
+  )
+  const treesAt = (tile: TreeTileKey): TreeRecord[] => {
+    const key = treeTileKey(tile)
+    let entry = tiles.get(key)
+    if (!entry) {
+      const row = { tileY: tile.y, tileX: tile.x, trees: new Uint8Array(), osmIds: [] }
+      tiles.set(key, (entry = { row, trees: [] }))
+    }
+    return (entry.trees ??= readTrees(entry.row))
+  }
+
+  const reached = rows.filter(row => fates.reach(tileOf(row)))
+  const read = reached.map(row => ({ tile: tileOf(row), trees: treesAt(tileOf(row)) }))
+  for (const { tile } of read) tiles.get(treeTileKey(tile))!.trees = []
+  const place = (record: TreeRecord, at: LonLat, knownAs: string) => {
+    const { tile, xq, yq } = treeTilePosition(at.lon, at.lat)
+    treesAt(tile).push({ ...record, xq, yq })
+    const id = treeId(tile, { xq, yq })
+    if (id !== knownAs) renames?.set(id, knownAs)
+  }
+  for (const { tile, trees } of read) {
+    for (const tree of trees) {
+      const fate = isRemoved(tree) ? 'stays' : fates.of(tile, tree)
+      if (fate === 'gone') continue
+      const id = treeId(tile, tree)
+      const edited = isRemoved(tree) ? tree : withLookEdits(tree, id, fold)
+      if (fate === 'stays') treesAt(tile).push(edited)
+      else {
+        const flags = fate.isMoved ? edited.flags | treeFlags.EDITED : edited.flags
+        place({ ...edited, flags }, fate.at, id)
+      }
+    }
+  }
+  for (const [key, tree] of fold.added) place(addedRecord(tree), tree, key)
+  return [...tiles.values()].map(({ row, trees }) => (trees ? withTrees(row, trees) : row))
+}
+
+function withLookEdits(tree: TreeRecord, id: string, fold: TreeEditFold): TreeRecord {
+  const edited = { ...tree }
+  if (fold.species.has(id)) {
+    edited.species = speciesNumberOf(fold.species.get(id))
+    edited.flags = (edited.flags | treeFlags.EDITED) & ~treeFlags.SPECIES_FROM_MIX
+    if (fold.speciesFromMix.has(id) && edited.species > 0) {
+      edited.flags |= treeFlags.SPECIES_FROM_MIX
+    }
+  }
+  const size = fold.sized.get(id)
+  if (size) {
+    edited.heightDm = toDecimetres(size.heightM)
+    if (size.crownM !== null) edited.crownDm = toDecimetres(size.crownM)
+    edited.flags |= treeFlags.EDITED
+  }
+  return edited
+}
+
+const plainTree: Omit<PlacedTree, keyof AddedTree> = {
+  leafType: null,
+  leafCycle: null,
+  taxon: null,
+  source: 'player',
+  edited: true,
+  removed: false,
+  sizeFromCanopy: false,
+  broadleafForm: false,
+  osm: null,
+}
+
+function addedRecord(tree: AddedTree): TreeRecord {
+  // A draft may name a species that this program does not know.
+  const species = speciesNumberOf(tree.species) > 0 ? tree.species : null
+  return packTree({ ...plainTree, ...tree, species }).packed
+}
+
+/** Finds trees by their place or id as the draft has them. */
+export function treeLookupAfterEdits(
+  rows: readonly TreeTileRow[],
+  changes: readonly DraftChange[],
+  canopyShift?: CanopyShift | null,
+  reach = 1.5,
+) {
+  const shift = givenShift(canopyShift)
+  const fold = foldTreeEdits(treeEditsOf(changes))
+  const fates = treeFates(fold, shift)
+  const trees = new Map<string, LonLat>()
+  for (const row of rows) {
+    const tile = tileOf(row)
+    const isReached = fates.reach(tile)
+    for (const tree of readTrees(row)) {
+      if (isRemoved(tree)) continue
+      const fate = isReached ? fates.of(tile, tree) : 'stays'
+      if (fate === 'gone') continue
+      const at = fate === 'stays' ? treeLonLat(tile, tree.xq, tree.yq) : fate.at
+      trees.set(treeId(tile, tree), at)
+    }
+  }
+  for (const [key, { lon, lat }] of fold.added) trees.set(key, { lon, lat })
+
+  return {
+    has: (id: string) => trees.has(id),
+    at: (lon: number, lat: number) => nearestOf(trees, { lon, lat }, reach),
+  }
+}
+
+/** Of equally near ones the last. */
+export function nearestOf<Key>(
+  places: Iterable<readonly [Key, LonLat]>,
+  { lon, lat }: LonLat,
+  reach: number,
+): Key | null {
+  const lonScale = metresPerLonDegree(lat)
+  let nearest: Key | null = null
+  let least = reach
+  for (const [key, place] of places) {
+    const north = (place.lat - lat) * metresPerLatDegree
+    if (Math.abs(north) > least) continue
+    const distance = Math.hypot((place.lon - lon) * lonScale, north)
+    if (distance > least) continue
+    nearest = key
+    least = distance
+  }
+  return nearest
+}
