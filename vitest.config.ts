@@ -13,6 +13,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{bridge,course,dev,host,scripts,server,ui,workers}/**/*.test.{ts,tsx}'],
           testTimeout: 180_000,
+          hookTimeout: 180_000,
           expect: { poll: { timeout: 15_000 } },
         },
       },

@@ -1,3 +1,5 @@
+import { textHash } from '../geometry/text-hash'
+
 export interface ElevationItem {
   downloadURL?: unknown
   downloadUrl?: unknown
@@ -14,15 +16,12 @@ function nameOf(item: ElevationItem): string {
   return String(name ?? '')
 }
 
-function hash(text: string, start: number): string {
-  let value = start
-  for (let i = 0; i < text.length; i++) value = Math.imul(value ^ text.charCodeAt(i), 16777619)
-  return (value >>> 0).toString(16).padStart(8, '0')
-}
+const hexHash = (text: string, start?: number) =>
+  (textHash(text, start) >>> 0).toString(16).padStart(8, '0')
 
 /** Names a set of elevation files, in whatever order, in the shared terrain cache. */
 export function elevationDatasetKey(items: readonly ElevationItem[]): string {
   const names = items.map(nameOf).filter(name => name !== '')
   const text = names.sort().join('\n')
-  return hash(text, 2166136261) + hash(text, 2538058380)
+  return hexHash(text) + hexHash(text, 2538058380)
 }

@@ -17,6 +17,7 @@ import {
   unitGolfSurface,
 } from '../catalogs/surfaces/draw-targets'
 import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
+import { isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import { type LayerDraw, pointsValue } from '../catalogs/surfaces/layer-kinds'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { LineStretch } from '../layout/lines/line-stretch'
@@ -33,7 +34,6 @@ import type {
 import { pointsIdOf } from '../sources/document/source-refs'
 import { libraryObjectOf } from '../sources/map/placed-objects'
 import { sameCanonical } from './canonical-value'
-import { isGroundSetting } from './ground-setting-words'
 import { setGroundSetting } from './set-ground-setting'
 import { type AttributeChanges, shapeAttributeChanges } from './shape-attributes'
 import { sameShapeGeometry, shapeGeometry } from './shape-geometry'

@@ -7,6 +7,7 @@ import { bunkerStyles, isBunkerStyle } from '../catalogs/surfaces/bunker-styles'
 import {
   findGroundSetting,
   type GroundSetting,
+  isGroundSetting,
   resolveGroundSettings,
 } from '../catalogs/surfaces/ground-settings'
 import type { PreparedSources } from '../sources/document/document'
@@ -45,9 +46,6 @@ export const groundSettingLabels: ReadonlyMap<string, string> = new Map([
   ['boundary.mode', 'OOB'],
   ['boundary.stored', 'Out-of-bounds lines as drawn'],
 ])
-
-export const isGroundSetting = (value: unknown): value is GroundSetting =>
-  isPlainObject(value) && typeof value.key === 'string'
 
 export const groundSettingsOf = (sources: PreparedSources): GroundSetting[] =>
   sources.units

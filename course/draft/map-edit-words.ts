@@ -1,4 +1,5 @@
 /** Sums up a draft's map edits in words, one summary for each thing that changed. */
+import { isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { sameCanonical } from './canonical-value'
 import { fieldDiffs } from './field-words'
@@ -8,7 +9,6 @@ import {
   groundSettingKey,
   groundSettingLabels,
   groundSettingsOf,
-  isGroundSetting,
   settingValueText,
 } from './ground-setting-words'
 import {

@@ -1,6 +1,6 @@
 import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
+import { isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
-import { isGroundSetting } from './ground-setting-words'
 
 /**
  * The change that gives a ground setting its value, for the whole course or for the shape with this

@@ -1,13 +1,12 @@
 /** Finds the map edits that leave the course as it was, so that they are neither told nor sent. */
-import { findGroundSetting, type GroundSetting } from '../catalogs/surfaces/ground-settings'
+import {
+  findGroundSetting,
+  type GroundSetting,
+  isGroundSetting,
+} from '../catalogs/surfaces/ground-settings'
 import type { PointList, PreparedSources, SourceEdit } from '../sources/document/document'
 import { sameCanonical, sameJson } from './canonical-value'
-import {
-  groundSettingKey,
-  groundSettingsOf,
-  groundSettingValue,
-  isGroundSetting,
-} from './ground-setting-words'
+import { groundSettingKey, groundSettingsOf, groundSettingValue } from './ground-setting-words'
 import type { PointsEdit } from './map-edit-subjects'
 
 export const samePoints = (stored: PointList | undefined, edit: PointsEdit) =>

@@ -72,14 +72,32 @@ export function squaredSegmentDistance(
   a: Readonly<Point>,
   b: Readonly<Point>,
 ): number {
+  const t = shareAlongSegment(p, a, b)
+  const x = p[0] - (a[0] + (b[0] - a[0]) * t)
+  const y = p[1] - (a[1] + (b[1] - a[1]) * t)
+  return x * x + y * y
+}
+
+/** Where on the segment its nearest point to `p` lies: 0 at `a`, 1 at `b`. */
+export function shareAlongSegment(
+  p: Readonly<Point>,
+  a: Readonly<Point>,
+  b: Readonly<Point>,
+): number {
   const dx = b[0] - a[0]
   const dy = b[1] - a[1]
   const lengthSquared = dx * dx + dy * dy
   const along = lengthSquared && ((p[0] - a[0]) * dx + (p[1] - a[1]) * dy) / lengthSquared
-  const t = Math.min(1, Math.max(0, along))
-  const x = p[0] - (a[0] + dx * t)
-  const y = p[1] - (a[1] + dy * t)
-  return x * x + y * y
+  return Math.min(1, Math.max(0, along))
+}
+
+export function nearestOnSegment(
+  p: Readonly<Point>,
+  a: Readonly<Point>,
+  b: Readonly<Point>,
+): Point {
+  const t = shareAlongSegment(p, a, b)
+  return [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t]
 }
 
 /** A copy that ends on its first point. */

@@ -19,27 +19,25 @@ export interface BuildContext {
   readonly clipBounds?: AxisBox | null
   readonly settings: GroundSettingsView
   readonly sharedEdges: SharedEdgeIndex
-  /** Makes some of the layers, or takes them over from the build before. */
+  /** Takes the layers over from the build before, if it can. */
   readonly addKept: AddKept
 }
 
-/** What layers are made from; the same entries in the same order make the same layers. */
-export interface KeptInputs {
-  lists: readonly (readonly unknown[] | null | undefined)[]
-  /** The rings whose curves depend on their neighbours. */
-  fitted?: readonly Ring[]
-}
-
-export type AddKept = (
+/**
+ * Makes some of the layers, from nothing but the build's settings and the input; the same input
+ * makes the same layers. The curves of `fitted` depend on their neighbours too.
+ */
+export type AddKept = <Input extends object>(
   build: BuildContext,
   name: string,
-  inputs: KeptInputs,
-  make: () => void,
+  make: (build: BuildContext, input: Input) => void,
+  input: Input,
+  fitted?: readonly Ring[],
 ) => void
 
 export type NewFeature = Omit<LayoutFeature, 'id' | 'name' | 'visible' | 'layerId'>
 
-const makeAnew: AddKept = (_build, _name, _inputs, make) => make()
+const makeAnew: AddKept = (build, _name, make, input) => make(build, input)
 
 export function newBuildContext({
   addKept = makeAnew,

@@ -13,9 +13,9 @@ import { isLowGroundOrSand } from '../catalogs/surfaces/paint-order'
 import { makeCanvasProjector, type ProjectionParams } from '../geometry/canvas-projection'
 import { isSliver } from '../geometry/is-sliver'
 import { MostlyInside } from '../geometry/mostly-inside'
-import type { Projector, Ring } from '../geometry/point'
+import type { Line, Projector, Ring } from '../geometry/point'
 import { ringsOverlap } from '../geometry/ring-overlap'
-import type { LandcoverRing, OsmGolf } from '../sources/map/map-context'
+import type { LandcoverRing, OsmGolf, RoadLine, TracedBridge } from '../sources/map/map-context'
 import { assignClubhouseTypes } from './areas/clubhouse-types'
 import {
   addGolfSurfaceLayers,
@@ -175,31 +175,19 @@ function addCourse(
     heightmap,
   })
 
-  const openLines = cutRoadsAtBridges(roadLines, partOf?.around.bridges ?? bridges)
-  const { cartPathWidthM } = options
-  const roadLists = [roadLines, bridges, golf?.pathLines, [cartPathWidthM]]
-  build.addKept(build, 'roads', { lists: roadLists }, () =>
-    addRoadLayers(
-      build,
-      openLines.filter(line => !isSidewalk(line)),
-      golf?.pathLines ?? [],
-      cartPathWidthM,
-    ),
-  )
-  const { oceanRings = [], waterwayLines = [], channelGround } = options
-  const islandRings = partOf?.around.waterIslandRings ?? options.waterIslandRings ?? []
-  const { lakeRings } = partOf?.around ?? {}
-  const waterLists = [waterRings, oceanRings, islandRings, waterwayLines, [channelGround]]
-  build.addKept(build, 'water', { lists: waterLists, fitted: waterRings }, () =>
-    addWaterLayer(build, {
-      waterRings,
-      oceanRings,
-      lakeRings,
-      islandRings,
-      waterwayLines,
-      channelGround,
-    }),
-  )
+  const { cartPathWidthM, oceanRings = [], waterwayLines = [], channelGround } = options
+  const roads = { roadLines, bridges: partOf?.around.bridges ?? bridges }
+  const pathLines = golf?.pathLines ?? []
+  build.addKept(build, 'roads', addOpenRoads, { ...roads, pathLines, cartPathWidthM })
+  const water = {
+    waterRings,
+    oceanRings,
+    lakeRings: partOf?.around.lakeRings,
+    islandRings: partOf?.around.waterIslandRings ?? options.waterIslandRings ?? [],
+    waterwayLines,
+    channelGround,
+  }
+  build.addKept(build, 'water', addWaterLayer, water, waterRings)
   addWaterIslandsLayer(build, islands.rings)
   addGolfSurfaceLayers(build, surfaces?.island, {
     landcover: paths.island,
@@ -209,26 +197,18 @@ function addCourse(
 
   addBridgesLayer(build, bridges)
   const buildings = [...houses, ...vectorClubhouses(course, project, options)]
-  const looks = buildings.flatMap(({ points, type }) => [points, type])
-  build.addKept(build, 'houses', { lists: [options.houseRings, looks] }, () =>
-    addHousesLayer(build, buildings),
-  )
-  build.addKept(build, 'infrastructure', { lists: [landmarks, infrastructureLines] }, () => {
-    const power = powerLineSpans(infrastructureLines, landmarks)
-    addLandmarksLayer(build, landmarks, power.yawByLandmark)
-    addInfrastructureLayer(build, infrastructureLines, power)
-  })
-  build.addKept(build, 'sidewalks', { lists: [roadLines, bridges] }, () =>
-    addSidewalksLayer(build, openLines.filter(isSidewalk)),
-  )
+  build.addKept(build, 'houses', addHousesLayer, { buildings })
+  build.addKept(build, 'infrastructure', addInfrastructure, { landmarks, infrastructureLines })
+  build.addKept(build, 'sidewalks', addOpenSidewalks, roads)
 
   addHazardsLayer(build, golf?.hazards ?? [])
-  const penalty = {
-    lists: [...waterLists, islands.rings],
-    fitted: [...waterRings, ...islands.rings],
-  }
-  build.addKept(build, 'water penalty areas', penalty, () =>
-    addWaterPenaltyLayer(build, waterRings, islands.rings),
+  build.addKept(
+    build,
+    'water penalty areas',
+    addWaterPenaltyLayer,
+    // The rivers among them are taken from the layer that was made of all this.
+    { ...water, waterIslands: islands.rings },
+    [...waterRings, ...islands.rings],
   )
   const vectorWater = options.omitVectorWater ? [] : elementShapes(course.Water, project)
   addAutoHazardsLayer(build, [...vectorWater, ...waterRings], backgroundRings)
@@ -242,6 +222,40 @@ function addCourse(
     ...(ground && { courseGround: true }),
     desertBaseCover: settings.desertCover(null, 'bare').plantPct / 100,
   }
+}
+
+interface Roads {
+  roadLines: readonly RoadLine[]
+  bridges: readonly TracedBridge[]
+}
+
+function addOpenRoads(
+  build: BuildContext,
+  {
+    roadLines,
+    bridges,
+    pathLines,
+    cartPathWidthM,
+  }: Roads & { pathLines: readonly Line[]; cartPathWidthM?: number },
+): void {
+  const roads = cutRoadsAtBridges(roadLines, bridges).filter(line => !isSidewalk(line))
+  addRoadLayers(build, roads, pathLines, cartPathWidthM)
+}
+
+function addOpenSidewalks(build: BuildContext, { roadLines, bridges }: Roads): void {
+  addSidewalksLayer(build, cutRoadsAtBridges(roadLines, bridges).filter(isSidewalk))
+}
+
+function addInfrastructure(
+  build: BuildContext,
+  {
+    landmarks,
+    infrastructureLines,
+  }: Required<Pick<LayoutOptions, 'landmarks' | 'infrastructureLines'>>,
+): void {
+  const power = powerLineSpans(infrastructureLines, landmarks)
+  addLandmarksLayer(build, landmarks, power.yawByLandmark)
+  addInfrastructureLayer(build, infrastructureLines, power)
 }
 
 function isSet(settings: readonly GroundSetting[] | null | undefined, key: string): boolean {

@@ -2,15 +2,14 @@
  * Keeps the layers of a build for the next one. Most edits touch one golf surface, and the
  * thousands of roads, houses and fences around it come out as they were.
  */
-import type { AddKept, BuildContext, KeptInputs } from './build-context'
+import type { Ring } from '../geometry/point'
+import type { AddKept, BuildContext } from './build-context'
 import type { FitMemory } from './curve-fitting'
 import { LiveSharedEdges } from './live-shared-edges'
 import type { LayoutFeature, LayoutLayer } from './records'
 
-type Lists = KeptInputs['lists']
-
 interface KeptLayers {
-  lists: Lists
+  input: object
   /** Of the shared edges that their curves were fitted against. */
   version: number
   /** The features before these; their names go on from here. */
@@ -26,7 +25,7 @@ export class LayerMemory {
   readonly groundEdges = new LiveSharedEdges()
   #frame = ''
   readonly #layers = new Map<string, KeptLayers>()
-  readonly #values = new Map<string, { lists: Lists; value: unknown }>()
+  readonly #values = new Map<string, { input: object; value: unknown }>()
 
   /** Everything is forgotten when the frame, which all layers depend on, is another one. */
   startBuild(frame: string): void {
@@ -34,23 +33,24 @@ export class LayerMemory {
     this.#frame = frame
   }
 
-  readonly addLayers: AddKept = (build, name, inputs, make) =>
-    this.#addLayers(build, name, inputs, make, this.courseEdges)
+  readonly addLayers: AddKept = (build, name, make, input, fitted) =>
+    this.#addLayers(build, name, () => make(build, input), input, fitted, this.courseEdges)
 
-  readonly addGroundLayers: AddKept = (build, name, inputs, make) =>
-    this.#addLayers(build, name, inputs, make, this.groundEdges)
+  readonly addGroundLayers: AddKept = (build, name, make, input, fitted) =>
+    this.#addLayers(build, name, () => make(build, input), input, fitted, this.groundEdges)
 
   #addLayers(
     build: BuildContext,
     name: string,
-    { lists, fitted = [] }: KeptInputs,
     make: () => void,
+    input: object,
+    fitted: readonly Ring[] = [],
     edges: LiveSharedEdges,
   ): void {
     const known = this.#layers.get(name)
     if (
       known?.countBefore === build.featureCount &&
-      sameLists(known.lists, lists) &&
+      sameInput(known.input, input) &&
       edges.isAsAt(known.version, fitted)
     ) {
       build.layers.push(...known.layers)
@@ -62,7 +62,7 @@ export class LayerMemory {
     const featuresBefore = build.features.length
     make()
     this.#layers.set(name, {
-      lists,
+      input,
       version: edges.version,
       countBefore,
       layers: build.layers.slice(layersBefore),
@@ -71,25 +71,39 @@ export class LayerMemory {
   }
 
   /** For what is worked out on the way to the layers. */
-  keep<T>(name: string, lists: Lists, make: () => T): T {
+  keep<Input extends object, T>(name: string, make: (input: Input) => T, input: Input): T {
     const known = this.#values.get(name)
-    if (known && sameLists(known.lists, lists)) return known.value as T
-    const value = make()
-    this.#values.set(name, { lists, value })
+    if (known && sameInput(known.input, input)) return known.value as T
+    const value = make(input)
+    this.#values.set(name, { input, value })
     return value
   }
 }
 
-function sameLists(before: Lists, after: Lists): boolean {
-  return (
-    before.length === after.length &&
-    after.every((list, index) => {
-      const known = before[index]
-      if (!list || !known) return list === known
-      return (
-        list === known ||
-        (list.length === known.length && list.every((entry, place) => entry === known[place]))
-      )
-    })
+/** Lists are the same when their entries are; they are often put together anew. */
+function sameInput(before: object, after: object): boolean {
+  return sameMembers(before, after, (a, b) =>
+    Array.isArray(a) && Array.isArray(b)
+      ? a.length === b.length && b.every((entry, place) => sameEntry(a[place], entry))
+      : a === b,
   )
+}
+
+/** Shapes may be put together anew too. Their outline tells whose they are. */
+function sameEntry(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  return isShape(a) && isShape(b) && a.points === b.points && sameMembers(a, b, Object.is)
+}
+
+const isShape = (value: unknown): value is { points: unknown } =>
+  typeof value === 'object' && value !== null && 'points' in value
+
+function sameMembers(
+  before: object,
+  after: object,
+  isSame: (a: unknown, b: unknown) => boolean,
+): boolean {
+  const known = new Map(Object.entries(before))
+  const members = Object.entries(after)
+  return known.size === members.length && members.every(([key, b]) => isSame(known.get(key), b))
 }

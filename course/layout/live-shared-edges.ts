@@ -1,5 +1,5 @@
 import type { AxisBox, Point } from '../geometry/point'
-import { pointKey, ringKeysOf, type SharedEdgeIndex } from './shared-edges'
+import { addSharedRing, pointKey, ringKeysOf, type SharedEdgeIndex } from './shared-edges'
 
 type GivenRing = readonly Point[]
 
@@ -37,7 +37,9 @@ export class LiveSharedEdges implements SharedEdgeIndex {
       for (let extra = count - (now.get(ring) ?? 0); extra > 0; extra--) this.#drop(ring, touched)
     }
     for (const [ring, count] of now) {
-      for (let extra = count - (before.get(ring) ?? 0); extra > 0; extra--) this.#add(ring, touched)
+      for (let extra = count - (before.get(ring) ?? 0); extra > 0; extra--) {
+        addSharedRing(this, ring, (key, point) => touched.set(key, point))
+      }
     }
     const isOnBorder = ([x, y]: Point) =>
       !!clipBounds &&
@@ -72,26 +74,6 @@ export class LiveSharedEdges implements SharedEdgeIndex {
     return true
   }
 
-  #add(ring: GivenRing, touched: Map<string, Point>) {
-    const { points, edges } = ringKeysOf(ring)
-    for (const [key, point] of points) {
-      const count = (this.pointRings.get(key) ?? 0) + 1
-      this.pointRings.set(key, count)
-      if (count !== 2) continue
-      this.points.add(key)
-      touched.set(key, point)
-    }
-    for (const [key, [a, b]] of edges) {
-      const edge = this.edgeRings.get(key)
-      if (!edge) {
-        this.edgeRings.set(key, { a, b, count: 1 })
-      } else if (++edge.count === 2) {
-        this.#join(edge.a, edge.b, touched)
-        this.#join(edge.b, edge.a, touched)
-      }
-    }
-  }
-
   #drop(ring: GivenRing, touched: Map<string, Point>) {
     const { points, edges } = ringKeysOf(ring)
     for (const [key, point] of points) {
@@ -111,12 +93,6 @@ export class LiveSharedEdges implements SharedEdgeIndex {
         this.#part(edge.b, edge.a, touched)
       }
     }
-  }
-
-  #join(from: Point, to: Point, touched: Map<string, Point>) {
-    const key = pointKey(from)
-    this.neighbours.set(key, [...(this.neighbours.get(key) ?? []), to])
-    touched.set(key, from)
   }
 
   #part(from: Point, to: Point, touched: Map<string, Point>) {

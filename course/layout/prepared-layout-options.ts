@@ -2,7 +2,6 @@
 import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { Ring } from '../geometry/point'
 import type { GroundBandSource, OsmCtx, OsmGolf } from '../sources/map/map-context'
-import type { SceneryRecord } from '../sources/map/scenery'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import type { TraceInput } from '../sources/trace/trace-input'
 import { buildTreeSet, type CourseTreeSources } from '../sources/trees/course-tree-set'
@@ -17,7 +16,6 @@ export interface PreparedCourse extends CourseTreeSources {
   groundBands?: GroundBandSource[] | null
   treeGroundBands?: GroundBandSource[] | null
   parkingTiers?: StoredParkingTier[] | null
-  scenery?: SceneryRecord | null
   heightmap?: CanvasHeightmap | null
 }
 
@@ -37,7 +35,7 @@ export function preparedLayoutOptions(
   layouts: readonly HoleLayout[] | null | undefined,
 ): LayoutOptions {
   const { osmTreePoints: _trees, osmForestRings: _forests, ...context } = prepared.osmCtx ?? {}
-  const { osmGolf, groundBands, treeGroundBands, parkingTiers, heightmap, scenery } = prepared
+  const { osmGolf, groundBands, treeGroundBands, parkingTiers, heightmap } = prepared
   const settings = (prepared.groundSettings ?? []).filter(
     ({ key, shape }) => shape || !shownAsStored.includes(key),
   )
@@ -53,11 +51,6 @@ export function preparedLayoutOptions(
     ...(treeGroundBands?.length && { treeGroundBands }),
     ...(parkingTiers?.length && { parkingTiers }),
     ...(heightmap && { heightmap }),
-    ...(scenery && {
-      yardFenceLines: scenery.shapes
-        .filter(({ kind, points }) => kind === 'fence' && points.length >= 2)
-        .map(({ points }) => points),
-    }),
     ...(input.terrainTier === 'lidar' &&
       heightmap?.canvasSizeMeters && { channelGround: heightmap }),
   }

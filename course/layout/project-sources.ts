@@ -52,11 +52,12 @@ export function layoutOfDecoded(
   decoded: DecodedSources,
   settings: LayoutSettings,
 ): EditableLayout {
-  const { layouts, nativeGround = 'parkland', options } = settings
+  const { layouts, nativeGround = 'parkland', yardFences, options } = settings
   const input = { ...settings.input, nativeGround }
   const prepared = preparedCourseOf(decoded, settings)
   const built = buildCourseLayout({ vectorGPSObject: {} }, input, input.canvasSize, {
     ...preparedLayoutOptions(input, prepared, layouts),
+    ...(yardFences && { yardFenceLines: yardFences }),
     ...options,
     unplayedBoundaries: true,
   })
@@ -68,18 +69,11 @@ export function layoutOfDecoded(
 
 function preparedCourseOf(
   { prepared }: Pick<DecodedSources, 'prepared'>,
-  { heightmap, treeSet, yardFences }: Omit<LayoutSettings, 'input'>,
+  { heightmap, treeSet }: Omit<LayoutSettings, 'input'>,
 ): PreparedCourse {
   return {
     ...(prepared as unknown as PreparedCourse),
     ...(treeSet && { treeSet }),
-    ...(yardFences?.length && {
-      scenery: {
-        pieces: [],
-        placements: [],
-        shapes: yardFences.map(line => ({ kind: 'fence', points: [...line], ref: '' })),
-      },
-    }),
     ...(heightmap && { heightmap }),
   }
 }

@@ -32,35 +32,47 @@ export function sharedEdgeIndex(
   base: SharedEdgeIndex | null | undefined,
   rings: Iterable<readonly Point[]>,
 ): SharedEdgeIndex {
-  const pointRings = new Map(base?.pointRings)
-  const edgeRings: SharedEdgeIndex['edgeRings'] = new Map()
-  for (const [key, edge] of base?.edgeRings ?? []) edgeRings.set(key, { ...edge })
-
-  for (const given of rings) {
-    const { points, edges } = ringKeysOf(given)
-    for (const key of points.keys()) pointRings.set(key, (pointRings.get(key) ?? 0) + 1)
-    for (const [key, [a, b]] of edges) {
-      const edge = edgeRings.get(key)
-      if (edge) edge.count++
-      else edgeRings.set(key, { a, b, count: 1 })
-    }
+  const index: SharedEdgeIndex = {
+    points: new Set(base?.points),
+    neighbours: new Map(),
+    pointRings: new Map(base?.pointRings),
+    edgeRings: new Map(),
   }
+  for (const [key, joined] of base?.neighbours ?? []) index.neighbours.set(key, [...joined])
+  for (const [key, edge] of base?.edgeRings ?? []) index.edgeRings.set(key, { ...edge })
+  for (const ring of rings) addSharedRing(index, ring)
+  return index
+}
 
-  const points = new Set<string>()
-  for (const [key, count] of pointRings) if (count >= 2) points.add(key)
-  const neighbours = new Map<string, Point[]>()
+/** Reports the points that are shared from now on, or with others than before. */
+export function addSharedRing(
+  { points: shared, neighbours, pointRings, edgeRings }: SharedEdgeIndex,
+  ring: readonly Point[],
+  onChange?: (key: string, point: Point) => void,
+): void {
+  const { points, edges } = ringKeysOf(ring)
+  for (const [key, point] of points) {
+    const count = (pointRings.get(key) ?? 0) + 1
+    pointRings.set(key, count)
+    if (count !== 2) continue
+    shared.add(key)
+    onChange?.(key, point)
+  }
   const join = (from: Point, to: Point) => {
     const key = pointKey(from)
     const joined = neighbours.get(key)
     if (joined) joined.push(to)
     else neighbours.set(key, [to])
+    onChange?.(key, from)
   }
-  for (const { a, b, count } of edgeRings.values()) {
-    if (count < 2) continue
-    join(a, b)
-    join(b, a)
+  for (const [key, [a, b]] of edges) {
+    const edge = edgeRings.get(key)
+    if (!edge) edgeRings.set(key, { a, b, count: 1 })
+    else if (++edge.count === 2) {
+      join(edge.a, edge.b)
+      join(edge.b, edge.a)
+    }
   }
-  return { points, neighbours, pointRings, edgeRings }
 }
 
 interface RingKeys {

@@ -1,6 +1,8 @@
 /** Makes every bunker of a course a little different, and always the same way. */
+
 import { openRing, ringCentroid } from '../../geometry/canvas-geometry'
 import type { Point } from '../../geometry/point'
+import { textHash } from '../../geometry/text-hash'
 
 const bunkerVariation = { lip: 0.25, depth: 0.15, face: 0.4 } as const
 
@@ -26,8 +28,7 @@ export function bunkerKeyOf(key: string | null | undefined, ring: readonly Point
 
 /** A number from 0 to below 1; stored courses rely on its exact value. */
 function fractionOf(key: string, salt: number): number {
-  let hash = 2166136261 ^ salt
-  for (let i = 0; i < key.length; i++) hash = Math.imul(hash ^ key.charCodeAt(i), 16777619)
+  let hash = textHash(key, 2166136261 ^ salt)
   hash = Math.imul(hash ^ (hash >>> 15), 2246822519)
   hash = Math.imul(hash ^ (hash >>> 13), 3266489917)
   return ((hash ^ (hash >>> 16)) >>> 0) / 4294967296

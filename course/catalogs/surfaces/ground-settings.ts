@@ -2,6 +2,7 @@
  * Choices about a course's ground that are not drawn shapes, for the whole course
  * or for one shape.
  */
+import { isPlainObject } from '../json-value'
 import type { BunkerSettings } from './bunker-profile'
 import {
   type BunkerStyleId,
@@ -20,6 +21,10 @@ export interface GroundSetting {
   /** The point list of the one shape it holds for. */
   shape?: string
 }
+
+/** Stored courses may hold damaged ones. */
+export const isGroundSetting = (value: unknown): value is GroundSetting =>
+  isPlainObject(value) && typeof value.key === 'string'
 
 /** What is set on a single shape, by column. */
 export type GroundLook = Readonly<Record<string, unknown>>

@@ -1,5 +1,6 @@
 import { isInBox, ringBounds } from '../../geometry/canvas-geometry'
-import { type PlanePoint, pointInRing } from '../../geometry/point-in-ring'
+import { insideTest } from '../../geometry/inside-test'
+import type { PlanePoint } from '../../geometry/point-in-ring'
 import { turfSurfaces } from '../look/look-choices'
 import type { MixShare } from '../trees/regional-planting-mixes'
 import { isDesertShrub } from '../trees/tree-species-choice'
@@ -34,6 +35,13 @@ export function onTurfTest(
 }
 
 function insideAny(features: readonly TurfFeature[]): TurfTest {
-  const rings = features.map(({ points }) => ({ points, box: ringBounds(points) }))
-  return point => rings.some(({ points, box }) => isInBox(point, box) && pointInRing(point, points))
+  const shapes = features.map(({ points }) => {
+    let isInside: TurfTest | undefined
+    return {
+      box: ringBounds(points),
+      // Most shapes have no tree near them, and need no test.
+      holds: (point: PlanePoint) => (isInside ??= insideTest(points))(point),
+    }
+  })
+  return point => shapes.some(({ box, holds }) => isInBox(point, box) && holds(point))
 }

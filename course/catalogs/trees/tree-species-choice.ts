@@ -2,6 +2,7 @@
  * Which of the game's species a tree becomes. The draw is seeded by a text of
  * the tree, so the same tree always becomes the same species.
  */
+import { textHash } from '../../geometry/text-hash'
 import type { MixShare } from './regional-planting-mixes'
 import { createEvenDraw, sizeFitFilter } from './species-sizes'
 import { familyWords, parseTreeMix, pickWeighted } from './tree-mix'
@@ -78,12 +79,9 @@ const speciesByMesh = new Map(
   vegetationCatalog.flatMap(({ id, variants }) => variants.map(variant => [variant.id, id])),
 )
 
-/** A number in [0, 1): FNV-1a over the text's code units, then mixed once more. */
+/** A number in [0, 1). */
 export function seedFraction(text: string): number {
-  let hash = 2166136261
-  for (let index = 0; index < text.length; index++) {
-    hash = Math.imul(hash ^ text.charCodeAt(index), 16777619)
-  }
+  let hash = textHash(text)
   hash = Math.imul(hash ^ (hash >>> 16), 2246822507)
   hash ^= hash >>> 13
   return (hash >>> 0) / 2 ** 32

@@ -138,45 +138,50 @@ export function addGolfSurfaceLayers(
     const rings = (entry.rings && golf?.[entry.rings]) ?? []
     const areas = landcover.filter(({ surface }) => surface === entry.landcover)
     const semiRoughs = entry.band === 'semiRoughs' ? semiRoughsOf(golf) : []
-    const facing = entry.surface === 'sand' ? [greens, holeLines] : []
-    const inputs = {
-      lists: [rings, areas, semiRoughs, islands, laterRings, ...facing],
-      fitted: [...rings, ...areas.map(({ points }) => points), ...semiRoughs, ...islands],
-    }
-    build.addKept(build, `${pass} ${entry.layer}`, inputs, () =>
-      addGolfSurface(build, entry, {
-        golf,
-        landcover,
-        alsoLayersOf,
+    const isFacing = entry.surface === 'sand'
+    build.addKept(
+      build,
+      `${pass} ${entry.layer}`,
+      addGolfSurface,
+      {
+        entry,
+        rings,
+        areas,
+        semiRoughs,
         islands,
         laterRings,
-        surroundings: { greens, holeLines },
-      }),
+        greens: isFacing ? greens : [],
+        holeLines: isFacing ? holeLines : [],
+        isLayerDue: hasRings(entry, alsoLayersOf, build),
+      },
+      [...rings, ...areas.map(({ points }) => points), ...semiRoughs, ...islands],
     )
   }
   paintPineStraw()
 }
 
-interface GolfSurfaceInput extends Pick<GolfSurfaceOptions, 'landcover' | 'alsoLayersOf'> {
-  golf: GolfRings | null | undefined
+interface GolfSurfaceInput {
+  entry: GolfSurface
+  rings: Ring[]
+  areas: LandcoverRing[]
+  semiRoughs: Ring[]
   islands: Ring[]
   laterRings: Ring[]
   /** What bunkers face. */
-  surroundings: { greens: Ring[]; holeLines: Line[] }
+  greens: Ring[]
+  holeLines: Line[]
+  /** The layer is made even when nothing is drawn in it. */
+  isLayerDue: boolean
 }
 
-function addGolfSurface(
-  build: BuildContext,
-  entry: GolfSurface,
-  { golf, landcover, alsoLayersOf, islands, laterRings, surroundings }: GolfSurfaceInput,
-): void {
+function addGolfSurface(build: BuildContext, input: GolfSurfaceInput): void {
+  const { entry, semiRoughs, islands, laterRings, greens, holeLines, isLayerDue } = input
   const { clipBounds, settings } = build
   const { layer: layerName, surface, pathType, band } = entry
   const addOwnIslands = () => addIslands(build, `${layerName} Islands`, islands, laterRings)
-  const drawn = drawnRings(entry, golf, landcover, build)
-  const stored = band === 'semiRoughs' ? clippedRings(semiRoughsOf(golf), clipBounds) : []
-  const isEmpty = drawn.length === 0 && stored.length === 0
-  if (isEmpty && !hasRings(entry, alsoLayersOf, build)) {
+  const drawn = drawnRings(input, build)
+  const stored = clippedRings(semiRoughs, clipBounds)
+  if (drawn.length === 0 && stored.length === 0 && !isLayerDue) {
     // A partial build may hold an island without the fairway around it.
     addOwnIslands()
     return
@@ -210,7 +215,7 @@ function addGolfSurface(
         settings.bunkerOwn(ringLook).lip,
         ring,
         osmRef,
-        surroundings,
+        { greens, holeLines },
       )
     }
     markTracedRing(feature, ring, entry.role)
@@ -223,15 +228,14 @@ function addGolfSurface(
 }
 
 function drawnRings(
-  { rings, landcover: surface, band }: GolfSurface,
-  golf: GolfRings | null | undefined,
-  landcover: readonly LandcoverRing[],
+  { entry, rings, areas }: Pick<GolfSurfaceInput, 'entry' | 'rings' | 'areas'>,
   { clipBounds, settings }: BuildContext,
 ): { ring: Ring; tags?: LandcoverRing['tags'] }[] {
+  const { band } = entry
   if (band && (settings.groundStored || !settings.band(band).on)) return []
-  if (rings) return clippedRings(golf?.[rings], clipBounds).map(ring => ({ ring }))
-  return landcover.flatMap(area => {
-    const ring = area.surface === surface && clippedRing(area.points, clipBounds)
+  if (entry.rings) return clippedRings(rings, clipBounds).map(ring => ({ ring }))
+  return areas.flatMap(area => {
+    const ring = clippedRing(area.points, clipBounds)
     return ring ? { ring, tags: area.tags } : []
   })
 }
@@ -243,7 +247,8 @@ function semiRoughsOf(golf: GolfRings | null | undefined): Ring[] {
 function hasRings(entry: GolfSurface, golf: GolfRings | undefined, build: BuildContext): boolean {
   if (!golf) return false
   if (entry.band === 'semiRoughs' && semiRoughsOf(golf).length > 0) return true
-  return drawnRings(entry, golf, [], build).length > 0
+  const rings = (entry.rings && golf[entry.rings]) ?? []
+  return drawnRings({ entry, rings, areas: [] }, build).length > 0
 }
 
 /** The holes of a fairway that hold a green, say, are no islands: the green is painted there. */

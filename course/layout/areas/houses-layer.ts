@@ -1,4 +1,5 @@
 import { surfacePalette } from '../../catalogs/surfaces/surface-palette'
+import { openRing } from '../../geometry/canvas-geometry'
 import { markTracedRing } from '../../sources/document/shape-provenance'
 import type { HouseRecord } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
@@ -7,8 +8,11 @@ export type HouseEntry = Omit<HouseRecord, 'source'>
 
 export const houseColor = surfacePalette.get('houses') ?? '#8b5a2b'
 
-export function addHousesLayer(build: BuildContext, houses: readonly HouseEntry[]): void {
-  const drawn = houses.filter(({ points }) => points.length >= 3)
+export function addHousesLayer(
+  build: BuildContext,
+  { buildings }: { buildings: readonly HouseEntry[] },
+): void {
+  const drawn = buildings.filter(({ points }) => points.length >= 3)
   if (drawn.length === 0) return
   const layer = addLayer(build, 'OSM Houses')
   for (const house of drawn) {
@@ -16,7 +20,8 @@ export function addHousesLayer(build: BuildContext, houses: readonly HouseEntry[
     const feature = addFeature(build, layer, number => `House_${number}:${type}`, {
       surface: 'houses',
       color: houseColor,
-      points,
+      // Mapped outlines end on their first corner, drawn ones don't.
+      points: openRing(points),
       curveEnabled: false,
       renderType: 'polygon',
       houseType: type,

@@ -51,8 +51,7 @@ export function addHazardsLayer(build: BuildContext, hazards: readonly TracedHaz
 
 export function addWaterPenaltyLayer(
   build: BuildContext,
-  waterRings: readonly Ring[],
-  islandRings: readonly Ring[],
+  { waterRings, waterIslands }: { waterRings: readonly Ring[]; waterIslands: readonly Ring[] },
 ): void {
   const rivers = build.features.flatMap(feature => {
     const water = feature.surface === 'river' && riverWaterOf(feature)
@@ -71,7 +70,7 @@ export function addWaterPenaltyLayer(
     addPenaltyArea(build, layer, points, { points, curveEnabled: false }, water)
   }
 
-  const islands = withWater(islandRings)
+  const islands = withWater(waterIslands)
   for (const { ring, water } of areas) {
     addPenaltyArea(build, layer, ring, fitPolygonCurve(ring, build.clipBounds), water)
     for (const { ring: island, water: around } of islands) {

@@ -68,18 +68,10 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
     ? memory.groundEdges.update([...ringsWithSharedEdges(input.options), ...rings])
     : sharedEdgeIndex(build.sharedEdges, rings)
   const addEntry = (entry: GroundEntry, place: number, pass: 'first' | 'later') => {
-    const make = () => addGroundLayer(build, entry, index)
-    if (!memory) return make()
-    const { layer, prefix, shapes } = entry
-    const looks = shapes.flatMap(({ points, surface, ground, role }) => [
-      points,
-      surface,
-      ground,
-      role,
-    ])
-    const fitted = shapes.map(({ points }) => points)
-    const name = `ground ${pass} ${place}`
-    memory.addGroundLayers(build, name, { lists: [[layer, prefix], looks], fitted }, make)
+    const addKept = memory?.addGroundLayers ?? build.addKept
+    const fitted = entry.shapes.map(({ points }) => points)
+    const make = (_: BuildContext, own: GroundEntry) => addGroundLayer(build, own, index)
+    addKept(build, `ground ${pass} ${place}`, make, entry, fitted)
   }
   const heldBack = new Set<GroundShape>()
   const pineStraw = new MostlyInside()

@@ -46,6 +46,15 @@ const fenceReachM = 3
 /** For a line that a player drew, and for fences that were placed by hand. */
 const closeReachM = 0.05
 
+const yardGrids = new WeakMap<readonly Line[], SegmentGrid>()
+
+/** The fences of the yards stay the same through all edits of a course. */
+function yardGridOf(lines: readonly Line[]): SegmentGrid {
+  let grid = yardGrids.get(lines)
+  if (!grid) yardGrids.set(lines, (grid = new SegmentGrid(lines, closeReachM)))
+  return grid
+}
+
 export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
   const boundaries = boundaryRings(build, input)
   if (boundaries.length === 0) return
@@ -56,13 +65,12 @@ export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput
     .filter(({ surface }) => surface !== 'railway' && surface !== 'power_line')
     .map(({ points }) => points)
   const newGrids = () => new Map<number, SegmentGrid>()
-  const grids = memory?.keep('fences', [fences], newGrids) ?? newGrids()
+  const grids = memory?.keep('fences', newGrids, { fences }) ?? newGrids()
   const fencesWithin = (reachM: number) => {
     const grid = grids.get(reachM) ?? new SegmentGrid(fences, reachM)
     grids.set(reachM, grid)
     return grid
   }
-  const yard = new SegmentGrid(yardFenceLines, closeReachM)
 
   const shapeOf = ({ ring, source, follows }: BoundaryRing): CurveFit => {
     if (!follows) return { points: ring, curveEnabled: false }
@@ -74,7 +82,7 @@ export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput
     const snapped = snapRingToFences(
       drawn,
       fencesWithin(isPlayers ? closeReachM : fenceReachM),
-      yard,
+      yardGridOf(yardFenceLines),
     )
     return { points: cleanRing(snapped ?? drawn), curveEnabled: false }
   }

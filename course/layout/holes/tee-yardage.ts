@@ -1,3 +1,5 @@
+import { pointSegmentDistance } from '../../geometry/canvas-geometry'
+import { lineLength } from '../../geometry/line-distance'
 import type { Line, Point } from '../../geometry/point'
 import { yardsPerMetre } from './course-card'
 
@@ -10,23 +12,18 @@ interface Place {
 const parThreeTees = ['Par 3', 'Par 3 Random']
 
 /** From a point along the rest of a line, joining it at the end of its nearest segment. */
-export function distanceToLineEnd([x, y]: Point, line: Line): number {
+export function distanceToLineEnd(point: Point, line: Line): number {
   let nearest = Number.POSITIVE_INFINITY
   let remaining = 0
   for (let index = 1; index < line.length; index++) {
-    const [ax, ay] = line[index - 1]!
-    const [bx, by] = line[index]!
-    const dx = bx - ax
-    const dy = by - ay
-    const lengthSquared = dx * dx + dy * dy
-    const along = lengthSquared && ((x - ax) * dx + (y - ay) * dy) / lengthSquared
-    const t = Math.min(1, Math.max(0, along))
-    const distance = Math.hypot(ax + dx * t - x, ay + dy * t - y)
+    const start = line[index - 1]!
+    const end = line[index]!
+    const distance = pointSegmentDistance(point, start, end)
     if (distance < nearest) {
       nearest = distance
-      remaining = Math.hypot(bx - x, by - y)
+      remaining = lineLength([point, end])
     } else {
-      remaining += Math.sqrt(lengthSquared)
+      remaining += lineLength([start, end])
     }
   }
   return remaining

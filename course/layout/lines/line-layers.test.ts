@@ -61,6 +61,31 @@ test('a bridge stays with its road when roads before it are removed, and cuts no
   expect(cutRoadsAtBridges([other], [{ ...bridge, sourceIndex: 0 }])).toEqual([other])
 })
 
+test.each<{ moved: string; by: Point; open: [number, number] }>([
+  { moved: 'beside its road', by: [0, 2], open: [40, 60] },
+  { moved: 'along its road', by: [10, 2], open: [50, 70] },
+  { moved: 'a little off its road', by: [0, 9], open: [40, 60] },
+])('a bridge moved $moved still carries it', ({ by, open }) => {
+  const bridge = bridgeOn(0, 40, 60)
+  const points = bridge.points.map(([x, y]): Point => [x + by[0], y + by[1]])
+  const crossing = road({ points: line([50, -50], [50, 50]) })
+  const pieces = cutRoadsAtBridges([road(), crossing], [{ ...bridge, points }])
+  expect(pieces.map(piece => [piece.points[0], piece.points.at(-1)])).toEqual([
+    [
+      [0, 0],
+      [open[0], 0],
+    ],
+    [
+      [open[1], 0],
+      [100, 0],
+    ],
+    [
+      [50, -50],
+      [50, 50],
+    ],
+  ])
+})
+
 test.each<{ surface: string; tags?: Record<string, string>; width: number }>([
   { surface: 'street', width: 9 },
   { surface: 'street', tags: { oneway: 'Yes' }, width: 5.5 },

@@ -169,3 +169,9 @@ test('finds the water that a river was drawn from', () => {
   })
   expect(riverWaterOf(river(straight))).toBeUndefined()
 })
+
+test('a misplaced node far away makes no endless outline', () => {
+  const outline = riverOutline(river([...straight, [4e6, 3e6]]))!
+  expect(outline.length).toBeLessThan(100_000)
+  expect(outline.flat().every(Number.isFinite)).toBe(true)
+})

@@ -1,7 +1,7 @@
 /** Turns streams, which are drawn as lines of varying width, into areas. */
 
 import { sampleBezierPath } from '../../geometry/bezier'
-import { samePoint } from '../../geometry/canvas-geometry'
+import { clipLineToBox, isInBox, samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import { resampleLine } from '../../geometry/resample-line'
 import type { WaterRecord } from '../../sources/document/document'
@@ -33,8 +33,7 @@ function curvePoints(feature: DrawnLine): Line {
 }
 
 export function lineOutline(line: Line, feature: WidthSources, marginM = 0): Ring | undefined {
-  if (line.length < 2) return undefined
-  const points = resampleLine(line)
+  const points = resampleLine(nearPart(line))
   if (points.length < 3) return undefined
 
   const left = halfWidths(points, feature)
@@ -54,6 +53,15 @@ export function lineOutline(line: Line, feature: WidthSources, marginM = 0): Rin
     ...rightSide,
     ...roundCap(rightSide.at(-1)!, leftSide[0]!),
   ]
+}
+
+/** No course is as large as this, on any side of its canvas. */
+const farthestM = 10_000
+const farBox = { minX: -farthestM, minY: -farthestM, maxX: farthestM, maxY: farthestM }
+
+/** A misplaced node may lie a thousand kilometres away, and the outline has a point each metre. */
+function nearPart(line: Line): Line {
+  return line.every(point => isInBox(point, farBox)) ? line : clipLineToBox(line, farBox).flat()
 }
 
 function leftNormal(points: Line, index: number): Point {

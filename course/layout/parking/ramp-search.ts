@@ -1,6 +1,6 @@
 /** Finds the best place for a ramp between two tiers of a car park. */
 
-import { closeRing, openRing } from '../../geometry/canvas-geometry'
+import { closeRing, nearestOnSegment, openRing } from '../../geometry/canvas-geometry'
 import type { Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { distanceToRing } from '../../geometry/pole-of-inaccessibility'
@@ -234,13 +234,7 @@ function nearestOnRing(point: Point, ring: Ring): Point {
   let distance = Number.POSITIVE_INFINITY
   let previous = ring.at(-1)!
   for (const current of ring) {
-    const dx = current[0] - previous[0]
-    const dy = current[1] - previous[1]
-    const lengthSquared = dx * dx + dy * dy
-    const along =
-      lengthSquared &&
-      ((point[0] - previous[0]) * dx + (point[1] - previous[1]) * dy) / lengthSquared
-    const candidate = between(previous, current, Math.min(1, Math.max(0, along)))
+    const candidate = nearestOnSegment(point, previous, current)
     const away = Math.hypot(candidate[0] - point[0], candidate[1] - point[1])
     if (away < distance) {
       nearest = candidate

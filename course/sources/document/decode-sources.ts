@@ -4,6 +4,7 @@
  */
 
 import { isPlainObject, isPointArray, type JsonRecord, mapRecord } from '../../catalogs/json-value'
+import { isGroundSetting } from '../../catalogs/surfaces/ground-settings'
 import { type SourceSlot, slotIndexOf } from '../../catalogs/surfaces/source-slots'
 import type { Point, Ring } from '../../geometry/point'
 import { isWaterKind } from '../map/water-tags'
@@ -27,11 +28,14 @@ import {
 } from './shape-provenance'
 import { pointListRefsOf, pointListUsers, refOf, slotRefOf, unitAliasOf } from './source-refs'
 
+/** Tells ids by identity. What was decoded before keeps its own, so a later edit changes no answer. */
+export type IdsOf<Value extends object> = Pick<WeakMap<Value, string>, 'get' | 'has'>
+
 export type DecodedSources = {
   prepared: JsonRecord
-  pointListIdOf: Map<Ring, string>
+  pointListIdOf: IdsOf<Ring>
   /** A value that several units share belongs to the first of them. */
-  unitIdOf: Map<object, string>
+  unitIdOf: IdsOf<object>
 }
 
 /** For callers that only read the data. */
@@ -48,8 +52,10 @@ export type DecodeMemory = {
   rings: WeakMap<PointList, Ring>
   values: WeakMap<SourceUnit, { value: unknown; rings: (Ring | undefined)[] }>
   /** The newest document. Its maps of ids go on to the next one with the same units. */
-  last?: Omit<DecodedSources, 'prepared'> & {
+  last?: {
     document: PreparedSources
+    pointListIdOf: WeakMap<Ring, string>
+    unitIdOf: WeakMap<object, string>
     rings: Map<string, Ring>
     slotLists: ReadonlyMap<SourceSlot, unknown[]>
     places: ReadonlyMap<string, UnitPlace>
@@ -82,14 +88,14 @@ export function decodePreparedSources(
   const { valueById, slotLists, places } = decodeUnits(document.units, unit =>
     resolveUnit(unit, rings, resolve, memory, referenced),
   )
-  const pointListIdOf = new Map<Ring, string>()
+  const pointListIdOf = new WeakMap<Ring, string>()
   for (const [id, ring] of rings) pointListIdOf.set(ring, id)
   const prepared = placeSlots(resolve(document.context, 'context'), slotLists, pointListIdOf)
   for (const id of rings.keys()) {
     if (!referenced.has(id)) throw new PreparedSourcesError('unreferenced_point_list', id)
   }
 
-  const unitIdOf = new Map<object, string>()
+  const unitIdOf = new WeakMap<object, string>()
   for (const [id, value] of valueById) nameValue(value, id, unitIdOf)
   if (memory) memory.last = { document, rings, slotLists, places, pointListIdOf, unitIdOf }
   return { prepared, pointListIdOf, unitIdOf }
@@ -121,7 +127,6 @@ function decodeMovedPoints(
   // A failure leaves the maps half changed, so they are forgotten until all has gone well.
   memory.last = undefined
   for (const list of moved) {
-    pointListIdOf.delete(rings.get(list.id)!)
     const ring = decodePointList(list, memory.rings)
     rings.set(list.id, ring)
     pointListIdOf.set(ring, list.id)
@@ -129,9 +134,6 @@ function decodeMovedPoints(
   const slotLists = new Map(last.slotLists)
   for (const slot of new Set(touched.map(({ unit }) => unit.slot))) {
     slotLists.set(slot, [...last.slotLists.get(slot)!])
-  }
-  for (const { unit, place } of touched) {
-    unitIdOf.delete(last.slotLists.get(unit.slot)![place] as object)
   }
   const resolve = refResolver(rings)
   for (const { id, unit, place } of touched) {
@@ -193,7 +195,7 @@ function resolveUnit(
 }
 
 /** A value that several units share belongs to the first of them. */
-function nameValue(value: unknown, id: string, unitIdOf: Map<object, string>) {
+function nameValue(value: unknown, id: string, unitIdOf: WeakMap<object, string>) {
   if (typeof value !== 'object' || value === null || unitIdOf.has(value)) return
   unitIdOf.set(value, id)
   if (valueUnitId(value) !== id) setValueUnitId(value, id)
@@ -202,7 +204,7 @@ function nameValue(value: unknown, id: string, unitIdOf: Map<object, string>) {
 function placeSlots(
   context: unknown,
   slotLists: ReadonlyMap<SourceSlot, unknown[]>,
-  pointListIdOf: ReadonlyMap<Ring, string>,
+  pointListIdOf: IdsOf<Ring>,
 ): JsonRecord {
   const placed = new Set<string>()
   const place = (value: unknown): unknown => {
@@ -215,14 +217,18 @@ function placeSlots(
     if (slot === null) return mapRecord(value, place)
     if (placed.has(slot)) throw new PreparedSourcesError('slot_placed_twice', slot)
     placed.add(slot)
-    return slotLists.get(slot as SourceSlot) ?? []
+    return valuesOf(slot as SourceSlot, slotLists.get(slot as SourceSlot))
   }
   const prepared = place(context) as JsonRecord
   for (const [slot, values] of slotLists) {
-    if (!placed.has(slot)) attachSlot(prepared, slot, values)
+    if (!placed.has(slot)) attachSlot(prepared, slot, valuesOf(slot, values))
   }
   return prepared
 }
+
+/** Everyone reads all ground settings, so a single damaged one would stop them all. */
+const valuesOf = (slot: SourceSlot, values: unknown[] = []): unknown[] =>
+  slot === 'groundSettings' ? values.filter(isGroundSetting) : values
 
 function decodePointLists(
   pointLists: PointList[],

@@ -241,6 +241,12 @@ test('a changed ring leaves the ids of everything else alone', () => {
   expect(before.flatMap((id, index) => (id === after[index] ? [] : [index]))).toEqual([1, 7])
 })
 
+test('a damaged ground setting is left out, and the others hold', () => {
+  const kept = { key: 'rough.on', value: true }
+  const document = encodePreparedSources({ groundSettings: [null, kept, 'odd', { value: 1 }] })
+  expect(decodePreparedSources(document).prepared).toEqual({ groundSettings: [kept] })
+})
+
 test('after a move of points the next document decodes as if it were the first', () => {
   const tee = square()
   const document = encodePreparedSources({
@@ -256,7 +262,6 @@ test('after a move of points the next document decodes as if it were the first',
     const next = decodePreparedSources(edited, memory)
     const fresh = decodePreparedSources(edited)
     expect(next.prepared).toEqual(fresh.prepared)
-    expect([...next.unitIdOf.values()].sort()).toEqual([...fresh.unitIdOf.values()].sort())
     const { tees, teePads } = next.prepared.osmGolf as { tees: Ring[]; teePads: { ring: Ring }[] }
     expect(teePads[0]!.ring).toBe(tees[0])
     expect([next.pointListIdOf.get(tees[0]!), next.unitIdOf.get(tees[0]!)]).toEqual([

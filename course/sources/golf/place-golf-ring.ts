@@ -33,7 +33,7 @@ export type RingPlacer = {
 export function ringPlacer({ measured }: GolfShape, canvas: GolfCanvas): RingPlacer {
   const onSurvey = measured === 'lidar'
   const projector = onSurvey ? canvas.projectGround : canvas.project
-  const project = (points: Line) => projectLine(points, projector)
+  const project = (points: Line) => projectWhole(points, projector)
   const storedFor = ({ canvas: stored, points }: GolfShapeRing) => {
     const fits =
       onSurvey &&
@@ -59,7 +59,7 @@ export function ringPlacer({ measured }: GolfShape, canvas: GolfCanvas): RingPla
 }
 
 /** One point that cannot be placed would spoil the whole course, so its line is left out. */
-function projectLine(points: Line, projector: Projector): Line {
+function projectWhole(points: Line, projector: Projector): Line {
   const isPlace = (point: Point) => point.every(Number.isFinite)
   if (!points.every(isPlace)) return []
   const placed = points.map(([lon, lat]) => projector(lon, lat))

@@ -2,7 +2,7 @@
  * Cuts the shores of lakes, rivers and their islands into runs of one look each, every
  * run walked with the water on its left.
  */
-import { openRing, ringSignedArea } from '../../geometry/canvas-geometry'
+import { openRing, ringSignedArea, shareAlongSegment } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
 import type { WaterBankType, WaterEdgeType, WaterRecord, WaterStretch } from '../document/document'
 
@@ -59,9 +59,10 @@ function edgeProfileOf({
  */
 export function nearestBankOf(
   stretches: readonly WaterStretch[],
-  [x, y]: Readonly<Point>,
+  point: Readonly<Point>,
   rightIsSecond: boolean,
 ): WaterBank | null {
+  const [x, y] = point
   if (stretches.length < 2 || stretches.every(({ banks }) => banks.length < 2)) {
     const nearest = nearestOf(stretches, ({ at }) => (at[0] - x) ** 2 + (at[1] - y) ** 2)
     return nearest?.banks[0] ?? null
@@ -76,9 +77,7 @@ export function nearestBankOf(
     const b = stretches[index]!.at
     const dx = b[0] - a[0]
     const dy = b[1] - a[1]
-    const lengthSquared = dx * dx + dy * dy
-    const along = lengthSquared && ((x - a[0]) * dx + (y - a[1]) * dy) / lengthSquared
-    const clamped = Math.min(1, Math.max(0, along))
+    const clamped = shareAlongSegment(point, a, b)
     const distance = (a[0] + dx * clamped - x) ** 2 + (a[1] + dy * clamped - y) ** 2
     if (!(distance < least)) continue
     nearest = index

@@ -1,5 +1,5 @@
 /** What a press on the map takes. Distances are canvas metres. */
-import { pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
+import { nearestOnSegment, pointSegmentDistance } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
 import type { LayoutFeature } from '../../../course/layout/records'
@@ -138,11 +138,4 @@ export function findInsertion(
     }
   }
   return found
-}
-
-function nearestOnSegment([x, y]: Point, [ax, ay]: Point, [bx, by]: Point): Point {
-  const lengthSquared = (bx - ax) ** 2 + (by - ay) ** 2
-  const along = lengthSquared && ((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / lengthSquared
-  const t = Math.min(1, Math.max(0, along))
-  return [ax + (bx - ax) * t, ay + (by - ay) * t]
 }
