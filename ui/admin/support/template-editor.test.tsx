@@ -26,7 +26,7 @@ test('a late answer to a save does not write one template over another', async (
   await editor.click(editor.button('Save'))
   await editor.click(editor.button('Title b'))
   waiting.pop()!()
-  await editor.shows('Template saved')
+  await editor.until(() => !editor.text().includes('Saving…'), 'the save to end')
   await editor.click(editor.button('Save'))
   expect(saved).toEqual([
     { to: 'a', title: 'Title a' },
