@@ -170,6 +170,10 @@ test('drawn shapes go where their surface belongs, and ground last', () => {
       pointLists: [],
     },
   ])
+  // The game lays hydrants along its roads by itself, and those are not shown.
+  const hydrant = { ...osmTags, 'teskgolf:library_object': 'hydrant' }
+  map.draw({ surface: 'houses', renderType: 'point', points: [[9, 9]], osmTags: hydrant })
+  expect(map.find('houses', 1).osmTags).toEqual(hydrant)
 })
 
 test('what is grown from others is refused, and the rest of the edit goes in', () => {

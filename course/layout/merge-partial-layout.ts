@@ -29,7 +29,9 @@ export function mergePartialLayout(
     const layerId = layerOf.get(feature.layerId) ?? before?.layerId ?? feature.layerId
     // Names count through a build, and others know the shape by the one it has.
     const name = before?.name ?? freshName(feature.name)
-    placed.set(feature.id, { ...feature, layerId, name })
+    const rebuilt = { ...feature, layerId, name }
+    // Whoever draws or names shapes remembers them by their records.
+    placed.set(feature.id, before && isDrawnAlike(before, rebuilt) ? before : rebuilt)
     if (before?.layerId === layerId) {
       leaving.delete(feature.id)
       continue
@@ -68,6 +70,9 @@ export function mergePartialLayout(
   ]
   return { layers, features, sources, layouts: whole.layouts }
 }
+
+const isDrawnAlike = (before: LayoutFeature, after: LayoutFeature) =>
+  before.points.length === after.points.length && JSON.stringify(before) === JSON.stringify(after)
 
 /** Finds each layer of the part its place among those of the whole course. */
 function placeLayers(

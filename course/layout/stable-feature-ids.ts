@@ -13,6 +13,7 @@ import {
   tracedRecordOf,
 } from '../sources/document/shape-provenance'
 import { pointListUsers } from '../sources/document/source-refs'
+import { isPlacedObjectTags } from '../sources/map/placed-objects'
 import { landmarkTypeOf } from './areas/landmarks-layer'
 import type { CourseLayout } from './build-course-layout'
 import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
@@ -44,6 +45,10 @@ const streetFurnitureTypes: ReadonlySet<string | undefined> = new Set([
   'car_pickup',
 ])
 
+/** What a player placed is the player's, lamp post or not. */
+const isStreetFurniture = (feature: LayoutFeature) =>
+  streetFurnitureTypes.has(landmarkTypeOf(feature)) && !isPlacedObjectTags(feature.osmTags)
+
 /** Stands in the ids of ground that was worked out from no shape; never the id of an entry. */
 const groundKey = 'worked-out-ground'
 
@@ -67,7 +72,7 @@ export function withStableIds(
   const sourceById = new Map<string, FeatureSource>()
 
   for (const feature of built.features) {
-    if (streetFurnitureTypes.has(landmarkTypeOf(feature))) continue
+    if (isStreetFurniture(feature)) continue
     const origin = originOf(feature, ids, usersOf)
     let { source } = origin
     const layer = layerOf.get(feature.layerId)
