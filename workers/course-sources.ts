@@ -1,4 +1,5 @@
 /** Traces a course beside the page: one request, one reply. The page ends the worker after it. */
+import { courseFailureMessage } from '../course/sources/document/course-failure'
 import {
   type CourseSourcesReply,
   type CourseSourcesRequest,
@@ -15,6 +16,6 @@ async function answer(request: CourseSourcesRequest): Promise<CourseSourcesReply
     const live = await sourcesFromRows(doc.courseId, doc.input, shapes)
     return { json: JSON.stringify({ live }) }
   } catch (error) {
-    return { error: error instanceof Error ? error.message : String(error) }
+    return { error: courseFailureMessage(error) }
   }
 }

@@ -5,6 +5,7 @@
 
 import type { Line } from '../geometry/point'
 import { applySourceEdits } from '../sources/document/apply-source-edits'
+import { courseFailureMessage } from '../sources/document/course-failure'
 import { type DecodeMemory, newDecodeMemory } from '../sources/document/decode-sources'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import type { OsmGolf } from '../sources/map/map-context'
@@ -96,8 +97,7 @@ export function buildLayout(
     // It may have stopped halfway through what it keeps for the next one.
     const { heightmap } = memoryOf(course)
     memories.set(course, { ...newMemory(), heightmap })
-    const message = (error instanceof Error && error.message) || String(error)
-    return { layout: null, golf: null, error: message }
+    return { layout: null, golf: null, error: courseFailureMessage(error) }
   }
 }
 

@@ -93,6 +93,8 @@ test('only the newest request is answered, with the changes of those before it',
   expect(results.slice(2).map(startXs)).toEqual([[300]])
   driver.end()
   expect(worker!.terminate).toHaveBeenCalled()
+  driver.build({ course, edits: [], ground: 'parkland' })
+  expect(SlowWorker.running).toHaveLength(1)
 })
 
 test('a patch that does not fit has the course built anew', () => {

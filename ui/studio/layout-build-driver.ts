@@ -46,10 +46,12 @@ export class LayoutBuildDriver {
   #latest: LayoutRequest | undefined
   #merged: EditableLayout | undefined
   #golf: OsmGolf | null = null
+  #hasEnded = false
 
   constructor(private readonly onResult: (result: LayoutResult) => void) {}
 
   build(request: LayoutRequest): void {
+    if (this.#hasEnded) return
     this.#latest = request
     if (this.#worker === undefined) this.#worker = this.#startWorker()
     if (!this.#worker) {
@@ -72,7 +74,9 @@ export class LayoutBuildDriver {
     this.#post({ type: 'build', courseKey: this.#courseKey, seq, ops: edits, ground })
   }
 
+  /** For good: a worker started later would have nobody to stop it. */
   end(): void {
+    this.#hasEnded = true
     this.#worker?.terminate()
     this.#worker = undefined
     this.#course = undefined

@@ -63,6 +63,13 @@ test.each([
   expect(terminate).toHaveBeenCalledOnce()
 })
 
+test('a trace that nobody waits for any more ends its worker', async () => {
+  const left = new AbortController()
+  const terminate = stubWorker(() => left.abort())
+  await expect(traceCapturedShapes(doc, shapes, left.signal)).rejects.toThrow('aborted')
+  expect(terminate).toHaveBeenCalledOnce()
+})
+
 test.each([
   { where: 'there are no workers', Worker: undefined },
   {

@@ -16,12 +16,16 @@ export const textOfTrace = (live: CourseSources): string | undefined => texts.ge
 export async function traceCapturedShapes(
   doc: CourseSourcesRequest['doc'],
   shapes: CourseSourcesRequest['shapes'],
+  signal?: AbortSignal,
 ): Promise<TracedCourse> {
+  signal?.throwIfAborted()
   const worker = startWorker(
     () =>
       new Worker(new URL('../../workers/course-sources.ts', import.meta.url), { type: 'module' }),
   )
-  const live = await (worker ? traceInWorker(worker, { doc, shapes }) : traceInPage(doc, shapes))
+  const live = await (worker
+    ? traceInWorker(worker, { doc, shapes }, signal)
+    : traceInPage(doc, shapes))
   return { sources: live.sources, live }
 }
 
@@ -37,7 +41,9 @@ async function traceInPage(
 async function traceInWorker(
   worker: Worker,
   request: CourseSourcesRequest,
+  signal?: AbortSignal,
 ): Promise<CourseSources> {
+  let stop: (() => void) | undefined
   try {
     const reply = await new Promise<CourseSourcesReply>((resolve, reject) => {
       const fail = (message?: string) =>
@@ -45,6 +51,8 @@ async function traceInWorker(
       worker.onmessage = ({ data }) => resolve(data)
       worker.onerror = ({ message }) => fail(message)
       worker.onmessageerror = () => fail()
+      stop = () => reject(signal?.reason)
+      signal?.addEventListener('abort', stop)
       worker.postMessage(request)
     })
     if ('error' in reply) throw new Error(reply.error)
@@ -52,6 +60,7 @@ async function traceInWorker(
     texts.set(live, reply.json)
     return live
   } finally {
+    if (stop) signal?.removeEventListener('abort', stop)
     worker.terminate()
   }
 }

@@ -32,23 +32,31 @@ export function useLargeCourse() {
   })
   useEffect(() => {
     let started = 0
+    const left = new AbortController()
     const driver = new LayoutBuildDriver(({ shapes, error }) => {
       const took = Math.round(performance.now() - started)
       const status = error ?? `${shapes?.features.length} shapes, built in ${took} ms`
       setState(before => ({ ...before, layout: shapes, status }))
     })
     const build = async () => {
-      const response = await fetch(`${buildConfig.apiBaseUrl}/dev/large-course`)
+      const response = await fetch(`${buildConfig.apiBaseUrl}/dev/large-course`, {
+        signal: left.signal,
+      })
       if (!response.ok) throw new Error('This page needs the stand-in server.')
       const { shapes, layouts, canvas, ...doc }: CourseReply = await response.json()
-      const { sources } = await traceCapturedShapes(doc, shapes)
+      const { sources } = await traceCapturedShapes(doc, shapes, left.signal)
       setState(before => ({ ...before, courseId: doc.courseId, frame: doc.input, canvas }))
       started = performance.now()
       const course = { sources, input: doc.input, layouts, ground: null, yardFences: [] }
       driver.build({ course, edits: [], ground: 'parkland' })
     }
-    build().catch(error => setState(before => ({ ...before, status: String(error) })))
-    return () => driver.end()
+    build().catch(
+      error => left.signal.aborted || setState(before => ({ ...before, status: String(error) })),
+    )
+    return () => {
+      left.abort()
+      driver.end()
+    }
   }, [])
   return state
 }

@@ -1,5 +1,6 @@
 import { currentApiAuth } from '../frame/api-auth'
 import { getBridge } from '../frame/bridge'
+import { runHostJob } from '../frame/host-job'
 
 /** Installs or updates the editor project where needed. Fails with a sentence for the player. */
 export async function ensurePlotwrightProject(report?: (line: string) => void): Promise<void> {
@@ -22,12 +23,11 @@ export async function ensurePlotwrightProject(report?: (line: string) => void): 
       ? 'Updating the Plotwright project'
       : 'Downloading the Plotwright project — a one-time download of several GB',
   )
-  const stop = bridge.onSyncProgress(({ message }) => message && report?.(`Plotwright: ${message}`))
-  try {
-    const { ok, cancelled, error } = await bridge.syncProject(auth)
-    if (cancelled) throw new Error('The Plotwright download was cancelled.')
-    if (!ok) throw new Error(error || 'Project download failed.')
-  } finally {
-    stop()
-  }
+  const { ok, cancelled, error } = await runHostJob({
+    start: () => bridge.syncProject(auth),
+    listen: bridge.onSyncProgress,
+    onProgress: ({ message }) => message && report?.(`Plotwright: ${message}`),
+  })
+  if (cancelled) throw new Error('The Plotwright download was cancelled.')
+  if (!ok) throw new Error(error || 'Project download failed.')
 }

@@ -7,6 +7,7 @@ import { Notice } from '../../kit/notice'
 import { guideAddress } from '../guide-address'
 import { firstOpenJob } from '../map/first-open-job'
 import { useCourseMap } from '../map/use-course-map'
+import { courseFailureWords } from './course-failure-words'
 import type { PreviewLook } from './game-link'
 import { GuideHeader } from './guide-header'
 import { currentStepId, useGuidedProgress } from './guided-progress'
@@ -142,7 +143,7 @@ export default function CourseGuidePage() {
         isReady
           ? map.draftError && (
               <Notice tone="danger">
-                {`Your draft's map edits don't build over the course as it is now: ${map.draftError}. Undo the last one, or discard the draft from its list.`}
+                {`Your draft's map edits don't build over the course as it is now: ${courseFailureWords(map.draftError)}. Undo the last one, or discard the draft from its list.`}
               </Notice>
             )
           : !waitsForTerrainStep(mapState) && <p role="status">{mapStateSentence(mapState)}</p>

@@ -1,5 +1,6 @@
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import { courseFailureWords } from './course-failure-words'
 import styles from './step-states.module.css'
 
 /** Whether the map waits for something that the Terrain step gives it. */
@@ -20,7 +21,7 @@ export function mapStateSentence({
   if (state === 'waiting' && reason === 'no_footprint') {
     return "Its map needs a place first: place the course's footprint on the Terrain step."
   }
-  const why = reason ? `: ${reason.replace(/\.$/, '')}` : ''
+  const why = reason ? `: ${courseFailureWords(reason)}` : ''
   return `Getting the course's map ready went wrong${why}. That's ours to fix; the steps that don't need the map work meanwhile.`
 }
 

@@ -81,8 +81,8 @@ async function tracedCourse(
   const queryKey = courseEditorKeys.trace(courseId, revision, shapes.revision, box)
   const trace = await client.query({
     queryKey,
-    queryFn: async (): Promise<SharedTrace> => {
-      const traced = await traceCapturedShapes({ courseId, input }, shapes)
+    queryFn: async ({ signal }): Promise<SharedTrace> => {
+      const traced = await traceCapturedShapes({ courseId, input }, shapes, signal)
       const shared = new Map<string, SharedShape>(Object.entries(shapes.sharedShapes))
       const sharedShapes = Object.fromEntries(sharedShapesByPointList(traced.sources, shared))
       return { ...traced, sharedShapes }

@@ -14,6 +14,7 @@ import { golfOf, type LayoutBase, rebuildLayout } from '../../../course/layout/r
 import type { EditableLayout } from '../../../course/layout/records'
 import { shiftLayout } from '../../../course/layout/shift-layout'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
+import { courseFailureMessage } from '../../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
 import {
   addsMissingPointLists,
@@ -65,7 +66,7 @@ export function createDraftedCourse() {
     try {
       return { shapes: rebuildLayout(base, sources, ground), golf: golfOf(base, sources) }
     } catch (failure) {
-      return { shapes: base.doc, error: messageOf(failure) }
+      return { shapes: base.doc, error: courseFailureMessage(failure) }
     }
   })
   const edited = createEditedSources()
@@ -131,6 +132,3 @@ function withEdits(sources: PreparedSources, edits: SourceEdit[]): PreparedSourc
     return undefined
   }
 }
-
-const messageOf = (failure: unknown) =>
-  (failure instanceof Error && failure.message) || String(failure)

@@ -8,6 +8,7 @@ import type { CanvasPlan } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { runHostJob } from '../../frame/host-job'
 import type { JobProgress } from '../../kit/job-progress'
 import { terrainStepPlan } from './terrain-step-plan'
 import { TerrainStepTracker } from './terrain-step-tracker'
@@ -133,20 +134,18 @@ async function runJob(
   if (signal?.aborted) return { ok: false, cancelled: true, error: undefined }
   const tracker = new TerrainStepTracker(terrainStepPlan(payload), {}, onJob)
   tracker.emitSteps()
-  const unsubscribe = bridge.onTerrainProgress(event => {
-    tracker.handleEvent(event)
-    report(event.stepLabel || event.message || 'Working', event.stepPercent)
+  const result = await runHostJob({
+    start: () => bridge.runTerrain(auth, payload),
+    cancel: cancelTerrainJob,
+    listen: bridge.onTerrainProgress,
+    onProgress(event) {
+      tracker.handleEvent(event)
+      report(event.stepLabel || event.message || 'Working', event.stepPercent)
+    },
+    signal,
   })
-  const cancel = () => void cancelTerrainJob().catch(() => {})
-  signal?.addEventListener('abort', cancel, { once: true })
-  try {
-    const result = await bridge.runTerrain(auth, payload)
-    if (result.ok && !result.cancelled) tracker.finishAll()
-    return result
-  } finally {
-    signal?.removeEventListener('abort', cancel)
-    unsubscribe()
-  }
+  if (result.ok && !result.cancelled) tracker.finishAll()
+  return result
 }
 
 function ensureTools({ report, onJob, signal }: TerrainJobWatcher) {

@@ -1,7 +1,8 @@
-import type { ImportedTerrainFile } from '../../../bridge/types/terrain'
+import type { ImportedTerrainFile, TerrainScanProgress } from '../../../bridge/types/terrain'
 import type { ElevationSourceItem } from '../../../server/types/directory'
 import type { Ring } from '../../../server/types/place'
 import { getBridge } from '../../frame/bridge'
+import { runHostJob } from '../../frame/host-job'
 
 export type ScanProgress = { id: string; label: string; percent: number; stepPercent: number }
 
@@ -13,17 +14,15 @@ export async function importElevationFiles(
   if (!courseId) throw new Error('courseId is required to import terrain files')
   const bridge = getBridge()
   if (!bridge) throw new Error('Terrain import is only available in the desktop app.')
-  const unsubscribe =
-    onScanProgress &&
-    bridge.onTerrainScanProgress(({ stepId, stepLabel, overallPercent, stepPercent }) =>
-      onScanProgress({ id: stepId, label: stepLabel, percent: overallPercent, stepPercent }),
-    )
-  try {
-    const { canceled, files } = await bridge.importTerrainSources(courseId)
-    return canceled ? [] : files.map(importedItem)
-  } finally {
-    unsubscribe?.()
-  }
+  const { canceled, files } = await runHostJob({
+    start: () => bridge.importTerrainSources(courseId),
+    listen: bridge.onTerrainScanProgress,
+    onProgress:
+      onScanProgress &&
+      (({ stepId, stepLabel, overallPercent, stepPercent }: TerrainScanProgress) =>
+        onScanProgress({ id: stepId, label: stepLabel, percent: overallPercent, stepPercent })),
+  })
+  return canceled ? [] : files.map(importedItem)
 }
 
 function formatOf(fileName: string): string {

@@ -7,6 +7,7 @@ import type { ExtractProgress } from '../../../bridge/types/terrain'
 import { ApiError } from '../../frame/api/request'
 import { directoryApi, mapLayersApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
+import { runHostJob } from '../../frame/host-job'
 import type { Report } from './terrain-tools'
 
 /** `ground` is a kind such as `desert`; null leaves it to the location. */
@@ -35,20 +36,18 @@ export async function extractGroundWaterAndTrees(
 }
 
 /** Hears one extractor while it runs. */
-async function following<Result>(
+const following = <Result>(
   extractor: ExtractProgress['extractor'],
   report: Report,
-  run: () => Promise<Result>,
-): Promise<Result> {
-  const unsubscribe = getBridge()?.onExtractProgress(event => {
-    if (event.extractor === extractor) report(event.message, event.percent)
+  start: () => Promise<Result>,
+): Promise<Result> =>
+  runHostJob({
+    start,
+    listen: getBridge()?.onExtractProgress,
+    onProgress(event) {
+      if (event.extractor === extractor) report(event.message, event.percent)
+    },
   })
-  try {
-    return await run()
-  } finally {
-    unsubscribe?.()
-  }
-}
 
 async function measureGround(
   courseId: string,

@@ -2,6 +2,7 @@
 import type { Bridge } from '../../../bridge/operations'
 import type { TerrainEnvResult } from '../../../bridge/types/terrain'
 import { getBridge } from '../../frame/bridge'
+import { runHostJob } from '../../frame/host-job'
 import type { JobProgress, JobStep } from '../../kit/job-progress'
 
 /** A page's one-line status. */
@@ -33,15 +34,14 @@ export async function ensureTerrainTools(report: Report = () => {}): Promise<voi
       ? `Repairing the terrain tools: ${wordList(missing)} ${missing.length === 1 ? 'is' : 'are'} missing, so they are downloaded again`
       : 'Setting up the terrain tools — a one-time download of a few GB',
   )
-  const unsubscribe = bridge.onTerrainEnvProgress(({ message }) => {
-    if (message) report(`Terrain tools: ${message}`)
+  const { ok, error } = await runHostJob({
+    start: () => provision(bridge),
+    listen: bridge.onTerrainEnvProgress,
+    onProgress({ message }) {
+      if (message) report(`Terrain tools: ${message}`)
+    },
   })
-  try {
-    const { ok, error } = await provision(bridge)
-    if (!ok) throw new Error(error || 'Terrain tools setup failed.')
-  } finally {
-    unsubscribe()
-  }
+  if (!ok) throw new Error(error || 'Terrain tools setup failed.')
 }
 
 const wordList = (words: string[]) =>
