@@ -21,7 +21,7 @@ export async function startStandIn() {
   server.stdout.unref()
   console.log(`No server is configured (TESKGOLF_API_URL): using a stand-in at ${address}`)
   console.log('Sign in with player@tesk.test and the password "teskgolf".')
-  return { ...(await buildStandInGame()), ...environment }
+  return environment
 }
 
 /** What a launcher is started with to start the stand-in game, which can be edited without a picture. */

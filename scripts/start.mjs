@@ -29,8 +29,9 @@ await buildProgram()
 const environment = { ...process.env }
 if (!environment.TESKGOLF_API_URL) {
   installTerrainTools()
-  const { startStandIn } = await import('./stand-in.mjs')
+  const { buildStandInGame, startStandIn } = await import('./stand-in.mjs')
   Object.assign(environment, await startStandIn())
+  if (!environment.TESKGOLF_GAME_EXE) Object.assign(environment, await buildStandInGame())
 }
 if (liveReload) {
   const pages = await servePages()

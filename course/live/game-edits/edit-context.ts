@@ -45,6 +45,8 @@ export type GameEditContext = {
   sources: PreparedSources | null
   frame: Frame | null
   newId(): string
+  /** Whether the draft already names a tree or rock so. */
+  isRefTaken(ref: string): boolean
   rowOfShape(shapeId: string): ShapeRow | null
   listOfShape(shapeId: string): string | null
   treeAt(lon: number, lat: number): string | null

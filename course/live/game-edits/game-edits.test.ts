@@ -65,6 +65,7 @@ const contextOf = (fields: Partial<GameEditContext> = {}): GameEditContext => {
     sources: sources(building),
     frame,
     newId: () => `new-${++ids}`,
+    isRefTaken: () => false,
     rowOfShape: id => (id === 'Green_1' ? { table: 'golf_shapes', id: 'g' } : null),
     listOfShape: id => (id === 'Bunker_1' ? 'sand' : null),
     treeAt: () => null,
@@ -191,6 +192,8 @@ test('trees and rocks', () => {
   expect(trees('add', { heightM: 80, species: 'Palm of Atlantis' })).toEqual([
     { op: 'add', ref: 'new:tree:game-1-0', tree: planted },
   ])
+  const isRefTaken = (ref: string) => !ref.endsWith('-3')
+  expect(trees('add', {}, { isRefTaken })).toMatchObject([{ ref: 'new:tree:game-1-0-3' }])
   const found = { treeAt: () => 't', hasTree: () => false, assignedSpeciesOf: () => 'Oak' }
   expect(trees('move', { sourceId: 'unknown' }, found)).toEqual([
     { op: 'species', id: 't', species: 'Oak', fromMix: true },

@@ -24,10 +24,18 @@ export function plantChanges(edit: GameEdit, context: GameEditContext, count: nu
   }
   const to = lonLat(place)
   const from = kind === 'move' ? lonLat(gamePlace(fromWorldLocation) ?? place) : to
-  const ref = `game-${edit.seq}-${count}`
-  return category === 'Rocks'
-    ? rockEditChanges(edit, { from, to }, context, `new:rock:${ref}`)
-    : treeEditChanges(edit, { from, to }, context, `new:tree:${ref}`)
+  const isRock = category === 'Rocks'
+  const ref = freeRef(`new:${isRock ? 'rock' : 'tree'}:game-${edit.seq}-${count}`, context)
+  return isRock
+    ? rockEditChanges(edit, { from, to }, context, ref)
+    : treeEditChanges(edit, { from, to }, context, ref)
+}
+
+/** A game that was started again counts its edits from 1, and the draft may still hold the earlier. */
+function freeRef(wanted: string, { isRefTaken }: GameEditContext): string {
+  let ref = wanted
+  for (let count = 2; isRefTaken(ref); count++) ref = `${wanted}-${count}`
+  return ref
 }
 
 const movedAsTheyAre = new Set(['boulder', 'slab'])

@@ -32,7 +32,7 @@ import { neededBridge, packageFactsOf } from './package-facts'
 
 export type EditedCourse = Omit<
   GameEditContext,
-  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'ground'
+  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'isRefTaken' | 'ground'
 > & {
   draft: CourseDraft
   /** Null until it is loaded. */
@@ -117,6 +117,18 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: Poller): (
   }
 }
 
+/** Also of what could be redone. */
+const refsOf = ({ map }: CourseDraft) =>
+  new Set(
+    map.batches
+      .flat()
+      .flatMap(change =>
+        (change.op === 'tree' || change.op === 'rock') && 'ref' in change.edit
+          ? (change.edit.ref ?? [])
+          : [],
+      ),
+  )
+
 const layerChangesOf = ({ map }: CourseDraft) => layerOpsOnly(batchesInForce(map).flat())
 
 function takeRun(
@@ -129,12 +141,14 @@ function takeRun(
   const { projection } = facts
   const reshapes = run.some(({ kind }) => kind === 'groundBlock')
   const layout = draft.slot('layout')
+  let refs: ReadonlySet<string> | undefined
   const { changes, madeBy, dropped } = convertGameEdits(run, {
     ...course,
     projection,
     elementOf: elementFinder(facts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
+    isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),
     ground:
       storedGround && reshapes
         ? ground.contextFor(storedGround, layerChangesOf(draft), projection)

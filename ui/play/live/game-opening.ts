@@ -72,7 +72,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       error: null,
       errorDetail: null,
       step: "Building the course's package…",
-      progress: newOpening(true, own.startedAt),
+      progress: newOpening(own.startedAt),
     })
     try {
       const bridge = neededBridge()

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
+import { foldTreeEdits } from '../../../course/draft/fold-tree-edits'
+import { treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
@@ -179,6 +181,25 @@ test('an hour of work on both sides leaves both with the same course', async () 
         done(key, 'game', null)
       }
     },
+    function plantTreeInGame() {
+      const tree = (kind: string, to: [number, number], from = to) =>
+        host.game().edit({
+          kind,
+          category: 'Trees',
+          worldLocation: inGame(...to),
+          fromWorldLocation: inGame(...from),
+        })
+      const [planted, moved] = [place(), place()]
+      const name = `tree ${ids()}`
+      tree('add', planted)
+      done(name, 'game', planted)
+      if (random() < 0.5) return
+      tree('move', moved, planted)
+      done(name, 'game', moved)
+      if (random() < 0.5) return
+      tree('remove', moved)
+      expected.delete(name)
+    },
     function removeBenchInStudio() {
       const key = pick([...benches])
       const { sources, apply } = studio.course()
@@ -240,13 +261,19 @@ test('an hour of work on both sides leaves both with the same course', async () 
       ]),
     ),
   )
-  const { sources } = studio.course()
+  const { sources, layerChanges } = studio.course()
+  const trees = treeLookupAfterEdits([], layerChanges)
+  const planted = [...expected].filter(([thing]) => thing.startsWith('tree '))
+  expect(foldTreeEdits(treeEditsOf(layerChanges)).added.size).toBe(planted.length)
   for (const [thing, { value }] of expected) {
     if (thing === 'look') expect(held.look.teeMarker).toBe(value)
     else if (thing.startsWith('tee-')) expect([thing, teeAt.get(thing)]).toEqual([thing, value])
     else if (thing.startsWith('ground ')) {
       const middle = held.ground.get(thing.slice(7))?.[8 * 16 + 8] ?? 0
       expect(Math.abs(middle - (value as number))).toBeLessThan(1)
+    } else if (thing.startsWith('tree ')) {
+      const { lon, lat } = lonLatOf(facts, ...(value as [number, number]))
+      expect([thing, trees.at(lon, lat)]).toEqual([thing, expect.any(String)])
     } else {
       const unit = sources!.units.find(({ id }) => id === thing)
       const point = (unit?.value as { point: [number, number] } | undefined)?.point

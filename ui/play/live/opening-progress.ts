@@ -36,9 +36,9 @@ export const stepStatusWords = {
 
 export type StepNews = { percent?: number | null; detail?: string | null }
 
-export function newOpening(withDraft: boolean, now: number): OpeningProgress {
+export function newOpening(now: number): OpeningProgress {
   const keys = Object.keys(labels) as OpeningStep['key'][]
-  const steps = (withDraft ? keys : keys.slice(3)).map(
+  const steps = keys.map(
     (key): OpeningStep => ({
       key,
       label: labels[key],
@@ -50,9 +50,7 @@ export function newOpening(withDraft: boolean, now: number): OpeningProgress {
     }),
   )
   const opening = { startedAt: now, steps, error: null, errorDetail: null }
-  return withDraft
-    ? runStep(opening, 'build', now, { detail: 'Asking the server for it' })
-    : runStep(opening, 'start', now)
+  return runStep(opening, 'build', now, { detail: 'Asking the server for it' })
 }
 
 /** The steps before it are done by now. */
