@@ -1,4 +1,13 @@
-import { useContext, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type RefObject,
+  useContext,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
@@ -33,7 +42,7 @@ const layerChangesIn = (map: MapHistory): readonly LayerChange[] =>
  * no edits of its own.
  */
 export function useCourseMap(courseId: string): CourseMapEditor {
-  const { data, error } = useCourseEditorQuery(courseId)
+  const { data, error, isFetching } = useCourseEditorQuery(courseId)
   const doc = data?.state === 'ready' ? data : undefined
   const { map, lookEdits, offset } = useDraft(({ map, look, align }) => ({
     map,
@@ -61,7 +70,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     doc && textOfTrace(doc.live),
   )
 
-  const base = useMemo(
+  const ownBase = useMemo(
     () =>
       doc && buildCourse && stored
         ? alignedBase(
@@ -73,6 +82,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
         : undefined,
     [doc, buildCourse, stored, lookShown, offset],
   )
+  const lastDrafted = useRef<DraftedCourse>(undefined)
+  const base = useSteadyBase(ownBase, doc, isFetching, lastDrafted)
   const isWarm = useWarmUp(base)
 
   // The page answers first, and shows the shapes as soon as they are built.
@@ -84,7 +95,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     if (!base || (!isWarm && batches.length > 0)) return undefined
     return read(base, batches, changesIn(shownMap), shownGround)
   }, [base, isWarm, read, changesIn, shownMap, shownGround])
-  const lastDrafted = useRef<DraftedCourse>(undefined)
   useEffect(() => {
     if (drafted) lastDrafted.current = drafted
   }, [drafted])
@@ -179,6 +189,39 @@ function useBuildCourse(
         : undefined,
     [isGroundSettled, input, sources, layouts, ground, scenery, frame],
   )
+}
+
+/**
+ * What edits are laid over must not fall back or go away under a player's hands: edits that were
+ * just submitted stay until the course comes with them, and a course until the next one is built.
+ */
+function useSteadyBase(
+  own: LayoutBase | undefined,
+  doc: Doc,
+  isFetching: boolean,
+  lastDrafted: RefObject<DraftedCourse | undefined>,
+): LayoutBase | undefined {
+  const { submitting, generation } = useDraft(draft => ({
+    submitting: draft.submitting,
+    generation: draft.generation,
+  }))
+  const last = useRef<LayoutBase>(undefined)
+  const [submitted, setSubmitted] = useState<{ doc: Doc; base: LayoutBase }>()
+  const isAwaited = submitted !== undefined && submitted.doc === doc && (submitting || isFetching)
+  const base = (isAwaited ? submitted.base : own) ?? last.current
+
+  const knownGeneration = useRef(generation)
+  useLayoutEffect(() => {
+    if (knownGeneration.current === generation) return
+    knownGeneration.current = generation
+    const { sources, shapes } = lastDrafted.current ?? {}
+    if (!submitting || !sources || !shapes || !last.current) return
+    setSubmitted({ doc, base: { ...last.current, sources, doc: shapes } })
+  }, [generation, submitting, doc, lastDrafted])
+  useLayoutEffect(() => {
+    last.current = base
+  }, [base])
+  return base
 }
 
 /** Tells whether edits can be laid over the base without keeping the player waiting. */
