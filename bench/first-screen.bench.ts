@@ -1,8 +1,9 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from '../e2e/launcher'
+import { startDisplay } from './display'
 
 const runs = 5
 
@@ -88,16 +89,6 @@ async function bareWindow(): Promise<number> {
   const painted = await lastPaint(page)
   await browser.close()
   return painted - began
-}
-
-async function startDisplay() {
-  if (process.platform !== 'linux') return undefined
-  const display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  const number = await new Promise(resolve => display.stdout.once('data', resolve))
-  process.env.DISPLAY = `:${String(number).trim()}`
-  return display
 }
 
 const kilobytes = (bytes: number) => `${Math.round(bytes / 1000)} kB`

@@ -4,6 +4,7 @@ import { useMemo } from 'react'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import type { NearbyCourse } from '../../../server/types/osm'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
+import { directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { courseElevationGroups, lidarSearchNear } from '../../terrain/build/elevation-search'
@@ -97,6 +98,8 @@ export function useCourseFacts(place: CoursePick) {
       : ['osm-elevation', place.lat, place.lon, candidate?.identityId],
     queryFn: () => (inDirectory ? elevationOf(place) : elevationNear(place, candidate)),
     enabled: inDirectory || !candidates.isPending,
+    // The server may have to ask several survey services.
+    staleTime: directoryStaleMs,
     meta: quiet,
   })
   const tools = useQuery({
