@@ -19,6 +19,7 @@ import { pointInRing } from '../geometry/point-in-ring'
 import type { EditableLayout, FeatureSource, HoleLayout, LayoutFeature } from '../layout/records'
 import type { PreparedSources } from '../sources/document/document'
 import { isCustomAssetTags, libraryObjectOf } from '../sources/map/placed-objects'
+import { rememberedOf } from './remembered-of'
 import { sourceKeyOf } from './shape-keys'
 
 type Layout = Pick<EditableLayout, 'features' | 'sources'>
@@ -128,12 +129,15 @@ const sampleStep = 5
 
 const toPoint = ({ x, y }: { x: number; y: number }): Point => [x, y]
 
+/** Only these can belong to a hole; a course has thousands of others. */
+const surfacesOnHoles: ReadonlySet<string> = new Set(['green', 'tee', 'fairway', 'sand'])
+
 export function holesOfShape(
   { surface, renderType = 'polygon', points }: LayoutFeature,
   role: string | undefined,
   layouts: readonly HoleLayout[],
 ): number[] {
-  if (renderType !== 'polygon' || points.length < 3) return []
+  if (!surfacesOnHoles.has(surface) || renderType !== 'polygon' || points.length < 3) return []
   const holesWhere = (isMet: (layout: HoleLayout) => boolean) =>
     layouts.filter(isMet).map(({ holeNumber }) => holeNumber)
   const inside = insideOrNear(points)
@@ -238,8 +242,10 @@ function firstFeatureOfLists({ features, sources }: Layout): Map<string, LayoutF
   return found
 }
 
-const featuresById = ({ features }: Layout) =>
-  new Map(features.map(feature => [feature.id, feature]))
+/** Each step names its shapes out of the same features. */
+const featuresById = rememberedOf(
+  (features: Layout['features']) => new Map(features.map(feature => [feature.id, feature])),
+)
 
 export function shapeDisplayNames(
   layout: Layout,
@@ -249,7 +255,7 @@ export function shapeDisplayNames(
   namesById: Names = new Map(),
 ): Map<string, string> {
   const { sources } = layout
-  const byId = featuresById(layout)
+  const byId = featuresById(layout.features)
   const holesOf = holeFinder(layout, layouts)
   const roleOf = (id: string) => sources.get(id)?.role
   const ownName = (id: string) =>
@@ -315,7 +321,7 @@ export function shapeGroups(
   layouts: readonly HoleLayout[],
   names: Names,
 ): ShapeGroup[] {
-  const byId = featuresById(layout)
+  const byId = featuresById(layout.features)
   const holesOf = holeFinder(layout, layouts)
   const entries = ids.flatMap(id => {
     const feature = byId.get(id)

@@ -24,6 +24,8 @@ export type ChangedShape = Pick<MapChangeSummary, 'key' | 'kind' | 'noun' | 'sha
 export type ShapeRowNamer = {
   shape(change: ChangedShape): RowPlace
   water(waterId: string): RowPlace
+  /** Goes through the course before anybody waits for it. */
+  prepare(): void
 }
 
 /** The course as it is shown; missing while it is still being built. */
@@ -38,7 +40,7 @@ export type NamedCourse = {
   steps?: readonly GuideStep[]
 }
 
-/** The course is gone through when the first shape is asked for. */
+/** The course is gone through when the first shape is asked for, which takes a moment. */
 export function shapeRowNamer({
   drafted,
   sources,
@@ -73,6 +75,13 @@ export function shapeRowNamer({
   }
 
   return {
+    prepare() {
+      for (const index of [draftedIndex(), storedIndex()]) {
+        for (const { step, featureIds } of new Set(index?.groupOf.values())) {
+          index?.titleOf(featureIds[0]!, step)
+        }
+      }
+    },
     shape(change) {
       const { key, kind, shape, setting, noun } = change
       if (setting !== undefined) {

@@ -49,6 +49,9 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
         variant={changes > 0 ? 'primary' : 'secondary'}
         data-tour="studio-draft"
         title="Your changes to this course, and Submit"
+        // A press follows, and the list shall be there at once.
+        onPointerEnter={studio.namer.prepare}
+        onFocus={studio.namer.prepare}
         onClick={() => setOpenFor(courseId)}
       >
         {changes > 0 ? `${countNoun(changes, 'change')} · Submit` : 'No changes'}
