@@ -19,6 +19,7 @@ import { withoutMapChanges } from './map-history'
 import { editCountsText, rockEditCounts, treeEditCounts } from './plant-edit-counts'
 import type { ShapeRowNamer } from './shape-rows'
 import { isTakenBackAlone, withoutLine, withoutMapSubjects } from './take-back'
+import { treeEditsOf } from './tree-tile-edits'
 import { waterEditsById, waterStretchEditsById } from './water-edits'
 import { capitalise, countNoun } from './word-forms'
 
@@ -107,9 +108,7 @@ const plantTexts = (layers: readonly LayerChange[]) =>
     {
       op: 'tree',
       title: 'Trees',
-      text: editCountsText(
-        treeEditCounts(layers.flatMap(change => (change.op === 'tree' ? [change.edit] : []))),
-      ),
+      text: editCountsText(treeEditCounts(treeEditsOf(layers))),
     },
     {
       op: 'rock',

@@ -6,6 +6,7 @@ import {
   mergeLetter,
   nineChoice,
   ownBuildVersion,
+  setClubFavourited,
 } from './listing-texts'
 
 const place = {
@@ -65,4 +66,22 @@ test('a player’s own build is the version that plays the course alone', () => 
   expect(ownBuildVersion({ ...hit, userBuilt: true })).toBe(alone)
   expect(ownBuildVersion(hit)).toBeUndefined()
   expect(nineChoice({ nines: null }, 'x')).toEqual({ courseId: 'x', name: 'Nine' })
+})
+
+test('a star goes to a whole club, and to nothing else', () => {
+  const hits = [
+    { id: 'a', clubId: 'x' },
+    { id: 'b', clubId: 'x' },
+    { id: 'c', clubId: null },
+    { id: 'd', clubId: null },
+  ]
+  const starred = (listing: (typeof hits)[number]) =>
+    setClubFavourited(
+      listing,
+      true,
+    )({ items: hits as never, total: 4 })!
+      .items.filter(({ favourited }) => favourited)
+      .map(({ id }) => id)
+  expect(starred(hits[0]!)).toEqual(['a', 'b'])
+  expect(starred(hits[2]!)).toEqual(['c'])
 })

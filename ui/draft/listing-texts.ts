@@ -95,13 +95,19 @@ export const nineChoice = ({ nines }: Pick<DirectoryHit, 'nines'>, courseId: str
   name: nines?.find(({ id }) => id === courseId)?.name || 'Nine',
 })
 
+type Listed = Pick<DirectoryHit, 'id' | 'clubId'>
+
+/** Listings without a club have nothing to do with each other. */
+export const isOfSameClub = (a: Listed, b: Listed) =>
+  a.clubId === null ? a.id === b.id : a.clubId === b.clubId
+
 /** Marks every listing of a club in a cached page of the directory. */
 export const setClubFavourited =
-  (clubId: string | null, favourited: boolean) =>
+  (listing: Listed, favourited: boolean) =>
   (page: DirectorySearchReply | undefined): DirectorySearchReply | undefined =>
     page && {
       ...page,
-      items: page.items.map(hit => (hit.clubId === clubId ? { ...hit, favourited } : hit)),
+      items: page.items.map(hit => (isOfSameClub(hit, listing) ? { ...hit, favourited } : hit)),
     }
 
 const playedText = (played: number) =>

@@ -1,7 +1,7 @@
 import { type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
 import type { DirectoryHit, DirectorySearchReply } from '../../../server/types/directory'
 import { directoryQueryKeys } from '../../draft/course-queries'
-import { setClubFavourited } from '../../draft/listing-texts'
+import { isOfSameClub, setClubFavourited } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 
 /** Turns the star of a listing, and with it those of its whole club, before the server answers. */
@@ -11,28 +11,27 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   const { mutate } = useMutation({
     // A second click must reach the server after the first.
     scope: { id: 'directory-favourites' },
-    mutationFn: ({ id, on }: { id: string; on: boolean; clubId: string | null }) =>
-      directoryApi.setFavourite(id, on),
-    onError: (_error, { clubId, on }) => {
-      markSearches(cache, clubId, !on)
+    mutationFn: ({ hit, on }: { hit: DirectoryHit; on: boolean }) =>
+      directoryApi.setFavourite(hit.id, on),
+    onError: (_error, { hit, on }) => {
+      markSearches(cache, hit, !on)
       void cache.invalidateQueries({ queryKey: headKey })
     },
   })
   return hit => {
-    const { id, clubId } = hit
     const on = !hit.favourited
-    markSearches(cache, clubId, on)
+    markSearches(cache, hit, on)
     cache.setQueryData<DirectorySearchReply>(headKey, list =>
-      isStudio ? setClubFavourited(clubId, on)(list) : withFavourite(list, hit, on),
+      isStudio ? setClubFavourited(hit, on)(list) : withFavourite(list, hit, on),
     )
-    mutate({ id, clubId, on })
+    mutate({ hit, on })
   }
 }
 
-const markSearches = (cache: QueryClient, clubId: string | null, on: boolean) =>
+const markSearches = (cache: QueryClient, hit: DirectoryHit, on: boolean) =>
   cache.setQueriesData<DirectorySearchReply>(
     { queryKey: directoryQueryKeys.searches },
-    setClubFavourited(clubId, on),
+    setClubFavourited(hit, on),
   )
 
 export function withFavourite(
@@ -41,7 +40,7 @@ export function withFavourite(
   on: boolean,
 ): DirectorySearchReply | undefined {
   if (!list) return list
-  const others = list.items.filter(({ clubId }) => clubId !== hit.clubId)
+  const others = list.items.filter(other => !isOfSameClub(other, hit))
   const items = on ? [...others, { ...hit, favourited: true }] : others
   return { items, total: items.length }
 }
