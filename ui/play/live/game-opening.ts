@@ -174,8 +174,9 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       return () => {
         isOver = true
         clearTimeout(timer)
-        attempt?.cancel.abort()
-        attempt = null
+        cancel()
+        // Whatever is still under way then ends by itself.
+        learn({ standing: false })
       }
     },
   }
