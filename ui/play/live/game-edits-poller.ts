@@ -5,6 +5,7 @@ import { gameEditsTakenRecords } from '../../../course/draft/game-edits-taken'
 import {
   applyGroundBlockEdits,
   batchesInForce,
+  type MapHistory,
   pushMapBatch,
 } from '../../../course/draft/map-history'
 import {
@@ -129,7 +130,7 @@ const refsOf = ({ map }: CourseDraft) =>
       ),
   )
 
-const layerChangesOf = ({ map }: CourseDraft) => layerOpsOnly(batchesInForce(map).flat())
+const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).flat())
 
 function takeRun(
   courseId: string,
@@ -151,7 +152,7 @@ function takeRun(
     isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),
     ground:
       storedGround && reshapes
-        ? ground.contextFor(storedGround, layerChangesOf(draft), projection)
+        ? ground.contextFor(storedGround, layerChangesOf(draft.map), projection)
         : null,
   })
 
@@ -164,12 +165,12 @@ function takeRun(
   if (looks.length > 0) setLook(Object.fromEntries(looks))
   const isGround = (change: DraftChange): change is GroundBlockChange => change.op === 'groundBlock'
   const layers = changes.filter(isLayerOp).filter(change => !isGround(change))
-  draft.setMap(map =>
-    applyGroundBlockEdits(
-      pushMapBatch(pushMapBatch(map, changes.filter(isSourceEdit)), layers),
-      changes.filter(isGround),
-    ),
-  )
+  draft.setMap(map => {
+    const edited = pushMapBatch(pushMapBatch(map, changes.filter(isSourceEdit)), layers)
+    const filed = applyGroundBlockEdits(edited, changes.filter(isGround))
+    if (storedGround && reshapes) ground.filed(storedGround, layerChangesOf(filed))
+    return filed
+  })
   addGameEditsTaken(courseId, gameEditsTakenRecords(run, changes, madeBy, merged.pairs))
   return dropped
 }
