@@ -17,6 +17,8 @@ const codecs = {
  */
 export default defineConfig(({ mode, command }) => ({
   root: resolve(import.meta.dirname, 'ui'),
+  // Checkouts may share their packages, but not what the server made of them.
+  cacheDir: resolve(import.meta.dirname, 'dist/vite'),
   // The window takes its icon from the page.
   publicDir: resolve(import.meta.dirname, 'resources/icons'),
   plugins: [
