@@ -1,3 +1,5 @@
+import { DrawnIcon } from '../kit/drawn-icon'
+
 const lines = {
   rename: 'M4 20l1-4L16 5l3 3L8 19zM14 7l3 3',
   delete: 'M5 7h14M10 7V4h4v3M7 7l1 13h8l1-13M10.5 11v5M13.5 11v5',
@@ -6,20 +8,6 @@ const lines = {
   cancel: 'M6 6l12 12M18 6L6 18',
 }
 
-export function LineIcon({ name }: { name: keyof typeof lines }) {
-  return (
-    <svg
-      viewBox="0 0 24 24"
-      width="18"
-      height="18"
-      fill="none"
-      stroke="currentColor"
-      strokeWidth="1.6"
-      strokeLinecap="round"
-      strokeLinejoin="round"
-      aria-hidden="true"
-    >
-      <path d={lines[name]} />
-    </svg>
-  )
-}
+export const LineIcon = ({ name }: { name: keyof typeof lines }) => (
+  <DrawnIcon path={lines[name]} grid={24} />
+)

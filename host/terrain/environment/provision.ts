@@ -3,12 +3,12 @@ import { mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join, parse } from 'node:path'
 import type { TerrainEnvProgress } from '../../../bridge/types/terrain'
+import { wordList } from '../../../bridge/word-list'
 import { exists } from '../../files/exists'
 import { runProgram } from '../../processes/run-program'
 import { binFolderOf, missingTerrainTools, type TerrainPlatform } from './environment-layout'
 import { channelArguments, lockMarker } from './package-lock'
 import { downloadPackageManager, packageManagerPath } from './package-manager'
-import { wordList } from './word-list'
 
 export const markerFile = '.terrain-lock-version'
 

@@ -9,6 +9,7 @@ import type {
   TerrainEnvResult,
   TerrainEnvStatus,
 } from '../../../bridge/types/terrain'
+import { wordList } from '../../../bridge/word-list'
 import { errorMessage } from '../../error-message'
 import { exists } from '../../files/exists'
 import type { HostContext } from '../../host-context'
@@ -23,7 +24,6 @@ import {
 } from './environment-layout'
 import { lockMarker, packageLock } from './package-lock'
 import { markerFile, provisionEnvironment } from './provision'
-import { wordList } from './word-list'
 
 /** The tools as they are found right now. */
 export interface TerrainTools {

@@ -1,3 +1,5 @@
+import { DrawnIcon } from '../../kit/drawn-icon'
+
 /** Line drawings on a square of 16 units. */
 const shapes = {
   grip: 'M6 4h.01M10 4h.01M6 8h.01M10 8h.01M6 12h.01M10 12h.01',
@@ -16,20 +18,6 @@ const shapes = {
 
 export type PanelIconName = keyof typeof shapes
 
-export function PanelIcon({ name }: { name: PanelIconName }) {
-  return (
-    <svg
-      viewBox="0 0 16 16"
-      width="14"
-      height="14"
-      fill="none"
-      stroke="currentColor"
-      strokeWidth={name === 'grip' ? 2 : 1.4}
-      strokeLinecap="round"
-      strokeLinejoin="round"
-      aria-hidden="true"
-    >
-      <path d={shapes[name]} />
-    </svg>
-  )
-}
+export const PanelIcon = ({ name }: { name: PanelIconName }) => (
+  <DrawnIcon path={shapes[name]} grid={16} size={14} strokeWidth={name === 'grip' ? 2 : 1.4} />
+)

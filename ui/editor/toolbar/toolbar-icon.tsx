@@ -1,3 +1,5 @@
+import { DrawnIcon } from '../../kit/drawn-icon'
+
 /** Line drawings on a square of 20 units. */
 const shapes = {
   select: 'M5 3l10.5 8-5 .9L8 17z',
@@ -13,20 +15,6 @@ const shapes = {
 
 export type ToolbarIconName = keyof typeof shapes
 
-export function ToolbarIcon({ name }: { name: ToolbarIconName }) {
-  return (
-    <svg
-      viewBox="0 0 20 20"
-      width="18"
-      height="18"
-      fill="none"
-      stroke="currentColor"
-      strokeWidth="1.6"
-      strokeLinecap="round"
-      strokeLinejoin="round"
-      aria-hidden="true"
-    >
-      <path d={shapes[name]} />
-    </svg>
-  )
-}
+export const ToolbarIcon = ({ name }: { name: ToolbarIconName }) => (
+  <DrawnIcon path={shapes[name]} grid={20} />
+)

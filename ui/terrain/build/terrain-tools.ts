@@ -1,6 +1,8 @@
 /** Makes sure that the programs that build terrain are installed. */
+
 import type { Bridge } from '../../../bridge/operations'
 import type { TerrainEnvResult } from '../../../bridge/types/terrain'
+import { wordList } from '../../../bridge/word-list'
 import { getBridge } from '../../frame/bridge'
 import { runHostJob } from '../../frame/host-job'
 import type { JobProgress, JobStep } from '../../kit/job-progress'
@@ -43,9 +45,6 @@ export async function ensureTerrainTools(report: Report = () => {}): Promise<voi
   })
   if (!ok) throw new Error(error || 'Terrain tools setup failed.')
 }
-
-const wordList = (words: string[]) =>
-  words.length < 2 ? words.join() : `${words.slice(0, -1).join(', ')} and ${words.at(-1)}`
 
 /** Shows the installation as a job of one step. */
 export async function ensureTerrainToolsStep(

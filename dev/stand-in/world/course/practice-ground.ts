@@ -1,13 +1,14 @@
 /** A practice facility: hitting spots on one tee, and greens to play them at. */
+
 import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
 import type { Point } from '../../../../course/geometry/point'
+import { yardsPerMetre } from '../../../../course/layout/holes/course-card'
 import type { GolfShape } from '../../../../course/sources/golf/golf-shape'
 import type { CourseRows } from '../../../../course/sources/trace/trace-input'
 import { practiceTees } from './card'
 import { box, type DrawnCourse, frameAt, lonLatOn, mapTables, oval } from './small-course'
 
 const canvasSize = 600
-const yardsPerMetre = 1.09361
 
 /** Metres from the tee, and to the right of the middle of the range. */
 const targets: [along: number, across: number, size: number][] = [

@@ -1,5 +1,7 @@
 /** Plays a hole shot by shot: clubs chosen by distance and lie, with their natural spread. */
+
 import type { Point } from '../../../../course/geometry/point'
+import { yardsPerMetre } from '../../../../course/layout/holes/course-card'
 import type { RoundShot } from '../../../../server/types/rounds'
 import type { SwingLength } from '../../../../server/types/stats'
 import type { Dice } from '../../../course-rows/map-drawing'
@@ -7,7 +9,6 @@ import type { StoredHole } from '../course/furnish-hole'
 import { type Club, clubOf, clubs } from './bag'
 import type { Lies } from './lies'
 
-const yardsPerMetre = 1.09361
 const feetPerYard = 3
 
 export type HoleToPlay = {
