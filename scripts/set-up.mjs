@@ -1,6 +1,6 @@
 // What a fresh machine needs before the program can be built. Uses Node alone.
 import { execFileSync, spawn, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -17,6 +17,11 @@ export function installPackages() {
   const stamp = join(root, 'node_modules', '.installed-lock')
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  // Installing empties the folder first, and a linked one serves other checkouts too.
+  if (lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()) {
+    console.warn('node_modules is a link, and its packages are not those of package-lock.json.')
+    return
+  }
   console.log('Installing packages…')
   // Some machines are set to leave out what only building needs.
   const args = ['ci', '--include=dev', '--no-audit', '--no-fund']
