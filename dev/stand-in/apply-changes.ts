@@ -4,6 +4,7 @@
  */
 
 import type {
+  CanvasChange,
   DraftChange,
   GroundBlockChange,
   LayoutOp,
@@ -42,6 +43,12 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
       case 'groundBlock':
         reshapeGround(course, change)
         break
+      case 'canvas':
+        course.terrain.footprint = movedTo(change)
+        break
+      case 'surroundings':
+        course.terrain.surroundings = change
+        break
       case 'points':
         reshape(course, change, live)
         break
@@ -55,6 +62,13 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
       }
     }
   }
+}
+
+function movedTo(change: CanvasChange) {
+  const { centerLat: lat, centerLon: lon, innerMeters, outerMeters } = change
+  const widthMeters = change.widthMeters ?? innerMeters
+  const lengthMeters = change.lengthMeters ?? innerMeters
+  return { center: { lat, lon }, innerMeters, outerMeters, widthMeters, lengthMeters }
 }
 
 /** The stored golf shape that a unit of the client's map stands for. */

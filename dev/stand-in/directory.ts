@@ -44,7 +44,8 @@ export const footprint = (course: Course): Footprint => ({
   center: latLon(course),
   innerMeters: course.frame.canvasSize,
   outerMeters: course.frame.outerCanvasSize,
-  source: 'holes',
+  source: course.terrain.footprint ? 'manual' : 'holes',
+  ...course.terrain.footprint,
   terrainBuilt: course.stage !== 'waiting',
   terrainPlayable: course.stage !== 'waiting',
 })

@@ -88,11 +88,14 @@ export function askedSquare(query: URLSearchParams): TerrainSquare | undefined {
 const squareKey = ({ center, innerMeters, outerMeters }: TerrainSquare) =>
   [center.lat.toFixed(6), center.lon.toFixed(6), innerMeters, outerMeters].join()
 
-const ownSquare = ({ frame }: Course): TerrainSquare => ({
+/** What the course's map is drawn on. */
+const mapSquare = ({ frame }: Course): TerrainSquare => ({
   center: { lon: frame.center[0], lat: frame.center[1] },
   innerMeters: frame.canvasSize,
   outerMeters: frame.outerCanvasSize,
 })
+
+const ownSquare = (course: Course) => course.terrain.footprint ?? mapSquare(course)
 
 export function findBuild(
   { terrain }: State,
@@ -191,7 +194,7 @@ export function builtGroundOf({ terrain }: State, course: Course, address: strin
   const build = terrain.builds.findLast(
     one => one.isComplete && one.courseId === course.id && one.datasetKey !== seededKey,
   )
-  if (!build || squareKey(build.square) !== squareKey(ownSquare(course))) return null
+  if (!build || squareKey(build.square) !== squareKey(mapSquare(course))) return null
   const { inner, outer } = neededTiles(build.square)
   const found = storedTiles(terrain, build.datasetKey, [...inner, ...outer])
   return {

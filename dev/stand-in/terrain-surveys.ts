@@ -122,11 +122,12 @@ export const surveyRoutes: RouteGroup = {
       const { center, innerMeters, outerMeters } = footprint(course)
       const plan = { center, innerMeters, outerMeters }
       const square = askedSquare(query) ?? plan
-      const groups = surveyGroups(square, address).map(group => ({
+      const found = [...surveyGroups(square, address), ...course.terrain.datasets]
+      const groups = found.map(group => ({
         ...group,
         cached: findBuild(state, course, square, group.datasetKey) !== undefined,
       }))
-      return { plan, groups: [...groups, ...course.terrain.datasets] }
+      return { plan, groups }
     },
     'POST /api/directory/:id/elevation/datasets': ({ state, params, body }) => {
       const { datasets } = findCourse(state, params.id).terrain

@@ -1,28 +1,44 @@
 /** What is seen from a course, and the pictures of its ground. */
 
+import { heldMetresPerLonDegree, metresPerDegree } from '../../course/geometry/degree-length'
+import type { FootprintViewState } from '../../server/types/directory-course'
+import type { LatLon, Ring } from '../../server/types/place'
 import { footprint } from './directory'
 import type { RouteGroup } from './routing'
+import type { State } from './state'
 import { findBuild } from './terrain-builds'
 import { type Course, findCourse } from './world/course/course'
 
-function viewState(course: Course) {
-  const { innerMeters, outerMeters } = footprint(course)
-  const { view } = course.terrain
+/** The side of the square round the course that holds a ring. */
+function sideAround({ lat, lon }: LatLon, ring: Ring): number {
+  const reaches = ring.map(([x, y]) =>
+    Math.max(Math.abs(x - lon) * heldMetresPerLonDegree(lat), Math.abs(y - lat) * metresPerDegree),
+  )
+  return Math.round(2 * Math.max(0, ...reaches))
+}
+
+function viewState(state: State, course: Course): FootprintViewState {
+  const { center, innerMeters, outerMeters } = footprint(course)
+  const { view, surroundings } = course.terrain
+  const isBuilt = findBuild(state, course) !== undefined
+  const stored = { outerMeters, horizonMeters: null }
   return {
     points: course.holes.flatMap(({ line }) => [line[0], line.at(-1)]),
     settings: { radiusM: 8000, readableM: 2000, objectM: 8, marginM: 100 },
     playKey: `${course.id}-${course.revision}`,
-    surroundings: { mode: 'auto', innerMeters, outerMeters, horizonMeters: null },
+    surroundings: {
+      mode: surroundings?.mode ?? 'auto',
+      innerMeters,
+      outerMeters: surroundings?.outerMeters ?? stored.outerMeters,
+      horizonMeters: surroundings?.horizonMeters ?? stored.horizonMeters,
+    },
     view: view && {
-      extentMeters: outerMeters,
-      horizonSideMeters: outerMeters,
+      extentMeters: sideAround(center, view.detail),
+      horizonSideMeters: sideAround(center, view.horizon),
       detail: view.detail,
       stale: false,
     },
-    built:
-      course.stage === 'waiting'
-        ? null
-        : { current: true, extentMeters: outerMeters, horizonMeters: null },
+    built: isBuilt ? { current: true, extentMeters: outerMeters, horizonMeters: null } : null,
   }
 }
 
@@ -34,11 +50,11 @@ export const terrainRoutes: RouteGroup = {
       if (build) build.record = { ...build.record, hasOverlays: true }
     },
     'GET /api/terrain/courses/:id/view': ({ state, params }) =>
-      viewState(findCourse(state, params.id)),
+      viewState(state, findCourse(state, params.id)),
     'POST /api/terrain/courses/:id/view': ({ state, params, body }) => {
       const course = findCourse(state, params.id)
-      course.terrain.view = { detail: body.detail.ring }
-      return viewState(course)
+      course.terrain.view = { detail: body.detail.ring, horizon: body.horizon.ring }
+      return viewState(state, course)
     },
   },
 }

@@ -191,10 +191,11 @@ export type ElevationDatasetRecord = {
 export type TerrainBuild = {
   sourceLabel: string
   files: { rawHeightmap?: string; [file: string]: unknown }
-  minMax: unknown
+  /** The heights within the footprint. */
+  minMax: { inner?: { minMeters: number; maxMeters: number } | null } | null
   outputCrs: string | null
   datasetKey: string
-  datumOperation?: unknown
+  datumOperation?: string | null
   /** Aerial pictures were stored with it. */
   hasOverlays?: boolean
 }

@@ -69,7 +69,7 @@ export function SelectField({
     placeholder,
     isSearchable,
     backspaceRemovesValue: false,
-    styles: stylesFor(size, variant),
+    styles: selectStyles(size, variant),
     formatOptionLabel: ({ label, hint }) => (hint ? <span title={hint}>{label}</span> : label),
     onChange: option => option && onChange(option.value),
     onInputChange,
@@ -102,7 +102,11 @@ export function SelectField({
   return creatable ? <CreatableSelect {...shared} /> : <Select {...shared} />
 }
 
-function stylesFor(size: Size, variant: Variant): StylesConfig<SelectOption, false, SelectGroup> {
+/** For selects that need more than this field. */
+export function selectStyles<Option extends SelectOption>(
+  size: Size,
+  variant: Variant,
+): StylesConfig<Option, false, SelectGroup<Option>> {
   const { height, text, side } = sizes[size]
   const background = {
     field: 'var(--control)',

@@ -15,3 +15,11 @@ export function viewerAreaFromBounds({ south, west, north, east }: Bounds): View
   const width = (span / 2) * metresPerDegree * Math.cos((lat * Math.PI) / 180)
   return { lat, lon, radiusM: Math.max(leastRadius, 1.1 * Math.max(height, width)) }
 }
+
+/** Where nothing tells where the player is. */
+export const defaultViewerArea = viewerAreaFromBounds({
+  south: 24.5,
+  west: -124.8,
+  north: 49.4,
+  east: -66.9,
+})

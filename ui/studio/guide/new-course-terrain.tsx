@@ -1,16 +1,22 @@
-import { UnbuiltPage } from '../../frame/unbuilt-page'
+import { useMemo } from 'react'
+import {
+  type FootprintPlacing,
+  FootprintPlacingContext,
+} from '../../terrain/footprint/footprint-placing-context'
+import { FootprintPlacingPage } from '../../terrain/footprint/footprint-placing-page'
 import type { ViewerArea } from '../../terrain/viewer-area'
 
-export type NewCourseTerrainProps = {
+export type NewCourseTerrainProps = FootprintPlacing & {
   /** What the map frames first. */
   area: ViewerArea | null
-  /** Finishes the step. */
-  done(): void
-  /** Says what is still to do here; null when nothing is. */
-  block(reason: string | null): void
 }
 
 /** Where the footprint of a course that is being added is placed. */
-export default function NewCourseTerrain(_props: NewCourseTerrainProps) {
-  return <UnbuiltPage title="Terrain" />
+export default function NewCourseTerrain({ area, done, block }: NewCourseTerrainProps) {
+  const placing = useMemo(() => ({ done, block }), [done, block])
+  return (
+    <FootprintPlacingContext value={placing}>
+      <FootprintPlacingPage directoryId={null} frame={area} />
+    </FootprintPlacingContext>
+  )
 }

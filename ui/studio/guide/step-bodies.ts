@@ -36,13 +36,14 @@ export type StepBody = {
 
 const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { title: step.label })
 
+const TerrainStep = lazyPage(() => import('./terrain-step'))
 const RecordStep = lazyPage(() => import('../record/record-step'))
 const AlignStep = lazyPage(() => import('../align/align-step-page'))
 const MapStep = lazyPage(() => import('../map/map-step-page'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
   club: { Body: RecordStep },
-  terrain: { Body: UnbuiltStep },
+  terrain: { Body: TerrainStep },
   align: { Body: AlignStep, needsMap: true },
   scorecard: { Body: RecordStep },
   teeCard: { Body: RecordStep },

@@ -1,7 +1,10 @@
 /** One course of the directory, with everything the server keeps of it. */
+import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { OsmDifference } from '../../../../server/types/course-history'
+import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
+import type { CanvasPlan, Ring } from '../../../../server/types/place'
 import { notFound } from '../../routing'
 import type { Row, State } from '../../state'
 import { daysAgo } from '../calendar'
@@ -47,10 +50,14 @@ export type Course = DrawnCourse & {
 
 type TerrainState = {
   /** Elevation data that players brought themselves. */
-  datasets: object[]
+  datasets: ElevationSourceGroup[]
   /** Whether ground, water and trees were measured round it. */
   isMeasured: { ground: boolean; water: boolean; trees: boolean }
-  view: { detail: object } | null
+  /** What was seen from the course, as rings. */
+  view: { detail: Ring; horizon: Ring } | null
+  /** Where players moved it to. */
+  footprint: (CanvasPlan & { widthMeters: number; lengthMeters: number }) | null
+  surroundings: Surroundings | null
 }
 
 export type Club = {
@@ -131,6 +138,8 @@ export function makeCourse(
       datasets: [],
       isMeasured: { ground: isReady, water: isReady, trees: isReady },
       view: null,
+      footprint: null,
+      surroundings: null,
     },
     ...more,
   } as Course

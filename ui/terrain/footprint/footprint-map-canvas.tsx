@@ -1,0 +1,143 @@
+import { useCallback, useMemo, useRef, useState } from 'react'
+import type { LayoutFeature } from '../../../course/layout/records'
+import type { LatLon, Ring } from '../../../server/types/place'
+import type { CanvasPlace } from '../../course-map/hole-routes'
+import type { CourseHoleLayout } from '../../course-map/use-course-hole-layout'
+import { MapLoading } from '../../kit/busy-note'
+import type { CourseImagery } from '../../map/course-imagery'
+import { MapCanvas, type MapScene, type StoredTileLayer } from '../../map/map-canvas'
+import { lonLatToScene, sceneToLonLat } from '../../map/map-scene'
+import { storedTileLookup } from '../../map/map-tiles'
+import type { ViewerArea } from '../viewer-area'
+import { FootprintDrawing, FootprintSceneContext, type SurveyCoverage } from './footprint-drawing'
+import styles from './footprint-map-canvas.module.css'
+import type { FootprintPlan } from './footprint-plan'
+
+export type FootprintGolf = CourseHoleLayout & {
+  built: readonly LayoutFeature[] | null
+  /** Where the built golf lies. */
+  canvas: CanvasPlace | null
+}
+
+export type FootprintMapCanvasProps = {
+  plan: FootprintPlan | null
+  /** As the course has it. */
+  fitted: FootprintPlan | null
+  golf: FootprintGolf
+  coverage?: readonly SurveyCoverage[]
+  /** Gets where the centre should go. While a drag is under way, more will come. */
+  onMove?: (to: LatLon, isUnderWay: boolean) => void
+  /** The opening area without a plan. */
+  frame?: ViewerArea | null
+  /** A new value frames the map again. */
+  fitKey: string
+  showOuter?: boolean
+  imagery: CourseImagery | null
+  seen?: readonly Ring[]
+  horizon?: readonly Ring[]
+}
+
+const usualRadiusM = 2000
+const nowhere: LatLon = { lat: 0, lon: 0 }
+const none: readonly never[] = []
+
+// Always the same function, or the map would draw thousands of shapes anew for each move.
+const drawFootprint = (scene: MapScene) => <FootprintDrawing scene={scene} />
+
+/** The map on which a footprint is shown, tapped into place and dragged. */
+export function FootprintMapCanvas(props: FootprintMapCanvasProps) {
+  const { plan, fitted, golf, onMove, frame, fitKey, imagery, showOuter = true } = props
+  const { coverage = none, seen = none, horizon = none } = props
+
+  // The map stays still under a footprint that moves.
+  const originKey = `${fitted?.center.lat},${fitted?.center.lon} ${fitKey}`
+  const [held, setHeld] = useState({ key: '', origin: nowhere })
+  let { origin } = held
+  if (held.key !== originKey) {
+    const { lat, lon } = fitted?.center ?? plan?.center ?? frame ?? nowhere
+    origin = { lat, lon }
+    setHeld({ key: originKey, origin })
+  }
+  const openingRadiusM = plan
+    ? 0.75 * (showOuter ? plan.outerMeters : plan.innerMeters)
+    : (frame?.radiusM ?? usualRadiusM)
+
+  const tileLayers = useMemo((): StoredTileLayer[] => {
+    const urlOf = storedTileLookup(imagery, 'esri')
+    return urlOf ? [{ key: 'esri', opacity: 1, urlOf }] : []
+  }, [imagery])
+
+  /** From the pointer to the centre, in the scene. */
+  const grip = useRef({ x: 0, y: 0 })
+  const lastPlace = useRef<LatLon | null>(null)
+  const [isDragging, setDragging] = useState(false)
+  const onGrab = useCallback((offset: { x: number; y: number }) => {
+    grip.current = offset
+    lastPlace.current = null
+    setDragging(true)
+  }, [])
+  const letGo = () => {
+    setDragging(false)
+    if (lastPlace.current) onMove?.(lastPlace.current, false)
+    lastPlace.current = null
+  }
+  const canMove = onMove !== undefined
+
+  const { layout, shapes, loading, built, canvas } = golf
+  const shown = useMemo(
+    () => ({
+      plan,
+      fitted,
+      showOuter,
+      coverage,
+      seen,
+      horizon,
+      golf: { layout, shapes, built, canvas },
+      lat: origin.lat,
+      onGrab: canMove ? onGrab : undefined,
+    }),
+    [
+      plan,
+      fitted,
+      showOuter,
+      coverage,
+      seen,
+      horizon,
+      layout,
+      shapes,
+      built,
+      canvas,
+      origin,
+      canMove,
+      onGrab,
+    ],
+  )
+  return (
+    <FootprintSceneContext value={shown}>
+      <MapCanvas
+        touchPan
+        zoomButtons
+        className={styles.map}
+        origin={origin}
+        openingCentre={plan?.center ?? frame ?? null}
+        openingRadiusM={openingRadiusM}
+        fitKey={fitKey}
+        tileLayers={tileLayers}
+        onTapAt={onMove && (at => onMove(at, false))}
+        onPointerMoveAt={
+          isDragging
+            ? at => {
+                const [x, y] = lonLatToScene(at, origin)
+                lastPlace.current = sceneToLonLat(x + grip.current.x, y + grip.current.y, origin)
+                onMove?.(lastPlace.current, true)
+              }
+            : undefined
+        }
+        onPointerUpAt={isDragging ? letGo : undefined}
+        status={loading && <MapLoading what="Loading the course's shapes…" />}
+      >
+        {drawFootprint}
+      </MapCanvas>
+    </FootprintSceneContext>
+  )
+}

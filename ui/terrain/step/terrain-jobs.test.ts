@@ -1,0 +1,241 @@
+// @vitest-environment happy-dom
+import { QueryClient } from '@tanstack/react-query'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import type { ElevationSourceGroup, TerrainBuild } from '../../../server/types/directory'
+import type { FootprintViewState } from '../../../server/types/directory-course'
+import { saveSession } from '../../frame/session'
+import { viewshedProgress } from '../surroundings/viewshed-job'
+import { type ProcessTerrainInput, picturesFetched, TerrainJobs } from './terrain-jobs'
+
+const id = 'links'
+const plan = { center: { lat: 49, lon: 9 }, innerMeters: 1000, outerMeters: 3000 }
+const group: ElevationSourceGroup = {
+  datasetKey: 'own',
+  source: 'import',
+  items: [{ name: 'a.las', crs: null, error: 'no CRS' }],
+}
+const view: FootprintViewState = {
+  points: [[9, 49]],
+  settings: {},
+  playKey: 'play',
+  surroundings: { mode: 'auto', innerMeters: 1000, outerMeters: 3000, horizonMeters: null },
+  view: null,
+  built: null,
+}
+const build: TerrainBuild = {
+  sourceLabel: '',
+  files: {},
+  minMax: null,
+  outputCrs: null,
+  datasetKey: 'own',
+}
+const ring = { ring: [], areaKm2: 0, maxM: 0 }
+
+/** The server's answers by path, and everything that happened in order. */
+function start(answers: Record<string, unknown> = {}, host: FakeAnswers = {}) {
+  const events: string[] = []
+  const posted: Record<string, unknown> = {}
+  const replies: Record<string, unknown> = {
+    [`/api/terrain/courses/${id}/view`]: view,
+    [`/api/directory/${id}/terrain-build`]: { build: null },
+    ...answers,
+  }
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit = {}) => {
+    const { pathname } = new URL(address, 'http://server.test')
+    if (method === 'POST') {
+      events.push(`post ${pathname.split('/').at(-1)}`)
+      posted[pathname] = body && JSON.parse(String(body))
+    }
+    const reply = replies[pathname]
+    if (reply === undefined) return Response.json({}, { status: 404 })
+    return Response.json(typeof reply === 'function' ? reply() : reply)
+  })
+  const fake = createFakeBridge({
+    getTerrainEnvStatus: () => ({ provisioned: true, envDir: '' }),
+    runViewshed: () => {
+      events.push('measure')
+      return { observers: 1, settings: {} as never, detail: ring, horizon: ring }
+    },
+    cancelViewshed: () => true,
+    cancelTerrain: () => undefined,
+    ...host,
+  })
+  vi.stubGlobal('qz', fake.bridge)
+  const jobs = new TerrainJobs(id, new QueryClient())
+  const draft = {
+    submitNow: async (_changes: readonly DraftChange[], note: string) => {
+      events.push(note)
+      return {} as never
+    },
+    takeBack: () => void events.push('take back'),
+  }
+  const input: ProcessTerrainInput = {
+    title: 'Links',
+    plan,
+    group,
+    crs: null,
+    view,
+    surroundings: undefined,
+    draft,
+  }
+  return { jobs, events, posted, replies, input }
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  saveSession({
+    user: { id: 'a', email: '', displayName: '', role: '' },
+    tokens: { accessToken: 't' },
+  })
+})
+
+test('terrain is built after the surroundings were submitted and measured', async () => {
+  const { jobs, events, input, replies } = start(
+    {},
+    {
+      runTerrain: (_auth, payload) => {
+        events.push(`build ${JSON.stringify(payload.dataSource?.items)}`)
+        replies[`/api/directory/${id}/terrain-build`] = { build }
+        return { ok: true, cancelled: false }
+      },
+    },
+  )
+  const crs = { source: 'user', name: 'UTM 32N', id: { authority: 'EPSG', code: 32632 } }
+  await jobs.process({ ...input, crs, surroundings: { op: 'surroundings', mode: 'auto' } })
+  expect(jobs.work.get().status).toMatchObject({
+    kind: 'done',
+    message: expect.stringContaining('Terrain built'),
+  })
+  expect(events).toEqual([
+    'Surroundings: Automatic, as far as can be seen from the course',
+    'take back',
+    'measure',
+    'post view',
+    `build ${JSON.stringify([{ name: 'a.las', crs }])}`,
+  ])
+  // The second time it is there.
+  await jobs.process(input)
+  expect(jobs.work.get().status).toMatchObject({
+    message: 'That dataset was already built for this canvas.',
+  })
+})
+
+test('Cancel stops whatever the build is at, and nothing after it begins', async () => {
+  for (const stopAt of ['measure', 'build']) {
+    let stop = () => {}
+    const stopped = new Promise<void>(resolve => {
+      stop = resolve
+    })
+    const { jobs, events, input } = start(
+      {},
+      {
+        runViewshed: async () => {
+          events.push('measure')
+          if (stopAt === 'measure') {
+            jobs.cancel()
+            await stopped
+            throw new Error('killed')
+          }
+          return { observers: 1, settings: {} as never, detail: ring, horizon: ring }
+        },
+        runTerrain: async () => {
+          events.push('build')
+          jobs.cancel()
+          await stopped
+          return { ok: false, cancelled: true }
+        },
+        cancelViewshed: () => {
+          stop()
+          return true
+        },
+        cancelTerrain: () => stop(),
+      },
+    )
+    await jobs.process(input)
+    expect(events.at(-1)).toBe(stopAt)
+    const error =
+      stopAt === 'build' ? 'Terrain cancelled' : 'Stopped: nothing was measured or stored'
+    expect(jobs.work.get()).toMatchObject({
+      action: null,
+      isOpen: false,
+      status: { kind: 'failed', error },
+    })
+  }
+})
+
+test('files that cannot be used are left out and deleted', async () => {
+  const file = (fileName: string, error?: string) => ({
+    ...{ fileId: fileName, fileName, filePath: `/cache/${fileName}`, error },
+    ...{ crs: null, wgs84Bounds: null, boundary: null },
+  })
+  const deleted: string[] = []
+  const datasets = `/api/directory/${id}/elevation/datasets`
+  const choose = (...files: ReturnType<typeof file>[]) =>
+    start(
+      { [datasets]: group },
+      {
+        importTerrainSources: () => ({ canceled: files.length === 0, files }),
+        deleteTerrainSource: path => void deleted.push(path),
+      },
+    )
+
+  const some = choose(file('a.las'), file('b.las', 'broken'), file('c.tif'))
+  expect(await some.jobs.importData(plan)).toEqual(group)
+  expect(deleted).toEqual(['/cache/b.las'])
+  expect(some.posted[datasets]).toMatchObject({
+    label: 'Imported — 2 files',
+    plan: { centerLat: 49, innerMeters: 1000 },
+  })
+  expect(some.jobs.work.get().status).toMatchObject({
+    message: expect.stringContaining('1 file(s) could not be read'),
+  })
+
+  const none = choose(file('b.las', 'broken'))
+  expect(await none.jobs.importData(null)).toBeNull()
+  expect(none.jobs.work.get().status).toEqual({
+    kind: 'failed',
+    error: 'None of those files could be read as elevation data',
+  })
+  const closed = choose()
+  await closed.jobs.importData(null)
+  expect(closed.jobs.work.get().status).toEqual({ kind: 'idle' })
+})
+
+test('pictures that the server fetches are waited for, but not for ever', async () => {
+  vi.useFakeTimers()
+  try {
+    for (const minutes of [1, 16]) {
+      const { jobs } = start({ [`/api/terrain/courses/${id}/imagery`]: {} })
+      await jobs.fetchImagery({ title: '', plan, build })
+      jobs.checkPictures(false)
+      expect(jobs.work.get().status).toMatchObject({ kind: 'running' })
+      vi.advanceTimersByTime(minutes * 60_000)
+      jobs.checkPictures(minutes === 1)
+      expect(jobs.work.get().status).toEqual(
+        minutes === 1
+          ? { kind: 'done', message: picturesFetched }
+          : { kind: 'failed', error: expect.stringContaining('still being fetched') },
+      )
+    }
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
+test('the measuring never seems to go back', () => {
+  const seen: number[] = []
+  const advance = viewshedProgress((_message, overall) => seen.push(overall))
+  for (const [step, percent] of [
+    [0, 50],
+    [1, 0],
+    [1, 50],
+    [0, 20],
+    [1, 99],
+    [2, 100],
+  ] as const) {
+    advance(step, percent)
+  }
+  expect(seen).toEqual([17, 33, 50, 50, 66, 100])
+})

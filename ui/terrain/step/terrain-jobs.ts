@@ -1,0 +1,412 @@
+/**
+ * The long work that the Terrain step starts. It belongs to the course, not to the page: whoever
+ * leaves the step and comes back finds it still running.
+ */
+import type { QueryClient } from '@tanstack/react-query'
+import type { CrsRecord } from '../../../bridge/types/terrain'
+import type { SurroundingsChange } from '../../../course/draft/draft-change'
+import type {
+  ElevationSourceGroup,
+  ElevationSourceItem,
+  TerrainBuild,
+} from '../../../server/types/directory'
+import type { FootprintViewState } from '../../../server/types/directory-course'
+import type { CanvasPlan } from '../../../server/types/place'
+import type { CourseDraft } from '../../draft/course-draft'
+import { editableCardKey } from '../../draft/course-queries'
+import { ApiError } from '../../frame/api/request'
+import { directoryApi } from '../../frame/api/server'
+import { terrainJobAuth } from '../../frame/api-auth'
+import { getBridge } from '../../frame/bridge'
+import { failureText, showFailure } from '../../frame/failure-text'
+import { createValueStore, type ValueStore } from '../../frame/value-store'
+import type { JobProgress } from '../../kit/job-progress'
+import { courseImageryKey } from '../../map/course-imagery'
+import { buildTerrainOrUseCache, fetchTerrainImagery } from '../build/build-terrain'
+import { importElevationFiles } from '../build/import-elevation-files'
+import { extractGroundWaterAndTrees } from '../build/measure-course'
+import { untilAborted } from '../build/until-aborted'
+import { surroundingsChangeWords } from '../surroundings/surroundings-choice'
+import {
+  canMeasureView,
+  measureCourseView,
+  measuringLabel,
+  ViewshedStopped,
+  viewNeedsMeasuring,
+} from '../surroundings/viewshed-job'
+import { elevationQuery, footprintViewQuery } from '../terrain-queries'
+
+export type TerrainPageStatus =
+  | { kind: 'idle' }
+  | { kind: 'running'; message: string; percent?: number }
+  | { kind: 'done'; message: string }
+  | { kind: 'failed'; error: string }
+
+export type TerrainAction = 'build' | 'imagery' | 'import' | 'refresh' | 'measure'
+
+export type TerrainWork = {
+  action: TerrainAction | null
+  status: TerrainPageStatus
+  /** For the progress dialog. */
+  job: JobProgress | null
+  isOpen: boolean
+  isCancelled: boolean
+  /** When the server was asked for pictures that are not there yet. */
+  picturesAskedAt: number | null
+}
+
+const atRest: TerrainWork = {
+  action: null,
+  status: { kind: 'idle' },
+  job: null,
+  isOpen: false,
+  isCancelled: false,
+  picturesAskedAt: null,
+}
+
+export type ProcessTerrainInput = {
+  title: string
+  plan: CanvasPlan | null
+  group: ElevationSourceGroup | undefined
+  /** Chosen by the player for files that do not say theirs. */
+  crs: CrsRecord | null
+  view: FootprintViewState | null
+  surroundings: SurroundingsChange | undefined
+  draft: Pick<CourseDraft, 'submitNow' | 'takeBack'>
+}
+
+export const picturesFetched = 'Imagery fetched. The map step has something to trace on now.'
+const longestPictureWaitMs = 15 * 60_000
+
+export class TerrainJobs {
+  readonly work: ValueStore<TerrainWork> = createValueStore(atRest)
+  #running: AbortController | null = null
+
+  constructor(
+    readonly directoryId: string,
+    readonly cache: QueryClient,
+  ) {}
+
+  /** What ended while nobody looked is not told again. */
+  enter() {
+    const { action, picturesAskedAt } = this.work.get()
+    if (!action && picturesAskedAt === null) this.work.set(atRest)
+  }
+
+  open = () => this.#put({ isOpen: true })
+  close = () => this.#put({ isOpen: false })
+  cancel = () => {
+    this.#put({ isCancelled: true })
+    this.#running?.abort()
+  }
+
+  async refresh(movedPlan: CanvasPlan | null): Promise<void> {
+    await this.#run(
+      'refresh',
+      { kind: 'running', message: 'Searching the catalogues' },
+      async () => {
+        const answer = await directoryApi.getElevation(this.directoryId, {
+          refresh: true,
+          plan: movedPlan,
+        })
+        this.cache.setQueryData(elevationQuery(this.directoryId, movedPlan).queryKey, answer)
+        return movedPlan || answer.groups.length > 0
+          ? null
+          : 'No elevation data covers this canvas.'
+      },
+    )
+  }
+
+  async process(input: ProcessTerrainInput): Promise<void> {
+    const { directoryId } = this
+    await this.#runWithSteps('build', async (signal, watcher) => {
+      const { title, plan, group, crs, surroundings } = input
+      if (!plan || !group) throw new Error('Nothing to build')
+      const auth = terrainJobAuth()
+      if (surroundings) await this.#submitSurroundings(surroundings, input.draft)
+      const view = await this.#currentView(input.view, signal, watcher)
+      const { fromCache } = await buildTerrainOrUseCache(
+        {
+          directoryId,
+          title,
+          plan,
+          items: crs ? group.items.map(item => withCrs(item, crs)) : group.items,
+          datasetKey: group.datasetKey ?? '',
+          force: view?.built?.current === false,
+        },
+        auth,
+        { ...watcher, signal },
+      )
+      const measured = extractGroundWaterAndTrees(directoryId, watcher.report, signal)
+      await untilAborted(measured, signal).catch(error => {
+        // The terrain is there already.
+        if (!signal.aborted) throw error
+      })
+      return fromCache
+        ? 'That dataset was already built for this canvas.'
+        : 'Terrain built and added to the shared cache. Everybody who plays this course now gets it.'
+    })
+    this.#terrainChanged()
+  }
+
+  async #submitSurroundings(change: SurroundingsChange, draft: ProcessTerrainInput['draft']) {
+    await draft.submitNow([change], surroundingsChangeWords(change))
+    draft.takeBack('terrain', 'surroundings')
+    this.#markStale('directory-course', 'directory-terrain-build', 'course-editor')
+    void this.cache.invalidateQueries({ queryKey: editableCardKey(this.directoryId) })
+  }
+
+  async #currentView(
+    held: FootprintViewState | null,
+    signal: AbortSignal,
+    watcher: Watcher,
+  ): Promise<FootprintViewState | null> {
+    const view = await directoryApi.getFootprintView(this.directoryId).catch(() => held)
+    if (!viewNeedsMeasuring(view) || !canMeasureView()) return view
+    return this.#keepView(await measureCourseView(this.directoryId, { ...watcher, signal }))
+  }
+
+  #keepView(view: FootprintViewState) {
+    this.cache.setQueryData(footprintViewQuery(this.directoryId).queryKey, view)
+    return view
+  }
+
+  /** For the surroundings: whoever asks tells of a failure, too. */
+  async measureView(): Promise<FootprintViewState> {
+    this.#running?.abort()
+    const running = this.#begin('measure', { kind: 'running', message: measuringLabel, percent: 0 })
+    this.#put({ isOpen: true })
+    const { signal } = running
+    try {
+      const watcher = this.#watcher(running)
+      const view = this.#keepView(await measureCourseView(this.directoryId, { ...watcher, signal }))
+      this.#end(running, { kind: 'idle' })
+      return view
+    } catch (error) {
+      const isStopped = error instanceof ViewshedStopped
+      this.#end(running, isStopped ? { kind: 'idle' } : failed(error))
+      throw error
+    }
+  }
+
+  async fetchImagery(input: {
+    title: string
+    plan: CanvasPlan | null
+    build: TerrainBuild | null
+  }): Promise<void> {
+    const { title, plan, build } = input
+    const { directoryId } = this
+    if (plan && build && !build.files.rawHeightmap) {
+      const asking = {
+        kind: 'running',
+        message: 'Fetching the imagery tiles for this course',
+      } as const
+      await this.#run('imagery', asking, async () => {
+        await directoryApi.fetchCourseImagery(directoryId)
+        this.#put({ picturesAskedAt: Date.now() })
+        return null
+      })
+      if (this.work.get().picturesAskedAt !== null) this.#put({ status: asking })
+      return
+    }
+    await this.#runWithSteps('imagery', async (signal, watcher) => {
+      if (!plan || !build) throw new Error('Nothing built to add imagery to')
+      const range = build.minMax?.inner
+      if (!range) {
+        throw new Error(
+          'This build records no elevation range, so its heightmap cannot be shaded. Rebuild the terrain instead.',
+        )
+      }
+      if (!build.outputCrs) {
+        throw new Error(
+          'This build does not record the projection it was made in, so imagery cannot be lined up with it. Rebuild the terrain instead.',
+        )
+      }
+      const job = {
+        directoryId,
+        title,
+        datasetKey: build.datasetKey,
+        plan,
+        rawHeightmapUrl: build.files.rawHeightmap!,
+        minMeters: range.minMeters,
+        maxMeters: range.maxMeters,
+        sourceCrsProj4: build.outputCrs,
+        sourceDatumOperation: build.datumOperation ?? null,
+      }
+      await fetchTerrainImagery(job, terrainJobAuth(), { ...watcher, signal })
+      return picturesFetched
+    })
+    this.#terrainChanged()
+  }
+
+  /** Looks after pictures that were asked for; `haveCome` is what the server says now. */
+  checkPictures(haveCome: boolean) {
+    const { picturesAskedAt, action } = this.work.get()
+    if (picturesAskedAt === null) return
+    const endWith = (status: TerrainPageStatus) =>
+      // Other work that began meanwhile has the status.
+      this.#put({ picturesAskedAt: null, ...(!action && { status }) })
+    if (haveCome) {
+      endWith({ kind: 'done', message: picturesFetched })
+      this.#markStale('course-editor')
+      for (const queryKey of [
+        editableCardKey(this.directoryId),
+        courseImageryKey(this.directoryId),
+      ]) {
+        void this.cache.invalidateQueries({ queryKey })
+      }
+    } else if (Date.now() - picturesAskedAt >= longestPictureWaitMs) {
+      const error =
+        'The imagery is still being fetched. Come back to this step in a few minutes, or fetch it again.'
+      endWith({ kind: 'failed', error })
+    }
+  }
+
+  /** Resolves with the new group of surveys; null when there is none. */
+  async importData(plan: CanvasPlan | null): Promise<ElevationSourceGroup | null> {
+    const { directoryId } = this
+    const asking = { kind: 'running', message: 'Choose the elevation files to import' } as const
+    let group: ElevationSourceGroup | null = null
+    await this.#run('import', asking, async running => {
+      const { report } = this.#watcher(running)
+      const found = await importElevationFiles(directoryId, {
+        onScanProgress: ({ label, percent }) => report(label || 'Reading the files', percent),
+      })
+      if (found.length === 0) return null
+      const items = found.filter(item => !item.error)
+      const refused = found.length - items.length
+      await deleteFiles(found.filter(item => item.error))
+      if (items.length === 0) {
+        throw new Error('None of those files could be read as elevation data')
+      }
+      group = await directoryApi
+        .importElevation(directoryId, {
+          label: `Imported — ${items.length} file${items.length === 1 ? '' : 's'}`,
+          items,
+          ...(plan && {
+            plan: {
+              centerLat: plan.center.lat,
+              centerLon: plan.center.lon,
+              innerMeters: plan.innerMeters,
+              outerMeters: plan.outerMeters,
+            },
+          }),
+        })
+        .catch(async error => {
+          // Nothing will ever ask for them; a server that did not answer may have taken them.
+          if (error instanceof ApiError) await deleteFiles(items)
+          throw error
+        })
+      this.#markStale('directory-elevation')
+      return refused > 0
+        ? `Imported. ${refused} file(s) could not be read and were left out — build it to use the rest.`
+        : "Imported. It is selected below — build it to turn it into this course's terrain."
+    })
+    return group
+  }
+
+  #put(change: Partial<TerrainWork>) {
+    this.work.set({ ...this.work.get(), ...change })
+  }
+
+  #begin(action: TerrainAction, status: TerrainPageStatus): AbortController {
+    const running = new AbortController()
+    this.#running = running
+    this.#put({ action, status, job: null, isOpen: false, isCancelled: false })
+    return running
+  }
+
+  #end(running: AbortController, status: TerrainPageStatus) {
+    // A newer measurement has taken its place.
+    if (this.#running !== running) return
+    this.#running = null
+    // Whoever cancelled need not be told in a dialog that it was.
+    const isOver = status.kind === 'idle' || this.work.get().isCancelled
+    this.#put({ action: null, status, ...(isOver && { isOpen: false }) })
+  }
+
+  #watcher(running: AbortController) {
+    const isHeard = () => this.#running === running && !running.signal.aborted
+    return {
+      report: (message: string, percent?: number) => {
+        if (isHeard()) this.#put({ status: { kind: 'running', message, percent } })
+      },
+      onJob: (job: JobProgress) => {
+        if (isHeard()) this.#put({ job })
+      },
+    }
+  }
+
+  /** The work resolves with what to tell the player, or null. Its failure is shown and told. */
+  async #run(
+    action: TerrainAction,
+    status: TerrainPageStatus,
+    task: (running: AbortController) => Promise<string | null>,
+  ): Promise<void> {
+    // A second press must not start it twice.
+    if (this.work.get().action) return
+    const running = this.#begin(action, status)
+    try {
+      const message = await task(running)
+      this.#end(running, message === null ? { kind: 'idle' } : { kind: 'done', message })
+    } catch (error) {
+      this.#end(running, failed(error))
+      showFailure(error, unexpected)
+    }
+  }
+
+  #runWithSteps(
+    action: TerrainAction,
+    task: (signal: AbortSignal, watcher: Watcher) => Promise<string>,
+  ) {
+    return this.#run(action, { kind: 'running', message: 'Starting' }, running => {
+      this.#put({ isOpen: true })
+      return task(running.signal, this.#watcher(running))
+    })
+  }
+
+  #markStale(...names: string[]) {
+    for (const name of names) {
+      void this.cache.invalidateQueries({ queryKey: [name, this.directoryId] })
+    }
+  }
+
+  #terrainChanged() {
+    this.#markStale('directory-elevation', 'directory-terrain-build', 'course-editor')
+    void this.cache.invalidateQueries({ queryKey: editableCardKey(this.directoryId) })
+    void this.cache.invalidateQueries({ queryKey: footprintViewQuery(this.directoryId).queryKey })
+  }
+}
+
+type Watcher = {
+  report: (message: string, percent?: number) => void
+  onJob: (job: JobProgress) => void
+}
+
+const unexpected = 'Something went wrong'
+const failed = (error: unknown) =>
+  ({ kind: 'failed', error: failureText(error, unexpected) }) as const
+
+function withCrs({ error: _, ...item }: ElevationSourceItem, crs: CrsRecord): ElevationSourceItem {
+  const own = typeof item.crs === 'object' ? item.crs : null
+  return { ...item, crs: { ...own, ...crs } }
+}
+
+async function deleteFiles(items: readonly ElevationSourceItem[]) {
+  const bridge = getBridge()
+  await Promise.all(
+    items.map(({ _file }) =>
+      typeof _file === 'string' ? bridge?.deleteTerrainSource(_file).catch(() => {}) : undefined,
+    ),
+  )
+}
+
+const byCourse = new Map<string, TerrainJobs>()
+
+export function terrainJobsOf(directoryId: string, cache: QueryClient): TerrainJobs {
+  const known = byCourse.get(directoryId)
+  if (known?.cache === cache) return known
+  const jobs = new TerrainJobs(directoryId, cache)
+  byCourse.set(directoryId, jobs)
+  return jobs
+}

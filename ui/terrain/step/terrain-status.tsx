@@ -1,0 +1,25 @@
+import { classNames } from '../../kit/class-names'
+import { Progress } from '../../kit/progress'
+import type { TerrainPageStatus } from './terrain-jobs'
+import styles from './terrain-sidebar.module.css'
+
+/** How the latest work went, or how far it is. */
+export function TerrainStatus({ status }: { status: TerrainPageStatus }) {
+  if (status.kind === 'idle') return null
+  return (
+    <section className={classNames(styles.card, styles.status)} aria-live="polite">
+      {status.kind === 'running' ? (
+        <>
+          <p className={styles.note}>{status.message}</p>
+          <Progress thin label="Progress" percent={Math.max(2, status.percent ?? 4)} />
+        </>
+      ) : status.kind === 'done' ? (
+        <p className={styles.success}>{status.message}</p>
+      ) : (
+        <p role="alert" className={styles.failure}>
+          {status.error}
+        </p>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,402 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import type { CrsRecord } from '../../../bridge/types/terrain'
+import type { LayoutFeature } from '../../../course/layout/records'
+import type { LatLon } from '../../../server/types/place'
+import type { CanvasPlace } from '../../course-map/hole-routes'
+import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
+import { useCourseHoleLayout } from '../../course-map/use-course-hole-layout'
+import { useEditableCard } from '../../draft/course-queries'
+import { useDraft } from '../../draft/use-draft'
+import { canBuildTerrainLocally } from '../../frame/bridge'
+import { failureText } from '../../frame/failure-text'
+import { useStoreValue } from '../../frame/value-store'
+import { Button } from '../../kit/button'
+import type { JobProgress } from '../../kit/job-progress'
+import { JobProgressDialog } from '../../kit/job-progress-dialog'
+import { Spinner } from '../../kit/loading'
+import { useCourseImagery } from '../../map/course-imagery'
+import { SidebarFoldButton, StudioSidebar } from '../../map/studio-sidebar'
+import { FootprintMapCanvas } from '../footprint/footprint-map-canvas'
+import { type FootprintPlan, footprintSides, sameSquarePlan } from '../footprint/footprint-plan'
+import { isCanvasChange, isSurroundingsChange } from '../surroundings/surroundings-choice'
+import { SurroundingsEditor } from '../surroundings/surroundings-editor'
+import { canMeasureView, measuringLabel, viewshedJobId } from '../surroundings/viewshed-job'
+import { elevationQuery, geometryQuery, planKey, terrainBuildQuery } from '../terrain-queries'
+import { CrsDialog } from './crs-dialog'
+import { MapNotes } from './map-notes'
+import { holesOutsideFootprint, isOffSurveys, surveyOutlines } from './survey-coverage'
+import { SurveySources } from './survey-sources'
+import { formatDistance, TerrainFactsBar } from './terrain-facts-bar'
+import { terrainJobsOf } from './terrain-jobs'
+import { isMovedFootprint, unbuiltFootprint, useSettledPlan } from './terrain-plans'
+import sidebar from './terrain-sidebar.module.css'
+import { TerrainStatus } from './terrain-status'
+import styles from './terrain-step-page.module.css'
+import { TracingImagery } from './tracing-imagery'
+import { horizonRings, useSurroundings } from './use-surroundings'
+
+/** What whoever places the footprint hands over. */
+export type FootprintHandOver = {
+  stored: FootprintPlan
+  /** The draft's footprint or, under a drag, where it is just now. */
+  plan: FootprintPlan
+  onMove: (to: LatLon, isUnderWay: boolean) => void
+  fitKey: string
+  /** The plan editor. */
+  controls: ReactNode
+}
+
+type Props = {
+  directoryId: string
+  courseShapes: readonly LayoutFeature[] | null
+  courseCanvas: CanvasPlace | null
+  footprint: FootprintHandOver
+}
+
+const refetchPicturesMs = 5000
+const noFeatures: readonly never[] = []
+
+/** The ground of a course: its footprint, the surveys that cover it, and its building. */
+export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footprint }: Props) {
+  const cache = useQueryClient()
+  const jobs = terrainJobsOf(directoryId, cache)
+  const work = useStoreValue(jobs.work)
+  useEffect(() => jobs.enter(), [jobs])
+  const isDesktop = canBuildTerrainLocally()
+
+  const { changes, setSlot, submitNow, takeBack, generation, loaded, submitting } = useDraft(
+    draft => ({
+      changes: draft.slot('terrain'),
+      setSlot: draft.setSlot,
+      submitNow: draft.submitNow,
+      takeBack: draft.takeBack,
+      generation: draft.generation,
+      loaded: draft.loaded,
+      submitting: draft.submitting,
+    }),
+  )
+  const canvas = changes.find(isCanvasChange)
+
+  const elevation = useQuery(elevationQuery(directoryId))
+  const answered = elevation.data?.plan
+  // The surveys' answer knows squares only.
+  const stored =
+    answered && !sameSquarePlan(answered, footprint.stored) ? answered : footprint.stored
+  const { plan } = footprint
+  const isMoved = isMovedFootprint(canvas, stored)
+  const storedKey = planKey(stored)
+  const isMovedFromStored = planKey(plan) !== storedKey
+  const { settled, isSettling } = useSettledPlan(plan)
+  const settledKey = settled && planKey(settled)
+  const isSettledElsewhere = settledKey !== storedKey
+
+  const elsewhere = useQuery({
+    ...elevationQuery(directoryId, settled),
+    enabled: isSettledElsewhere,
+  })
+  const surveys = isSettledElsewhere ? elsewhere : elevation
+  const isAwaitingPictures = work.picturesAskedAt !== null
+  const buildRead = useQuery({
+    ...terrainBuildQuery(directoryId, settled ?? plan),
+    refetchInterval: ({ state }) =>
+      isAwaitingPictures && !state.data?.hasOverlays ? refetchPicturesMs : false,
+  })
+  const build = buildRead.data ?? null
+  const { data: storedBuild } = useQuery({
+    ...terrainBuildQuery(directoryId, stored),
+    enabled: isMovedFromStored,
+  })
+  const { dataUpdatedAt, errorUpdatedAt } = buildRead
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each answer is a reason to look
+  useEffect(
+    () => jobs.checkPictures(build?.hasOverlays === true),
+    [jobs, build, dataUpdatedAt, errorUpdatedAt],
+  )
+
+  const { data: card } = useEditableCard(directoryId)
+  const { data: geometry } = useQuery(geometryQuery(directoryId))
+  const features = geometry?.features ?? noFeatures
+  const { data: imagery = null } = useCourseImagery(directoryId)
+  const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
+  const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
+
+  // Until the answer for where the footprint rests is there, it counts as not built.
+  const isBuilt = !isSettling && build !== null
+  const blocker = isMoved && !isBuilt ? unbuiltFootprint[isDesktop ? 'launcher' : 'web'] : null
+  useEffect(() => {
+    // The order of the changes stays, or this would count as a step to undo.
+    if (canvas && loaded && !submitting) setSlot('terrain', changes, blocker)
+  }, [canvas, changes, blocker, loaded, submitting, setSlot])
+
+  const seenGeneration = useRef(generation)
+  useEffect(() => {
+    if (seenGeneration.current === generation) return
+    seenGeneration.current = generation
+    void cache.invalidateQueries({ queryKey: elevationQuery(directoryId).queryKey })
+  }, [generation, cache, directoryId])
+
+  const surroundings = useSurroundings({ jobs, plan, changes, blocker, setSlot })
+  const { sizes, seen } = surroundings
+
+  const [picked, setPicked] = useState<string | null>(null)
+  const [crs, setCrs] = useState<CrsRecord | null>(null)
+  const [isChoosingCrs, setChoosingCrs] = useState(false)
+  const groups = surveys.data?.groups
+  const selected =
+    groups?.find(group => group.datasetKey === picked) ??
+    groups?.find(group => group.cached) ??
+    groups?.find(group => group.recommended) ??
+    groups?.[0]
+  const outlines = useMemo(() => surveyOutlines(selected), [selected])
+  const isOff = isOffSurveys(plan, outlines)
+
+  const { action, status, job, isOpen, isCancelled } = work
+  const isWorking = action !== null
+  const isBuilding = action === 'build'
+  const isSearching = action === 'refresh' || surveys.isLoading
+  const title = card?.title || 'Course'
+  const surroundingsChange = changes.find(isSurroundingsChange)
+
+  const process = () =>
+    jobs.process({
+      title,
+      plan,
+      group: selected,
+      crs: selected?.source === 'import' ? crs : null,
+      view: surroundings.stored,
+      surroundings: surroundingsChange,
+      draft: { submitNow, takeBack },
+    })
+  const importData = async () => {
+    const group = await jobs.importData(isSettledElsewhere ? settled : null)
+    if (group?.datasetKey) setPicked(group.datasetKey)
+  }
+
+  const hasBuild = buildRead.data === undefined ? selected?.cached : build !== null
+  const buildTitle = isBuilding
+    ? 'A build is running — this reopens its progress'
+    : !isDesktop
+      ? 'Terrain is built by the launcher, which is where the elevation tools run'
+      : isOff
+        ? 'The canvas has moved off these surveys — search again for the new position'
+        : isMoved
+          ? 'Builds the canvas as you have moved it, so the correction arrives with terrain'
+          : undefined
+
+  const { lat, lon } = plan.center
+  const shownOuter = sizes?.outerMeters ?? plan.outerMeters
+  const mapPlan = useMemo(() => ({ ...plan, outerMeters: shownOuter }), [plan, shownOuter])
+  const horizonMeters = sizes?.horizonMeters ?? null
+  const horizon = useMemo(
+    () => horizonRings({ center: { lat, lon }, innerMeters: 0, outerMeters: 0 }, horizonMeters),
+    [lat, lon, horizonMeters],
+  )
+  const seenRings = useMemo(() => (seen?.length ? [seen] : []), [seen])
+  const coverage = useMemo(
+    () => (outlines.length > 0 ? [{ rings: outlines, chosen: true, hovered: false }] : []),
+    [outlines],
+  )
+  const golf = useMemo(
+    () => ({ layout, shapes, loading, built, canvas: courseCanvas }),
+    [layout, shapes, loading, built, courseCanvas],
+  )
+  const holesOutside = useMemo(() => holesOutsideFootprint(plan, features), [plan, features])
+  const lacksPictures = build !== null && !build.hasOverlays
+  const isDialogOpen = isOpen && job !== null && status.kind !== 'idle'
+  const sizeText = (of: FootprintPlan) => {
+    const { width, length } = footprintSides(of)
+    return `${formatDistance(width)} by ${formatDistance(length)}`
+  }
+
+  return (
+    <div className={styles.page}>
+      <TerrainFactsBar
+        plan={plan}
+        surroundings={sizes?.outerMeters ?? null}
+        horizon={horizonMeters}
+        isAuto={surroundings.isAuto}
+        heights={build?.minMax?.inner}
+      >
+        <Button
+          size="sm"
+          variant="primary"
+          data-tour="terrain-build"
+          title={buildTitle}
+          disabled={
+            !isBuilding &&
+            (isWorking ||
+              surroundings.isApplying ||
+              // A size that was just clicked belongs to the build.
+              surroundings.preview !== null ||
+              isSettling ||
+              !selected ||
+              !isDesktop ||
+              isOff)
+          }
+          onClick={isBuilding ? jobs.open : process}
+        >
+          {isBuilding ? 'Show progress' : hasBuild ? 'Reprocess Terrain' : 'Process Terrain'}
+        </Button>
+      </TerrainFactsBar>
+      <div className={styles.main}>
+        <StudioSidebar
+          id="studio-terrain-surveys"
+          side="left"
+          label="Surveys"
+          className={sidebar.sidebar}
+        >
+          {elevation.isLoading ? (
+            <p className={sidebar.empty}>
+              <span className={sidebar.busy}>
+                <Spinner label="" /> Reading this course's canvas and the surveys that cover it…
+              </span>
+            </p>
+          ) : elevation.error && !elevation.data ? (
+            <NoFootprint
+              reason={failureText(
+                elevation.error,
+                "Could not work out where this course's footprint is",
+              )}
+              onRetry={() => void elevation.refetch()}
+            />
+          ) : (
+            <>
+              <section className={sidebar.card} data-tour="terrain-canvas">
+                <header className={sidebar.header}>
+                  <h3>Footprint</h3>
+                  <SidebarFoldButton />
+                </header>
+                {footprint.controls}
+                <SurroundingsEditor
+                  state={surroundings.state}
+                  loading={surroundings.isLoading}
+                  error={surroundings.failure?.text ?? surroundings.readError}
+                  busy={isWorking && action !== 'measure'}
+                  measuring={surroundings.isApplying}
+                  canMeasure={canMeasureView()}
+                  shown={surroundings.byHand}
+                  autoWaits={
+                    isMoved
+                      ? 'Submit the moved footprint first: Auto measures what is seen from the submitted footprint'
+                      : null
+                  }
+                  onApply={surroundings.apply}
+                  onPreview={surroundings.setPreview}
+                  onRetry={
+                    surroundings.failure
+                      ? () => void surroundings.apply(surroundings.failure!.choice)
+                      : null
+                  }
+                />
+                {isMovedFromStored && (
+                  <p className={sidebar.note}>
+                    {`This is your draft's footprint, ${sizeText(plan)}. The course's own is ${sizeText(stored)}, ${
+                      storedBuild
+                        ? 'and its terrain is built. Build this one too, or Undo the move.'
+                        : 'and has no terrain built either.'
+                    }`}
+                  </p>
+                )}
+              </section>
+              <section className={sidebar.card}>
+                <SurveySources
+                  groups={groups}
+                  selected={selected}
+                  onSelect={setPicked}
+                  isSearching={isSearching}
+                  error={
+                    surveys.error && !surveys.data
+                      ? failureText(surveys.error, "The surveys can't be read")
+                      : null
+                  }
+                  isOffSurveys={isOff}
+                  isWorking={isWorking}
+                  isDesktop={isDesktop}
+                  onSetCrs={() => setChoosingCrs(true)}
+                  onRefresh={() => void jobs.refresh(isMovedFromStored ? plan : null)}
+                  onImport={() => void importData()}
+                />
+                {lacksPictures && (
+                  <TracingImagery
+                    isOnWorldTiles={!build.files.rawHeightmap}
+                    isDesktop={isDesktop}
+                    isFetching={action === 'imagery' || isAwaitingPictures}
+                    isWorking={isWorking}
+                    onFetch={() => void jobs.fetchImagery({ title, plan: stored, build })}
+                  />
+                )}
+                {!isDesktop && (
+                  <p className={sidebar.note}>
+                    Terrain is built by the launcher, which is where the elevation tools run.
+                    Elsewhere this page can still move the canvas and queue the work.
+                  </p>
+                )}
+              </section>
+              {!(status.kind === 'running' && isDialogOpen) && <TerrainStatus status={status} />}
+            </>
+          )}
+        </StudioSidebar>
+        <div className={styles.map}>
+          <FootprintMapCanvas
+            plan={mapPlan}
+            fitted={stored}
+            golf={golf}
+            coverage={coverage}
+            onMove={footprint.onMove}
+            fitKey={footprint.fitKey}
+            imagery={imagery}
+            seen={seenRings}
+            horizon={horizon}
+          />
+          <MapNotes
+            holesOutside={holesOutside}
+            isOffSurveys={isOff}
+            isMapped={geometry && (features.length > 0 || geometry.hasGeometry)}
+            holes={layout?.holes.length ?? 0}
+            hasHorizon={horizon.length > 0}
+            hasCoverage={coverage.length > 0}
+            isMoved={isMoved}
+          />
+        </div>
+      </div>
+      <CrsDialog
+        open={isChoosingCrs}
+        crs={crs}
+        onChoose={setCrs}
+        onClose={() => setChoosingCrs(false)}
+      />
+      <JobProgressDialog
+        open={isDialogOpen}
+        title={job?.id === viewshedJobId ? measuringLabel : undefined}
+        jobState={job && { label: currentStepLabel(job), ...job }}
+        isFinished={status.kind === 'done'}
+        jobError={status.kind === 'failed' ? status.error : null}
+        isCanceled={isCancelled}
+        onCancel={jobs.cancel}
+        onClose={jobs.close}
+      />
+    </div>
+  )
+}
+
+const currentStepLabel = ({ steps, currentStepId }: JobProgress) =>
+  steps?.find(({ id }) => id === currentStepId)?.label
+
+function NoFootprint({ reason, onRetry }: { reason: string; onRetry: () => void }) {
+  return (
+    <section className={sidebar.empty}>
+      <h3>No footprint yet</h3>
+      <p role="alert" className={sidebar.failure}>
+        {reason}
+      </p>
+      <p className={sidebar.note}>
+        A course's footprint is fitted to its routed holes, else its outline — so a course with
+        neither has its footprint placed by hand above, and its terrain is built here.
+      </p>
+      <Button size="sm" onClick={onRetry}>
+        Try again
+      </Button>
+    </section>
+  )
+}

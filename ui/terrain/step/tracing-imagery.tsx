@@ -1,0 +1,43 @@
+import { Button } from '../../kit/button'
+import styles from './terrain-sidebar.module.css'
+
+type Props = {
+  /** The terrain lies on the tiles of the whole world. */
+  isOnWorldTiles: boolean
+  isDesktop: boolean
+  isFetching: boolean
+  isWorking: boolean
+  onFetch: () => void
+}
+
+/** For terrain without pictures: gets them, and says why they are missing. */
+export function TracingImagery(props: Props) {
+  const { isOnWorldTiles, isDesktop, isFetching, isWorking, onFetch } = props
+  return (
+    <>
+      {(isDesktop || isOnWorldTiles) && (
+        <Button
+          size="sm"
+          disabled={isFetching || isWorking}
+          title={
+            isOnWorldTiles
+              ? "Fetches the satellite imagery tiles for this course's ground. No survey is downloaded again."
+              : "Shades this canvas's stored heightmap and pulls the satellite tiles for it. No survey is downloaded again."
+          }
+          onClick={onFetch}
+        >
+          {isFetching ? 'Fetching…' : 'Fetch the tracing imagery'}
+        </Button>
+      )}
+      <p className={styles.note}>
+        {isOnWorldTiles
+          ? "This canvas's terrain is on the world tiles, but its imagery tiles are not fetched yet, so the map step would have nothing behind it. Fetching them takes a minute or two; the survey is not downloaded again."
+          : `This canvas has terrain but no imagery — it was built before the satellite and hillshade came out of the same run, so the map step would have nothing behind it.${
+              isDesktop
+                ? ' Fetching it shades the stored heightmap and pulls the tiles; the survey is not downloaded again.'
+                : ' The launcher can fetch it, which is where the elevation tools run.'
+            }`}
+      </p>
+    </>
+  )
+}

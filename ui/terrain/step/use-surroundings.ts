@@ -1,0 +1,107 @@
+import { useQuery } from '@tanstack/react-query'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { squareAround } from '../../../course/catalogs/canvas-plan'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import type { FootprintViewState } from '../../../server/types/directory-course'
+import type { Ring } from '../../../server/types/place'
+import type { CourseDraft } from '../../draft/course-draft'
+import { failureText } from '../../frame/failure-text'
+import type { FootprintPlan } from '../footprint/footprint-plan'
+import {
+  isCanvasChange,
+  isSurroundingsChange,
+  type SurroundingsChoice,
+  withDraftedSurroundings,
+  withSurroundingsChoice,
+} from '../surroundings/surroundings-choice'
+import type { SurroundingSizes } from '../surroundings/surroundings-sizes'
+import { ViewshedStopped, viewNeedsMeasuring } from '../surroundings/viewshed-job'
+import { footprintViewQuery } from '../terrain-queries'
+import type { TerrainJobs } from './terrain-jobs'
+
+type Inputs = {
+  jobs: TerrainJobs
+  plan: FootprintPlan | null
+  changes: readonly DraftChange[]
+  blocker: string | null
+  setSlot: CourseDraft['setSlot']
+}
+
+/** The ground round the footprint: as it is, as it is being changed, and how to change it. */
+export function useSurroundings({ jobs, plan, changes, blocker, setSlot }: Inputs) {
+  const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
+  const stored = view.data ?? null
+  const [preview, setPreview] = useState<SurroundingSizes | null>(null)
+  const [failure, setFailure] = useState<{ text: string; choice: SurroundingsChoice } | null>(null)
+  const [applying, setApplying] = useState(0)
+
+  const latest = useRef({ stored, changes, blocker })
+  useEffect(() => {
+    latest.current = { stored, changes, blocker }
+  })
+  const apply = useCallback(
+    async (choice: SurroundingsChoice) => {
+      setFailure(null)
+      setApplying(count => count + 1)
+      try {
+        let state = latest.current.stored
+        if (!state) throw new Error("The surroundings can't be read for this course")
+        if (choice.auto && viewNeedsMeasuring(inAutoMode(state))) state = await jobs.measureView()
+        const { changes, blocker } = latest.current
+        setSlot('terrain', withSurroundingsChoice(state, changes, choice), blocker)
+      } catch (error) {
+        if (error instanceof ViewshedStopped) return
+        const text = failureText(error, 'something went wrong')
+        setFailure({ text: `The surroundings were not changed: ${text}`, choice })
+      } finally {
+        setApplying(count => count - 1)
+      }
+    },
+    [jobs, setSlot],
+  )
+
+  const isFootprintDrafted = changes.some(isCanvasChange)
+  const drafted = stored && withDraftedSurroundings(stored, changes.find(isSurroundingsChange))
+  /** Measured against the footprint that is shown. */
+  const state: FootprintViewState | null = drafted && {
+    ...drafted,
+    surroundings: {
+      ...drafted.surroundings,
+      innerMeters: (isFootprintDrafted && plan?.innerMeters) || drafted.surroundings.innerMeters,
+    },
+  }
+  const isAuto = state?.surroundings.mode === 'auto'
+  const byHand: SurroundingSizes = {
+    outerMeters:
+      (!isFootprintDrafted && state?.surroundings.outerMeters) || (plan?.outerMeters ?? 0),
+    horizonMeters: state?.surroundings.horizonMeters ?? null,
+  }
+  const measured = isAuto && !preview ? (state?.view ?? null) : null
+  const sizes: SurroundingSizes | null = measured
+    ? { outerMeters: measured.extentMeters, horizonMeters: measured.horizonSideMeters || null }
+    : (preview ?? (isAuto ? null : byHand))
+  return {
+    stored,
+    state,
+    isLoading: view.isLoading,
+    readError: view.error && failureText(view.error, "The surroundings can't be read"),
+    isAuto,
+    byHand: isAuto ? null : byHand,
+    /** As the page shows them; null while the automatic ones are not measured. */
+    sizes,
+    seen: measured ? measured.detail : null,
+    preview,
+    setPreview,
+    isApplying: applying > 0,
+    apply,
+    failure,
+  }
+}
+
+const inAutoMode = (state: FootprintViewState): FootprintViewState => ({
+  ...state,
+  surroundings: { ...state.surroundings, mode: 'auto' },
+})
+
+export const horizonRings = (plan: FootprintPlan, horizonMeters: number | null): Ring[] =>
+  horizonMeters ? [squareAround(plan.center, horizonMeters)] : []

@@ -1,0 +1,146 @@
+/** What a choice of surroundings makes of the draft. */
+import type {
+  CanvasChange,
+  DraftChange,
+  Surroundings,
+  SurroundingsChange,
+} from '../../../course/draft/draft-change'
+import type { FootprintViewState } from '../../../server/types/directory-course'
+import {
+  autoSurroundingSizes,
+  formatKilometres,
+  raisedHorizon,
+  type SurroundingSizes,
+} from './surroundings-sizes'
+
+/** Sides that are left out stay as they are. */
+export type SurroundingsChoice =
+  | { auto: 'surroundings' | 'horizon' }
+  | { auto?: undefined; outerMeters?: number; horizonMeters: number | null }
+
+export const isCanvasChange = (change: DraftChange): change is CanvasChange =>
+  change.op === 'canvas'
+export const isSurroundingsChange = (change: DraftChange): change is SurroundingsChange =>
+  change.op === 'surroundings'
+
+/** With the draft's choice laid over what the course has. */
+export function withDraftedSurroundings(
+  state: FootprintViewState,
+  change: SurroundingsChange | undefined,
+): FootprintViewState {
+  if (!change) return state
+  const { surroundings } = state
+  const { mode, outerMeters, horizonMeters } = change
+  return {
+    ...state,
+    surroundings: {
+      ...surroundings,
+      mode,
+      outerMeters: outerMeters ?? surroundings.outerMeters,
+      horizonMeters: horizonMeters === undefined ? surroundings.horizonMeters : horizonMeters,
+    },
+  }
+}
+
+/** The terrain's changes with the choice among them, or without one when it changes nothing. */
+export function withSurroundingsChoice(
+  state: FootprintViewState,
+  changes: readonly DraftChange[],
+  choice: SurroundingsChoice,
+): DraftChange[] {
+  const { view, surroundings: stored } = state
+  const canvas = changes.find(isCanvasChange)
+  const drafted = changes.find(isSurroundingsChange)
+  const current = withDraftedSurroundings(state, drafted).surroundings
+  const next = chosen(current, view, choice, canvas ? canvas.innerMeters - stored.innerMeters : 0)
+
+  const isAutomatic = (sizes: SurroundingSizes) =>
+    view !== null && sameSizes(sizes, autoSurroundingSizes(view, stored.innerMeters))
+  const isUnchanged =
+    next.mode === 'auto'
+      ? stored.mode === 'auto'
+      : stored.mode === 'manual'
+        ? sameSizes(next, stored)
+        : isAutomatic(next)
+
+  const others = changes.filter(change => change !== drafted)
+  const givesSide =
+    choice.auto === undefined ? choice.outerMeters !== undefined : choice.auto === 'surroundings'
+  const kept =
+    canvas && givesSide && next.mode === 'manual'
+      ? others.map(change =>
+          change === canvas
+            ? withMargin(canvas, next.outerMeters, next.outerMeters - stored.innerMeters)
+            : change,
+        )
+      : others
+  if (isUnchanged) return kept
+  const { mode, outerMeters, horizonMeters } = stored
+  return [
+    ...kept,
+    {
+      op: 'surroundings',
+      ...(next.mode === 'auto' ? { mode: 'auto' } : next),
+      from: { mode, outerMeters, horizonMeters },
+    },
+  ]
+}
+
+type Chosen = { mode: 'auto' | 'manual' } & SurroundingSizes
+
+function chosen(
+  current: FootprintViewState['surroundings'],
+  view: FootprintViewState['view'],
+  choice: SurroundingsChoice,
+  /** How much longer the draft's footprint is than the course's. */
+  grownBy: number,
+): Chosen {
+  const { mode, innerMeters, outerMeters, horizonMeters } = current
+  if (choice.auto === undefined) {
+    return {
+      mode: 'manual',
+      // Players see the square round the footprint of the draft; the course keeps that round its own.
+      outerMeters: choice.outerMeters === undefined ? outerMeters : choice.outerMeters - grownBy,
+      horizonMeters: choice.horizonMeters,
+    }
+  }
+  if (!view) throw new Error("What is seen from the course isn't measured")
+  const automatic = autoSurroundingSizes(view, innerMeters)
+  const isOtherAutomatic =
+    choice.auto === 'surroundings'
+      ? horizonMeters === automatic.horizonMeters
+      : outerMeters === automatic.outerMeters
+  if (mode === 'auto' || isOtherAutomatic) return { mode: 'auto', ...automatic }
+  if (choice.auto === 'horizon') {
+    return { mode: 'manual', outerMeters, horizonMeters: automatic.horizonMeters }
+  }
+  return {
+    mode: 'manual',
+    outerMeters: automatic.outerMeters,
+    horizonMeters: raisedHorizon(horizonMeters, automatic.outerMeters),
+  }
+}
+
+const sameSizes = (a: SurroundingSizes, b: SurroundingSizes) =>
+  a.outerMeters === b.outerMeters && a.horizonMeters === b.horizonMeters
+
+function withMargin(canvas: CanvasChange, storedOuter: number, margin: number): CanvasChange {
+  const { from } = canvas
+  return {
+    ...canvas,
+    outerMeters: canvas.innerMeters + Math.max(0, margin),
+    ...(from && { from: { ...from, outerMeters: storedOuter } }),
+  }
+}
+
+/** What a version is called that only changes the surroundings. */
+export function surroundingsChangeWords({ mode, outerMeters, horizonMeters }: Surroundings) {
+  if (mode === 'auto') return 'Surroundings: Automatic, as far as can be seen from the course'
+  const parts = [
+    'Surroundings: Manual',
+    outerMeters && `${formatKilometres(outerMeters)} km`,
+    horizonMeters === null && 'no horizon',
+    horizonMeters && `horizon ${formatKilometres(horizonMeters)} km`,
+  ]
+  return parts.filter(Boolean).join(', ')
+}
