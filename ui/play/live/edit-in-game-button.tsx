@@ -32,7 +32,9 @@ export function EditInGameButton({ link, isReady, refusal, open, cancel, dismiss
         <Opening text={progress ? null : step || 'Opening in game…'} />
       ) : (
         <Button size="sm" disabled={!isReady} title={closedTitle(link, isReady)} onClick={open}>
-          {error ? `Couldn't open: ${shortError(error)}, tap to retry` : 'Edit in game'}
+          <span className={styles.label}>
+            {error ? `Couldn't open: ${shortError(error)}, tap to retry` : 'Edit in game'}
+          </span>
         </Button>
       )}
       {progress && !standing && (
