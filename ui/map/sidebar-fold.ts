@@ -6,17 +6,18 @@ export const restoreSidebarsEvent = 'studio-sidebars:restore'
 
 const storageKey = (id: string) => `sidebar-collapsed:${id}`
 
-function readFolded(id: string): boolean {
+function readFolded(id: string, startsFolded: boolean): boolean {
   try {
-    return localStorage.getItem(storageKey(id)) === '1'
+    const kept = localStorage.getItem(storageKey(id))
+    return kept === null ? startsFolded : kept === '1'
   } catch {
-    return false
+    return startsFolded
   }
 }
 
-function keepFolded(id: string, isFolded: boolean) {
+function keepFolded(id: string, isFolded: boolean, startsFolded: boolean) {
   try {
-    if (isFolded) localStorage.setItem(storageKey(id), '1')
+    if (isFolded || startsFolded) localStorage.setItem(storageKey(id), isFolded ? '1' : '0')
     else localStorage.removeItem(storageKey(id))
   } catch {
     // A full or closed storage; the sidebar stays as it is while the page is shown.
@@ -24,8 +25,11 @@ function keepFolded(id: string, isFolded: boolean) {
 }
 
 /** Whether a sidebar is folded away, kept from one visit to the next. */
-export function useSidebarFold(id: string): [isFolded: boolean, setFolded: (on: boolean) => void] {
-  const [isFolded, setIsFolded] = useState(() => readFolded(id))
+export function useSidebarFold(
+  id: string,
+  startsFolded = false,
+): [isFolded: boolean, setFolded: (on: boolean) => void] {
+  const [isFolded, setIsFolded] = useState(() => readFolded(id, startsFolded))
   const [isRevealed, setIsRevealed] = useState(false)
   useEffect(() => {
     const reveal = () => setIsRevealed(true)
@@ -41,9 +45,9 @@ export function useSidebarFold(id: string): [isFolded: boolean, setFolded: (on: 
     (on: boolean) => {
       setIsFolded(on)
       setIsRevealed(false)
-      keepFolded(id, on)
+      keepFolded(id, on, startsFolded)
     },
-    [id],
+    [id, startsFolded],
   )
   return [isFolded && !isRevealed, setFolded]
 }

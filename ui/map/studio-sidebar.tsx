@@ -44,13 +44,18 @@ type StudioSidebarProps = {
   tour?: string
   /** Out of sight, but with its state kept. */
   hidden?: boolean
+  /** Until the player decides, a narrow window keeps its room for the map. */
+  foldsInNarrowWindow?: boolean
 }
+
+const narrowWindow = 1200
 
 /** A panel beside a map that folds away to give the map more room. */
 export function StudioSidebar(props: StudioSidebarProps) {
   const { id, side, label, className, collapsedClassName, rail, children } = props
   const { as: Region = 'aside', ariaLabel = label, tour, hidden = false } = props
-  const [isFolded, setFolded] = useSidebarFold(id)
+  const [startsFolded] = useState(() => !!props.foldsInNarrowWindow && innerWidth < narrowWindow)
+  const [isFolded, setFolded] = useSidebarFold(id, startsFolded)
   const [claimants, setClaimants] = useState<object[]>([])
 
   const claim = useCallback((token: object) => {

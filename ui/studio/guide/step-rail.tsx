@@ -30,6 +30,7 @@ export function StepRail({ steps, current, go }: Props) {
   return (
     <StudioSidebar
       id="studio-steps"
+      foldsInNarrowWindow
       side="left"
       label="Steps"
       as="nav"

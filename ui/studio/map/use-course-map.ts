@@ -167,6 +167,9 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
 type Doc = CourseMapEditor['doc']
 
+/** The same object for the same input, also when a course is left and opened again. */
+const inputOf = remembered((text: string) => JSON.parse(text))
+
 /**
  * What the worker builds from. Addresses in the record are signed anew with every answer, and that
  * alone is no reason to build a course again.
@@ -176,10 +179,9 @@ function useBuildCourse(
   ground: BuildCourse['ground'],
   isGroundSettled: boolean,
 ): BuildCourse | undefined {
-  const [sameInput] = useState(() => remembered((text: string) => JSON.parse(text)))
   const input = useMemo(
-    () => doc && sameInput(JSON.stringify({ ...doc.input, rawHeightmapUrl: null })),
-    [doc, sameInput],
+    () => doc && inputOf(JSON.stringify({ ...doc.input, rawHeightmapUrl: null })),
+    [doc],
   )
   const { sources, layouts, scenery, frame } = doc ?? {}
   return useMemo(
