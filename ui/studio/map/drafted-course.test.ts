@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import type { LayerChange, SourceEdit } from '../../../course/draft/draft-change'
+import type { Point, Ring } from '../../../course/geometry/point'
+import { projectSourcesToLayout } from '../../../course/layout/project-sources'
+import type { LayoutBase } from '../../../course/layout/rebuild-layout'
+import { encodePreparedSources } from '../../../course/sources/document/encode-sources'
+import { setRingShape } from '../../../course/sources/document/shape-provenance'
+import { emptyGolf } from '../../../course/sources/golf/golf-stage'
+import type { EditorInput } from '../../../server/types/directory-course'
+import { alignedBase, createDraftedCourse } from './drafted-course'
+
+const frame = {
+  center: [8.9, 49.1] as Point,
+  canvasSize: 1000,
+  outerCanvasSize: 1000,
+  osmShiftMeters: { x: 1, y: 1 },
+}
+const input: EditorInput = { ...frame, title: '', holes: [] }
+const square = (x: number): Ring => [
+  [x, 100],
+  [x + 20, 100],
+  [x + 20, 120],
+  [x, 120],
+]
+
+//  100 ┌──┐ mapped     300 ┌──┐ drawn by a player
+function testCourse(offset?: { x: number; y: number }) {
+  const drawn = setRingShape(square(300), { shapeId: 's', ring: 0, origin: 'player' })
+  const sources = encodePreparedSources({
+    osmGolf: { ...emptyGolf(), greens: [square(100), drawn] },
+  })
+  const course = { sources, input, layouts: null, ground: null, yardFences: [] }
+  const stored = projectSourcesToLayout(sources, { input })
+  const base = alignedBase({ ...course, scenery: null, frame }, stored, 'parkland', offset)
+  return { base, lists: sources.pointLists.map(({ id }) => id) }
+}
+
+const places = ({ shapes }: { shapes: LayoutBase['doc'] }) =>
+  shapes.features.map(({ points }) => Math.round(points[0]![0]))
+
+const moveTo = (pointsId: string, x: number): SourceEdit => ({
+  op: 'points',
+  pointsId,
+  points: square(x),
+})
+
+test('edits are laid over the course, each batch once', () => {
+  const { base, lists } = testCourse()
+  const read = createDraftedCourse()
+  const [first] = lists
+  const batches = [[moveTo(first!, 150)], [moveTo(first!, 180)]]
+  expect(read(base, [], [], 'parkland').sources).toBe(base.sources)
+  expect(places(read(base, batches.slice(0, 1), [], 'parkland'))).toEqual([150, 300])
+  const both = read(base, batches, [], 'parkland')
+  expect(places(both)).toEqual([180, 300])
+  expect(both.golf!.greens.map(ring => ring[0]![0])).toEqual([180, 300])
+  // Equal water edits are no reason to build again.
+  const water = (): LayerChange[] => [
+    { op: 'water', waterId: 'w', field: 'kind', value: 'lake', from: null },
+  ]
+  expect(read(base, batches, water(), 'parkland')).toBe(read(base, batches, water(), 'parkland'))
+  expect(places(read(base, batches.slice(0, 1), [], 'parkland'))).toEqual([150, 300])
+})
+
+test('an edit that no longer fits leaves the stored course, and says so', () => {
+  const { base } = testCourse()
+  const lost = createDraftedCourse()(base, [[moveTo('gone', 1)]], [], 'parkland')
+  expect(lost).toEqual({
+    shapes: base.doc,
+    error: "an edit no longer fits the course's sources",
+  })
+  const removed: SourceEdit = { op: 'remove', unitId: 'gone too' }
+  expect(createDraftedCourse()(base, [[removed]], [], 'parkland').error).toBeUndefined()
+})
+
+test("the draft's alignment moves what the map brought, and nothing that players drew", () => {
+  const { base, lists } = testCourse({ x: 11, y: 1 })
+  expect(places({ shapes: base.doc })).toEqual([110, 300])
+  const drafted = createDraftedCourse()(base, [[moveTo(lists[1]!, 400)]], [], 'parkland')
+  expect(places(drafted)).toEqual([110, 400])
+})
