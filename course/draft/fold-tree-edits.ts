@@ -1,8 +1,6 @@
 /** Sums up what the edits of a draft, taken in their order, come to for each tree. */
-import type { Point } from '../geometry/point'
 import { isNewRef } from './card-draft-keys'
 import type { LonLat, TreeEdit } from './draft-change'
-import { rememberedOf } from './remembered-of'
 import { type AreaPolygon, insideAreaPolygon, sampleAreaPoints } from './tree-areas'
 
 export type AddedTree = LonLat & {
@@ -29,27 +27,25 @@ export type TreeEditFold = {
 
 const bareTree = { heightM: null, crownM: null, group: null, species: null }
 
-/** Planting takes long, and an area's edit is folded again after each later one. */
-const pointsOfArea = rememberedOf((edit: Extract<TreeEdit, { op: 'area' }>): Point[] =>
-  sampleAreaPoints(edit.polygons ?? edit.was ?? [], edit.spacingM),
-)
-
 export function foldTreeEdits(edits: readonly TreeEdit[]): TreeEditFold {
-  const fold: TreeEditFold = {
-    removed: new Set(),
-    moved: new Map(),
-    species: new Map(),
-    speciesFromMix: new Set(),
-    sized: new Map(),
-    removedTraced: [],
-    added: new Map(),
-    cleared: [],
-  }
-  for (const edit of edits) take(fold, edit)
+  const fold = emptyTreeFold()
+  for (const edit of edits) foldTreeEdit(fold, edit)
   return fold
 }
 
-function take(fold: TreeEditFold, edit: TreeEdit) {
+export const emptyTreeFold = (): TreeEditFold => ({
+  removed: new Set(),
+  moved: new Map(),
+  species: new Map(),
+  speciesFromMix: new Set(),
+  sized: new Map(),
+  removedTraced: [],
+  added: new Map(),
+  cleared: [],
+})
+
+/** Takes one more edit into the fold. */
+export function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
   const { added } = fold
   switch (edit.op) {
     case 'add': {
@@ -77,7 +73,10 @@ function take(fold: TreeEditFold, edit: TreeEdit) {
       }
       if (edit.op === 'areaRemove') return
       const area = `area:${edit.areaId ?? edit.ref ?? 'area'}:${fold.cleared.length}`
-      for (const [index, [lon, lat]] of pointsOfArea(edit).entries()) {
+      for (const [index, [lon, lat]] of sampleAreaPoints(
+        edit.polygons ?? edit.was ?? [],
+        edit.spacingM,
+      ).entries()) {
         added.set(`${area}:${index}`, { ...bareTree, lon, lat })
       }
       return

@@ -1,5 +1,6 @@
 /** Lays a draft's rock edits onto the rocks of a course. */
 import type { DraftChange, LonLat } from './draft-change'
+import { sameSpot } from './plant-edit-counts'
 
 export type DraftedRock = LonLat & {
   /** Null for a rock that was laid with the course. */
@@ -35,11 +36,8 @@ export function applyRockEdits(
       }
       case 'removeLaid':
         edited = edited.filter(
-          ({ id, sourceRef, lon, lat }) =>
-            id !== null ||
-            (sourceRef ?? '') !== edit.sourceRef ||
-            lon !== edit.lon ||
-            lat !== edit.lat,
+          rock =>
+            rock.id !== null || (rock.sourceRef ?? '') !== edit.sourceRef || !sameSpot(rock, edit),
         )
         break
       case 'remove':

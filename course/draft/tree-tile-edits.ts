@@ -22,6 +22,7 @@ import {
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
 import type { DraftChange, LonLat, TreeEdit } from './draft-change'
 import { type AddedTree, foldTreeEdits, type TreeEditFold } from './fold-tree-edits'
+import { sameSpot } from './plant-edit-counts'
 import { insideAreaPolygon } from './tree-areas'
 
 /** Metres by which trees that were seen from above are moved. */
@@ -73,9 +74,7 @@ function treeFates(fold: TreeEditFold, shift: CanopyShift | null) {
       const isGone =
         removed.has(id) ||
         cleared.some(outlines => insideAreaPolygon(outlines, at.lon, at.lat)) ||
-        traced.some(
-          ({ source, lon, lat }) => source === tree.source && lon === at.lon && lat === at.lat,
-        )
+        traced.some(gone => gone.source === tree.source && sameSpot(gone, at))
       if (isGone) return 'gone'
       const place = moved.get(id)
       if (place) return { at: place, isMoved: true }

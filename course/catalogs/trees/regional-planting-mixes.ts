@@ -12,7 +12,7 @@ export interface PlantingMix {
 }
 
 /** Pickers show the mixes without a group first, then each group under its label. */
-const mixGroupLabels = { desert: 'Desert' } as const
+export const mixGroupLabels = { desert: 'Desert' } as const
 
 /** The order is that of the pickers; the first mix is the fallback for unknown ids. */
 export const regionalPlantingMixes: readonly PlantingMix[] = [

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { buildStepGroups } from '../../../course/draft/step-groups'
 import type { GuideStep } from '../../../course/draft/studio-steps'
-import { useTreesRocksEditor } from '../trees/trees-rocks-editor'
+import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
 import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'

@@ -4,6 +4,7 @@
  */
 import type { ComponentType } from 'react'
 import type { EditorTool } from '../../editor/editor-state'
+import { CourseTreesPanel } from '../trees/course-trees-panel'
 import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
 
@@ -38,4 +39,11 @@ export const isIdle = ({ selection, tool }: MapPanelProps) =>
  * course ground (`native`, idle), bunker style (`bunkers`, idle or a bunker selected), desert style
  * (`native`), ground layers (any selected ground), water bodies (`water`).
  */
-export const mapPanels: readonly MapPanel[] = []
+export const mapPanels: readonly MapPanel[] = [
+  {
+    id: 'trees',
+    kind: 'trees',
+    isShown: ({ trees, selection }) => !trees.picked && selection.ids.length === 0,
+    Panel: CourseTreesPanel,
+  },
+]

@@ -8,7 +8,7 @@ import { outerLonLatBox } from './tree-tiles'
 export const canvasLonLatBox = (frame: Frame): LonLatBox =>
   outerLonLatBox({ ...frame, outerCanvasSize: frame.canvasSize })
 
-const boxText = ({ minLon, minLat, maxLon, maxLat }: LonLatBox) =>
+export const boxText = ({ minLon, minLat, maxLon, maxLat }: LonLatBox) =>
   [minLon, minLat, maxLon, maxLat].map(degrees => degrees.toFixed(5)).join()
 
 export const useRocksQuery = (courseId: string, box: LonLatBox | null | undefined) =>

@@ -1,5 +1,5 @@
 /** The trees that stand on a course and around it, as the server holds them. */
-import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projection'
@@ -27,6 +27,9 @@ export function outerLonLatBox(frame: Frame): LonLatBox {
   }
 }
 
+const treeBlockKey = (courseId: string, { by, bx }: TreeBlockKey) =>
+  ['mapLayers', courseId, 'treeBlock', by, bx] as const
+
 const requestsAtOnce = 6
 
 /** Nothing until all blocks are there. */
@@ -47,6 +50,28 @@ export function useTreeTilesForFrame(
   return data
 }
 
+/** The blocks that have come so far. */
+export function useTreeBlocks(
+  courseId: string,
+  frame: Frame | null | undefined,
+): readonly TreeBlock[] {
+  useTreeTilesForFrame(courseId, frame)
+  const blocks = useMemo(() => (frame ? treeBlocksIn(outerLonLatBox(frame)) : []), [frame])
+  return useQueries({
+    queries: blocks.map(block => ({
+      queryKey: treeBlockKey(courseId, block),
+      queryFn: () => mapLayersApi.treeBlock(courseId, block.by, block.bx),
+      // They are loaded above, a few at a time.
+      enabled: false,
+      notifyOnChangeProps: ['data' as const],
+    })),
+    combine: loadedBlocks,
+  })
+}
+
+const loadedBlocks = (results: readonly { data?: TreeBlock }[]) =>
+  results.flatMap(({ data }) => data ?? [])
+
 /** A course has some fifty, and all at once would hold up the page and whatever else it asks. */
 async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], client: QueryClient) {
   const blocks: TreeBlock[] = []
@@ -55,7 +80,7 @@ async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], clien
     for (let next = waiting.shift(); next; next = waiting.shift()) {
       const [index, { by, bx }] = next
       blocks[index] = await client.query({
-        queryKey: ['mapLayers', courseId, 'treeBlock', by, bx],
+        queryKey: treeBlockKey(courseId, { by, bx }),
         queryFn: () => mapLayersApi.treeBlock(courseId, by, bx),
         staleTime: Number.POSITIVE_INFINITY,
       })
@@ -67,14 +92,15 @@ async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], clien
 
 const rowsOfBlocks = new WeakMap<TreeBlock, TreeTileRow[]>()
 
-function rowsOf(block: TreeBlock): TreeTileRow[] {
+/** A tile whose bytes cannot be read is left out. */
+export function rowsOfBlock(block: TreeBlock): TreeTileRow[] {
   let rows = rowsOfBlocks.get(block)
   if (!rows) rowsOfBlocks.set(block, (rows = block.tiles.flatMap(treeTile)))
   return rows
 }
 
 function joined(answers: readonly TreeBlock[]): CourseTreeTiles {
-  const tiles = answers.flatMap(rowsOf)
+  const tiles = answers.flatMap(rowsOfBlock)
   if (!answers.some(({ stores }) => stores)) return { tiles }
   const stores = new Map<string, TreeStoreRecord>()
   for (const store of answers.flatMap(answer => answer.stores ?? [])) {

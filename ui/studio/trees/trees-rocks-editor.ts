@@ -1,8 +1,8 @@
 /** The trees and rocks of a map step: what the step asks of their editor, and what it gets. */
 import type { ReactNode } from 'react'
+import type { TurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import type { TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange } from '../../../course/draft/draft-change'
-import type { Frame } from '../../../course/geometry/frame'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type {
@@ -21,7 +21,7 @@ export type TreesRocksOptions = {
   /** The player draws areas that are filled with trees. */
   filling?: boolean
   treeMix?: readonly TreeMixEntry[]
-  onTurf?: ((point: Point) => boolean) | null
+  onTurf?: TurfTest | null
   draft?: readonly LayerChange[]
   onEdit?: CourseMapEditor['applyLayer']
   onDrop?: CourseMapEditor['dropLayer']
@@ -57,7 +57,7 @@ export type TreesRocksEditor = {
 
 const nothing = () => {}
 
-const withoutFrame: TreesRocksEditor = {
+export const withoutFrame: TreesRocksEditor = {
   rockCount: 0,
   panel: null,
   drawOptions: null,
@@ -73,13 +73,4 @@ const withoutFrame: TreesRocksEditor = {
   renameArea: nothing,
   editAreas: nothing,
   selectIn: () => 0,
-}
-
-/** Until trees and rocks can be edited, the map steps show none. */
-export function useTreesRocksEditor(
-  _courseId: string,
-  _frame: Frame | null | undefined,
-  _options: TreesRocksOptions = {},
-): TreesRocksEditor {
-  return withoutFrame
 }

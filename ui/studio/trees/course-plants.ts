@@ -1,0 +1,123 @@
+/** The trees, tree areas and rocks around a course, with a draft's edits applied. */
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import type { LayerChange } from '../../../course/draft/draft-change'
+import { remembered } from '../../../course/draft/remembered'
+import { rememberedOf } from '../../../course/draft/remembered-of'
+import { applyRockEdits } from '../../../course/draft/rock-edits'
+import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
+import { canvasBox, isInBox } from '../../../course/geometry/canvas-geometry'
+import {
+  makeCanvasProjector,
+  makeCanvasUnprojector,
+} from '../../../course/geometry/canvas-projection'
+import type { Frame } from '../../../course/geometry/frame'
+import type { AxisBox, Projector } from '../../../course/geometry/point'
+import { steadyList } from '../../../course/live/steady-list'
+import type { LonLatBox } from '../../../course/sources/trace/source-provider'
+import type { TreeBlock } from '../../../server/types/map-layers'
+import { mapLayersApi } from '../../frame/api/server'
+import { treeAreasLayerId } from '../map/map-step-document'
+import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
+import type { ShownRock } from './plant-commands'
+import { boxText, useRocksQuery } from './rocks-query'
+import { removeTreesAt, type TreeSet, treeSetFromTiles } from './tree-set'
+import { treeSetEditor } from './tree-set-edits'
+import { outerLonLatBox, rowsOfBlock, useTreeBlocks } from './tree-tiles'
+
+/** The server answers no larger box of rocks. */
+const widestRockBox = 0.0299
+
+const setOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector) =>
+  treeSetFromTiles(rowsOfBlock(block), toCanvas),
+)
+
+const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
+  removeTreesAt(set, (x, y) => isInBox([x, y], box)),
+)
+
+function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
+  const unproject = makeCanvasUnprojector({ center, outputCrs }, canvasSize)
+  const [west, south] = unproject(0, canvasSize)
+  const [east, north] = unproject(canvasSize, 0)
+  const halfWidth = Math.min(widestRockBox, east - west) / 2
+  const halfHeight = Math.min(widestRockBox, north - south) / 2
+  const [lon, lat] = [(west + east) / 2, (south + north) / 2]
+  return {
+    minLon: lon - halfWidth,
+    maxLon: lon + halfWidth,
+    minLat: lat - halfHeight,
+    maxLat: lat + halfHeight,
+  }
+}
+
+const useTreeAreas = (courseId: string, box: LonLatBox | null) =>
+  useQuery({
+    queryKey: ['mapLayers', courseId, 'treeAreas', box ? boxText(box) : 'none'],
+    queryFn: () => mapLayersApi.treeAreas(courseId, box!),
+    enabled: box !== null,
+    staleTime: 600_000,
+    meta: { quiet: true },
+  })
+
+const isAreaEdit = ({ op }: { op: string }) => op.startsWith('area')
+
+export function useCoursePlants(
+  courseId: string,
+  frame: Frame | null | undefined,
+  draft: readonly LayerChange[],
+  ownTrees: boolean,
+) {
+  const place = useMemo(
+    () =>
+      frame
+        ? {
+            toCanvas: makeCanvasProjector(frame, frame.canvasSize),
+            toLonLat: makeCanvasUnprojector(frame, frame.canvasSize),
+            canvas: canvasBox(frame.canvasSize, frame.outerCanvasSize),
+            rockBox: rockBox(frame),
+            areaBox: outerLonLatBox(frame),
+          }
+        : null,
+    [frame],
+  )
+  const [{ treeChanges, rockChanges, areaEdits, editSets, foldAreas }] = useState(() => ({
+    treeChanges: steadyList<LayerChange>(),
+    rockChanges: steadyList<LayerChange>(),
+    areaEdits: steadyList<ReturnType<typeof treeEditsOf>[number]>(),
+    editSets: treeSetEditor(),
+    foldAreas: remembered(foldTreeAreaOps),
+  }))
+  const blocks = useTreeBlocks(courseId, frame)
+  const treeEdits = treeChanges(draft.filter(({ op }) => op === 'tree'))
+  const trees = useMemo(() => {
+    if (!place) return []
+    const sets = blocks.map(block => setOfBlock(block, place.toCanvas))
+    const shared = ownTrees ? sets.map(set => outsideCanvas(set, place.canvas)) : sets
+    return editSets(shared, treeEdits, place.toCanvas)
+  }, [blocks, place, ownTrees, editSets, treeEdits])
+
+  const { data: rockAnswer } = useRocksQuery(courseId, place?.rockBox)
+  const rockEdits = rockChanges(draft.filter(({ op }) => op === 'rock'))
+  const rocks = useMemo(
+    () =>
+      place
+        ? applyRockEdits(rockAnswer?.rocks ?? [], rockEdits).map((rock): ShownRock => {
+            const [x, y] = place.toCanvas(rock.lon, rock.lat)
+            return { kind: 'rock', x, y, d: rock.diameterM, rock }
+          })
+        : [],
+    [place, rockAnswer, rockEdits],
+  )
+
+  const { data: areaAnswer } = useTreeAreas(courseId, place?.areaBox ?? null)
+  const storedAreas = areaAnswer?.areas ?? noAreas
+  const areas = foldAreas(storedAreas, areaEdits(treeEditsOf(treeEdits).filter(isAreaEdit)))
+  const areaShapes = useMemo(
+    () => (place ? treeAreaShapes(areas, place.toCanvas, treeAreasLayerId) : []),
+    [areas, place],
+  )
+  return { place, trees, rocks, storedAreas, areas, areaShapes }
+}
+
+const noAreas: never[] = []

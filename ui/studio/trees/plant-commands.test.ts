@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest'
+import type { LayerChange } from '../../../course/draft/draft-change'
+import { applyRockEdits, type DraftedRock } from '../../../course/draft/rock-edits'
+import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
+import type { Point } from '../../../course/geometry/point'
+import type { TreeArea } from '../../../server/types/map-layers'
+import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
+import { pickedPlants } from './picked-plants'
+import { freshPlantTools, type PlantContext, plantCommands } from './plant-commands'
+import { treeHeightStep } from './plant-sizes'
+import { toCanvas, toLonLat, treeSet } from './tree-set.fixture'
+import { treeSetEditor } from './tree-set-edits'
+
+const mix = [{ species: 'Tree_Red_Oak', weight: 1 }]
+/** Degrees are large here, and areas small. */
+const tiny = 1e-4
+
+type Course = { trees?: ReturnType<typeof treeSet>; rocks?: DraftedRock[]; areas?: TreeArea[] }
+
+/** A course to work on as the step does; each edit is one entry of the history. */
+function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) {
+  let history: (readonly LayerChange[])[] = []
+  let tools = freshPlantTools
+  let placing: PlantContext['placing']
+  let refs = 0
+  const edit = treeSetEditor()
+  const read = (): PlantContext => {
+    const draft = history.flat()
+    const sets = edit([trees], draft, toCanvas)
+    const shown = applyRockEdits(rocks, draft).map(rock => {
+      const [x, y] = toCanvas(rock.lon, rock.lat)
+      return { kind: 'rock' as const, x, y, d: rock.diameterM, rock }
+    })
+    const drawn = foldTreeAreaOps(areas, treeEditsOf(draft))
+    return {
+      tools,
+      placing,
+      mix,
+      toLonLat,
+      trees: sets,
+      rocks: shown,
+      plants: pickedPlants(tools.picked, sets, shown, mix, null),
+      areas: drawn,
+      storedAreas: areas,
+      areaShapes: treeAreaShapes(drawn, toCanvas, 'areas'),
+      draft,
+      onEdit: changes => history.push(changes),
+      onDrop: isGone => {
+        history = history.map(batch => batch.filter(change => !isGone(change)))
+        history = history.filter(batch => batch.length > 0)
+      },
+      newRef: kind => `new:${kind}:${++refs}`,
+    }
+  }
+  const commands = plantCommands(
+    read,
+    fields => {
+      tools = { ...tools, ...fields }
+    },
+    () => 0.5,
+  )
+  return {
+    ...commands,
+    read,
+    place(kind: 'tree' | 'rock', at: Point) {
+      placing = kind
+      commands.tap(...at, 1)
+      placing = undefined
+    },
+    edits: () =>
+      history.map(batch =>
+        batch.map(change => ('edit' in change ? `${change.op} ${change.edit.op}` : change.op)),
+      ),
+    undo: () => history.pop(),
+  }
+}
+
+const rock = (lon: number, fields: Partial<DraftedRock> = {}): DraftedRock => ({
+  id: null,
+  lon,
+  lat: 0,
+  diameterM: 2,
+  heightM: 1,
+  yawDeg: 0,
+  source: 'generated',
+  ...fields,
+})
+
+test('trees are placed, picked and dragged; each is one edit', () => {
+  const plants = testPlants({ trees: treeSet({ x: 0, y: 0, height: 10 }) })
+  plants.place('tree', [20, 0])
+  plants.tap(0, 0, 1)
+  expect(plants.drag(5, 5, plants.plantAt(0, 0, 1)!)).toBe(true)
+  expect(plants.edits()).toEqual([['tree add'], ['tree species', 'tree move']])
+  const [moved] = plants.read().plants
+  expect(moved).toMatchObject({ x: 5, y: 5, species: 'Tree_Red_Oak', kept: true })
+  plants.undo()
+  expect(plants.read().plants).toMatchObject([{ x: 0, y: 0 }])
+})
+
+test('laid stones that are dragged together become rocks of their own; laid wood stays', () => {
+  const laid = [rock(0), rock(10, { kind: 'slab', sourceRef: 'wall' }), rock(20, { kind: 'log' })]
+  const plants = testPlants({ rocks: laid })
+  const all = { kind: 'box', minX: -1, minY: -1, maxX: 30, maxY: 1 } as const
+  expect(plants.selectIn(all, 'add')).toBe(3)
+  plants.drag(100, 0, plants.plantAt(0, 0, 1)!)
+  expect(plants.edits()).toEqual([['rock removeLaid', 'rock add', 'rock removeLaid', 'rock add']])
+  const { rocks, plants: picked, tools } = plants.read()
+  expect(rocks.map(({ x, rock: { id, kind } }) => [x, id, kind])).toEqual([
+    [20, null, 'log'],
+    [100, 'new:rock:1', 'boulder'],
+    [110, 'new:rock:2', 'slab'],
+  ])
+  expect(picked).toHaveLength(2)
+  expect(tools.error).toBe("Wood laid on the course can't be moved yet")
+})
+
+test('a crown grows with its tree unless it was measured', () => {
+  const sizeOf = (source: 'player' | 'lidar') => {
+    const plants = testPlants({ trees: treeSet({ x: 0, y: 0, height: 10, crown: 4, source }) })
+    plants.tap(0, 0, 1)
+    plants.resize(15)
+    const [tree] = plants.read().plants
+    return [tree?.kind === 'tree' && tree.heightM, tree?.d]
+  }
+  expect([sizeOf('player'), sizeOf('lidar')]).toEqual([
+    [15, 6],
+    [15, 4],
+  ])
+  expect([treeHeightStep(3, 1), treeHeightStep(3, -1), treeHeightStep(2.9, 1)]).toEqual([
+    0.5, 0.1, 0.1,
+  ])
+})
+
+const outline = (side: number): Point[] => [
+  [0, 0],
+  [side, 0],
+  [side, side],
+  [0, side],
+]
+
+test('an area is drawn, spaced and reshaped; one with too many trees is refused whole', () => {
+  const plants = testPlants()
+  plants.fillArea(outline(5 * tiny))
+  const [area] = plants.read().areas
+  expect(plants.read().tools.planted).toBeGreaterThan(40)
+  plants.changeArea(area!, { spacingM: 10 })
+  plants.changeArea(plants.read().areas[0]!, { spacingM: 10 })
+  expect(plants.edits()).toEqual([['tree area'], ['tree area']])
+
+  const [shape] = plants.read().areaShapes
+  plants.editAreas([{ ...shape!, points: outline(200 * tiny) }], [])
+  expect(plants.edits()).toHaveLength(2)
+  expect(plants.read().tools.error).toMatch(
+    /^An area of .+ so draw a smaller one or space them wider\.$/,
+  )
+  plants.editAreas([], [shape!.id])
+  expect(plants.read().areas).toEqual([])
+})
+
+test('a spacing set back to the stored one sticks, also after a reshaping', () => {
+  const stored: TreeArea = {
+    id: 'a',
+    polygons: [[[...outline(5 * tiny), [0, 0]]]],
+    spacingM: null,
+    measuredSpacingM: 7,
+    mix: null,
+    source: 'player',
+    title: null,
+  }
+  const plants = testPlants({ areas: [stored] })
+  const space = (spacingM: number) => plants.changeArea(plants.read().areas[0]!, { spacingM })
+  space(10)
+  space(7)
+  expect(plants.edits(), 'nothing is left of it').toEqual([])
+
+  space(10)
+  const [shape] = plants.read().areaShapes
+  plants.editAreas([{ ...shape!, points: outline(6 * tiny) }], [])
+  space(7)
+  expect(plants.read().areas[0]!.spacingM).toBe(7)
+  expect(plants.read().areaShapes[0]!.points[1]![0]).toBeCloseTo(6 * tiny)
+})

@@ -1,0 +1,346 @@
+/** What can be done with the trees, rocks and tree areas of a course. Every change is one edit. */
+import { speciesSizeRange } from '../../../course/catalogs/trees/species-sizes'
+import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
+import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
+import type { DraftedRock } from '../../../course/draft/rock-edits'
+import { sampleAreaPoints } from '../../../course/draft/tree-areas'
+import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
+import type { Point, Ring } from '../../../course/geometry/point'
+import type { LayoutFeature } from '../../../course/layout/records'
+import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
+import type { TreeArea } from '../../../server/types/map-layers'
+import type { RegionOperation, SelectionRegion } from '../../editor/editor-inputs'
+import { regionContainsPoint } from '../../editor/selection-region'
+import {
+  areaEditFromShapes,
+  areaSpacing,
+  defaultAreaSpacingM,
+  distanceToAreaOutlines,
+  lonLatRing,
+  parseTreeAreaShapeId,
+  tooManyTrees,
+} from './drawn-tree-areas'
+import { mixText } from './mix-entries'
+import {
+  deletePlant,
+  duplicatePlant,
+  isLaidWood,
+  keyText,
+  movePlant,
+  type PickedPlant,
+  type Places,
+  type PlantEdit,
+  type PlantKey,
+  resizePlant,
+  retypeTree,
+  rockPlantKey,
+} from './plant-edits'
+import type { PlantSpot } from './plant-scene'
+import { placedTreeHeight, rockHeight } from './plant-sizes'
+import { type Mix, noTreeFilter, pickSpeciesGroup, type TreeFilter } from './shown-species'
+import { pickTreeAt, type TreeSet } from './tree-set'
+
+export const pickLimit = 5000
+
+export type PlantTools = {
+  picked: readonly PlantKey[]
+  error: string | null
+  /** Of the areas that are drawn next. */
+  spacingM: number
+  /** Null for the course's. */
+  areaMix: TreeMixEntry[] | null
+  /** How many trees the last area drawn was filled with. */
+  planted: number | null
+  /** Of what is placed next; null for whatever the course has. */
+  species: string | null
+  heightM: number | null
+  rockM: number | null
+  filter: TreeFilter
+}
+
+export const freshPlantTools: PlantTools = {
+  picked: [],
+  error: null,
+  spacingM: defaultAreaSpacingM,
+  areaMix: null,
+  planted: null,
+  species: null,
+  heightM: null,
+  rockM: null,
+  filter: noTreeFilter,
+}
+
+export type ShownRock = PlantSpot & { rock: DraftedRock }
+
+export type PlantContext = {
+  tools: PlantTools
+  placing?: 'tree' | 'rock'
+  mix: Mix
+  toLonLat: Places['toLonLat']
+  /** What the player sees; none of a kind that is hidden. */
+  trees: readonly TreeSet[]
+  rocks: readonly ShownRock[]
+  plants: readonly PickedPlant[]
+  areas: readonly TreeArea[]
+  storedAreas: readonly TreeArea[]
+  areaShapes: readonly LayoutFeature[]
+  draft: readonly LayerChange[]
+  onEdit(changes: readonly LayerChange[]): void
+  onDrop(isGone: (change: LayerChange) => boolean): void
+  newRef: Places['newRef']
+}
+
+const isLaidByArea = (id: string) => id.startsWith('area:')
+
+export type PlantCommands = ReturnType<typeof plantCommands>
+
+/** Always about what `read` answers, so that the commands themselves stay the same. */
+export function plantCommands(
+  read: () => PlantContext | null,
+  patch: (fields: Partial<PlantTools>) => void,
+  random: () => number = Math.random,
+) {
+  function apply(changes: readonly LayerChange[], picked: readonly PlantKey[] = []) {
+    patch({ error: null, picked })
+    if (changes.length > 0) read()?.onEdit(changes)
+  }
+
+  /** Several plants are changed in one edit. */
+  function applyToPicked(
+    done: string,
+    editOf: (plant: PickedPlant, places: Places) => PlantEdit | null,
+  ): boolean {
+    const context = read()
+    if (!context) return false
+    const edits = context.plants.flatMap(plant => editOf(plant, context) ?? [])
+    if (edits.length > 0) {
+      apply(
+        edits.flatMap(({ changes }) => changes),
+        edits.flatMap(({ next }) => next ?? []),
+      )
+    }
+    if (edits.length < context.plants.length && context.plants.some(isLaidWood)) {
+      patch({ error: `Wood laid on the course can't be ${done} yet` })
+    }
+    return edits.length > 0
+  }
+
+  function place(context: PlantContext, x: number, y: number) {
+    const { placing, tools, mix, toLonLat, newRef } = context
+    const [lon, lat] = toLonLat(x, y)
+    if (placing === 'rock') {
+      const { rockM } = tools
+      const size =
+        rockM === null
+          ? randomRockSize(random(), random())
+          : { diameterM: rockM, heightM: rockHeight(rockM * 0.6) }
+      apply([{ op: 'rock', edit: { op: 'add', ref: newRef('rock'), lon, lat, ...size } }])
+      return
+    }
+    const { species } = tools
+    const group = species ? null : pickSpeciesGroup(mix, random)
+    const heightM = tools.heightM ?? randomHeight(species, mix)
+    const kind = { ...(species && { species }), ...(group && { group }) }
+    const tree = { lon, lat, heightM, ...kind }
+    apply([{ op: 'tree', edit: { op: 'add', ref: newRef('tree'), tree } }])
+  }
+
+  function randomHeight(species: string | null, mix: Mix): number {
+    const kind = species ?? pickWeighted(mix, random())
+    const [low, high] = (kind && speciesSizeRange(kind)) || [6, 14]
+    return placedTreeHeight(low + random() * (high - low))
+  }
+
+  /** A press there is about the outline of a tree area. */
+  function isOnOutline({ areaShapes, trees }: PlantContext, x: number, y: number, reach: number) {
+    const outline = distanceToAreaOutlines(areaShapes, x, y)
+    if (outline > reach) return false
+    const tree = pickTreeAt(trees, x, y, reach)
+    if (!tree) return true
+    const { set, index } = tree
+    return outline < Math.hypot(set.x[index]! - x, set.y[index]! - y)
+  }
+
+  function plantNear(context: PlantContext, x: number, y: number, reach: number) {
+    if (isOnOutline(context, x, y, reach)) return null
+    const found = pickTreeAt(context.trees, x, y, reach)
+    const id = found?.set.ids[found.index]
+    const tree =
+      found && id && !isLaidByArea(id)
+        ? {
+            kind: 'tree' as const,
+            x: found.set.x[found.index]!,
+            y: found.set.y[found.index]!,
+            d: found.set.crown[found.index]!,
+            key: { kind: 'tree' as const, id },
+          }
+        : null
+    const distance = (spot: { x: number; y: number }) => Math.hypot(spot.x - x, spot.y - y)
+    let rock: ShownRock | null = null
+    let least = Infinity
+    for (const candidate of context.rocks) {
+      const away = distance(candidate)
+      if (away > Math.max(candidate.d / 2, reach) || away >= least) continue
+      rock = candidate
+      least = away
+    }
+    if (rock && (!tree || least < distance(tree))) return { ...rock, key: rockPlantKey(rock.rock) }
+    return tree
+  }
+
+  const refuseArea = (polygons: TreeArea['polygons'], spacingM: number): boolean => {
+    const error = tooManyTrees(polygons, spacingM)
+    if (error) patch({ error })
+    return error !== null
+  }
+
+  return {
+    tap(x: number, y: number, reach: number) {
+      const context = read()
+      if (!context) return
+      if (context.placing) place(context, x, y)
+      else {
+        const plant = plantNear(context, x, y, reach)
+        patch({ picked: plant ? [plant.key] : [] })
+      }
+    },
+
+    plantAt(x: number, y: number, reach: number): PlantSpot | null {
+      const context = read()
+      return context && plantNear(context, x, y, reach)
+    },
+
+    drag(x: number, y: number, held: PlantSpot): boolean {
+      const plants = read()?.plants ?? []
+      if (!plants.some(plant => plant.x === held.x && plant.y === held.y)) return false
+      const [dx, dy] = [x - held.x, y - held.y]
+      return applyToPicked('moved', (plant, places) =>
+        movePlant(plant, [plant.x + dx, plant.y + dy], places),
+      )
+    },
+
+    resize: (size: number) =>
+      void applyToPicked('resized', (plant, places) => resizePlant(plant, size, places)),
+    retype: (species: string | null) =>
+      void applyToPicked('changed', plant => retypeTree(plant, species)),
+    duplicate: () => void applyToPicked('copied', duplicatePlant),
+    remove: () => void applyToPicked('deleted', deletePlant),
+    deselect: () => patch({ picked: [], error: null }),
+
+    selectIn(region: SelectionRegion, operation: RegionOperation): number {
+      const context = read()
+      if (!context || context.placing) return 0
+      const found: PlantKey[] = []
+      for (const { count, x, y, ids } of context.trees) {
+        for (let index = 0; index < count; index++) {
+          const id = ids[index]!
+          if (!regionContainsPoint(region, x[index]!, y[index]!) || isLaidByArea(id)) continue
+          found.push({ kind: 'tree', id })
+        }
+      }
+      for (const { x, y, rock } of context.rocks) {
+        if (regionContainsPoint(region, x, y)) found.push(rockPlantKey(rock))
+      }
+      if (found.length === 0) return 0
+      const { picked } = context.tools
+      const taken = new Set((operation === 'remove' ? found : picked).map(keyText))
+      const isNew = (key: PlantKey) => !taken.has(keyText(key))
+      const next =
+        operation === 'remove' ? picked.filter(isNew) : [...picked, ...found.filter(isNew)]
+      const limit = pickLimit.toLocaleString()
+      patch({
+        picked: next.slice(0, pickLimit),
+        error:
+          next.length > pickLimit
+            ? `At most ${limit} trees and rocks are picked at once: the first ${limit} are.`
+            : null,
+      })
+      return found.length
+    },
+
+    fillArea(points: readonly Point[]) {
+      const context = read()
+      if (!context) return
+      const { tools, toLonLat, newRef } = context
+      const { spacingM, areaMix: mix } = tools
+      const polygons = [[lonLatRing(points, toLonLat)]]
+      const planted = sampleAreaPoints(polygons, spacingM).length
+      patch({ planted: null })
+      if (planted === 0) patch({ error: 'A tree area too small to plant a tree in.' })
+      else if (!refuseArea(polygons, spacingM)) {
+        const ref = newRef('tree')
+        const edit: TreeEdit = { op: 'area', ref, areaId: null, polygons, spacingM, mix }
+        apply([{ op: 'tree', edit }])
+        patch({ planted })
+      }
+    },
+
+    editAreas(changed: readonly LayoutFeature[], removedIds: readonly string[]) {
+      const context = read()
+      if (!context) return
+      const byArea = new Map<string, { reshaped: Map<number, Ring>; removed: Set<number> }>()
+      const reshapingOf = (areaId: string) => {
+        const known = byArea.get(areaId) ?? { reshaped: new Map(), removed: new Set() }
+        byArea.set(areaId, known)
+        return known
+      }
+      for (const { id, points } of changed) {
+        const { areaId, polygon } = parseTreeAreaShapeId(id)
+        reshapingOf(areaId).reshaped.set(polygon, lonLatRing(points, context.toLonLat))
+      }
+      for (const { areaId, polygon } of removedIds.map(parseTreeAreaShapeId)) {
+        reshapingOf(areaId).removed.add(polygon)
+      }
+      const edits = context.areas.flatMap(area => {
+        const change = byArea.get(area.id)
+        return change ? [areaEditFromShapes(area, change)] : []
+      })
+      const isRefused = edits.some(
+        edit => edit.op === 'area' && refuseArea(edit.polygons ?? [], edit.spacingM),
+      )
+      if (!isRefused && edits.length > 0) apply(edits.map(edit => ({ op: 'tree', edit })))
+    },
+
+    /** Its outline stays, and its trees are laid again. */
+    changeArea(area: TreeArea, change: { spacingM?: number; mix?: TreeMixEntry[] | null }) {
+      const context = read()
+      if (!context) return
+      const { id, polygons } = area
+      const course = mixText(context.mix)
+      const textOf = (mix: TreeMixEntry[] | null) => {
+        const text = mixText(mix)
+        return text === course ? undefined : text
+      }
+      const spacingM = change.spacingM ?? areaSpacing(area)
+      // No mix is a choice, too: that of the course's own trees.
+      const mix = change.mix === undefined ? area.mix : change.mix
+      const isAlready = (other: TreeArea) =>
+        areaSpacing(other) === spacingM && textOf(other.mix) === textOf(mix)
+      if (isAlready(area)) return
+
+      const editsOfArea = treeEditsOf(context.draft).filter(
+        edit => edit.op === 'area' && edit.areaId === id,
+      )
+      const stored = context.storedAreas.find(other => other.id === id)
+      // An outline that was changed carries a spacing and a mix of its own.
+      const isReshaped = editsOfArea.some(edit => edit.op === 'area' && edit.polygons)
+      if (stored && isAlready(stored) && !isReshaped) {
+        patch({ error: null })
+        const gone = new Set(editsOfArea)
+        context.onDrop(({ op, edit }: LayerChange & { edit?: unknown }) =>
+          op === 'tree' ? gone.has(edit as TreeEdit) : false,
+        )
+        return
+      }
+      if (refuseArea(polygons, spacingM)) return
+      const given = change.mix !== undefined && textOf(change.mix) === undefined ? null : mix
+      const edit: TreeEdit = { op: 'area', areaId: id, was: polygons, spacingM, mix: given }
+      apply([{ op: 'tree', edit }], context.tools.picked)
+    },
+
+    renameArea(shapeId: string, title: string) {
+      const { areaId } = parseTreeAreaShapeId(shapeId)
+      apply([{ op: 'tree', edit: { op: 'areaTitle', areaId, title: title.trim() || null } }])
+    },
+  }
+}

@@ -1,0 +1,21 @@
+/** What the layer of trees and rocks shows, and whom it asks about taps and drags. */
+import type { TreeSet } from './tree-set'
+
+/** A tree or a rock on the canvas, with its diameter. */
+export type PlantSpot = { kind: 'tree' | 'rock'; x: number; y: number; d: number }
+
+export type PlantScene = {
+  trees: readonly TreeSet[]
+  rocks: readonly PlantSpot[]
+  picked: readonly PlantSpot[]
+  /** Taps place new ones, or pick those that are there. */
+  mode: 'placing' | 'picking' | null
+  onTap(x: number, y: number, reach: number): void
+  /** What a press there would pick; null leaves the press to the map. */
+  plantAt(x: number, y: number, reach: number): PlantSpot | null
+  /** False when the plant stays where it was. */
+  onDrag(x: number, y: number, plant: PlantSpot): boolean
+}
+
+/** A plant on its way, and where to. */
+export type PlantDrag = { plant: PlantSpot; x: number; y: number }
