@@ -31,7 +31,7 @@ import type {
   SourceEdit,
   SourceUnit,
 } from '../sources/document/document'
-import { pointsIdOf } from '../sources/document/source-refs'
+import { pointsIdOf, unitsById } from '../sources/document/source-refs'
 import { libraryObjectOf } from '../sources/map/placed-objects'
 import { sameCanonical } from './canonical-value'
 import { setGroundSetting } from './set-ground-setting'
@@ -68,7 +68,6 @@ export function editsOfShapes(
 class ShapeEdits {
   readonly #edits: SourceEdit[] = []
   readonly #units: ReadonlyMap<string, SourceUnit>
-  readonly #lists: ReadonlyMap<string, PointList>
   readonly #edited: ReadonlyMap<string, LayoutFeature>
   readonly #storedAsDrawn = new Set<StoredKind>()
   readonly #pieces = new Map<string, { unitIds: string[]; pieces: LineStretch[] }>()
@@ -78,9 +77,7 @@ class ShapeEdits {
     private readonly editing: ShapeEditing,
     edited: readonly LayoutFeature[],
   ) {
-    const { units, pointLists } = editing.sources
-    this.#units = new Map(units.map(unit => [unit.id, unit]))
-    this.#lists = new Map(pointLists.map(list => [list.id, list]))
+    this.#units = unitsById(editing.sources.units)
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
   }
 
@@ -100,6 +97,11 @@ class ShapeEdits {
     this.#edits.push(...this.#newBands)
     if (this.#storedAsDrawn.has('boundary')) this.#storeAsDrawn('boundary')
     return this.#edits.map(edit => this.#asStored(edit))
+  }
+
+  /** An edit asks for a few of thousands, so that no index is worth its making. */
+  #listOf(pointsId: string): PointList | undefined {
+    return this.editing.sources.pointLists.find(({ id }) => id === pointsId)
   }
 
   #remove(source: FeatureSource | undefined) {
@@ -179,7 +181,7 @@ class ShapeEdits {
         : slot === 'osmGolf.semiRoughs'
           ? { points }
           : points
-    const isReshaped = this.#lists.has(pointsId) && !sameShapeGeometry(before, after)
+    const isReshaped = this.#listOf(pointsId) !== undefined && !sameShapeGeometry(before, after)
     const settings = before.surface === 'sand' ? this.#settingsOf(pointsId) : []
     return [
       { op: 'add', unitId: this.editing.newId(), slot, value, pointLists: [] },
@@ -281,7 +283,7 @@ class ShapeEdits {
     { points, curve }: { points: PointList['points']; curve?: CurveRecord },
   ) {
     this.#edits.push({ op: 'points', pointsId, points, ...(curve && { curve }) })
-    const before = this.#lists.get(pointsId)?.points ?? []
+    const before = this.#listOf(pointsId)?.points ?? []
     for (const unitId of unitIds) {
       const { slot, value } = this.#units.get(unitId) ?? {}
       if (slot !== 'osmCtx.waterwayLines' || !isPlainObject(value)) continue
@@ -292,7 +294,7 @@ class ShapeEdits {
   }
 
   #mergePieces(pointsId: string, unitIds: readonly string[], pieces: readonly LineStretch[]) {
-    const list = this.#lists.get(pointsId)
+    const list = this.#listOf(pointsId)
     if (!list) return
     try {
       this.#setPoints(pointsId, unitIds, mergeStreamPieces(list.points, list.curve, pieces))

@@ -6,7 +6,12 @@
 import { isPlainObject } from '../catalogs/json-value'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
-import { pointListRefsOf, pointListUsers, unitAliasOf } from '../sources/document/source-refs'
+import {
+  pointListRefsOf,
+  pointListUsers,
+  unitAliasOf,
+  unitsById,
+} from '../sources/document/source-refs'
 
 import { neighboursOf } from './edges-around'
 
@@ -58,7 +63,6 @@ export type AffectedSources = {
 }
 
 type UnitIndex = {
-  byId: ReadonlyMap<string, SourceUnit>
   /** The units that name a point list as what they are derived from. */
   derivedFrom: ReadonlyMap<string, string[]>
   /** Each unit that stands for another, with that one. */
@@ -71,17 +75,15 @@ const indexes = new WeakMap<readonly SourceUnit[], UnitIndex>()
 function unitIndexOf(units: readonly SourceUnit[]): UnitIndex {
   const known = indexes.get(units)
   if (known) return known
-  const byId = new Map<string, SourceUnit>()
   const derivedFrom = new Map<string, string[]>()
   const aliases: [string, string][] = []
   for (const unit of units) {
-    byId.set(unit.id, unit)
     const of = originListOf(unit)
     if (of !== undefined) derivedFrom.set(of, [...(derivedFrom.get(of) ?? []), unit.id])
     const alias = unitAliasOf(unit.value)
     if (alias !== null) aliases.push([unit.id, alias])
   }
-  const index = { byId, derivedFrom, aliases }
+  const index = { derivedFrom, aliases }
   indexes.set(units, index)
   return index
 }
@@ -108,8 +110,9 @@ export function affectedSources(
   before: PreparedSources,
   after: PreparedSources,
 ): AffectedSources | undefined {
-  const { byId: unitsBefore } = unitIndexOf(before.units)
-  const { byId: unitsAfter, derivedFrom, aliases } = unitIndexOf(after.units)
+  const unitsBefore = unitsById(before.units)
+  const unitsAfter = unitsById(after.units)
+  const { derivedFrom, aliases } = unitIndexOf(after.units)
   const isSame = before.units === after.units
   const changedUnits = isSame ? [] : after.units.filter(unit => unitsBefore.get(unit.id) !== unit)
   const removedUnits = isSame ? [] : before.units.filter(({ id }) => !unitsAfter.has(id))

@@ -37,6 +37,15 @@ export function pointListRefsOf(value: unknown): readonly string[] {
   return refs
 }
 
+const unitIndexes = new WeakMap<readonly SourceUnit[], ReadonlyMap<string, SourceUnit>>()
+
+/** Documents share their units as long as only points move. */
+export function unitsById(units: readonly SourceUnit[]): ReadonlyMap<string, SourceUnit> {
+  let index = unitIndexes.get(units)
+  if (!index) unitIndexes.set(units, (index = new Map(units.map(unit => [unit.id, unit]))))
+  return index
+}
+
 const usersInUnits = new WeakMap<readonly SourceUnit[], ReadonlyMap<string, string[]>>()
 
 /** For each point list the units that refer to it, in their order. */
