@@ -155,10 +155,11 @@ export function MapCanvas(props: MapCanvasProps) {
   )
 
   const px = 1 / Math.max(settled.zoom, 1e-9)
-  const content = useMemo(
-    () => children?.({ px, toScene: at => lonLatToScene(at, origin) }),
-    [children, px, origin],
+  const scene = useMemo(
+    (): MapScene => ({ px, toScene: at => lonLatToScene(at, origin) }),
+    [px, origin],
   )
+  const content = useMemo(() => children?.(scene), [children, scene])
 
   return (
     <div

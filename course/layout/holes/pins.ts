@@ -19,7 +19,7 @@ const slotPositions: PinPosition[] = ['back', 'middle', 'front', 'middle']
 const candidatesPerPin = 24
 const flatSpotCandidates = 96
 const steepestDegrees = 3
-const pinSlopeStepM = 0.9
+export const pinSlopeStepM = 0.9
 const edgeMarginM = 4
 const middleBand = 0.06
 

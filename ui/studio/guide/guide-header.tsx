@@ -44,7 +44,7 @@ export function GuideHeader({
         }
       : {
           undo: stepUndo?.can ? stepUndo.undo : map.canUndo ? map.undo : null,
-          redo: map.canRedo ? map.redo : null,
+          redo: stepUndo?.redo ?? (map.canRedo ? map.redo : null),
         }
   useUndoRedoKeys(
     !mapIsShown,

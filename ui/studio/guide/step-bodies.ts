@@ -26,7 +26,12 @@ export type StepBodyProps = {
   previewLook: PreviewLook
 }
 
-export type StepUndo = { can: boolean; undo(): void }
+export type StepUndo = {
+  can: boolean
+  undo(): void
+  /** There is something to redo. */
+  redo?(): void
+}
 
 export type StepBody = {
   Body: ComponentType<StepBodyProps>
@@ -39,6 +44,8 @@ const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { ti
 const TerrainStep = lazyPage(() => import('./terrain-step'))
 const RecordStep = lazyPage(() => import('../record/record-step'))
 const AlignStep = lazyPage(() => import('../align/align-step-page'))
+const HoleLayoutStep = lazyPage(() => import('../holes/hole-layout-step'))
+const LookStep = lazyPage(() => import('../look/look-step'))
 const MapStep = lazyPage(() => import('../map/map-step-page'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
@@ -52,8 +59,8 @@ export const stepBodies: Readonly<Record<string, StepBody>> = {
   trees: { Body: MapStep, needsMap: true },
   houses: { Body: MapStep, needsMap: true },
   roads: { Body: MapStep, needsMap: true },
-  layout: { Body: UnbuiltStep },
-  look: { Body: UnbuiltStep, needsMap: true },
+  layout: { Body: HoleLayoutStep },
+  look: { Body: LookStep, needsMap: true },
   unrealImport: { Body: UnbuiltStep },
   unrealExport: { Body: UnbuiltStep },
   unrealPublish: { Body: UnbuiltStep },

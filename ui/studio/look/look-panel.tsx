@@ -5,7 +5,7 @@ import styles from './look-controls.module.css'
 type LookPanelProps = {
   /** What it is called for those who cannot see it. */
   name: string
-  title: string
+  title: ReactNode
   /** Where a tour can point at it. */
   tour?: string
   children: ReactNode

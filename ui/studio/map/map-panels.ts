@@ -1,9 +1,12 @@
-/**
- * The panels beside the map of a step, from the top. Whoever builds one adds its row, in the order
- * of the list at the end of this file.
- */
+/** The panels beside the map of a step, from the top. */
 import type { ComponentType } from 'react'
 import type { EditorTool } from '../../editor/editor-state'
+import { BuildingStylePanel } from '../look/building-style-panel'
+import { BunkerStylePanel } from '../look/bunker-style-panel'
+import { CourseGroundPanel } from '../look/course-ground-panel'
+import { DesertStylePanel } from '../look/desert-style-panel'
+import { GroundLayersPanel, groundLayerPieces } from '../look/ground-layers-panel'
+import { WaterBodyPanel } from '../look/water-body-panel'
 import { CourseTreesPanel } from '../trees/course-trees-panel'
 import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
@@ -34,11 +37,14 @@ export type MapPanel = {
 export const isIdle = ({ selection, tool }: MapPanelProps) =>
   selection.ids.length === 0 && tool === 'select'
 
-/**
- * In this order: tree style (`trees`, nothing picked or selected), building style (`houses`),
- * course ground (`native`, idle), bunker style (`bunkers`, idle or a bunker selected), desert style
- * (`native`), ground layers (any selected ground), water bodies (`water`).
- */
+const hasSelected = ({ course, selection }: MapPanelProps, surface: string) =>
+  course.shapes?.features.some(one => one.surface === surface && selection.ids.includes(one.id)) ??
+  false
+
+const hasDesertGround = ({ course }: MapPanelProps) =>
+  course.look.ground === 'desert' ||
+  (course.shapes?.features.some(({ surface }) => surface === 'desert') ?? false)
+
 export const mapPanels: readonly MapPanel[] = [
   {
     id: 'trees',
@@ -46,4 +52,25 @@ export const mapPanels: readonly MapPanel[] = [
     isShown: ({ trees, selection }) => !trees.picked && selection.ids.length === 0,
     Panel: CourseTreesPanel,
   },
+  { id: 'buildings', kind: 'houses', Panel: BuildingStylePanel },
+  { id: 'ground', kind: 'native', isShown: isIdle, Panel: CourseGroundPanel },
+  {
+    id: 'bunkers',
+    kind: 'bunkers',
+    isShown: panel => isIdle(panel) || hasSelected(panel, 'sand'),
+    Panel: BunkerStylePanel,
+  },
+  {
+    id: 'desert',
+    kind: 'native',
+    isShown: panel => hasDesertGround(panel) && (isIdle(panel) || hasSelected(panel, 'desert')),
+    Panel: DesertStylePanel,
+  },
+  {
+    id: 'layers',
+    isShown: ({ course, selection }) =>
+      !!course.shapes && groundLayerPieces(course.shapes, selection.ids).length > 0,
+    Panel: GroundLayersPanel,
+  },
+  { id: 'water', kind: 'water', Panel: WaterBodyPanel },
 ]

@@ -1,0 +1,105 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useMemo, useState } from 'react'
+import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
+import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
+import { greenOutlines } from '../../course-map/hole-routes'
+import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
+import { holeLayoutQuery } from '../../course-map/use-course-hole-layout'
+import { isFieldKeyEvent } from '../../frame/is-field-key-event'
+import { StepLoading } from '../../kit/busy-note'
+import { ErrorState } from '../../kit/error-state'
+import { useCanvasHillshade } from '../../map/hillshade'
+import type { MapViewController } from '../../map/map-view-keeper'
+import { OverlayLayersControl } from '../../map/overlay-layers-control'
+import { StudioSidebar } from '../../map/studio-sidebar'
+import type { StepBodyProps } from '../guide/step-bodies'
+import { HoleLayoutMap } from './hole-layout-map'
+import styles from './hole-layout-step.module.css'
+import { HoleList } from './hole-list'
+import { useCoursePictures } from './use-course-pictures'
+import { useHeightmapSlope } from './use-heightmap-slope'
+import { useLayoutEditing } from './use-layout-editing'
+
+/** Where each hole's tees, aim point, pins and drop zones stand, and which number it plays under. */
+export default function HoleLayoutStep(props: StepBodyProps) {
+  const { data, error, refetch } = useQuery(holeLayoutQuery(props.directoryId, null))
+  if (data) return <HoleLayoutView {...props} layout={data} />
+  if (!error) return <StepLoading what="Reading the course's layout…" />
+  return (
+    <ErrorState title="The layout could not be read" onRetry={() => void refetch()}>
+      {error.message}
+    </ErrorState>
+  )
+}
+
+function HoleLayoutView(props: StepBodyProps & { layout: DirectoryHoleLayout }) {
+  const { course, directoryId, layout, onUndoChange } = props
+  const { lon = 0, lat = 0 } = layout.center ?? {}
+  const projection = useMemo(() => localMetreProjection({ lon, lat }), [lon, lat])
+  const features = course.shapes?.features ?? null
+  const place = course.doc?.canvas ?? layout.canvas ?? null
+  const built = useMemo(() => golfSurfaceFeatures(features), [features])
+  const greens = useMemo(
+    () => greenOutlines(built, place, layout.shapes, projection.toMetres),
+    [built, place, layout, projection],
+  )
+  const editing = useLayoutEditing({ course, onUndoChange, layout, projection, greens })
+  const pictures = useCoursePictures(directoryId, layout)
+  const isHillshadeShown = pictures.layers.some(({ id, visible }) => id === 'hillshade' && visible)
+  const hillshade = useCanvasHillshade(layout.canvas, isHillshadeShown)
+  const slope = useHeightmapSlope(layout.canvas ?? null)
+  const [view, setView] = useState<MapViewController | null>(null)
+  const { stopPlacing } = editing.actions
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (isFieldKeyEvent(event)) return
+      if (event.key === 'Escape') stopPlacing()
+      if (event.key === '0' && !event.ctrlKey && !event.metaKey && !event.altKey) view?.reset()
+    }
+    addEventListener('keydown', onKey)
+    return () => removeEventListener('keydown', onKey)
+  }, [stopPlacing, view])
+
+  return (
+    <div className={styles.step}>
+      <StudioSidebar
+        id="studio-layout-holes"
+        side="left"
+        label="Holes"
+        tour="layout-holes"
+        className={styles.holes}
+      >
+        <HoleList layout={layout} editing={editing} slope={slope} />
+      </StudioSidebar>
+      <HoleLayoutMap
+        directoryId={directoryId}
+        layout={layout}
+        editing={editing}
+        projection={projection}
+        greens={greens}
+        built={built}
+        place={place}
+        pictures={pictures}
+        hillshadeUrl={hillshade.url}
+        view={view}
+        onView={setView}
+      />
+      <StudioSidebar
+        id="studio-layout-overlays"
+        side="right"
+        label="Overlays"
+        tour="map-layers"
+        className={styles.overlays}
+      >
+        <OverlayLayersControl
+          canvas={layout.canvas}
+          state={pictures.layers}
+          onChange={pictures.setLayers}
+          hillshadeUrl={hillshade.url}
+          hillshadeLoading={hillshade.loading}
+          tiled={pictures.tiled}
+        />
+      </StudioSidebar>
+    </div>
+  )
+}

@@ -1,0 +1,156 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
+import { failureText } from '../../frame/failure-text'
+import { Button } from '../../kit/button'
+import { HelpPopover } from '../../map/help-popover'
+import { SidebarFoldButton } from '../../map/studio-sidebar'
+import { layoutElementColour } from './element-colour'
+import { HoleCard } from './hole-card'
+import { HoleDragHandle } from './hole-drag-handle'
+import styles from './hole-list.module.css'
+import { placingWords } from './placing'
+import { PracticeHoleCard } from './practice-hole-card'
+import { indexDuringDrag } from './row-drag'
+import type { HeightmapSlope } from './use-heightmap-slope'
+import { useHoleDragList } from './use-hole-drag-list'
+import type { LayoutEditing } from './use-layout-editing'
+
+type HoleListProps = {
+  layout: DirectoryHoleLayout
+  editing: LayoutEditing
+  slope: HeightmapSlope
+}
+
+/** Every hole with what stands on it; a dragged hole plays under the number of its new place. */
+export function HoleList({ layout, editing, slope }: HoleListProps) {
+  const { actions, holes, activeHole, selectedKey, placing, cursor, reveal, isPractice } = editing
+  const [expanded, setExpanded] = useState<ReadonlySet<number>>(new Set([1]))
+  const [failure, setFailure] = useState<string | null>(null)
+  const [revealed, setRevealed] = useState(reveal)
+  if (reveal && reveal !== revealed) {
+    setRevealed(reveal)
+    setExpanded(new Set([reveal.holeNumber]))
+  }
+  const canRenumber = !isPractice && holes.length > 1
+  const { list, drag, grip, row } = useHoleDragList(
+    holes.length,
+    (from, to) => {
+      const after = (number: number) => {
+        const index = holes.findIndex(({ holeNumber }) => holeNumber === number)
+        return holes[indexDuringDrag(index, { from, to })]?.holeNumber ?? number
+      }
+      try {
+        actions.moveHole(from, to)
+        setExpanded(before => new Set([...before].map(after)))
+        setFailure(null)
+      } catch (error) {
+        setFailure(failureText(error, 'The new hole numbers could not be kept'))
+      }
+    },
+    !canRenumber,
+  )
+  const shown = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (reveal) shown.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
+  }, [reveal])
+
+  const { tees, teeColors } = layout
+  const teeRows = useMemo(
+    () =>
+      (tees ?? []).map(name => ({
+        name,
+        colour: layoutElementColour({ kind: 'teeBox', label: name }, teeColors),
+      })),
+    [tees, teeColors],
+  )
+  const toggle = (holeNumber: number) =>
+    setExpanded(before => {
+      const others = new Set(before)
+      if (!others.delete(holeNumber)) others.add(holeNumber)
+      return others
+    })
+  const configured = holes.filter(({ elements }) => elements.length > 0).length
+
+  return (
+    <div className={styles.panel}>
+      <header className={styles.header}>
+        <div>
+          <h2>
+            {isPractice ? 'Practice tees and targets' : 'Hole Layouts'}
+            <HelpPopover topic="holeElements" />
+          </h2>
+          <p>
+            {isPractice
+              ? 'Hitting spots, each with the target it plays to'
+              : `${configured}/${holes.length} holes configured`}
+          </p>
+        </div>
+        {!isPractice && <span className={styles.count}>{configured}</span>}
+        <SidebarFoldButton />
+      </header>
+      {placing && (
+        <div className={styles.placing} role="status">
+          <span className={styles.pulse} aria-hidden="true" />
+          <span>
+            Click the map to place {placingWords(placing, isPractice)}
+            {!isPractice && ` for Hole ${placing.holeNumber}`}
+          </span>
+          <Button size="sm" title="Stop placing" onClick={actions.stopPlacing}>
+            {placing.type === 'pin' ? 'Done (Esc)' : 'Cancel (Esc)'}
+          </Button>
+        </div>
+      )}
+      {failure && (
+        <p role="alert" className={styles.failure}>
+          {failure}
+        </p>
+      )}
+      <div ref={list} className={styles.rows} data-sorting={drag ? '' : undefined}>
+        {holes.map((hole, index) => {
+          const { holeNumber } = hole
+          const { place, lifted, style, attributes } = row(index)
+          const number = holes[place]?.holeNumber ?? holeNumber
+          const isPlacingHere = placing?.holeNumber === holeNumber
+          const isSelectedHere = hole.elements.some(({ key }) => key === selectedKey)
+          const card = {
+            hole,
+            active: holeNumber === activeHole,
+            expanded: expanded.has(holeNumber),
+            onToggle: () => toggle(holeNumber),
+            selectedKey: isSelectedHere ? selectedKey : null,
+            placing: isPlacingHere ? placing : null,
+            slope,
+            actions,
+          }
+          return (
+            <div
+              key={holeNumber}
+              ref={reveal?.holeNumber === holeNumber ? shown : undefined}
+              className={styles.row}
+              style={style}
+              {...attributes}
+            >
+              {isPractice ? (
+                <PracticeHoleCard {...card} />
+              ) : (
+                <HoleCard
+                  {...card}
+                  number={number}
+                  par={drag ? (holes[place]?.par ?? hole.par) : hole.par}
+                  tees={teeRows}
+                  cursor={isPlacingHere && placing.type === 'pin' ? cursor : null}
+                  hasCanvas={!!layout.canvas}
+                  handle={
+                    canRenumber && (
+                      <HoleDragHandle grip={grip(index)} lifted={lifted} number={number} />
+                    )
+                  }
+                />
+              )}
+            </div>
+          )
+        })}
+      </div>
+    </div>
+  )
+}

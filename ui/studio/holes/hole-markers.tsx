@@ -1,0 +1,75 @@
+import { memo, type PointerEvent } from 'react'
+import type { HoleElement } from '../../../course/draft/hole-edits'
+import type { LayoutHole } from '../../../server/types/directory-course'
+import type { MapScene } from '../../map/map-canvas'
+import { layoutElementColour, type TeeColours } from './element-colour'
+import styles from './hole-layout-step.module.css'
+import { LayoutElementMarker } from './layout-element-marker'
+
+type Press = (element: HoleElement, event: PointerEvent<SVGElement>) => void
+
+type HoleMarkersProps = MapScene & {
+  hole: LayoutHole
+  teeColours?: TeeColours
+  /** Its elements can be dragged. */
+  active?: boolean
+  selectedKey?: string | null
+  /** Placing goes through the other holes' markers. */
+  isPlacing: boolean
+  onPress: Press
+}
+
+const reachPx = 12
+
+export const HoleMarkers = memo(function HoleMarkers(props: HoleMarkersProps) {
+  const { hole, teeColours, active = false, selectedKey, isPlacing, onPress, px, toScene } = props
+  const dropZones = hole.elements.filter(({ kind }) => kind === 'dropZone')
+  return hole.elements.map(element => {
+    const [x, y] = toScene(element)
+    const { key, pendingRemoval } = element
+    return (
+      <g key={key} data-element={key}>
+        <LayoutElementMarker
+          element={element}
+          x={x}
+          y={y}
+          px={px}
+          colour={layoutElementColour(element, teeColours)}
+          selected={active && key === selectedKey}
+        />
+        {active && pendingRemoval && (
+          <path
+            d="M-11-11L11 11M-11 11L11-11"
+            transform={`translate(${x} ${y}) scale(${px})`}
+            stroke="#fb7185"
+            strokeWidth={2.5}
+            strokeLinecap="round"
+            pointerEvents="none"
+          />
+        )}
+        <circle
+          cx={x}
+          cy={y}
+          r={reachPx * px}
+          fill="transparent"
+          className={active ? styles.movable : isPlacing ? undefined : styles.pressable}
+          onPointerDown={event => event.button === 0 && onPress(element, event)}
+        >
+          <title>
+            {active
+              ? markerTitle(element, dropZones.indexOf(element) + 1)
+              : `Hole ${hole.holeNumber}`}
+          </title>
+        </circle>
+      </g>
+    )
+  })
+})
+
+function markerTitle(element: HoleElement, dropZone: number): string {
+  const { kind, label, pinPosition, corrected, pendingRemoval } = element
+  if (kind === 'dropZone') return `Drop zone ${dropZone}`
+  const name = label || (kind === 'aimPoint' ? 'Aim point' : kind)
+  const facts = [name, pinPosition, corrected && 'moved', pendingRemoval && 'removal not published']
+  return facts.filter(Boolean).join(' · ')
+}

@@ -1,0 +1,72 @@
+import type { Point, Ring } from '../../../course/geometry/point'
+import {
+  type LocalProjection,
+  labelClearance,
+  labelPosition,
+} from '../../../course/layout/holes/hole-measures'
+import type { LayoutHole } from '../../../server/types/directory-course'
+import type { LatLon } from '../../../server/types/place'
+import type { MapScene } from '../../map/map-canvas'
+import type { Placing } from './placing'
+import { YardageLine } from './yardage-line'
+import { type YardageLineRow, yardageLines } from './yardage-lines'
+
+type HoleYardageOverlayProps = MapScene & {
+  hole: LayoutHole | null
+  greens: readonly Ring[]
+  projection: LocalProjection
+  placing: Placing | null
+  cursor: LatLon | null
+  selectedKey: string | null
+}
+
+/** The distances on the hole that is being edited. */
+export function HoleYardageOverlay(props: HoleYardageOverlayProps) {
+  const { hole, greens, projection, placing, cursor, selectedKey, px, toScene } = props
+  if (!hole) return null
+  const { toMetres, toLonLat } = projection
+  const lines = yardageLines({ hole, greens, toMetres, placing, cursor, selectedKey }).map(
+    line => ({
+      ...line,
+      from: toScene(toLonLat(line.from)),
+      to: toScene(toLonLat(line.to)),
+    }),
+  )
+  const centres = labelCentres(lines, px)
+  return (
+    <g pointerEvents="none">
+      {lines.map(({ id, ...line }) => (
+        <YardageLine key={id} {...line} px={px} centre={centres[id]} endDot={id === 'green'} />
+      ))}
+    </g>
+  )
+}
+
+const directionOf = ({ from, to }: { from: Point; to: Point }): Point => [
+  to[0] - from[0],
+  to[1] - from[1],
+]
+
+/** Around a green four labels stand close together, so that two of them make way. */
+function labelCentres(lines: readonly YardageLineRow[], px: number) {
+  const centres: Partial<Record<YardageLineRow['id'], Point>> = {}
+  const find = (wanted: YardageLineRow['id']) => lines.find(({ id }) => id === wanted)
+  const place = (line: YardageLineRow, direction: Point, beside: Point, from: Point) => {
+    const extra = labelClearance(from, beside, direction, px)
+    return labelPosition(line.from, line.to, px, { offset: true, direction, extra })
+  }
+  const [depth, width, front, side] = [find('depth'), find('width'), find('front'), find('side')]
+  if (depth && width) {
+    const direction = directionOf(width)
+    const usual = labelPosition(width.from, width.to, px, { offset: true })
+    centres.width = place(width, direction, labelPosition(depth.from, depth.to, px), usual)
+  }
+  if (front && side) {
+    const direction = directionOf(front)
+    const frontCentre = labelPosition(front.from, front.to, px, { offset: true })
+    const usual = labelPosition(side.from, side.to, px, { offset: true, direction })
+    centres.front = frontCentre
+    centres.side = place(side, direction, frontCentre, usual)
+  }
+  return centres
+}

@@ -1,0 +1,68 @@
+/** The holes as the step shows them: with the draft's edits, and yardages that fit them. */
+import { applyLayoutOps, type HoleEdits, sortedHoleNumbers } from '../../../course/draft/hole-edits'
+import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
+import { teeYardage } from '../../../course/layout/holes/tee-yardage'
+import type { LayoutHole } from '../../../server/types/directory-course'
+
+type Card = Pick<LayoutHole, 'par' | 'playLine' | 'elements'>
+
+/** Of every tee whose yardage the hole tells. */
+export function measuredYardages(
+  { par, playLine = [], elements }: Card,
+  { toMetres }: Pick<LocalProjection, 'toMetres'>,
+): { tee: string; yards: number }[] {
+  const places = (kind: string) =>
+    elements
+      .filter(element => element.kind === kind)
+      .map(element => {
+        const [x, y] = toMetres(element)
+        return { x, y, label: element.label }
+      })
+  const [aimPoint] = places('aimPoint')
+  const hole = {
+    aimPoint,
+    pins: places('pin'),
+    par,
+    playLine: playLine.length < 2 ? [] : playLine.map(([lon, lat]) => toMetres({ lon, lat })),
+  }
+  return places('teeBox').flatMap(tee => {
+    const yards = teeYardage(tee, hole)
+    return yards === undefined ? [] : [{ tee: tee.label || 'White', yards }]
+  })
+}
+
+/**
+ * Reads the holes of one layout again and again, while one of them is dragged: a hole that stays as
+ * it is remains the same record, and only the others are measured.
+ */
+export function createHoleReader(stored: readonly LayoutHole[], projection: LocalProjection) {
+  const numbers = sortedHoleNumbers(stored)
+  const byNumber = new Map(stored.map(hole => [hole.holeNumber, hole]))
+  let before = new Map<number, { text: string; hole: LayoutHole }>()
+
+  return (order: readonly number[], edits: HoleEdits): LayoutHole[] => {
+    const moved = new Set([...edits.moves.map(({ key }) => key), ...edits.removed])
+    const added = new Set(edits.added.map(({ holeNumber }) => holeNumber))
+    const now: typeof before = new Map()
+    const groundOf = (hole: LayoutHole) => order[numbers.indexOf(hole.holeNumber)]!
+    const laid = applyLayoutOps(stored, numbers, order, edits).map(hole => {
+      const ground = byNumber.get(groundOf(hole))!
+      const isTouched =
+        added.has(ground.holeNumber) ||
+        ground.par !== hole.par ||
+        ground.elements.some(({ key }) => moved.has(key))
+      const text = JSON.stringify([ground.holeNumber, isTouched, hole.elements])
+      const known = before.get(hole.holeNumber)
+      const shown =
+        known?.text === text
+          ? known.hole
+          : isTouched
+            ? { ...hole, yardages: measuredYardages(hole, projection) }
+            : hole
+      now.set(hole.holeNumber, { text, hole: shown })
+      return shown
+    })
+    before = now
+    return laid
+  }
+}

@@ -1,0 +1,151 @@
+import { expect, test } from 'vitest'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import type { HoleElement } from '../../../course/draft/hole-edits'
+import { createLayoutEditor } from './layout-editor'
+
+const at = (lon: number) => ({ lon, lat: 0 })
+const pin = {
+  element: { key: 'pin-1', kind: 'pin', ...at(1), pinDay: 'friday' } as HoleElement,
+  holeNumber: 1,
+}
+const spot = { element: { key: 'tee-1', kind: 'teeBox', ...at(0) } as HoleElement, holeNumber: 1 }
+
+/** A draft whose last change may be a new order of the holes. */
+function open(changes: DraftChange[] = []) {
+  const draft = { changes: changes as readonly DraftChange[], orders: 0, undone: 0 }
+  const editor = createLayoutEditor({
+    changes: () => draft.changes,
+    write: next => {
+      draft.changes = next
+    },
+    order: {
+      isLast: () => draft.orders > 0,
+      canRedo: () => draft.undone > 0,
+      undo() {
+        draft.orders--
+        draft.undone++
+      },
+      redo() {
+        draft.orders++
+        draft.undone--
+      },
+    },
+  })
+  const ops = () => draft.changes.map(({ op }) => op)
+  return { draft, editor, ops }
+}
+
+test('an edit leaves every change alone that it is not about', () => {
+  const unknown = { op: 'layoutPaint', key: 'x' } as unknown as DraftChange
+  const unlisted: DraftChange = {
+    op: 'layoutMove',
+    key: 'gone',
+    kind: 'pin',
+    holeNumber: 9,
+    to: at(9),
+  }
+  const order: DraftChange = { op: 'holeOrder', order: [2, 1] }
+  const { draft, editor, ops } = open([unknown, unlisted, order])
+  editor.edits()
+  expect(draft.changes).toEqual([unknown, unlisted, order])
+  editor.add({ kind: 'teeBox', holeNumber: 1, label: 'Blue', at: at(3) })
+  editor.move('pin-1', at(5), pin)
+  expect(ops()).toEqual(['layoutAdd', 'layoutPaint', 'layoutMove', 'layoutMove', 'holeOrder'])
+  expect(draft.changes).toEqual(expect.arrayContaining([unknown, unlisted]))
+})
+
+test('undo goes back edit by edit, also through those of an earlier visit', () => {
+  const { editor, ops } = open([
+    { op: 'layoutAdd', holeNumber: 1, kind: 'aimPoint', at: at(1) },
+    { op: 'layoutRemove', key: 'tee-1' },
+  ])
+  editor.move('pin-1', at(5), pin)
+  editor.move('pin-1', at(5), pin)
+  editor.undo()
+  expect(ops()).toEqual(['layoutAdd', 'layoutRemove'])
+  editor.undo()
+  expect(ops()).toEqual(['layoutAdd'])
+  editor.redo()
+  editor.redo()
+  expect(ops()).toEqual(['layoutAdd', 'layoutRemove', 'layoutMove'])
+  expect(editor.canRedo()).toBe(false)
+  for (let step = 0; step < 3; step++) editor.undo()
+  expect([ops(), editor.canUndo()]).toEqual([[], false])
+})
+
+test('a new order of the holes is taken back in its turn', () => {
+  const { draft, editor, ops } = open()
+  editor.move('pin-1', at(5), pin)
+  draft.orders++
+  editor.noteOrder()
+  editor.move('pin-1', at(6), pin)
+  editor.undo()
+  expect([draft.orders, ops()]).toEqual([1, ['layoutMove']])
+  editor.undo()
+  expect([draft.orders, ops()]).toEqual([0, ['layoutMove']])
+  editor.redo()
+  expect(draft.orders).toBe(1)
+  // Something else was done to the map since: it is not this step's to undo.
+  draft.orders = 0
+  editor.undo()
+  expect(ops()).toEqual([])
+})
+
+test('what is said of a pin in turn becomes one change', () => {
+  const { draft, editor } = open([
+    {
+      op: 'layoutMove',
+      key: 'pin-1',
+      kind: 'pin',
+      holeNumber: 1,
+      to: at(5),
+      retag: { pinPosition: 'front' },
+    },
+  ])
+  editor.retag('pin-1', { pinDay: 'sunday' }, pin)
+  editor.retag('pin-1', { pinPosition: 'back' }, pin)
+  expect(draft.changes).toEqual([
+    { op: 'layoutMove', key: 'pin-1', kind: 'pin', holeNumber: 1, to: at(5) },
+    {
+      op: 'layoutRetag',
+      key: 'pin-1',
+      pinDay: 'sunday',
+      pinPosition: 'back',
+      from: { pinDay: 'friday', pinPosition: null },
+    },
+  ])
+})
+
+test('a new element keeps its key while it is moved, and others come and go', () => {
+  const { draft, editor } = open([{ op: 'layoutAdd', holeNumber: 1, kind: 'pin', at: at(1) }])
+  const key = editor.add({ kind: 'pin', holeNumber: 1, at: at(2) })
+  const [first] = editor.edits().added
+  editor.move(key, at(7))
+  editor.retag(key, { pinDay: 'sunday' })
+  editor.remove(first!.element.key)
+  expect(editor.edits().added.map(({ element }) => element)).toMatchObject([
+    { key, lon: 7, pinDay: 'sunday' },
+  ])
+  expect(draft.changes).toHaveLength(1)
+})
+
+test('a target that is removed is named by no hitting spot', () => {
+  const { draft, editor, ops } = open()
+  const target = editor.add({ kind: 'pin', holeNumber: 1, at: at(2), keepsKey: true })
+  const tee = editor.add({ kind: 'teeBox', holeNumber: 1, label: 'Practice', at: at(3) })
+  editor.retag(tee, { target })
+  editor.retag('tee-1', { target }, spot)
+  expect(draft.changes[0]).toMatchObject({ ref: target })
+  editor.remove(target, [{ key: tee }, { key: 'tee-1', stored: spot }])
+  expect(draft.changes).toEqual([
+    expect.not.objectContaining({ target: expect.anything() }),
+    {
+      op: 'layoutRetag',
+      key: 'tee-1',
+      target: null,
+      from: expect.objectContaining({ target: null }),
+    },
+  ])
+  editor.undo()
+  expect(ops()).toEqual(['layoutAdd', 'layoutAdd', 'layoutRetag'])
+})

@@ -1,0 +1,248 @@
+/**
+ * The edits of a course's hole layout. They live in the draft alone: each edit takes the changes
+ * that are there and puts back others, so that changes this step knows nothing of stay as they are.
+ */
+import { sameJson } from '../../../course/draft/canonical-value'
+import type { DraftChange, LayoutAdd, LayoutRetag } from '../../../course/draft/draft-change'
+import {
+  foldLayoutOps,
+  type HoleEdits,
+  type HoleElement,
+  keySerial,
+} from '../../../course/draft/hole-edits'
+import {
+  applyRetag,
+  mergePinFields,
+  type PinFields,
+  type Retag,
+} from '../../../course/draft/layout-ops'
+import type { LatLon } from '../../../server/types/place'
+
+type Changes = readonly DraftChange[]
+
+/** An element as the server has it, with its hole there. */
+export type StoredElement = { element: HoleElement; holeNumber: number }
+
+export type NewElement = Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label' | 'at'> &
+  Pick<LayoutAdd, 'pinDay' | 'pinPosition'> & {
+    /** Others may name it as their target, also after a reload. */
+    keepsKey?: boolean
+  }
+
+export type LayoutEditorOptions = {
+  changes(): Changes
+  /** False when the draft takes no edits. */
+  write(changes: Changes): void
+  /** The order of holes is an edit of the map, which has an undo of its own. */
+  order: { isLast(): boolean; canRedo(): boolean; undo(): void; redo(): void }
+}
+
+/** Either the changes before an edit, or a new order of the holes. */
+type Step = Changes | 'order'
+type History = { at: Changes; past: readonly Step[]; future: readonly Step[] }
+
+export type LayoutEditor = ReturnType<typeof createLayoutEditor>
+
+export function createLayoutEditor({ changes, write, order }: LayoutEditorOptions) {
+  const keys = new WeakMap<DraftChange, string>()
+  let serial = 1
+  let history: History = { at: [], past: [], future: [] }
+
+  const current = () => withoutOrder(changes())
+
+  /** What others have changed can be undone change by change, as after a reload. */
+  function historyNow(): History {
+    const now = current()
+    if (!isSame(history.at, now)) {
+      const past = now.map((_, count) => now.slice(0, count))
+      history = { at: now, past, future: [] }
+    }
+    return history
+  }
+
+  function keyOf(add: LayoutAdd): string {
+    const known = keys.get(add)
+    if (known) return known
+    const { ref, kind, holeNumber, label } = add
+    if (ref) serial = Math.max(serial, keySerial(ref) + 1)
+    const key = ref?.startsWith('new:')
+      ? ref
+      : `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
+    keys.set(add, key)
+    return key
+  }
+
+  /** The same element with other values. */
+  function replaced(add: LayoutAdd, next: LayoutAdd): LayoutAdd {
+    keys.set(next, keyOf(add))
+    return next
+  }
+
+  function put(next: Changes) {
+    // The order stays the last of the changes.
+    write([...next, ...changes().filter(({ op }) => op === 'holeOrder')])
+  }
+
+  function edit(next: Changes) {
+    const { at, past } = historyNow()
+    // The draft keeps its own records when nothing changes.
+    if (sameJson(at, next)) return
+    history = { at: next, past: [...past, at], future: [] }
+    put(next)
+  }
+
+  const findAdd = (key: string) =>
+    current().find((change): change is LayoutAdd => {
+      return change.op === 'layoutAdd' && keyOf(change) === key
+    })
+
+  function retagged(now: Changes, key: string, fields: PinFields, stored?: StoredElement): Changes {
+    const add = findAdd(key)
+    if (add) {
+      const next = applyRetag(add, fields)
+      if (next.target === null) delete next.target
+      const swapped = replaced(add, next)
+      return now.map(change => (change === add ? swapped : change))
+    }
+    if (!stored) return now
+    let values: Retag = {}
+    const others = now.map((change): DraftChange => {
+      if (change.op !== 'layoutMove' || change.key !== key || !change.retag) return change
+      const { retag, ...move } = change
+      values = mergePinFields(values, retag)!
+      return move
+    })
+    const earlier = others.filter(change => isRetagOf(change, key))
+    for (const change of earlier) values = mergePinFields(values, change as LayoutRetag)!
+    values = mergePinFields(values, fields)!
+    const { pinDay = null, pinPosition = null, target = null } = stored.element
+    const from = { pinDay, pinPosition, ...('target' in values && { target }) }
+    const retag: LayoutRetag = { op: 'layoutRetag', key, ...values, from }
+    return [...others.filter(change => !isRetagOf(change, key)), retag]
+  }
+
+  function undo() {
+    const { at, past, future } = historyNow()
+    const step = past.at(-1)
+    if (!step) return
+    const before = past.slice(0, -1)
+    if (step !== 'order') {
+      history = { at: step, past: before, future: [at, ...future] }
+      put(step)
+    } else if (order.isLast()) {
+      history = { at, past: before, future: ['order', ...future] }
+      order.undo()
+    } else {
+      // The running game has changed the map since, and undoes its own.
+      history = { at, past: before, future }
+      undo()
+    }
+  }
+
+  function redo() {
+    const { at, past, future } = historyNow()
+    const [step, ...later] = future
+    if (!step) return
+    if (step !== 'order') {
+      history = { at: step, past: [...past, at], future: later }
+      put(step)
+    } else if (order.canRedo()) {
+      history = { at, past: [...past, 'order'], future: later }
+      order.redo()
+    } else {
+      history = { at, past, future: later }
+      redo()
+    }
+  }
+
+  return {
+    /** With keys for new elements that stay the same through every edit. */
+    edits: (): HoleEdits =>
+      foldLayoutOps(
+        current().map(change =>
+          change.op === 'layoutAdd' ? { ...change, ref: keyOf(change) } : change,
+        ),
+        () => 0,
+      ),
+
+    add({ keepsKey = false, ...element }: NewElement): string {
+      const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
+      const now = current()
+      // Those that are there already take their serials first.
+      for (const change of now) if (change.op === 'layoutAdd') keyOf(change)
+      const key = `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
+      const add: LayoutAdd = {
+        op: 'layoutAdd',
+        holeNumber,
+        kind,
+        label,
+        at,
+        pinDay,
+        pinPosition,
+        ...(keepsKey && { ref: key }),
+      }
+      keys.set(add, key)
+      // Additions come first: elsewhere they are known by their place in the list.
+      const after = now.findLastIndex(({ op }) => op === 'layoutAdd') + 1
+      edit(now.toSpliced(after, 0, add))
+      return key
+    },
+
+    move(key: string, { lon, lat }: LatLon, stored?: StoredElement) {
+      const now = current()
+      const to = { lon, lat }
+      const add = findAdd(key)
+      if (add) {
+        const moved = replaced(add, { ...add, at: to })
+        return edit(now.map(change => (change === add ? moved : change)))
+      }
+      const isMove = (change: DraftChange) => change.op === 'layoutMove' && change.key === key
+      if (now.some(isMove)) {
+        return edit(
+          now.map(change => (isMove(change) ? ({ ...change, to } as DraftChange) : change)),
+        )
+      }
+      if (!stored) return
+      const { element, holeNumber } = stored
+      const { kind, label = null } = element
+      const from = { lon: element.lon, lat: element.lat }
+      edit([...now, { op: 'layoutMove', key, kind, label, holeNumber, to, from }])
+    },
+
+    retag: (key: string, fields: PinFields, stored?: StoredElement) =>
+      edit(retagged(current(), key, fields, stored)),
+
+    /** `playedFrom` are the tees whose target it is: they lose it. */
+    remove(key: string, playedFrom: readonly { key: string; stored?: StoredElement }[] = []) {
+      const add = findAdd(key)
+      let next: Changes = current()
+      for (const tee of playedFrom) next = retagged(next, tee.key, { target: null }, tee.stored)
+      next = next.filter(
+        change => change !== add && !('key' in change && change.key === key && isElementOp(change)),
+      )
+      edit(add ? next : [...next, { op: 'layoutRemove', key }])
+    },
+
+    /** Notes that the holes were given a new order, so that undo takes steps in turn. */
+    noteOrder() {
+      const { at, past } = historyNow()
+      history = { at, past: [...past, 'order'], future: [] }
+    },
+
+    canUndo: () => historyNow().past.length > 0,
+    canRedo: () => historyNow().future.length > 0,
+
+    undo,
+    redo,
+  }
+}
+
+const withoutOrder = (changes: Changes) => changes.filter(({ op }) => op !== 'holeOrder')
+
+const isRetagOf = (change: DraftChange, key: string) =>
+  change.op === 'layoutRetag' && change.key === key
+
+const isElementOp = ({ op }: DraftChange) => op === 'layoutMove' || op === 'layoutRetag'
+
+const isSame = (a: Changes, b: Changes) =>
+  a.length === b.length && a.every((change, index) => change === b[index])

@@ -1,0 +1,59 @@
+import { useMemo, useState } from 'react'
+import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
+import type { ImageryKey, MetreOffset } from '../../../server/types/terrain-canvas'
+import { useDraft } from '../../draft/use-draft'
+import { useCourseImagery } from '../../map/course-imagery'
+import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
+import type { StoredTileLayer } from '../../map/map-canvas'
+import { storedTileLookup } from '../../map/map-tiles'
+import { type OverlayLayerState, overlayLayersFor } from '../../map/overlay-layers'
+
+export type CoursePictures = ReturnType<typeof useCoursePictures>
+
+const pictureKeys = ['googleInner', 'googleOuter', 'bingInner', 'bingOuter'] as const
+
+/** The pictures under the hole layout: which are shown, and where the draft has them. */
+export function useCoursePictures(
+  directoryId: string,
+  { canvas, surveyOffset }: DirectoryHoleLayout,
+) {
+  const buildId = canvas?.buildId
+  const [shown, setShown] = useState({ buildId, layers: overlayLayersFor(canvas) })
+  // Another canvas has other pictures.
+  const isCurrent = !buildId || shown.buildId === buildId
+  const newLayers = useMemo(() => overlayLayersFor(canvas), [canvas])
+  const layers: readonly OverlayLayerState[] = isCurrent ? shown.layers : newLayers
+  const setLayers = (layers: OverlayLayerState[]) => setShown({ buildId, layers })
+
+  const align = useDraft(draft => draft.align)
+  const offsets = useMemo((): Partial<Record<ImageryKey, MetreOffset>> => {
+    if (!canvas) return {}
+    const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))
+    const placed = { ...canvas, overlayOffsets: { ...canvas.overlayOffsets, ...drafted } }
+    return Object.fromEntries(pictureKeys.map(key => [key, overlayOffsetFor(placed, key)]))
+  }, [canvas, align])
+
+  const { data: imagery } = useCourseImagery(directoryId)
+  const lookups = useMemo(
+    () => ({
+      googleInner: storedTileLookup(imagery, 'google'),
+      bingInner: storedTileLookup(imagery, 'bing'),
+    }),
+    [imagery],
+  )
+  const tileLayers = useMemo(
+    () =>
+      layers.flatMap(({ id, visible, opacity }): StoredTileLayer[] => {
+        const urlOf = id === 'googleInner' || id === 'bingInner' ? lookups[id] : null
+        if (!visible || !urlOf) return []
+        return [{ key: id, opacity, urlOf, shiftM: offsets[id as ImageryKey] }]
+      }),
+    [layers, lookups, offsets],
+  )
+  const tiled = useMemo(
+    () => ({ google: lookups.googleInner !== null, bing: lookups.bingInner !== null }),
+    [lookups],
+  )
+  const survey = align.survey?.offset ?? surveyOffset ?? null
+  return { layers, setLayers, offsets, tileLayers, tiled, survey }
+}

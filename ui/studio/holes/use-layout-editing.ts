@@ -1,0 +1,222 @@
+import { type PointerEvent, useContext, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type HoleElement,
+  sortedHoleNumbers,
+  validHoleOrder,
+} from '../../../course/draft/hole-edits'
+import type { PinFields } from '../../../course/draft/layout-ops'
+import type { MapHistory } from '../../../course/draft/map-history'
+import type { Ring } from '../../../course/geometry/point'
+import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
+import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
+import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
+import type { LatLon } from '../../../server/types/place'
+import { DraftContext, useDraft } from '../../draft/use-draft'
+import type { StepBodyProps } from '../guide/step-bodies'
+import { createHoleReader } from './laid-holes'
+import { createLayoutEditor, type StoredElement } from './layout-editor'
+import { createMarkerDrag, type DraggedElement } from './marker-drag'
+import { nextPinDay } from './pin-choices'
+import type { Placing } from './placing'
+import { moveEntry } from './row-drag'
+
+const isOrdered = (map: MapHistory | undefined, index: number) =>
+  map?.batches[index]?.some(({ op }) => op === 'holeOrder') ?? false
+
+type Options = Pick<StepBodyProps, 'course' | 'onUndoChange'> & {
+  layout: DirectoryHoleLayout
+  projection: LocalProjection
+  greens: readonly Ring[]
+}
+
+export type LayoutEditing = ReturnType<typeof useLayoutEditing>
+export type LayoutActions = LayoutEditing['actions']
+
+/** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
+export function useLayoutEditing({ course, onUndoChange, layout, projection, greens }: Options) {
+  const source = useContext(DraftContext)
+  const { changes, mapHoleOrder } = useDraft(draft => ({
+    changes: draft.slot('layout'),
+    mapHoleOrder: draft.mapHoleOrder,
+  }))
+  const { undo: undoMap, redo: redoMap } = course
+  const mapUndo = useRef({ undo: undoMap, redo: redoMap })
+  useEffect(() => {
+    mapUndo.current = { undo: undoMap, redo: redoMap }
+  }, [undoMap, redoMap])
+  const editor = useMemo(() => {
+    const map = () => source?.read().map
+    return createLayoutEditor({
+      changes: () => source?.read().slot('layout') ?? [],
+      write: next => source?.read().setSlot('layout', next),
+      order: {
+        isLast: () => isOrdered(map(), (map()?.cursor ?? 0) - 1),
+        canRedo: () => isOrdered(map(), map()?.cursor ?? 0),
+        undo: () => mapUndo.current.undo(),
+        redo: () => mapUndo.current.redo(),
+      },
+    })
+  }, [source])
+
+  const [chosenHole, setActiveHole] = useState<number | null>(null)
+  const [selectedKey, selectElement] = useState<string | null>(null)
+  const [placing, setPlacing] = useState<Placing | null>(null)
+  const [cursor, setCursor] = useState<LatLon | null>(null)
+  const [reveal, setReveal] = useState<{ holeNumber: number } | null>(null)
+  /** Goes into the draft once it is let go. */
+  const [dragged, setDragged] = useState<DraggedElement | null>(null)
+  const [drag] = useState(() => createMarkerDrag(setDragged))
+
+  const numbers = useMemo(() => sortedHoleNumbers(layout.holes), [layout])
+  const order = useMemo(() => validHoleOrder(numbers, mapHoleOrder), [numbers, mapHoleOrder])
+  const activeHole = chosenHole ?? layout.holes[0]?.holeNumber ?? null
+  const stored = useMemo(
+    () =>
+      new Map(
+        layout.holes.flatMap(({ holeNumber, elements }) =>
+          elements.map((element): [string, StoredElement] => [
+            element.key,
+            { element, holeNumber },
+          ]),
+        ),
+      ),
+    [layout],
+  )
+
+  const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
+  const edits = useMemo(() => editor.edits(), [editor, changes])
+  const holes = useMemo(() => {
+    const move = dragged && { key: dragged.key, ...dragged.at }
+    return readHoles(order, move ? { ...edits, moves: [...edits.moves, move] } : edits)
+  }, [readHoles, order, edits, dragged])
+
+  const latest = useRef({ holes, placing, order, numbers })
+  useEffect(() => {
+    latest.current = { holes, placing, order, numbers }
+  })
+  const isPractice = layout.isPracticeFacility === true
+
+  const actions = useMemo(() => {
+    const groundOf = (shown: number) => {
+      const { numbers, order } = latest.current
+      return order[numbers.indexOf(shown)] ?? shown
+    }
+    const elementOf = (key: string) =>
+      latest.current.holes.flatMap(({ elements }) => elements).find(one => one.key === key)
+    return {
+      selectElement,
+      selectHole: setActiveHole,
+      /** Also brings the hole's card into view. */
+      revealHole(holeNumber: number) {
+        setActiveHole(holeNumber)
+        setReveal({ holeNumber })
+      },
+      /** Asked again for the same, it stops. */
+      requestPlacing(next: Placing) {
+        const isSame = JSON.stringify(latest.current.placing) === JSON.stringify(next)
+        setPlacing(isSame ? null : next)
+        setCursor(null)
+        setActiveHole(next.holeNumber)
+      },
+      stopPlacing: () => setPlacing(null),
+      setCursor,
+
+      place(at: LatLon) {
+        const { placing, holes } = latest.current
+        if (!placing) return
+        const { holeNumber, type: kind, label } = placing
+        const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
+        const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
+        const [aim] = ofKind('aimPoint')
+        const hole = {
+          teeBoxes: ofKind('teeBox').map(projection.toMetres),
+          aimPoint: aim && projection.toMetres(aim),
+        }
+        const pin = kind === 'pin' &&
+          !isPractice && {
+            pinDay: nextPinDay(ofKind('pin')),
+            pinPosition: pinPositionOnGreen(projection.toMetres(at), hole, greens),
+          }
+        editor.add({
+          kind,
+          holeNumber: groundOf(holeNumber),
+          label,
+          at: { lon: at.lon, lat: at.lat },
+          ...pin,
+          keepsKey: kind === 'pin' && isPractice,
+        })
+        setPlacing(null)
+      },
+
+      retag(key: string, fields: PinFields) {
+        const element = elementOf(key)
+        const isNew = Object.entries(fields).some(
+          ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
+        )
+        if (isNew) editor.retag(key, fields, stored.get(key))
+      },
+
+      remove(key: string) {
+        const playedFrom = latest.current.holes
+          .flatMap(({ elements }) => elements)
+          .filter(({ kind, target }) => kind === 'teeBox' && target === key)
+          .map(tee => ({ key: tee.key, stored: stored.get(tee.key) }))
+        editor.remove(key, playedFrom)
+        selectElement(selected => (selected === key ? null : selected))
+      },
+
+      take(element: HoleElement, event: PointerEvent<Element>) {
+        event.currentTarget.setPointerCapture(event.pointerId)
+        drag.start(element, event)
+        selectElement(element.key)
+      },
+      dragTo: drag.move,
+      /** One drag is one step to undo. */
+      drop() {
+        const moved = drag.letGo()
+        if (moved) editor.move(moved.key, moved.at, stored.get(moved.key))
+      },
+
+      moveHole(from: number, to: number) {
+        const { order, numbers } = latest.current
+        const next = moveEntry(order, from, to)
+        const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
+        source?.read().setHoleOrder(next)
+        editor.noteOrder()
+        setActiveHole(active => active && shownNow(active))
+        setPlacing(placing => placing && { ...placing, holeNumber: shownNow(placing.holeNumber) })
+      },
+    }
+  }, [source, editor, drag, stored, projection, greens, isPractice])
+
+  const history = useMemo(() => {
+    const taking = (step: () => void) => () => {
+      // The end of a drag under way would undo the undo.
+      drag.letGo()
+      step()
+    }
+    return { undo: taking(editor.undo), redo: taking(editor.redo) }
+  }, [editor, drag])
+  const [canUndo, canRedo] = [editor.canUndo(), editor.canRedo()]
+  useEffect(
+    () =>
+      onUndoChange({ can: canUndo, undo: history.undo, redo: canRedo ? history.redo : undefined }),
+    [onUndoChange, canUndo, canRedo, history],
+  )
+  useEffect(() => () => onUndoChange(null), [onUndoChange])
+
+  return {
+    actions,
+    ...history,
+    canUndo,
+    canRedo,
+    holes,
+    activeHole,
+    selectedKey,
+    placing,
+    cursor,
+    reveal,
+    isPractice,
+  }
+}

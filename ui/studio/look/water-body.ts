@@ -1,0 +1,99 @@
+/** Which water is selected, and what the draft says of its edges and widths. */
+
+import { isPlainObject } from '../../../course/catalogs/json-value'
+import type { WaterStretchChange } from '../../../course/draft/draft-change'
+import { waterStretchEditsById } from '../../../course/draft/water-edits'
+import type { Point } from '../../../course/geometry/point'
+import type { EditableLayout, LayoutFeature } from '../../../course/layout/records'
+import type {
+  PreparedSources,
+  SourceUnit,
+  WaterEdgeType,
+  WaterRecord,
+} from '../../../course/sources/document/document'
+import type { WaterGeometry } from '../../../course/sources/map/water-tags'
+
+export type WaterLine = {
+  feature: LayoutFeature
+  unit: SourceUnit & { value: Record<string, unknown> }
+  points: readonly Point[]
+}
+
+export type WaterBody = {
+  feature: LayoutFeature
+  water?: WaterRecord
+  shape: WaterGeometry
+  line?: WaterLine
+}
+
+const areaSurfaces = new Set(['lake', 'ocean', 'river'])
+
+export function selectedWater(
+  { features, sources: origins }: EditableLayout,
+  { pointLists, units }: PreparedSources,
+  selected: readonly string[],
+): WaterBody | undefined {
+  for (const id of selected) {
+    const feature = features.find(one => one.id === id)
+    const origin = origins.get(id)
+    const list = pointLists.find(one => one.id === origin?.pointsId)
+    if (!feature || !origin || !list || !areaSurfaces.has(feature.surface)) continue
+    const { water, points } = list
+    const isLine = feature.surface === 'river' && feature.renderType === 'line'
+    if (!isLine) return { feature, water, shape: 'area' }
+    if (!origin.editable && !origin.piece) continue
+    const unit = units.find(
+      one => one.slot === 'osmCtx.waterwayLines' && origin.unitIds.includes(one.id),
+    )
+    const hasWidths = unit && isPlainObject(unit.value) && points.length > 0
+    const line = hasWidths ? { feature, unit: unit as WaterLine['unit'], points } : undefined
+    return { feature, water, shape: 'line', line }
+  }
+  return undefined
+}
+
+const squaredDistance = ([ax, ay]: Point, [bx, by]: Point) => (ax - bx) ** 2 + (ay - by) ** 2
+
+export function nearestIndex(points: readonly Point[], to: Point): number {
+  const distances = points.map(point => squaredDistance(point, to))
+  return distances.indexOf(Math.min(...distances))
+}
+
+/** What meets the water on one side of a node. */
+export function edgeAtNode(
+  water: WaterRecord,
+  node: Point,
+  side: 0 | 1,
+  changes: Parameters<typeof waterStretchEditsById>[0],
+): WaterEdgeType | undefined {
+  const edits = water.id ? waterStretchEditsById(changes).get(water.id) : undefined
+  const edit: WaterStretchChange | undefined = edits?.get([...node, side].join())
+  if (edit) return (edit.edge as WaterEdgeType | null) ?? water.edgeType
+  const stretches = water.stretches ?? []
+  const nearest =
+    stretches[
+      nearestIndex(
+        stretches.map(({ at }) => at),
+        node,
+      )
+    ]
+  return nearest?.banks[side]?.edge ?? water.edgeType
+}
+
+/** One for each node; null where the line's mapped or measured width holds. */
+export function nodeWidths({ unit, points }: WaterLine): (number | null)[] {
+  const { widthsM } = unit.value
+  const isValid =
+    Array.isArray(widthsM) &&
+    widthsM.length === points.length &&
+    widthsM.every(width => width === null || typeof width === 'number')
+  return isValid ? widthsM : points.map(() => null)
+}
+
+/** The first of those that are equally common. */
+export function mostCommonValue<Value>(values: readonly Value[]): Value | undefined {
+  const counts = new Map<Value, number>()
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1)
+  const most = Math.max(...counts.values())
+  return [...counts].find(([, count]) => count === most)?.[0]
+}
