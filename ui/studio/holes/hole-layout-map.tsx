@@ -57,13 +57,6 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
   const rotate = useMemo(() => levelRotation(layout.canvas), [layout])
   const isPlacing = placing !== null
 
-  const onPressActive = useCallback(
-    (element: HoleElement, event: PointerEvent<Element>) => {
-      event.stopPropagation()
-      take(element, event)
-    },
-    [take],
-  )
   const onPressOther = useCallback(
     (holeNumber: number, element: HoleElement, event: PointerEvent) => {
       if (isPlacing) return
@@ -152,7 +145,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
               teeColours={layout.teeColors}
               selectedKey={selectedKey}
               isPlacing={isPlacing}
-              onPress={onPressActive}
+              onPress={take}
               px={px}
               toScene={toScene}
             />
@@ -182,7 +175,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
       isPlacing,
       cursor,
       selectedKey,
-      onPressActive,
+      take,
       onPressOther,
     ],
   )
@@ -200,7 +193,7 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
         fitKey={`${directoryId}:${activeHole === null ? '' : 'opened'}`}
         tileLayers={pictures.tileLayers}
         onView={onView}
-        onPointerDownAt={at => isPlacing && actions.place(at)}
+        onPointerDownAt={actions.press}
         onPointerMoveAt={(at, event) => {
           if (isPlacing) actions.setCursor(at)
           actions.dragTo(at, event)

@@ -22,6 +22,11 @@ export function createMarkerDrag(show: (dragged: DraggedElement | null) => void)
     start(element: HoleElement, { clientX, clientY }: ScreenPlace) {
       held = { element, from: { clientX, clientY }, grab: null }
     },
+    /** Told of every press on the map, after `start`; false when it was on no marker. */
+    takeHold(at: LatLon): boolean {
+      if (held) held.grab = at
+      return held !== null
+    },
     move(at: LatLon, { clientX, clientY }: ScreenPlace) {
       if (!held) return
       held.grab ??= at

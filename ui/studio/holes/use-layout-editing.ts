@@ -122,9 +122,10 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
       stopPlacing: () => setPlacing(null),
       setCursor,
 
-      place(at: LatLon) {
+      press(at: LatLon) {
         const { placing, holes } = latest.current
-        if (!placing) return
+        // A press on a marker of the open hole drags that.
+        if (drag.takeHold(at) || !placing) return
         const { holeNumber, type: kind, label } = placing
         const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
         const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
