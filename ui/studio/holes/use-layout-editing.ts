@@ -91,9 +91,9 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
     return readHoles(order, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, order, edits, dragged])
 
-  const latest = useRef({ holes, placing, order, numbers })
+  const latest = useRef({ holes, placing, order, numbers, activeHole })
   useEffect(() => {
-    latest.current = { holes, placing, order, numbers }
+    latest.current = { holes, placing, order, numbers, activeHole }
   })
   const isPractice = layout.isPracticeFacility === true
 
@@ -180,13 +180,14 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
       },
 
       moveHole(from: number, to: number) {
-        const { order, numbers } = latest.current
+        const { order, numbers, activeHole, placing } = latest.current
         const next = moveEntry(order, from, to)
+        // What is being worked on stays the same ground.
         const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
+        if (activeHole !== null) setActiveHole(shownNow(activeHole))
+        if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
         source?.read().setHoleOrder(next)
         editor.noteOrder()
-        setActiveHole(active => active && shownNow(active))
-        setPlacing(placing => placing && { ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
   }, [source, editor, drag, stored, projection, greens, isPractice])

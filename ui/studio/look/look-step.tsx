@@ -1,16 +1,20 @@
+import { useRef } from 'react'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { FlagStylePanel } from './flag-style-panel'
 import styles from './look-step.module.css'
 import { TurfSections } from './turf-sections'
 import { useCourseTees } from './use-course-tees'
+import { useLookUndo } from './use-look-undo'
 
 /** How the turf, the flags and the tee markers of the whole course look. */
-export default function LookStep({ course, directoryId, previewLook }: StepBodyProps) {
-  const { look, lookChanges: changes, setLook } = course
+export default function LookStep(props: StepBodyProps) {
+  const { course, directoryId, previewLook } = props
+  const panel = useRef<HTMLDivElement>(null)
+  const setLook = useLookUndo(panel, props)
   const tees = useCourseTees(directoryId)
-  const shared = { look, changes, setLook }
+  const shared = { look: course.look, changes: course.lookChanges, setLook }
   return (
-    <div className={styles.step} data-tour="look-panel">
+    <div ref={panel} className={styles.step}>
       <div className={styles.panel}>
         <TurfSections {...shared} />
         {directoryId && (
