@@ -8,11 +8,19 @@ export type ToastType = 'error' | 'success' | 'info'
 export function showToast(
   message: string,
   type: ToastType = 'error',
-  /** Not again while the same message is still on screen. */
-  { onlyOnce = false } = {},
+  /**
+   * `onlyOnce`: not again while the same message is still on screen.
+   * `id`: takes the place of the message with that id, for news that comes several times a second.
+   */
+  { onlyOnce = false, id }: { onlyOnce?: boolean; id?: string } = {},
 ) {
   const content = <div className={styles.message}>{message}</div>
-  toast(content, { type, ...(onlyOnce && { toastId: message }) })
+  if (id && toast.isActive(id)) {
+    toast.update(id, { render: content, type })
+    return
+  }
+  const toastId = id ?? (onlyOnce ? message : undefined)
+  toast(content, { type, ...(toastId && { toastId }) })
 }
 
 /** For messages that a new attempt has outdated. */

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { ManagedAnnouncement } from '../../../server/types/announcements'
 import { announcementsApi } from '../../frame/api/server'
+import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -13,7 +14,6 @@ import { ChoiceField, optionsOf } from '../shared/choice'
 import { clearSent } from '../shared/clear-sent'
 import { FailureLine } from '../shared/failure-line'
 import { useArrivals } from '../shared/use-arrivals'
-import { useWrite } from '../shared/use-write'
 import {
   type AnnouncementForm,
   announcementRecord,

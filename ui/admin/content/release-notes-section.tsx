@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import type { ReleaseNote } from '../../../server/types/release-notes'
 import { releaseDate } from '../../frame/announcements/release-date'
 import { releaseNotesApi } from '../../frame/api/server'
+import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -14,7 +15,6 @@ import { ChoiceField, optionsOf } from '../shared/choice'
 import { clearSent } from '../shared/clear-sent'
 import { FailureLine } from '../shared/failure-line'
 import { useArrivals } from '../shared/use-arrivals'
-import { useWrite } from '../shared/use-write'
 import {
   newReleaseNote,
   productLabels,

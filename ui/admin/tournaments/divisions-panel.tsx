@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { DivisionRecord, TournamentBranch } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { Field } from '../../kit/field'
@@ -10,7 +11,6 @@ import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { NumberField } from '../shared/number-field'
-import { useWrite } from '../shared/use-write'
 import { divisionsKey, useDivisions, useSetups } from './tournament-queries'
 
 const branches = optionsOf(tourBranchLabels)

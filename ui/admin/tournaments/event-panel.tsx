@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import type { AdminEvent, LeaderboardEntry } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
 import { isOut } from '../../player/competitions/tournament-texts'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
-import { useWrite } from '../shared/use-write'
 import {
   entryOutcome,
   entryPosition,

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { tournamentsApi } from '../../frame/api/server'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
@@ -14,7 +15,6 @@ import { tourBranchLabels } from '../../player/competitions/tournament-texts'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
-import { useWrite } from '../shared/use-write'
 import {
   choiceOf,
   type EventForm,

@@ -10,7 +10,7 @@ type Write<Sent, Reply> = {
   onFresh?: () => void
 }
 
-/** A write to the server from a form or a button of the admin pages. */
+/** A write to the server from a form or a button, once however often it is pressed. */
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
   const { write, stale, onSaved, onFresh } = options
   const cache = useQueryClient()

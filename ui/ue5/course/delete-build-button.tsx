@@ -1,0 +1,63 @@
+import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { coursesApi } from '../../frame/api/server'
+import { getBridge } from '../../frame/bridge'
+import { failureText } from '../../frame/failure-text'
+import { useWrite } from '../../frame/use-write'
+import { Button } from '../../kit/button'
+import { ConfirmDialog } from '../../kit/confirm-dialog'
+import { showToast } from '../../kit/toast'
+
+/** Deletes a player's own build of a course, with what it left on this machine. */
+export function DeleteBuildButton({ projectId, title }: { projectId: string; title: string }) {
+  const navigate = useNavigate()
+  const [isAsking, setAsking] = useState(false)
+  const { mutate, isPending } = useWrite({
+    write: () => deleteBuild(projectId),
+    stale: [['courses'], ['directory', 'search']],
+    onSaved() {
+      setAsking(false)
+      void navigate('/app/courses')
+    },
+  })
+  const isDesktop = getBridge() !== null
+  return (
+    <>
+      <Button
+        size="sm"
+        title="Delete this build: its paks stop being played; its rounds and history are kept"
+        disabled={isPending}
+        onClick={() => setAsking(true)}
+      >
+        Delete
+      </Button>
+      <ConfirmDialog
+        open={isAsking}
+        title="Delete this build?"
+        confirmLabel="Delete build"
+        destructive
+        busy={isPending}
+        onConfirm={() => mutate()}
+        onCancel={() => setAsking(false)}
+      >
+        <p>
+          {`${title} is deleted${isDesktop ? ', with its local UE5 plugin and export files' : ''}, and its published paks stop being played.`}
+        </p>
+        <p>Every round played on it, and its history, are kept.</p>
+      </ConfirmDialog>
+    </>
+  )
+}
+
+async function deleteBuild(projectId: string) {
+  try {
+    await coursesApi.deleteCourse(projectId)
+  } catch (error) {
+    throw new Error(failureText(error, "Couldn't delete the build"))
+  }
+  try {
+    await getBridge()?.removeCourseLocalFiles(projectId)
+  } catch {
+    showToast("The build is deleted, but its local files couldn't all be removed")
+  }
+}

@@ -1,0 +1,73 @@
+import { useEffect, useState } from 'react'
+import { Button } from '../../kit/button'
+import { Notice } from '../../kit/notice'
+import {
+  type ExportJob,
+  type ExportJobStep,
+  exportJobDurationText,
+  exportLogLimit,
+  exportTitle,
+} from './export-job'
+import styles from './ue5-course-page.module.css'
+
+const stepMarks = { completed: '✓', running: '▸', pending: '·' }
+
+/** Where the export is, or how the last one ended. */
+export function ExportJobPanel({ job, onCancel }: { job: ExportJob; onCancel: () => void }) {
+  const { steps, log, busy, error } = job
+  const now = useSeconds(busy)
+  if (!steps) return null
+  return (
+    <>
+      <section className={styles.job} aria-label="Export">
+        <header className={styles.jobHeader}>
+          <h3 role="status">{exportTitle(job)}</h3>
+          {busy && (
+            <Button size="sm" title="Cancel the running UE5 task" onClick={onCancel}>
+              Cancel
+            </Button>
+          )}
+        </header>
+        <ul className={styles.jobSteps}>
+          {steps.map(step => (
+            <li key={step.id} data-status={step.status}>
+              <span>{`${stepMarks[step.status]} ${step.label}`}</span>
+              <span className={styles.time}>{exportJobDurationText(durationOf(step, now))}</span>
+            </li>
+          ))}
+        </ul>
+        {log.length > 0 && (
+          // A new state of the export folds the log anew; in between the player does.
+          <details key={`${busy} ${error !== null}`} open={!busy || error !== null}>
+            <summary>
+              {`UE5 log (${log.length === exportLogLimit ? `last ${exportLogLimit}` : log.length} lines)`}
+            </summary>
+            <pre className={styles.log}>{log.join('\n')}</pre>
+          </details>
+        )}
+      </section>
+      {error && (
+        <Notice tone="danger" className={styles.errorText}>
+          {error}
+        </Notice>
+      )}
+    </>
+  )
+}
+
+function durationOf({ status, startedAt, durationMs }: ExportJobStep, now: number) {
+  if (status === 'running' && startedAt !== undefined) return Math.max(0, now - startedAt)
+  return status === 'completed' ? durationMs : undefined
+}
+
+/** The time, told anew every second while somebody waits. */
+function useSeconds(isRunning: boolean): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    setNow(Date.now())
+    if (!isRunning) return
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [isRunning])
+  return now
+}

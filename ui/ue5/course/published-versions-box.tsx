@@ -1,0 +1,268 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { ApiAuth } from '../../../bridge/types/sync'
+import type { PublishedVersion } from '../../../server/types/courses'
+import { coursesApi } from '../../frame/api/server'
+import { getBridge } from '../../frame/bridge'
+import { failureText, showFailure } from '../../frame/failure-text'
+import { useWrite } from '../../frame/use-write'
+import { Badge } from '../../kit/badge'
+import { Button } from '../../kit/button'
+import { Dialog } from '../../kit/dialog'
+import { Table } from '../../kit/table'
+import { showToast } from '../../kit/toast'
+import { type Action, ActionsMenu } from '../actions-menu'
+import { HoverTip } from '../hover-tip'
+import styles from './published-versions-box.module.css'
+import type { PluginWork } from './use-plugin-work'
+import { type VersionChange, versionChanges } from './version-changes'
+
+type PublishedVersionsBoxProps = {
+  courseId: string
+  published: UseQueryResult<PublishedVersion[]>
+  auth: ApiAuth | null
+  isExporting: boolean
+  plugins: PluginWork
+}
+
+/** Every version of the course that the server holds; players download the active one. */
+export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
+  const { courseId, published, auth, isExporting, plugins } = props
+  const { data: versions = [], isPending, error } = published
+  const [asked, ask] = useState<{ change: VersionChange; version: PublishedVersion } | null>(null)
+
+  const stale = [['courses'], ['course-versions', courseId]]
+  const onSaved = () => ask(null)
+  const writes = {
+    activate: useWrite({
+      write: (id: string) => coursesApi.setActiveVersion(courseId, id),
+      stale,
+      onSaved,
+    }),
+    deactivate: useWrite({
+      write: (id: string) => coursesApi.deactivateVersion(courseId, id),
+      stale,
+      onSaved,
+    }),
+    delete: useWrite({
+      write: (id: string) => coursesApi.deleteVersion(courseId, id),
+      stale,
+      onSaved,
+    }),
+  }
+  const changes = Object.keys(versionChanges) as VersionChange[]
+  const isChanging = changes.some(change => writes[change].isPending)
+
+  async function restoreSource(version: PublishedVersion) {
+    const bridge = getBridge()
+    if (!bridge || !auth || isExporting) return
+    await plugins.change(() => bridge.restoreCourseSource(auth, courseId, version.id), {
+      begun: 'Downloading plugin source…',
+      done: 'Restored plugin source locally',
+      failed: 'Could not download plugin source',
+    })
+  }
+
+  const actionsOf = (version: PublishedVersion): Action[] => {
+    const { platforms, hasSourceArchive, isActive } = version
+    const askFor = (change: VersionChange) => () => {
+      writes[change].reset()
+      ask({ change, version })
+    }
+    return [
+      ...(platforms.length > 0
+        ? platforms.map(({ platform }) => ({
+            label: `Download ${platform}`,
+            onClick: () => download(courseId, version, platform),
+          }))
+        : [{ label: 'Download', onClick: () => download(courseId, version) }]),
+      ...(hasSourceArchive
+        ? [
+            {
+              label: 'Download source',
+              disabled: isChanging || plugins.isBusy || isExporting,
+              onClick: () => restoreSource(version),
+            },
+          ]
+        : []),
+      isActive
+        ? { label: 'Deactivate', disabled: isChanging, onClick: askFor('deactivate') }
+        : { label: 'Activate', disabled: isChanging, onClick: askFor('activate') },
+      { label: 'Delete', danger: true, disabled: isChanging, onClick: askFor('delete') },
+    ]
+  }
+
+  const failures = [
+    error && failureText(error, 'Failed to load versions.'),
+    ...changes.map(
+      change =>
+        writes[change].error && failureText(writes[change].error, versionChanges[change].failed),
+    ),
+  ].filter(text => text !== null)
+
+  return (
+    <section className={styles.box} aria-labelledby="published-versions">
+      <h2 id="published-versions" className={styles.heading}>
+        Published versions <Badge>{versions.length}</Badge>
+      </h2>
+      <p className={styles.hint}>
+        Choose the active build, download, or remove past versions. New versions are created from
+        the Publish step above.
+      </p>
+      {isPending && <p role="status">Loading versions...</p>}
+      {failures.map(text => (
+        <p key={text} role="alert" className={styles.failure}>
+          {text}
+        </p>
+      ))}
+      {!isPending && !error && (
+        <Table>
+          <thead>
+            <tr>
+              <th>Version</th>
+              <th>Engine</th>
+              <th>Files</th>
+              <th>Uploaded</th>
+              <th>Actions</th>
+            </tr>
+          </thead>
+          <tbody>
+            {versions.length === 0 && (
+              <tr>
+                <td colSpan={5}>No versions found for this course.</td>
+              </tr>
+            )}
+            {versions.map(version => (
+              <VersionRow key={version.id} version={version} actions={actionsOf(version)} />
+            ))}
+          </tbody>
+        </Table>
+      )}
+      {asked && <ChangeDialog {...asked} write={writes[asked.change]} onCancel={() => ask(null)} />}
+    </section>
+  )
+}
+
+async function download(courseId: string, version: PublishedVersion, platform?: string) {
+  const { fileName } = version.platforms.find(one => one.platform === platform) ?? version
+  try {
+    const { downloadUrl } = await coursesApi.getVersionDownloadUrl(courseId, version.id, platform)
+    const bridge = getBridge()
+    if (!bridge) {
+      open(downloadUrl, '_blank', 'noopener,noreferrer')
+      return
+    }
+    const { ok, canceled, error } = await bridge.downloadFileToDisk(downloadUrl, fileName)
+    if (ok) showToast(`Downloaded ${fileName}`, 'success')
+    else if (!canceled) showToast(error || 'Download failed')
+  } catch (error) {
+    showFailure(error, 'Download failed')
+  }
+}
+
+export function formatExportSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`
+  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(1)} KB`
+  return `${(bytes / 1024 ** 2).toFixed(1)} MB`
+}
+
+const sizeText = (bytes: number | null | undefined) =>
+  bytes === null || bytes === undefined ? '—' : formatExportSize(bytes)
+
+/** Of builds from before versions noted their engine. */
+const earlierEngine = '5.7'
+
+function engineTip({ engineVersion, autoMigrated, migratedFromEngineVersion }: PublishedVersion) {
+  const engine = engineVersion || earlierEngine
+  if (!autoMigrated) return `Cooked with Unreal Engine ${engine}.`
+  const from = migratedFromEngineVersion ? ` from ${migratedFromEngineVersion}` : ''
+  return `Auto-migrated by an engine upgrade${from} to ${engine}.`
+}
+
+function VersionRow({ version, actions }: { version: PublishedVersion; actions: Action[] }) {
+  const { versionLabel, isActive, engineVersion, platforms, fileName, fileSizeBytes } = version
+  return (
+    <tr className={isActive ? styles.active : undefined}>
+      <th scope="row">
+        <HoverTip
+          tip={
+            isActive
+              ? 'Active version — the one players download.'
+              : 'Inactive version — activate it to make it the live download.'
+          }
+        >
+          {isActive && <span className={styles.dot}>● </span>}
+          {versionLabel}
+        </HoverTip>
+      </th>
+      <td>
+        <HoverTip tip={engineTip(version)}>
+          <Badge tone="info">{`UE ${engineVersion || earlierEngine}`}</Badge>
+        </HoverTip>
+      </td>
+      <td className={styles.files}>
+        {platforms.length > 0 ? (
+          platforms.map(({ platform, fileName, fileSizeBytes }) => (
+            <div key={platform} className={styles.file}>
+              <Badge>{platform}</Badge>
+              <span title={fileName}>{fileName}</span>
+              <small>{sizeText(fileSizeBytes)}</small>
+            </div>
+          ))
+        ) : (
+          <div className={styles.file}>
+            <span title={fileName}>{fileName}</span>
+            <small>{sizeText(fileSizeBytes)}</small>
+          </div>
+        )}
+      </td>
+      <td>{new Date(version.createdAt).toLocaleString()}</td>
+      <td>
+        <ActionsMenu items={actions} />
+      </td>
+    </tr>
+  )
+}
+
+type ChangeDialogProps = {
+  change: VersionChange
+  version: PublishedVersion
+  write: { mutate(id: string): void; isPending: boolean; error: Error | null }
+  onCancel: () => void
+}
+
+function ChangeDialog({ change, version, write, onCancel }: ChangeDialogProps) {
+  const { title, words, warning, confirm, working, failedHere } = versionChanges[change]
+  const { versionLabel, isActive, id } = version
+  return (
+    <Dialog
+      open
+      size="sm"
+      layer="confirm"
+      role="alertdialog"
+      title={title(versionLabel)}
+      footer={
+        <>
+          <Button disabled={write.isPending} onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button
+            variant={change === 'delete' ? 'danger' : 'primary'}
+            disabled={write.isPending}
+            onClick={() => write.mutate(id)}
+          >
+            {write.isPending ? working : confirm}
+          </Button>
+        </>
+      }
+    >
+      <p>{words(versionLabel)}</p>
+      {isActive && warning && <p>{warning}</p>}
+      {write.error && (
+        <p role="alert" className={styles.failure}>
+          {failureText(write.error, failedHere)}
+        </p>
+      )}
+    </Dialog>
+  )
+}

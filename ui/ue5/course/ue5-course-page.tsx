@@ -1,0 +1,355 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type ReactNode, useState } from 'react'
+import { Link } from 'react-router'
+import type { ExportZipEntry } from '../../../bridge/types/ue5'
+import { coursesApi } from '../../frame/api/server'
+import { currentApiAuth } from '../../frame/api-auth'
+import { getBridge } from '../../frame/bridge'
+import { showFailure } from '../../frame/failure-text'
+import { formatBytes } from '../../frame/format-bytes'
+import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
+import { StepLoading } from '../../kit/busy-note'
+import { Button } from '../../kit/button'
+import { Dialog } from '../../kit/dialog'
+import { ErrorState } from '../../kit/error-state'
+import { Notice } from '../../kit/notice'
+import { Progress } from '../../kit/progress'
+import { showToast } from '../../kit/toast'
+import { localVersionsQuery } from '../local-versions'
+import { exportPluginNameOf } from './course-exports'
+import { useEngineCheck, useLinuxSupportCheck } from './engine-checks'
+import { ExportJobPanel } from './export-job-panel'
+import type { ExportRowWork } from './export-row'
+import { PluginsToExport, PluginsToPublish } from './local-versions-list'
+import { PublishedVersionsBox } from './published-versions-box'
+import styles from './ue5-course-page.module.css'
+import { useExportJob } from './use-export-job'
+import { usePluginWork } from './use-plugin-work'
+import { type Publishing, usePublish } from './use-publish'
+import { useTestInstalls } from './use-test-installs'
+
+export const ue5PageSteps = { convert: 1, edit: 2, export: 3, publish: 4 } as const
+
+type Ue5CoursePageProps = {
+  /** The course's id as a build that its player published. */
+  projectId: string
+  step: typeof ue5PageSteps.export | typeof ue5PageSteps.publish
+  onStep: (step: number) => void
+}
+
+/** Takes a course of the editor project out to the players: exported, tried, published. */
+export default function Ue5CoursePage(props: Ue5CoursePageProps) {
+  const { data, isPending } = useQuery({
+    queryKey: ['courses', 'detail', props.projectId],
+    queryFn: () => coursesApi.getCourse(props.projectId),
+  })
+  if (isPending) return <StepLoading what="Loading course..." />
+  if (!data?.course) {
+    return (
+      <ErrorState title="Course Not Found">
+        <p>The requested course could not be loaded.</p>
+        <Link to="/app/courses">Back to Course List</Link>
+      </ErrorState>
+    )
+  }
+  return <CoursePage {...props} courseId={data.course.id} />
+}
+
+function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId: string }) {
+  const bridge = getBridge()
+  const cache = useQueryClient()
+  const [auth] = useState(currentApiAuth)
+  const { confirmLeave } = useUnsavedGuard()
+  const { ensureEngine, engineDialog } = useEngineCheck()
+  const { ensureLinuxSupport, linuxDialog } = useLinuxSupportCheck()
+
+  const local = useQuery({ ...localVersionsQuery(courseId), staleTime: 0 })
+  const { data: versions = [] } = local
+  const exportsKey = ['ue5-exports', courseId]
+  const cooked = useQuery({
+    queryKey: exportsKey,
+    queryFn: () => bridge!.listExports(courseId),
+    enabled: bridge !== null,
+    staleTime: 0,
+    refetchOnWindowFocus: false,
+  })
+  const { data: exports = [] } = cooked
+  const versionsKey = ['course-versions', courseId]
+  const published = useQuery({
+    queryKey: versionsKey,
+    queryFn: async () => (await coursesApi.listVersions(courseId)).items,
+  })
+
+  const tests = useTestInstalls(courseId)
+  const reloadPackages = () => {
+    void cache.invalidateQueries({ queryKey: exportsKey })
+    void tests.reload()
+  }
+  const reloadPlugins = () => cache.invalidateQueries(localVersionsQuery(courseId))
+  const { job, start, cancel } = useExportJob({
+    courseId,
+    mayStart: async () => (await ensureEngine()) && (await ensureLinuxSupport()),
+    onExported() {
+      reloadPackages()
+      void reloadPlugins()
+    },
+  })
+  const plugins = usePluginWork(courseId, ensureEngine, job.busy)
+  const publishing = usePublish(auth, () => {
+    void cache.invalidateQueries({ queryKey: versionsKey })
+    reloadPackages()
+  })
+  useLeaveGuard({
+    isDirty: () => false,
+    save: () => {},
+    isBusy: () => job.busy,
+    cancelBusy: cancel,
+    busyMessage: 'A UE5 export is still running. Leaving will cancel it.',
+  })
+
+  const [zipToDelete, setZipToDelete] = useState<ExportZipEntry | null>(null)
+  const [pluginToDelete, setPluginToDelete] = useState<string | null>(null)
+
+  async function deleteZip(zip: ExportZipEntry) {
+    try {
+      const { ok, error } = await bridge!.deleteExport(zip.path)
+      setZipToDelete(null)
+      if (!ok) return showToast(error || 'Could not delete package')
+      showToast('Deleted package', 'success')
+      reloadPackages()
+    } catch (error) {
+      showFailure(error, 'Could not delete package')
+    }
+  }
+
+  async function deletePlugin(plugin: string) {
+    if (!(await plugins.remove(plugin))) return
+    setPluginToDelete(null)
+    void reloadPlugins()
+  }
+
+  const isOpen = versions.length + exports.length + (published.data?.length ?? 0) > 0
+  async function goTo(next: number) {
+    if (job.busy || publishing.publishingPath || !isOpen) return
+    if (await confirmLeave()) onStep(next)
+  }
+
+  const list = { versions, plugins, isExporting: job.busy, onDelete: setPluginToDelete }
+  const work: ExportRowWork = { tests, publishing, onDelete: setZipToDelete }
+  const isPublishStep = step === ue5PageSteps.publish
+  const isReading = local.isLoading || cooked.isLoading || published.isLoading
+  const hasPlugins = bridge !== null && versions.length > 0
+  return (
+    <div className={styles.page}>
+      {!bridge && (
+        <Notice tone="info">
+          Open this course in the Plotwright desktop app to edit, export and publish it in UE5.
+        </Notice>
+      )}
+      {!isOpen && isReading ? (
+        <StepLoading what="Loading course..." />
+      ) : !isOpen ? (
+        <Notice role="status">
+          This course isn't in UE5 on this machine. Convert it to a runtime course on the first
+          step.
+          <Button title="Go to the Convert step" onClick={() => onStep(ue5PageSteps.convert)}>
+            Go to Convert
+          </Button>
+        </Notice>
+      ) : (
+        <section className={styles.box}>
+          {isPublishStep ? (
+            <>
+              <PublishWords
+                hasExports={exports.length > 0}
+                publishing={publishing}
+                canChoose={bridge !== null}
+                openExport={() => goTo(ue5PageSteps.export)}
+              />
+              {hasPlugins && <PluginsToPublish {...list} {...{ courseId, exports, work }} />}
+            </>
+          ) : (
+            <>
+              <ExportJobPanel job={job} onCancel={cancel} />
+              <ExportWords>
+                <Button
+                  title="Re-scan the exports folder for newly cooked packages"
+                  disabled={!bridge || publishing.publishingPath !== null}
+                  onClick={reloadPackages}
+                >
+                  Refresh
+                </Button>
+                {exports.length > 0 && (
+                  <Button
+                    variant="primary"
+                    title="Continue to the Publish step"
+                    onClick={() => goTo(ue5PageSteps.publish)}
+                  >
+                    Next: Publish →
+                  </Button>
+                )}
+              </ExportWords>
+              {hasPlugins && <PluginsToExport {...list} onExport={start} />}
+            </>
+          )}
+        </section>
+      )}
+      {isPublishStep && (
+        <PublishedVersionsBox
+          courseId={courseId}
+          published={published}
+          auth={auth}
+          isExporting={job.busy}
+          plugins={plugins}
+        />
+      )}
+      {zipToDelete && (
+        <Dialog
+          open
+          size="sm"
+          layer="confirm"
+          role="alertdialog"
+          title="Delete Package"
+          footer={
+            <>
+              <Button onClick={() => setZipToDelete(null)}>Cancel</Button>
+              <Button variant="danger" onClick={() => deleteZip(zipToDelete)}>
+                Delete
+              </Button>
+            </>
+          }
+        >
+          <p>
+            Delete <b className={styles.file}>{zipToDelete.fileName}</b>? This removes the exported
+            package from disk. You can re-export it from UE5 if you need it again.
+          </p>
+        </Dialog>
+      )}
+      {pluginToDelete && (
+        <Dialog
+          open
+          size="sm"
+          layer="confirm"
+          role="alertdialog"
+          title="Delete Local Plugin"
+          footer={
+            <>
+              <Button disabled={plugins.isBusy} onClick={() => setPluginToDelete(null)}>
+                Cancel
+              </Button>
+              <Button
+                variant="danger"
+                disabled={plugins.isBusy}
+                onClick={() => deletePlugin(pluginToDelete)}
+              >
+                {plugins.isBusy ? 'Deleting...' : 'Delete'}
+              </Button>
+            </>
+          }
+        >
+          <p>
+            This will permanently delete the local UE5 plugin folder{' '}
+            <b className={styles.file}>{pluginToDelete}</b>, including any edits made in it. This
+            cannot be undone.
+          </p>
+          {exports.some(({ fileName }) => isCookedFrom(fileName, pluginToDelete, courseId)) && (
+            <p>
+              Its exported packages stay on disk and can still be published — they move down to
+              “Other exports”.
+            </p>
+          )}
+        </Dialog>
+      )}
+      {engineDialog}
+      {linuxDialog}
+    </div>
+  )
+}
+
+const isCookedFrom = (fileName: string, plugin: string, courseId: string) =>
+  exportPluginNameOf(fileName, courseId)?.toLowerCase() === plugin.toLowerCase()
+
+const ExportWords = ({ children }: { children: ReactNode }) => (
+  <>
+    <h2>Step 3 · Export the package</h2>
+    <p>
+      Cook a version into a packaged build (Windows + Linux) using its <b>Export</b> button above —
+      it cooks in the background and the zip is tagged with that version.
+    </p>
+    <div className={styles.byHand}>
+      <h3>Or export inside UE5</h3>
+      <ol>
+        <li>
+          In the editor menu bar, open <b>Plotwright ▸ Export Course</b>.
+        </li>
+        <li>
+          Wait for the cook to finish — the zip lands in <code>Saved/CourseExports</code>.
+        </li>
+        <li>
+          Return here; it appears under <b>Publish</b> automatically (hit Refresh if not).
+        </li>
+      </ol>
+    </div>
+    <div className={styles.buttons}>{children}</div>
+  </>
+)
+
+function PublishWords(props: {
+  hasExports: boolean
+  publishing: Publishing
+  canChoose: boolean
+  openExport: () => void
+}) {
+  const { hasExports, publishing, canChoose, openExport } = props
+  const { progress, canPublish, chooseZip } = publishing
+  return (
+    <>
+      <h2>Step 4 · Publish</h2>
+      <p>
+        Publish a cooked export to make it the live, downloadable version for players. Each
+        version's exports are listed under it above — or choose any zip from disk below.
+      </p>
+      {!hasExports && (
+        <p>
+          No exported packages yet. Go back to{' '}
+          <button
+            type="button"
+            className={styles.link}
+            title="Go back to the Export step to cook a package"
+            onClick={openExport}
+          >
+            Export
+          </button>
+          , or choose a zip manually below.
+        </p>
+      )}
+      {progress && <PublishProgressLine progress={progress} />}
+      <div className={styles.buttons}>
+        <Button
+          title="Pick a cooked course .zip from disk and publish it"
+          disabled={!canChoose || !canPublish}
+          onClick={chooseZip}
+        >
+          Choose zip…
+        </Button>
+      </div>
+    </>
+  )
+}
+
+function PublishProgressLine({ progress }: { progress: NonNullable<Publishing['progress']> }) {
+  const { phase, message, currentFile, bytesDone, bytesTotal } = progress
+  const isMeasured = Boolean(currentFile) && bytesTotal > 0
+  return (
+    <div className={styles.publishing}>
+      <Progress
+        label="Publishing"
+        percent={isMeasured ? Math.round((bytesDone / bytesTotal) * 100) : null}
+      />
+      <p>
+        <span>{message || phase}</span>
+        {isMeasured && <span>{`${formatBytes(bytesDone)}/${formatBytes(bytesTotal)}`}</span>}
+      </p>
+    </div>
+  )
+}

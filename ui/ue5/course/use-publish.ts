@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react'
+import type { ApiAuth } from '../../../bridge/types/sync'
+import type { PublishProgress } from '../../../bridge/types/ue5'
+import { getBridge } from '../../frame/bridge'
+import { showFailure } from '../../frame/failure-text'
+import { showToast } from '../../kit/toast'
+
+/** Uploads a package as the course's new live version. */
+export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
+  const bridge = getBridge()
+  const [publishingPath, setPublishingPath] = useState<string | null>(null)
+  const [progress, setProgress] = useState<PublishProgress | null>(null)
+  useEffect(() => getBridge()?.onPublishProgress(setProgress), [])
+
+  async function publish(path: string) {
+    if (!bridge || !auth || publishingPath) return
+    setPublishingPath(path)
+    setProgress(null)
+    try {
+      const { courseTitle } = await bridge.publishExport(auth, path)
+      showToast(`Published ${courseTitle || 'course'}`, 'success')
+      onPublished()
+    } catch (error) {
+      showFailure(error, 'Publish failed')
+    }
+    setPublishingPath(null)
+  }
+
+  async function chooseZip() {
+    const path = await bridge?.pickExportZip()
+    if (path) await publish(path)
+  }
+
+  return {
+    publishingPath,
+    progress: publishingPath ? progress : null,
+    canPublish: auth !== null && !publishingPath,
+    publish,
+    chooseZip,
+  }
+}
+
+export type Publishing = ReturnType<typeof usePublish>
