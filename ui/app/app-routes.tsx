@@ -34,7 +34,7 @@ const RangeSessionPage = lazyPage(() => import('../player/range-session-page'))
 
 const MyAssetsPage = lazyPage(() => import('../assets/my-assets-page'))
 const AssetInboxUploader = lazyPage(() => import('../assets/asset-inbox-uploader'))
-const CourseEngineUpgrades = lazyPage(() => import('../ue5/course-engine-upgrades'))
+const CourseEngineUpgrades = lazyPage(() => import('../ue5/upgrades/course-engine-upgrades'))
 
 const AdminShell = lazyPage(() => import('../admin/admin-shell'))
 const AdminContentPage = lazyPage(() => import('../admin/admin-content-page'))

@@ -1,5 +1,0 @@
-import { UnbuiltPage } from '../frame/unbuilt-page'
-
-export default function CourseEngineUpgrades() {
-  return <UnbuiltPage title="Course Engine Upgrades" />
-}

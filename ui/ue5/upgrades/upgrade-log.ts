@@ -1,0 +1,28 @@
+/** What a run of upgrades tells, line by line. */
+import type { RecookOutcome, RecookProgressEvent } from '../../../bridge/types/ue5'
+
+const keptLines = 200
+
+/** The line that an event adds to the log, if any. */
+export function upgradeLogLine({ phase, line, courseTitle, outcome }: RecookProgressEvent) {
+  if (phase === 'line' && line) {
+    const title = courseTitle ? `[${courseTitle}] ` : ''
+    // The host says most of them with the title already.
+    return line.startsWith(title) ? line : title + line
+  }
+  return phase === 'courseDone' && outcome ? outcomeLine(outcome) : null
+}
+
+function outcomeLine({ courseTitle, ok, prepared, plugin, asNewVersion, error }: RecookOutcome) {
+  if (!ok) return `✗ ${courseTitle}: FAILED — ${error || 'unknown error'}`
+  if (prepared) {
+    return `✓ ${courseTitle}: rebuilt for review — plugin ${plugin || '?'} (nothing published yet)`
+  }
+  const where = plugin ? ` — plugin ${plugin}` : ''
+  return `✓ ${courseTitle}: published new version${where}${asNewVersion ? ' (local plugin kept)' : ''}`
+}
+
+export const withLogLine = (log: readonly string[], line: string) => [
+  ...log.slice(-keptLines),
+  line,
+]
