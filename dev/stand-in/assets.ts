@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto'
 import { customAssetLimits, pictureAssetLimits } from '../../course/sources/map/custom-assets'
 import { describeModel, readPictureSize } from './asset-files'
+import { publishedDesign } from './conversion'
 import { notFound, Refusal, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import type { Row, State } from './state'
@@ -132,6 +133,13 @@ function ownAsset({ state, account, params }: SignedInCall): Asset {
   return asset
 }
 
+/** The course that a design's own models go onto. */
+const convertedCourse = (state: State, id: string) =>
+  findCourse(
+    state,
+    state.conversions.get(id)?.id ?? publishedDesign(state, id)?.directoryCourseId ?? id,
+  )
+
 export const assetRoutes: RouteGroup = {
   signedIn: {
     'GET /api/assets': call =>
@@ -227,8 +235,7 @@ export const assetRoutes: RouteGroup = {
     'GET /api/directory/:id/ue5-convert-assets': ({ state, params }) => {
       const id = params.id!
       const conversion = state.conversions.get(id)
-      const design = state.publishedCourses.find(one => one.id === id)
-      const course = findCourse(state, conversion?.id ?? design?.directoryCourseId ?? id)
+      const course = convertedCourse(state, id)
       const placed = state.assetPlacements.get(id)?.size ?? 0
       const draft = conversion?.kept === false
       return {
@@ -244,6 +251,7 @@ export const assetRoutes: RouteGroup = {
     },
     'POST /api/directory/:id/ue5-convert-assets/placements': ({ state, params, body }) => {
       const id = params.id!
+      convertedCourse(state, id)
       const placed = state.assetPlacements.get(id) ?? new Map<string, object>()
       state.assetPlacements.set(id, placed)
       let filed = 0

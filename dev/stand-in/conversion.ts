@@ -1,49 +1,55 @@
 /** Turning a design of the editor project into a course of the studio. */
-
+import type { JoinPreview } from '../../server/types/directory-ue5'
 import { latLon } from './directory'
 import { holeLayoutOf } from './hole-layout'
+import { joinedShapes, treesAround, worldAround } from './joining'
 import type { Call, RouteGroup } from './routing'
+import type { State } from './state'
 import { type Course, findCourse } from './world/course/course'
+
+/** Tesk Links: every design joins it unless the request names another course. */
+const realCourseId = '00000000-0000-4000-8000-000100000001'
 
 const savedVersions = [
   { versionNumber: 2, at: '2026-04-02T12:00:00.000Z', lastImport: true },
   { versionNumber: 1, at: '2026-04-01T12:00:00.000Z', lastImport: false },
 ]
 
-/** The design has no shapes of its own here: it looks like the course it was made for. */
+/** A design goes by the id of its course, or of the build that was published from it. */
+export const publishedDesign = (state: State, id: string | undefined) =>
+  state.publishedCourses.find(one => one.id === id || one.directoryCourseId === id)
+
 function designOf({ state, params }: Call): Course {
-  const published = state.publishedCourses.find(({ id }) => id === params.id)
-  return findCourse(state, published?.directoryCourseId ?? params.id)
+  return findCourse(state, publishedDesign(state, params.id)?.directoryCourseId ?? params.id)
 }
 
-function joinPreview(call: Call) {
+const realCourseOf = ({ state, query, body }: Call) =>
+  findCourse(state, body?.into ?? query.get('into') ?? realCourseId)
+
+function joinPreview(call: Call): JoinPreview {
   const course = designOf(call)
-  const into = findCourse(call.state, call.query.get('into') ?? course.id)
-  const holes = course.holes.map(({ number, par, line }) => ({
+  const { id, name } = realCourseOf(call)
+  const whole = call.query.has('whole')
+  const after = course.holes.map(({ number, par, line }) => ({
     number,
     par,
-    tees: [line[0]],
-    pins: [line.at(-1)],
+    tees: [line[0]!],
+    pins: [line.at(-1)!],
   }))
-  const change = call.query.get('whole') ? 'added' : 'merged'
+  const added = treesAround(course, 260, 185)
   return {
-    into: { id: into.id, name: into.name },
+    into: { id, name },
     refused: null,
     map: {
-      shapes: course.golf.map(({ id, kind, rings }) => ({
-        id,
-        kind,
-        change,
-        rings: rings.map(({ points }) => points),
-      })),
-      holes: { now: holes, after: holes },
-      trees: { added: [], removed: [] },
+      shapes: joinedShapes(course, whole),
+      holes: { now: after.slice(0, 6), after },
+      trees: { added, removed: treesAround(course, 40, 190) },
     },
     filed: 'draft',
-    missing: [],
-    layoutChanges: 0,
-    trees: { theirs: 0, replaced: 0 },
-    buildings: 0,
+    missing: ['hole 7 has no stroke index', 'the white tees have no rating'],
+    layoutChanges: after.length * 2,
+    trees: { theirs: added.length, replaced: 40 },
+    buildings: 1,
   }
 }
 
@@ -65,14 +71,10 @@ export const conversionRoutes: RouteGroup = {
       const { holes, shapes } = holeLayoutOf(course)
       return { center: latLon(course), areas: [], shapes, trees: [], holes }
     },
-    'GET /api/directory/:id/ue5-world': call => {
-      const { lat, lon } = latLon(designOf(call))
-      const box = { minLon: lon - 0.02, minLat: lat - 0.01, maxLon: lon + 0.02, maxLat: lat + 0.01 }
-      return { map: { box, features: [], points: [], trees: [] } }
-    },
+    'GET /api/directory/:id/ue5-world': call => ({ map: worldAround(designOf(call)) }),
     'GET /api/directory/:id/ue5-join': joinPreview,
     'POST /api/directory/:id/ue5-join': call => {
-      const into = findCourse(call.state, call.body?.into ?? designOf(call).id).id
+      const into = realCourseOf(call).id
       call.state.conversions.set(call.params.id!, { id: into, kept: false })
       return { into }
     },
@@ -84,8 +86,9 @@ export const conversionRoutes: RouteGroup = {
     'POST /api/directory/:id/ue5-start-from': () => undefined,
     'POST /api/directory/:id/ue5-delete-original': call => {
       const { state, params } = call
-      const into = state.conversions.get(params.id!)?.id ?? designOf(call).id
-      state.publishedCourses = state.publishedCourses.filter(({ id }) => id !== params.id)
+      const into = state.conversions.get(params.id!)?.id ?? realCourseOf(call).id
+      const design = publishedDesign(state, params.id)
+      state.publishedCourses = state.publishedCourses.filter(one => one !== design)
       return { into }
     },
   },

@@ -11,11 +11,8 @@ import {
   routeWhite,
 } from '../../course/layout/holes/hole-measures'
 import type { LayoutFeature } from '../../course/layout/records'
-import type {
-  DirectoryHoleLayout,
-  LayoutHole,
-  MappedShape,
-} from '../../server/types/directory-course'
+import type { HoleElement, LayoutHole, MappedShape } from '../../server/types/directory-course'
+import type { LatLon } from '../../server/types/place'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import { sampledOutline } from '../editor/canvas/shape-outline'
 import type { MapScene } from '../map/map-canvas'
@@ -51,7 +48,16 @@ function inverseOf({ fit }: CanvasPlace) {
   }
 }
 
-type RoutedHole = Pick<LayoutHole, 'holeNumber' | 'par' | 'elements'>
+export type RoutedHole = Pick<LayoutHole, 'holeNumber' | 'par'> & {
+  elements: readonly Pick<HoleElement, 'kind' | 'lon' | 'lat'>[]
+}
+
+/** As much of a course's hole layout as its routes need. */
+export type RoutedLayout = {
+  center: LatLon
+  holes: readonly RoutedHole[]
+  canvas?: CanvasPlace | null
+}
 
 /** From the back tee by the aim point to the front of the green; null when there is no line. */
 export function holeRoute(
@@ -123,7 +129,7 @@ export type RoutesProps = MapScene & {
   built?: readonly LayoutFeature[] | null
   canvas?: CanvasPlace | null
   shapes: readonly MappedShape[]
-  layout: DirectoryHoleLayout | null
+  layout: RoutedLayout | null
 }
 
 export function HoleRoutesLayer({

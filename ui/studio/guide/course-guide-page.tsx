@@ -76,6 +76,7 @@ export default function CourseGuidePage() {
   const header = (
     <GuideHeader
       title={map.doc?.input.title || record?.title || 'Course'}
+      projectId={userBuilt?.projectId}
       stepId={stepId}
       steps={steps}
       map={map}

@@ -4,6 +4,7 @@ import { DraftButton } from '../../draft/dialogs/draft-button'
 import { HistoryButton } from '../../draft/history/history-button'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
+import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
@@ -14,6 +15,8 @@ import { useUndoRedoKeys } from './use-undo-redo-keys'
 
 type Props = {
   title: string
+  /** Of a course that its player built and published from the editor project. */
+  projectId?: string
   stepId: string
   steps: readonly GuideStep[]
   map: CourseMapEditor
@@ -25,6 +28,7 @@ type Props = {
 
 export function GuideHeader({
   title,
+  projectId,
   stepId,
   steps,
   map,
@@ -82,6 +86,7 @@ export function GuideHeader({
             course={map}
             onPreviewLookChange={onPreviewLookChange}
           />
+          {projectId && <DeleteBuildButton projectId={projectId} title={title} />}
           <HistoryButton courseId={directoryId} studio={studio} />
           <DraftButton onLeave={() => navigate('/app/play')} studio={studio} />
         </>

@@ -2,10 +2,9 @@
  * What each step of the guide shows under its heading. Whoever builds a step changes its row here;
  * the guide page finds it by the step's id.
  */
-import { type ComponentType, createElement } from 'react'
+import type { ComponentType } from 'react'
 import type { GuideStep } from '../../../course/draft/studio-steps'
 import { lazyPage } from '../../frame/lazy-page'
-import { UnbuiltPage } from '../../frame/unbuilt-page'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { PreviewLook } from './game-link'
 
@@ -39,14 +38,14 @@ export type StepBody = {
   needsMap?: true
 }
 
-const UnbuiltStep = ({ step }: StepBodyProps) => createElement(UnbuiltPage, { title: step.label })
-
 const TerrainStep = lazyPage(() => import('./terrain-step'))
 const RecordStep = lazyPage(() => import('../record/record-step'))
 const AlignStep = lazyPage(() => import('../align/align-step-page'))
 const HoleLayoutStep = lazyPage(() => import('../holes/hole-layout-step'))
 const LookStep = lazyPage(() => import('../look/look-step'))
 const MapStep = lazyPage(() => import('../map/map-step-page'))
+const ConvertStep = lazyPage(() => import('../unreal/convert-step'))
+const ProjectStep = lazyPage(() => import('../unreal/project-step'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
   club: { Body: RecordStep },
@@ -61,7 +60,7 @@ export const stepBodies: Readonly<Record<string, StepBody>> = {
   roads: { Body: MapStep, needsMap: true },
   layout: { Body: HoleLayoutStep },
   look: { Body: LookStep, needsMap: true },
-  unrealImport: { Body: UnbuiltStep },
-  unrealExport: { Body: UnbuiltStep },
-  unrealPublish: { Body: UnbuiltStep },
+  unrealImport: { Body: ConvertStep },
+  unrealExport: { Body: ProjectStep },
+  unrealPublish: { Body: ProjectStep },
 }

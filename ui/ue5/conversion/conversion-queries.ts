@@ -1,7 +1,6 @@
 /** Under which keys the page keeps what it knows of a design's conversion. */
 export const bringQueryKeys = {
   allowance: (courseId: string) => ['ue5-convert', 'assets', courseId],
-  localVersions: (projectId: string) => ['local-course-versions', projectId],
   record: (plugin: string) => ['ue5-convert', 'assets-record', plugin],
 }
 

@@ -3,7 +3,6 @@
 import { surfacePalette } from '../../../course/catalogs/surfaces/surface-palette'
 import { metresPerLonDegree } from '../../../course/geometry/degree-length'
 import type { Projector } from '../../../course/geometry/point'
-import type { LayoutHole } from '../../../server/types/directory-course'
 import type {
   DesignVersions,
   JoinHole,
@@ -12,6 +11,7 @@ import type {
   WorldMap,
 } from '../../../server/types/directory-ue5'
 import type { LonLat, Ring } from '../../../server/types/place'
+import type { RoutedHole } from '../../course-map/hole-routes'
 import { type JoinChange, joinChanges, treeAreaColour } from './join-tables'
 
 export type MapArea = { lon: number; lat: number; radiusM: number }
@@ -48,7 +48,10 @@ export function courseArea({ holes, shapes }: JoinMap): MapArea | null {
   return areaAround(points, courseMargin)
 }
 
-export function realWorldArea({ features }: WorldMap, holes: LayoutHole[]): MapArea | null {
+export function realWorldArea(
+  { features }: WorldMap,
+  holes: readonly RoutedHole[],
+): MapArea | null {
   const played = holes.flatMap(({ elements }) => elements.map(({ lon, lat }): LonLat => [lon, lat]))
   const points = played.length > 0 ? played : features.flatMap(({ rings }) => rings.flat())
   return areaAround(points, courseMargin)

@@ -1,0 +1,24 @@
+import { useNavigate } from 'react-router'
+import { useEditableCard } from '../../draft/course-queries'
+import { lazyPage } from '../../frame/lazy-page'
+import type { StepBodyProps } from '../guide/step-bodies'
+import { guideAddress } from '../guide-address'
+import { CourseMapPreview } from '../map/course-map-preview'
+import { projectIdOf } from './project-id'
+
+const ConvertToRuntimeCourse = lazyPage(
+  () => import('../../ue5/conversion/convert-to-runtime-course'),
+)
+
+export default function ConvertStep({ directoryId, course, steps }: StepBodyProps) {
+  const navigate = useNavigate()
+  const { data } = useEditableCard(directoryId)
+  return (
+    <ConvertToRuntimeCourse
+      courseId={directoryId}
+      courseMap={<CourseMapPreview course={course} steps={steps} />}
+      projectId={projectIdOf(data)}
+      onDone={id => void navigate(guideAddress(id), { replace: true })}
+    />
+  )
+}

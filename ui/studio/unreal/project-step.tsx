@@ -1,0 +1,29 @@
+import { useEditableCard } from '../../draft/course-queries'
+import { lazyPage } from '../../frame/lazy-page'
+import { StepLoading } from '../../kit/busy-note'
+import { ErrorState } from '../../kit/error-state'
+import type { StepBodyProps } from '../guide/step-bodies'
+import { projectIdOf } from './project-id'
+
+const Ue5CoursePage = lazyPage(() => import('../../ue5/course/ue5-course-page'))
+
+/** The guide's steps by the numbers that the page has for them. */
+const guideSteps = new Map([
+  [1, 'unrealImport'],
+  [4, 'unrealPublish'],
+])
+
+/** Exporting and publishing a course of the editor project. */
+export default function ProjectStep({ directoryId, step, openStep }: StepBodyProps) {
+  const { data, isPending } = useEditableCard(directoryId)
+  const projectId = projectIdOf(data)
+  if (isPending) return <StepLoading what="Loading course..." />
+  if (!projectId) return <ErrorState title="This build couldn't be opened." />
+  return (
+    <Ue5CoursePage
+      projectId={projectId}
+      step={step.id === 'unrealPublish' ? 4 : 3}
+      onStep={number => openStep(guideSteps.get(number) ?? 'unrealExport')}
+    />
+  )
+}

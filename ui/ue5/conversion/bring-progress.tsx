@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react'
+import { Progress } from '../../kit/progress'
+import type { BringPhase } from './bring-assets'
+import styles from './bring-ue5-assets-panel.module.css'
+import { bringStepIndex, bringSteps, formatElapsed } from './bring-words'
+import { exportShare, exportWords } from './export-progress'
+import type { RunPhase } from './use-bring-assets'
+
+/** Where bringing the meshes over is. */
+export function BringProgress({ phase, startedAt }: { phase: RunPhase; startedAt: number }) {
+  const current = bringStepIndex(phase.step)
+  const { words, share } =
+    phase.step === 'export'
+      ? { words: exportWords(phase.progress), share: exportShare(phase.progress) }
+      : told(phase)
+  return (
+    <section aria-label="Bringing your UE5 assets" className={styles.progress}>
+      <ol className={styles.steps} aria-live="polite">
+        {bringSteps.map(({ id, label }, index) => {
+          const state = index < current ? 'done' : index === current ? 'under way' : 'waiting'
+          return (
+            <li key={id} data-state={state}>
+              <span className={styles.mark} aria-hidden="true">
+                {state === 'done' ? '✓' : index + 1}
+              </span>
+              <div className={styles.step}>
+                <span>
+                  {label}
+                  <span className={styles.hidden}>{` ${state}`}</span>
+                </span>
+                {index === current && (
+                  <>
+                    <small>{words}</small>
+                    <Progress
+                      thin
+                      label={label}
+                      percent={share === null ? null : Math.round(share * 100)}
+                    />
+                  </>
+                )}
+              </div>
+            </li>
+          )
+        })}
+      </ol>
+      <Elapsed since={startedAt} />
+    </section>
+  )
+}
+
+function told({ step, done, total, what }: BringPhase) {
+  const of = `(${done} of ${total})`
+  if (step === 'done') return { words: 'Done', share: 1 }
+  if (step === 'place') return { words: `Placing them on the course ${of}`, share: done / total }
+  const isUpload = step === 'upload'
+  return {
+    words: `${isUpload ? 'Uploading' : 'Converting'} ${what || 'a mesh'} ${of}`,
+    share: (done - 1 + (isUpload ? 0.5 : 0)) / total,
+  }
+}
+
+function Elapsed({ since }: { since: number }) {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return <p className={styles.time}>{`Running for ${formatElapsed(now - since)}`}</p>
+}

@@ -1,0 +1,139 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { JoinPreview } from '../../../server/types/directory-ue5'
+import { directoryApi } from '../../frame/api/server'
+import { failureText } from '../../frame/failure-text'
+import { useWrite } from '../../frame/use-write'
+import { StepLoading } from '../../kit/busy-note'
+import { Button } from '../../kit/button'
+import { Notice } from '../../kit/notice'
+import { joinQueryKeys } from './conversion-queries'
+import styles from './convert-to-runtime-course.module.css'
+import { JoinPreviewPanel } from './join-preview-panel'
+import { type Way, waysFor } from './join-ways'
+import { WorldMap } from './world-map'
+
+export type Converted = { id: string; kept: boolean }
+
+const fresh = 5 * 60_000
+
+type JoinWaysSectionProps = { courseId: string; onConverted: (converted: Converted) => void }
+
+/** The real world where the course sits, and what is to become of the course there. */
+export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps) {
+  const [chosen, choose] = useState<Way | null>(null)
+  const isWhole = chosen !== 'merge'
+  const join = useQuery({
+    queryKey: joinQueryKeys.preview(courseId, isWhole),
+    queryFn: () => directoryApi.ue5JoinPreview(courseId, null, isWhole),
+    placeholderData: keepPreviousData,
+    staleTime: fresh,
+    meta: { quiet: true },
+  })
+  const world = useQuery({
+    queryKey: joinQueryKeys.realWorld(courseId),
+    queryFn: async () => (await directoryApi.ue5RealWorldMap(courseId)).map,
+    staleTime: fresh,
+    meta: { quiet: true },
+  })
+  const { data: preview, isPlaceholderData } = join
+  const into = preview?.into
+  const ways = waysFor(into)
+  const way = ways.find(one => one.way === chosen)
+
+  const conversion = useWrite({
+    write: (way: Way) => convert(courseId, way, into?.id),
+    stale: [],
+    onSaved: (_way, converted) => onConverted(converted),
+  })
+  const isConverting = conversion.isPending
+  const canConvert = way && !isConverting && (way.way === 'fantasy' || !isPlaceholderData)
+  const joins = chosen === 'merge' || chosen === 'whole'
+  return (
+    <>
+      <section className={styles.section} aria-labelledby="convert-world">
+        <h2 id="convert-world">2 · The real world here</h2>
+        {preview && into && joins && preview.map ? (
+          <>
+            <h3>{`${into.name} after you ${chosen === 'merge' ? 'merge into it' : 'add yours whole'}`}</h3>
+            <JoinPreviewPanel
+              preview={preview}
+              busy={isConverting || isPlaceholderData}
+              world={world.data ?? null}
+            />
+          </>
+        ) : (
+          <>
+            <h3>
+              {into ? `${into.name} in the real world now` : 'The real world at your course now'}
+            </h3>
+            {world.data ? (
+              <WorldMap
+                courseId={into?.id ?? courseId}
+                world={world.data}
+                layout={null}
+                label="The real world here now"
+              />
+            ) : world.error ? (
+              <Notice tone="danger">
+                {failureText(world.error, "The real world here couldn't be read")}
+              </Notice>
+            ) : (
+              <StepLoading what="Reading the real world at your course…" />
+            )}
+            {!join.isPending && !into && <p>{whyAlone(join.error, preview)}</p>}
+          </>
+        )}
+      </section>
+      <section className={styles.section} aria-labelledby="convert-ways">
+        <h2 id="convert-ways">3 · What happens to it</h2>
+        <div role="radiogroup" aria-labelledby="convert-ways" className={styles.ways}>
+          {ways.map(({ way, label, does, pak }) => (
+            <label key={way} className={styles.way} title={`${does} ${pak}`}>
+              <input
+                type="radio"
+                name="conversion-way"
+                checked={chosen === way}
+                disabled={isConverting}
+                onChange={() => choose(way)}
+              />
+              <span>
+                <b>{label}</b>
+                <span>{does}</span>
+                {way === 'fantasy' ? <strong>{pak}</strong> : <span>{pak}</span>}
+              </span>
+            </label>
+          ))}
+        </div>
+        <div className={styles.row}>
+          <Button
+            variant="primary"
+            title={way ? `${way.does} ${way.pak}` : 'Pick one of the three ways first'}
+            disabled={!canConvert}
+            onClick={() => way && conversion.mutate(way.way)}
+          >
+            {way?.action ?? 'Pick one of the three'}
+          </Button>
+          {isConverting && <span role="status">Converting…</span>}
+        </div>
+        {conversion.error && (
+          <Notice tone="danger">
+            {failureText(conversion.error, "The course couldn't be converted")}
+          </Notice>
+        )}
+      </section>
+    </>
+  )
+}
+
+function whyAlone(error: Error | null, preview: JoinPreview | undefined): string {
+  if (error) return failureText(error, "What joining would do couldn't be read")
+  const reason = preview?.refused || "It isn't a copy of a real course."
+  return `${reason} So it can only be its own fantasy course.`
+}
+
+async function convert(courseId: string, way: Way, into: string | undefined): Promise<Converted> {
+  if (way === 'fantasy') return { id: (await directoryApi.ue5Keep(courseId)).id, kept: true }
+  const joined = await directoryApi.ue5Join(courseId, into, way === 'whole')
+  return { id: joined.into, kept: false }
+}

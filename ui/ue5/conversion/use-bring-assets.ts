@@ -1,0 +1,114 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import type { ConversionAllowance } from '../../../server/types/assets'
+import { assetQueryKeys } from '../../assets/asset-queries'
+import { convertModel } from '../../assets/convert/convert-model'
+import { uploadConvertedAsset } from '../../assets/upload-converted-asset'
+import { assetsApi } from '../../frame/api/server'
+import { getBridge } from '../../frame/bridge'
+import { failureText } from '../../frame/failure-text'
+import { runHostJob } from '../../frame/host-job'
+import type { AssetManifest } from './asset-manifest'
+import { type BringPhase, type BringResult, bringAssets } from './bring-assets'
+import { parseBringRecord } from './bring-record'
+import { bringQueryKeys } from './conversion-queries'
+import { afterExportLine, type ExportProgress, exportStarting } from './export-progress'
+
+export type RunPhase = { step: 'export'; progress: ExportProgress } | BringPhase
+
+type Outcome = { result: BringResult } | { failure: string }
+
+const nothingBrought: BringResult = {
+  assets: 0,
+  placed: 0,
+  alreadyPlaced: 0,
+  drafted: false,
+  listed: [],
+  cancelled: true,
+}
+
+/** Exports the player's own meshes, uploads each once, and places them on the course. */
+export function useBringAssets(courseId: string) {
+  const cache = useQueryClient()
+  const [phase, setPhase] = useState<RunPhase | null>(null)
+  const [startedAt, setStartedAt] = useState(0)
+  const [outcome, setOutcome] = useState<Outcome | null>(null)
+  const running = useRef<AbortController | null>(null)
+  useEffect(() => () => running.current?.abort(), [])
+
+  async function bring(
+    plugin: string,
+    allowance: ConversionAllowance,
+    exportAgain: boolean,
+    signal: AbortSignal,
+  ): Promise<BringResult> {
+    const bridge = getBridge()!
+    const { usage, placements, canvasSize } = allowance
+    let progress = exportStarting
+    setPhase({ step: 'export', progress })
+    const exported = await runHostJob({
+      start: () => bridge.exportCustomAssetsViaUe5(plugin, canvasSize, exportAgain),
+      cancel: () => bridge.cancelUe5(),
+      listen: bridge.onUe5Progress,
+      onProgress({ logLine }) {
+        if (!logLine) return
+        progress = afterExportLine(progress, logLine)
+        setPhase({ step: 'export', progress })
+      },
+      signal,
+    })
+    if (exported.cancelled || signal.aborted) return nothingBrought
+    const { ok, manifest, error } = exported
+    if (!ok || !manifest) throw new Error(error || 'The export of your UE5 assets failed')
+
+    const record = await bridge.readCustomAssetProgress(plugin)
+    return bringAssets(
+      {
+        manifest: manifest as unknown as AssetManifest,
+        record: parseBringRecord(record, courseId, canvasSize),
+        signal,
+        onPhase: setPhase,
+        room: { assets: Math.max(0, usage.maxCount - usage.count), placements: placements.max },
+      },
+      {
+        readMesh: file => bridge.readCustomAssetMesh(plugin, file),
+        convert: (files, options) => convertModel(files, options),
+        upload: (name, converted) =>
+          uploadConvertedAsset({ name, converted, sourceFormat: 'glb', conversionOf: courseId }),
+        place: batch => assetsApi.placeConversion(courseId, batch),
+        liveAssetIds: async () => new Set((await assetsApi.list()).items.map(({ id }) => id)),
+        saveRecord: record => bridge.writeCustomAssetProgress(plugin, JSON.stringify(record)),
+      },
+    )
+  }
+
+  return {
+    phase,
+    startedAt,
+    outcome,
+
+    async run(plugin: string, allowance: ConversionAllowance, exportAgain = false) {
+      if (running.current) return
+      const stop = new AbortController()
+      running.current = stop
+      setStartedAt(Date.now())
+      setOutcome(null)
+      try {
+        setOutcome({ result: await bring(plugin, allowance, exportAgain, stop.signal) })
+      } catch (error) {
+        setOutcome({ failure: failureText(error, 'Your UE5 assets could not be brought over') })
+      }
+      running.current = null
+      setPhase(null)
+      for (const queryKey of [
+        bringQueryKeys.allowance(courseId),
+        bringQueryKeys.record(plugin),
+        assetQueryKeys.all,
+      ]) {
+        void cache.invalidateQueries({ queryKey })
+      }
+    },
+
+    cancel: () => running.current?.abort(),
+  }
+}
