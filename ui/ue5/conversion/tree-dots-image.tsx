@@ -86,17 +86,15 @@ function useDotsPicture(place: Dots, fill: string, edge: string): string | null 
   useEffect(() => {
     if (!place) return
     let isWanted = true
-    let url: string | undefined
     void drawDots(place.pixels, fill, edge).then(picture => {
-      if (!isWanted || !picture) return
-      url = URL.createObjectURL(picture)
-      setDrawn({ place, url })
+      if (isWanted && picture) setDrawn({ place, url: URL.createObjectURL(picture) })
     })
     return () => {
       isWanted = false
-      if (url) URL.revokeObjectURL(url)
     }
   }, [place, fill, edge])
+  // A picture is shown until the next one is there.
+  useEffect(() => () => void (drawn && URL.revokeObjectURL(drawn.url)), [drawn])
   return drawn?.place === place ? drawn.url : null
 }
 

@@ -1,0 +1,174 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import type { FakeAnswers } from '../../../bridge/fake-bridge'
+import type { EngineDetection } from '../../../bridge/types/ue5'
+import { openAt, testAccount } from '../../frame/test-app'
+import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
+import Ue5CoursePage from './ue5-course-page'
+
+const courseId = '3f2a9c1b-77aa-4000-8000-000000000001'
+const plugin = 'Pine_Hill_3f2a9c1b'
+const zip = (fileName: string) => ({
+  path: `/x/${fileName}`,
+  fileName,
+  sizeBytes: 5,
+  modifiedMs: 1,
+})
+const engine = { found: true, version: '5.8', patchVersion: 2 } as EngineDetection
+
+const publishedVersion = {
+  id: 'v1',
+  versionLabel: '1.1',
+  isActive: true,
+  platforms: [{ platform: 'Linux', fileName: 'course.zip' }],
+  createdAt: '2026-04-01T00:00:00Z',
+  hasSourceArchive: false,
+}
+
+function serve(versions: object[] = []) {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (input: URL | string, init?: RequestInit) => {
+    const path = String(input)
+    asked.push(`${init?.method ?? 'GET'} ${path}`)
+    if (path.includes('/versions')) return Response.json({ items: versions })
+    return Response.json({ course: { id: courseId, title: 'Pine Hill' } })
+  })
+  return asked
+}
+
+const project: FakeAnswers = {
+  detectEngine: () => engine,
+  checkLinuxSupport: () => ({ supported: true, enginePath: null }),
+  getInstallState: () => ({ installDir: '', installed: true, installedVersion: '1', fileCount: 1 }),
+  checkForUpdate: () => ({
+    installedVersion: '1',
+    latestVersion: '1',
+    hasUpdate: false,
+    changedFiles: 0,
+    removedFiles: 0,
+    downloadBytes: 0,
+  }),
+  getUe5JobStatus: () => null,
+  listCourseVersions: () => ({ versions: [{ plugin, versionNumber: 1, createdAt: '' }] }),
+  listExports: () => [zip(`${plugin}.zip`), zip(`${plugin}_v2.zip`)],
+  listTestInstalls: () => ({ ok: true, target: 'installed', installs: [] }),
+}
+
+const openPage = (step: 3 | 4, answers: FakeAnswers | null = project, onStep = vi.fn()) =>
+  openAt(
+    '/',
+    <UnsavedChangesProvider>
+      <Ue5CoursePage projectId={courseId} step={step} onStep={onStep} />
+    </UnsavedChangesProvider>,
+    { accounts: [testAccount('p')], ...(answers && { platform: 'win32', answers }) },
+  )
+
+test('a course that is nowhere yet leads to its first step', async () => {
+  serve()
+  const onStep = vi.fn()
+  const nothing = {
+    ...project,
+    listCourseVersions: () => ({ versions: [] }),
+    listExports: () => [],
+  }
+  const page = await openPage(3, nothing, onStep)
+  await page.shows("This course isn't in UE5 on this machine.")
+  await page.click(page.button('Go to Convert'))
+  expect(onStep).toHaveBeenCalledWith(1)
+  await page.close()
+})
+
+test('the web app still lists what was published', async () => {
+  serve([publishedVersion])
+  const page = await openPage(4, null)
+  await page.shows('No exported packages yet.')
+  await page.shows('UE 5.7')
+  expect(page.text()).toContain('Open this course in the Plotwright desktop app')
+  expect(page.text()).toContain('—')
+  expect(page.button('Choose zip…').disabled).toBe(true)
+  await page.close()
+})
+
+test('a second click while the first export is being prepared starts no other', async () => {
+  serve()
+  let finish = (_result: { ok: boolean; error: string }) => {}
+  const page = await openPage(3, {
+    ...project,
+    detectEngine: () => new Promise(resolve => setTimeout(() => resolve(engine), 30)),
+    exportCourseViaUe5: () =>
+      new Promise(resolve => {
+        finish = resolve
+      }),
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.click(page.button('Export'))
+  const exports = () => page.fake.calls.filter(({ name }) => name === 'exportCourseViaUe5')
+  await page.until(() => exports().length > 0, 'the export')
+  expect(page.text()).toContain('Exporting from UE5')
+  finish({ ok: false, error: 'Cook failed\nLogCook: no space' })
+  await page.shows('Export failed')
+  await page.shows('LogCook: no space')
+  expect(exports()).toHaveLength(1)
+  await page.close()
+})
+
+test('an old engine is named, and nothing starts', async () => {
+  serve()
+  const old = { ...engine, found: false, version: '5.7', patchVersion: 4 }
+  const page = await openPage(3, {
+    ...project,
+    detectEngine: () => old,
+    pickEngineDir: () => ({ canceled: false, saved: false, engine: { ...old, version: null } }),
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.shows('Unreal Engine 5.7.4 was found on this machine')
+  await page.click(page.button('Locate manually…'))
+  await page.shows("That folder doesn't contain Unreal Engine 5.8.2.")
+  expect(page.fake.calls.some(({ name }) => name === 'exportCourseViaUe5')).toBe(false)
+  await page.close()
+})
+
+test('without Linux support the export waits for an answer', async () => {
+  serve()
+  const page = await openPage(3, {
+    ...project,
+    checkLinuxSupport: () => ({ supported: false, enginePath: '/ue' }),
+    exportCourseViaUe5: () => ({ ok: true, zipName: 'a.zip' }),
+  })
+  const wasExported = () => page.fake.calls.some(({ name }) => name === 'exportCourseViaUe5')
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.shows('Linux Support Not Installed')
+  await page.click(page.button('Cancel'))
+  expect(wasExported()).toBe(false)
+  await page.click(page.button('Export'))
+  await page.shows('Linux Support Not Installed')
+  await page.click(page.button('Export for Windows only'))
+  await page.until(wasExported, 'the export')
+  await page.close()
+})
+
+test('a test build is told at its export, or by itself when its export is gone', async () => {
+  serve()
+  const install = { courseId: courseId.toUpperCase(), dirName: '', installDir: '', installedAt: '' }
+  let sourceZip = `${plugin}.zip`
+  const page = await openPage(4, {
+    ...project,
+    listTestInstalls: () => ({
+      ok: true,
+      target: 'installed',
+      installs: [{ ...install, sourceZip }],
+    }),
+    uninstallTestCourse: () => ({ ok: true, removed: 0 }),
+  })
+  await page.shows('In game')
+  await page.shows('Other exports')
+  sourceZip = 'gone.zip'
+  dispatchEvent(new Event('focus'))
+  await page.shows('is installed in your local game copy from gone.zip')
+  await page.click(page.button('Uninstall'))
+  await page.shows('No test build was installed')
+  await page.close()
+})

@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest'
+import type { FakeAnswers } from '../../../bridge/fake-bridge'
+import type { RecookCandidate, RecookOutcome } from '../../../bridge/types/ue5'
+import { openAt, testAccount } from '../../frame/test-app'
+import CourseEngineUpgrades from './course-engine-upgrades'
+import { upgradeLogLine, withLogLine } from './upgrade-log'
+
+const candidate = (courseId: string, more: Partial<RecookCandidate> = {}): RecookCandidate => ({
+  courseId,
+  courseTitle: `Course ${courseId}`,
+  versionId: `${courseId}-v`,
+  versionNumber: 2,
+  engineVersion: '5.7',
+  upToDate: false,
+  canAutoUpgrade: true,
+  canPakRebuild: true,
+  hasLocalPlugin: false,
+  ...more,
+})
+
+const ready: FakeAnswers = {
+  getInstallState: () => ({ installDir: '', installed: true, installedVersion: '1', fileCount: 1 }),
+  checkForUpdate: () => Promise.reject(new Error('offline')),
+}
+
+const openPage = (answers: FakeAnswers, role = 'admin') =>
+  openAt('/', <CourseEngineUpgrades />, {
+    accounts: [testAccount('a', role)],
+    platform: 'win32',
+    answers: { ...ready, ...answers },
+  })
+
+test('only administrators get to see the courses', async () => {
+  const page = await openPage({}, 'player')
+  await page.shows('Admin access required.')
+  await page.close()
+})
+
+test('a run tells its progress, keeps what came of it, and publishes only what was reviewed', async () => {
+  const items = [candidate('A'), candidate('B', { pendingPlugin: 'B_v2', canAutoUpgrade: false })]
+  let finish = (_: { outcomes: RecookOutcome[] }) => {}
+  const page = await openPage({
+    recookScan: () => ({ targetEngine: '5.8', items }),
+    recookRun: () =>
+      new Promise(resolve => {
+        finish = resolve
+      }),
+  })
+  await page.shows('2 course(s), 2 need upgrading')
+  for (const tick of document.querySelectorAll('input[type=checkbox]')) await page.click(tick)
+  await page.shows('Rebuild 2 selected')
+  await page.shows('Publish 1 reviewed')
+  await page.click(page.button('Rebuild 2 selected'))
+  const calls = () => page.fake.calls.filter(({ name }) => name === 'recookRun')
+  await page.until(() => calls().length > 0, 'the run')
+  expect(calls()[0]!.args.slice(1)).toEqual([['A', 'B'], { a: 'source', b: 'pak' }, 'prepare'])
+
+  const course = { index: 1, total: 2, courseId: 'A', courseTitle: 'Course A' }
+  const good = { courseId: 'A', courseTitle: 'Course A', ok: true, prepared: true, plugin: 'A_v2' }
+  page.fake.emit('recookProgress', { phase: 'line', ...course, line: '[Course A] starting' })
+  page.fake.emit('recookProgress', { phase: 'courseDone', ...course, outcome: good })
+  await page.shows('Rebuilding 1/2')
+  await page.shows('✓ rebuilt — review in editor')
+  expect(page.find('[aria-label="Log of the run"]').textContent).toMatch(
+    /^\[Course A\] starting\n✓ Course A: rebuilt/,
+  )
+  finish({ outcomes: [good, { ...good, courseId: 'B', ok: false }] })
+  await page.shows('Rebuild done: 1/2 ready for review')
+  await page.shows('Rebuild 0 selected')
+  expect(page.text()).toContain('✓ rebuilt — review in editor')
+  await page.close()
+})
+
+test('a line has its course once, and the log its latest 201 lines', () => {
+  const line = { phase: 'line', total: 1, courseTitle: 'A' } as const
+  expect(upgradeLogLine({ ...line, line: 'cooking' })).toBe('[A] cooking')
+  expect(upgradeLogLine({ ...line, line: '[A] cooking' })).toBe('[A] cooking')
+  let log: string[] = []
+  for (let count = 1; count <= 300; count++) log = withLogLine(log, `${count}`)
+  expect([log.length, log[0]]).toEqual([201, '100'])
+})
