@@ -4,6 +4,7 @@ import { courseSteps, type GuideStep } from '../../../course/draft/studio-steps'
 import { useEditableCard } from '../../draft/course-queries'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { Notice } from '../../kit/notice'
+import { useFootprintBlocker } from '../../terrain/step/use-footprint-blocker'
 import { guideAddress } from '../guide-address'
 import { firstOpenJob } from '../map/first-open-job'
 import { useCourseMap } from '../map/use-course-map'
@@ -28,6 +29,7 @@ export default function CourseGuidePage() {
   const navigate = useNavigate()
   const { data: record, isPending: recordIsPending } = useEditableCard(directoryId)
   const map = useCourseMap(directoryId)
+  useFootprintBlocker(directoryId)
   const { card, coverage, expectedHoles, statusLines } = useGuideFacts(record, map)
   const [stepUndo, setStepUndo] = useState<StepUndo | null>(null)
   const gamePreview = useRef<PreviewLook | null>(null)

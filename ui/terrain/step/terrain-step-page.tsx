@@ -29,7 +29,7 @@ import { holesOutsideFootprint, isOffSurveys, surveyOutlines } from './survey-co
 import { SurveySources } from './survey-sources'
 import { formatDistance, TerrainFactsBar } from './terrain-facts-bar'
 import { terrainJobsOf } from './terrain-jobs'
-import { isMovedFootprint, unbuiltFootprint, useSettledPlan } from './terrain-plans'
+import { isMovedFootprint, useSettledPlan } from './terrain-plans'
 import sidebar from './terrain-sidebar.module.css'
 import { TerrainStatus } from './terrain-status'
 import styles from './terrain-step-page.module.css'
@@ -65,17 +65,13 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   useEffect(() => jobs.enter(), [jobs])
   const isDesktop = canBuildTerrainLocally()
 
-  const { changes, setSlot, submitNow, takeBack, generation, loaded, submitting } = useDraft(
-    draft => ({
-      changes: draft.slot('terrain'),
-      setSlot: draft.setSlot,
-      submitNow: draft.submitNow,
-      takeBack: draft.takeBack,
-      generation: draft.generation,
-      loaded: draft.loaded,
-      submitting: draft.submitting,
-    }),
-  )
+  const { changes, setSlot, submitNow, takeBack, generation } = useDraft(draft => ({
+    changes: draft.slot('terrain'),
+    setSlot: draft.setSlot,
+    submitNow: draft.submitNow,
+    takeBack: draft.takeBack,
+    generation: draft.generation,
+  }))
   const canvas = changes.find(isCanvasChange)
 
   const elevation = useQuery(elevationQuery(directoryId))
@@ -121,14 +117,6 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
-  // Until the answer for where the footprint rests is there, it counts as not built.
-  const isBuilt = !isSettling && build !== null
-  const blocker = isMoved && !isBuilt ? unbuiltFootprint[isDesktop ? 'launcher' : 'web'] : null
-  useEffect(() => {
-    // The order of the changes stays, or this would count as a step to undo.
-    if (canvas && loaded && !submitting) setSlot('terrain', changes, blocker)
-  }, [canvas, changes, blocker, loaded, submitting, setSlot])
-
   const seenGeneration = useRef(generation)
   useEffect(() => {
     if (seenGeneration.current === generation) return
@@ -136,7 +124,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
     void cache.invalidateQueries({ queryKey: elevationQuery(directoryId).queryKey })
   }, [generation, cache, directoryId])
 
-  const surroundings = useSurroundings({ jobs, plan, changes, blocker, setSlot })
+  const surroundings = useSurroundings({ jobs, plan, changes, setSlot })
   const { sizes, seen } = surroundings
 
   const [picked, setPicked] = useState<string | null>(null)

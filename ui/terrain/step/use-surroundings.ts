@@ -18,26 +18,26 @@ import type { SurroundingSizes } from '../surroundings/surroundings-sizes'
 import { ViewshedStopped, viewNeedsMeasuring } from '../surroundings/viewshed-job'
 import { footprintViewQuery } from '../terrain-queries'
 import type { TerrainJobs } from './terrain-jobs'
+import { unbuiltFootprint } from './terrain-plans'
 
 type Inputs = {
   jobs: TerrainJobs
   plan: FootprintPlan | null
   changes: readonly DraftChange[]
-  blocker: string | null
   setSlot: CourseDraft['setSlot']
 }
 
 /** The ground round the footprint: as it is, as it is being changed, and how to change it. */
-export function useSurroundings({ jobs, plan, changes, blocker, setSlot }: Inputs) {
+export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
   const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
   const stored = view.data ?? null
   const [preview, setPreview] = useState<SurroundingSizes | null>(null)
   const [failure, setFailure] = useState<{ text: string; choice: SurroundingsChoice } | null>(null)
   const [applying, setApplying] = useState(0)
 
-  const latest = useRef({ stored, changes, blocker })
+  const latest = useRef({ stored, changes })
   useEffect(() => {
-    latest.current = { stored, changes, blocker }
+    latest.current = { stored, changes }
   })
   const apply = useCallback(
     async (choice: SurroundingsChoice) => {
@@ -47,7 +47,9 @@ export function useSurroundings({ jobs, plan, changes, blocker, setSlot }: Input
         let state = latest.current.stored
         if (!state) throw new Error("The surroundings can't be read for this course")
         if (choice.auto && viewNeedsMeasuring(inAutoMode(state))) state = await jobs.measureView()
-        const { changes, blocker } = latest.current
+        const { changes } = latest.current
+        // Whether the terrain of a moved footprint is built is looked up after each change.
+        const blocker = changes.some(isCanvasChange) ? unbuiltFootprint.launcher : null
         setSlot('terrain', withSurroundingsChoice(state, changes, choice), blocker)
       } catch (error) {
         if (error instanceof ViewshedStopped) return
@@ -67,13 +69,13 @@ export function useSurroundings({ jobs, plan, changes, blocker, setSlot }: Input
     ...drafted,
     surroundings: {
       ...drafted.surroundings,
-      innerMeters: (isFootprintDrafted && plan?.innerMeters) || drafted.surroundings.innerMeters,
+      ...(isFootprintDrafted &&
+        plan && { innerMeters: plan.innerMeters, outerMeters: plan.outerMeters }),
     },
   }
   const isAuto = state?.surroundings.mode === 'auto'
   const byHand: SurroundingSizes = {
-    outerMeters:
-      (!isFootprintDrafted && state?.surroundings.outerMeters) || (plan?.outerMeters ?? 0),
+    outerMeters: state?.surroundings.outerMeters ?? plan?.outerMeters ?? 0,
     horizonMeters: state?.surroundings.horizonMeters ?? null,
   }
   const measured = isAuto && !preview ? (state?.view ?? null) : null
