@@ -67,6 +67,22 @@ export function cardValueWords(value: unknown): string {
   return typeof value === 'object' ? 'a new value' : String(value)
 }
 
+/** Cells that hold the id of something, which says nothing to a player. */
+const idFields: ReadonlyMap<string, string> = new Map([
+  ['cityId', 'another town'],
+  ['clubId', 'another club'],
+  ['playsFromTeeId', 'another tee'],
+])
+
+export function cardCellWords(
+  field: string,
+  value: unknown,
+  teeNames?: DraftRowLabels['teeNames'],
+): string {
+  const unnamed = (value ?? '') === '' ? undefined : idFields.get(field)
+  return unnamed ? (teeNames?.get(String(value)) ?? unnamed) : cardValueWords(value)
+}
+
 export type CellSubject = { tee: string | null; hole: number | null }
 
 /** The tee and the hole that a cell belongs to. */

@@ -1,6 +1,6 @@
 /** Says what stands on the server where a change of the draft clashed with somebody else's. */
 import { isPlainObject } from '../catalogs/json-value'
-import { cardValueWords } from './card-words'
+import { cardCellWords, cardValueWords } from './card-words'
 import type { DraftChange, LonLat } from './draft-change'
 import { waterValueText } from './draft-change-words'
 import { moveWords } from './layout-words'
@@ -8,18 +8,9 @@ import { moveWords } from './layout-words'
 const isPlace = (value: unknown): value is LonLat =>
   isPlainObject(value) && typeof value.lon === 'number' && typeof value.lat === 'number'
 
-/** Cells that hold the id of something, which says nothing to a player. */
-const idFields: ReadonlyMap<string, string> = new Map([
-  ['cityId', 'another town'],
-  ['clubId', 'another club'],
-  ['playsFromTeeId', 'another tee'],
-])
-
 export function presentValueWords(change: DraftChange, current: unknown): string {
   const isThere = (current ?? '') !== ''
-  if (change.op === 'field' && isThere) {
-    return idFields.get(change.field) ?? cardValueWords(current)
-  }
+  if (change.op === 'field') return cardCellWords(change.field, current)
   if (change.op === 'water' && typeof current === 'string' && isThere) {
     return waterValueText(change.field, current)
   }

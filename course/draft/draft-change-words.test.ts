@@ -91,6 +91,14 @@ const told: [
     'Club',
     'Town: Links → Teskmouth',
   ],
+  [
+    cell('clubs', 'unnamed', 'cityId', '2', '1'),
+    'club town',
+    'another town',
+    'club',
+    'Club',
+    'Town: another town',
+  ],
   [holes(10), 'Add hole 10 to the card', '', 'scorecard', 'Holes', 'Add hole 10 to the card'],
   [
     holes(18, 10, 11),

@@ -9,7 +9,7 @@ import {
 } from '../sources/map/water-tags'
 import { cardDraftKey } from './card-draft-keys'
 import type { CardDrafts, DraftRowLabels } from './card-rows'
-import { cardCellSubject, cardFieldNoun, cardRowNoun, cardValueWords } from './card-words'
+import { cardCellSubject, cardCellWords, cardFieldNoun, cardRowNoun } from './card-words'
 import type {
   ChangeWords,
   DraftChange,
@@ -194,11 +194,10 @@ function fieldWords(change: FieldChange, labels: DraftRowLabels, drafts: CardDra
   const { table, field, value, from } = change
   const draft = drafts.get(cardDraftKey(change))
   const noun = cardRowNoun(table, cardCellSubject(change, labels, drafts))
-  return {
-    what: `${noun} ${cardFieldNoun(field)}`,
-    from: draft?.fromLabel ?? cardValueWords(from),
-    to: draft?.label ?? cardValueWords(value),
-  }
+  const old = draft?.fromLabel ?? cardCellWords(field, from, labels.teeNames)
+  const to = draft?.label ?? cardCellWords(field, value, labels.teeNames)
+  // "Another town" need not be told twice.
+  return { what: `${noun} ${cardFieldNoun(field)}`, ...(old !== to && { from: old }), to }
 }
 
 type FootprintSize = Partial<FootprintFields<number | null>>

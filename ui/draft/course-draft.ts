@@ -38,6 +38,7 @@ import type { DraftReading } from './draft-reader'
 import type { Conflict, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
 import type { draftSubmits } from './submit-draft'
+import { rememberValueNames } from './value-names'
 
 export type CourseDraftOperations = {
   /** `from` is what the server holds in the cell. */
@@ -110,8 +111,10 @@ export function courseDraftOperations(
     if (content.slots !== slots) learn({ changedElsewhere: changedElsewhere + 1 })
   }
   return {
-    setDraft: (cell, from) =>
-      void edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, from))),
+    setDraft: (cell, from) => {
+      if (cell.label) rememberValueNames(cell, from)
+      edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, from)))
+    },
     drop: key => void edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
     setAddedRows: rowIds => void edit(content => withPart(content, 'addedRows', rowIds)),
     setTeeRemoved: (name, removed) => void edit(content => withTeeRemoved(content, name, removed)),

@@ -20,6 +20,7 @@ import { type DraftClient, draftSaver, withUnsent } from './draft-saver'
 import { type DraftState, emptyDraftState } from './draft-state'
 import { latestOnlyRunner } from './latest-only-runner'
 import type { UnsentDrafts } from './unsent-drafts'
+import { withValueNames } from './value-names'
 
 const saveDelayMs = 600
 const firstRetryMs = 5_000
@@ -75,7 +76,8 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
     const split = splitDraftLists(restored ?? draft?.batches ?? [])
     if (split.card.length > 0 && !state.card) return
 
-    const content = draftFromLists(split, state.card, courseId)
+    const read = draftFromLists(split, state.card, courseId)
+    const content = { ...read, drafts: withValueNames(read.drafts) }
     // What an emptied draft was once based on says nothing of the edits to come.
     const hasChanges = draft?.batches.some(list => list.length > 0)
     const base = restored ? left?.baseRevision : hasChanges ? draft?.baseRevision : null

@@ -34,11 +34,12 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     proposeAddCourse: async () => answers.shift() as never,
   } satisfies SubmitClient
   const store = createDraftStore(courseId, client, unsentDraftOf('ann', courseId))
-  const operations = courseDraftOperations(store, draftSubmits(store, client, new QueryClient()))
+  const cache = new QueryClient()
+  const operations = courseDraftOperations(store, draftSubmits(store, client, cache))
   store.open()
   await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
   const read = () => readCourseDraft(store, operations)
-  return { read, store, posted, saved, answers }
+  return { read, store, posted, saved, answers, cache }
 }
 
 const failure = (status: number | undefined, code?: string, details?: object) =>
@@ -54,10 +55,13 @@ const placed: LayoutOp[] = [
 ]
 
 test('changes of one tee go in as one, and clash and are settled as one', async () => {
-  const { read, posted, answers } = await openDraft()
+  const { read, posted, answers, cache } = await openDraft()
   read().setSlot('layout', placed)
   answers.push(conflict({ index: 0, current: null }))
+  const shown = ['directory-hole-layout', 'c1']
+  cache.setQueryData(shown, 'as it was before')
   await expect(read().submit(' ')).rejects.toThrow('as the server says')
+  expect(cache.getQueryState(shown)?.isInvalidated).toBe(true)
   expect(posted[0]!.changeset).toEqual({
     baseRevision: '7',
     changes: [{ op: 'layoutAdd', ...white, at: { lon: 2, lat: 2 }, target: 'aim-3' }],

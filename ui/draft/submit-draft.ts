@@ -95,6 +95,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
+      // Whoever keeps theirs shall see it.
+      invalidateCourse(cache, courseId)
     } else if (error.status === 422 && error.code === 'changeset_refused') {
       store.learn({ refused: objections(details?.refused, posted) })
     }

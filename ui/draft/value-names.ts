@@ -1,0 +1,54 @@
+/**
+ * Remembers on this machine what the towns and clubs were called that players chose: a saved draft
+ * holds only their ids.
+ */
+import { isPlainObject, parseJson } from '../../course/catalogs/json-value'
+import type { CardDraft, CardDrafts } from '../../course/draft/card-rows'
+
+const key = 'teskgolf.draftValueNames'
+const mostNames = 200
+
+type Cell = Pick<CardDraft, 'value' | 'label' | 'fromLabel'>
+
+function readNames(): Map<string, string> {
+  try {
+    const stored = parseJson(localStorage.getItem(key))
+    return new Map(
+      Object.entries(isPlainObject(stored) ? stored : {}).filter(
+        (entry): entry is [string, string] => typeof entry[1] === 'string',
+      ),
+    )
+  } catch {
+    return new Map()
+  }
+}
+
+export function rememberValueNames({ value, label, fromLabel }: Cell, from: unknown) {
+  const names = readNames()
+  for (const [id, name] of [
+    [from, fromLabel],
+    [value, label],
+  ]) {
+    if (typeof id !== 'string' || typeof name !== 'string' || !id || !name) continue
+    names.delete(id)
+    names.set(id, name)
+  }
+  try {
+    localStorage.setItem(key, JSON.stringify(Object.fromEntries([...names].slice(-mostNames))))
+  } catch {
+    // They are told without their names then.
+  }
+}
+
+/** Cells that were read from the server, with the names that are known here. */
+export function withValueNames(drafts: CardDrafts): CardDrafts {
+  const names = readNames()
+  const nameOf = (value: unknown) => (typeof value === 'string' ? names.get(value) : undefined)
+  return new Map(
+    [...drafts].map(([cell, draft]) => {
+      if (!/^(?:cityId|clubId|parentCourseId)$/.test(draft.field)) return [cell, draft]
+      const [label, fromLabel] = [nameOf(draft.value), nameOf(draft.from)]
+      return [cell, { ...draft, ...(label && { label }), ...(fromLabel && { fromLabel }) }]
+    }),
+  )
+}
