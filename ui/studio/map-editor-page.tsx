@@ -26,7 +26,11 @@ export default function MapEditorPage() {
   const hillshade = useCanvasHillshade(source, true)
   const assets = useMemo(() => {
     if (!frame || !hillshade.ready || (isDesktop && !stored)) return null
-    const made = canvasAssetsWithImagery(frame, canvas, stored ?? worldImageryAround(frame))
+    const made = canvasAssetsWithImagery(
+      frame,
+      canvas,
+      stored ?? worldImageryAround(frame, canvas?.outerSizeMeters),
+    )
     return { ...made, files: { ...made.files, hillshade: hillshade.url } }
   }, [frame, canvas, hillshade.ready, hillshade.url, isDesktop, stored])
   if (!layout || !assets) return <output className={styles.status}>{status}</output>
@@ -59,11 +63,15 @@ function Editor({ layout, assets }: { layout: EditableLayout; assets: CourseCanv
   )
 }
 
-/** The tiles of the world's imagery as if the course had stored them. */
-function worldImageryAround({ center, canvasSize }: Frame): CourseImagery {
+/** The tiles of the world's imagery as if the course had stored them, out to the surroundings. */
+function worldImageryAround(
+  { center, canvasSize }: Frame,
+  outerSize: number | null | undefined,
+): CourseImagery {
   const [lon, lat] = center
   const [x, y] = lonLatToMercator({ lon, lat })
-  const reach = (canvasSize * sceneUnitsPerMetre(lat)) / sceneScale
+  const side = Math.max(outerSize ?? 0, canvasSize)
+  const reach = ((side / 2) * sceneUnitsPerMetre(lat)) / sceneScale
   const box = { minX: x - reach, maxX: x + reach, minY: y - reach, maxY: y + reach }
   const tiles = [18, 17, 16, 15, 14].flatMap(level => tilesCovering(box, level))
   return {

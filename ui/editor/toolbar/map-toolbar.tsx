@@ -1,5 +1,4 @@
-import type { ReactNode } from 'react'
-import { useStoreValue } from '../../frame/value-store'
+import { type ReactNode, useSyncExternalStore } from 'react'
 import type { EditorTool } from '../editor-state'
 import { useEditorState, useSplineEditor, wholeView } from '../editor-store'
 import styles from './map-toolbar.module.css'
@@ -44,7 +43,10 @@ export function MapToolbar(props: MapToolbarProps) {
   const { availableTools, afterTools, history, trailing, children } = props
   const { dispatch, viewport } = useSplineEditor()
   const activeTool = useEditorState(state => state.activeTool)
-  const { zoom } = useStoreValue(viewport)
+  // Not the whole view, which changes with every frame of a pan.
+  const zoomPercent = useSyncExternalStore(viewport.subscribe, () =>
+    Math.round(viewport.get().zoom * 100),
+  )
   const shown = tools.filter(({ id }) => !availableTools || availableTools.includes(id))
   return (
     <div className={styles.toolbar}>
@@ -64,7 +66,7 @@ export function MapToolbar(props: MapToolbarProps) {
         </ToolbarGroup>
       )}
       {afterTools}
-      <ZoomBox zoomPercent={Math.round(zoom * 100)} onReset={() => viewport.set(wholeView)} />
+      <ZoomBox zoomPercent={zoomPercent} onReset={() => viewport.set(wholeView)} />
       {history}
       {children && <ToolbarGroup>{children}</ToolbarGroup>}
       {trailing}

@@ -49,6 +49,8 @@ export class MapGestures {
   private threshold: number | null = null
   private anchor: DragAnchor | null = null
   private hasMoved = false
+  /** Since the last press, so that the click that follows a drag places no point. */
+  private hasDragged = false
   private idsAtPress: string[] = []
   private panFrom: Point | null = null
   private waitingPan: Point = [0, 0]
@@ -124,6 +126,7 @@ export class MapGestures {
     const point = this.pointAt(pointer)
     // Another button went down in the middle of a drag.
     this.finishDrag()
+    this.hasDragged = false
     if (pointer.button === 2) {
       if (!point) return
       this.panFrom = [pointer.clientX, pointer.clientY]
@@ -244,6 +247,7 @@ export class MapGestures {
     const shape = features.find(({ id }) => id === featureId)
     if (!point || !shape || lockedFeatureIds.has(featureId)) return
     this.idsAtPress = selectedIds(selection)
+    this.hasDragged = false
     const { pickedPoints } = this.session
     if (isCtrl(pointer)) {
       const picked = togglePicked(pickedPoints.get(), selection, featureId, pointIndex)
@@ -326,6 +330,7 @@ export class MapGestures {
       if (Math.hypot(...delta) < this.threshold * this.metresPerPixel()) return
       this.threshold = null
     }
+    this.hasDragged = true
     this.dragTo(point, delta, pointer)
     this.dispatch({ type: 'UPDATE_DRAG', current: point })
   }
@@ -421,7 +426,7 @@ export class MapGestures {
   /** `detail` counts the clicks of a double click. */
   click(pointer: Pointer & { detail: number }) {
     const { activeTool, dragType } = this.state
-    if (pointer.detail > 1 || pointer.button !== 0 || dragType) return
+    if (pointer.detail > 1 || pointer.button !== 0 || dragType || this.hasDragged) return
     const point = this.pointAt(pointer)
     if (!point) return
     if (activeTool === 'magicWand') {

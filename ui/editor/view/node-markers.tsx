@@ -3,6 +3,7 @@ import { type MouseEvent, memo } from 'react'
 import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature, NodeType } from '../../../course/layout/records'
 import { nodeHandles, nodeTypeAt } from '../bezier/node-types'
+import { pointDistance } from '../canvas/hit-tests'
 import styles from './map-surface.module.css'
 
 type OnPointMouseDown = (featureId: string, pointIndex: number, event: MouseEvent) => void
@@ -39,20 +40,33 @@ export const ShapeNodeMarkers = memo(function ShapeNodeMarkers({
   const handles =
     isBezier && selectedPointIndex !== null ? nodeHandles(feature, selectedPointIndex) : []
   const dash = strokeWidth * 3
+  const highlighted = new Set(highlightedPointIndices)
+  const marks = new Map([
+    [false, ''],
+    [true, ''],
+  ])
+  for (const [index, point] of points.entries()) {
+    const isHighlighted = highlighted.has(index)
+    const type = isBezier ? nodeTypeAt(feature, index) : undefined
+    marks.set(isHighlighted, marks.get(isHighlighted) + nodeMark(point, type, radius, strokeWidth))
+  }
+  const press = (event: MouseEvent<SVGPathElement>) => {
+    if (event.button !== 0) return
+    event.stopPropagation()
+    onPointMouseDown(id, nearestPoint(points, placeOf(event)), event)
+  }
   return (
     <g>
-      {points.map((point, index) => (
-        <NodeMarker
-          // biome-ignore lint/suspicious/noArrayIndexKey: a node is known by its place in the list
-          key={index}
-          featureId={id}
-          point={point}
-          index={index}
-          isSelected={highlightedPointIndices.includes(index)}
-          radius={radius}
-          strokeWidth={strokeWidth}
-          nodeType={isBezier ? nodeTypeAt(feature, index) : undefined}
-          onMouseDown={onPointMouseDown}
+      {[...marks].map(([isHighlighted, path]) => (
+        // biome-ignore lint/a11y/noStaticElementInteractions: nodes are edited with the pointer, or by the editor's keys
+        <path
+          key={String(isHighlighted)}
+          className={styles.node}
+          d={path}
+          fill={isHighlighted ? '#f59e0b' : '#3b82f6'}
+          stroke="#ffffff"
+          strokeWidth={2 * strokeWidth}
+          onMouseDown={press}
         />
       ))}
       {handles.map(({ segmentIndex, controlIndex, anchorIndex, position, primary }) => {
@@ -85,48 +99,33 @@ export const ShapeNodeMarkers = memo(function ShapeNodeMarkers({
   )
 })
 
-type NodeMarkerProps = {
-  featureId: string
-  point: Point
-  index: number
-  isSelected: boolean
-  radius: number
-  strokeWidth: number
-  nodeType?: NodeType
-  onMouseDown: OnPointMouseDown
+/**
+ * A node's part of the one path that marks them all: outlines have thousands of nodes, too many to
+ * be elements of their own. The rim is painted first and twice as wide, so that the marks of
+ * neighbours run together instead of striking each other out.
+ */
+function nodeMark([x, y]: Point, type: NodeType | undefined, radius: number, rim: number): string {
+  const inner = radius - rim / 2
+  if (!type) {
+    const half = (side: 1 | -1) => `a${inner} ${inner} 0 1 0 ${side * 2 * inner} 0`
+    return `M${x - inner} ${y}${half(1)}${half(-1)}z`
+  }
+  if (type === 'cusp') {
+    const reach = 1.15 * radius - rim * Math.SQRT1_2
+    return `M${x} ${y - reach}l${reach} ${reach}l${-reach} ${reach}l${-reach} ${-reach}z`
+  }
+  const side = 1.7 * radius - rim
+  return `M${x - side / 2} ${y - side / 2}h${side}v${side}h${-side}z`
 }
 
-export const NodeMarker = memo(function NodeMarker({
-  featureId,
-  point: [x, y],
-  index,
-  isSelected,
-  radius,
-  strokeWidth,
-  nodeType,
-  onMouseDown,
-}: NodeMarkerProps) {
-  const look = {
-    className: styles.node,
-    fill: isSelected ? '#f59e0b' : '#3b82f6',
-    stroke: '#ffffff',
-    strokeWidth,
-    onMouseDown: (event: MouseEvent) => {
-      if (event.button !== 0) return
-      event.stopPropagation()
-      onMouseDown(featureId, index, event)
-    },
-  }
-  if (!nodeType) return <circle cx={x} cy={y} r={radius} {...look} />
-  if (nodeType === 'cusp') {
-    const reach = radius * 1.15
-    return (
-      <path
-        d={`M${x} ${y - reach}L${x + reach} ${y}L${x} ${y + reach}L${x - reach} ${y}Z`}
-        {...look}
-      />
-    )
-  }
-  const side = radius * 1.7
-  return <rect x={x - side / 2} y={y - side / 2} width={side} height={side} {...look} />
-})
+/** Where on the canvas an element of the map was pressed. */
+function placeOf({ currentTarget, clientX, clientY }: MouseEvent<SVGGraphicsElement>): Point {
+  const toScreen = currentTarget.getScreenCTM()!
+  const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(toScreen.inverse())
+  return [x, y]
+}
+
+function nearestPoint(points: readonly Point[], place: Point): number {
+  const distances = points.map(point => pointDistance(point, place))
+  return distances.indexOf(Math.min(...distances))
+}
