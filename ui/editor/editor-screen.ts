@@ -37,6 +37,7 @@ export interface EditorScreen {
   /** These ask first when another course shares one of the shapes, and else delete at once. */
   requestShapeDelete: (ids: readonly string[]) => void
   requestLayerDelete: (layerId: string) => void
+  requestShapeReplace: (ids: readonly string[], replace: () => void) => void
   requestPointDelete: (featureId: string, pointIndex: number, preserveShape: boolean) => void
 }
 

@@ -1,7 +1,6 @@
 /** Takes shapes off the course, after a question when another course shares one of them. */
 import { isClosed } from './bezier/bezier-controls'
 import type { EditorSession } from './editor-session'
-import type { EditorAction } from './editor-state'
 
 /** The other courses that share any of the shapes, sorted. */
 export function sharedCourseNames(
@@ -14,33 +13,43 @@ export function sharedCourseNames(
 function ask(
   { editor, deleteQuestion }: EditorSession,
   ids: readonly string[],
-  action: EditorAction,
+  remove: () => void,
 ) {
   const courses = sharedCourseNames(editor.getState().sharedFeatures, ids)
-  if (courses.length === 0) {
-    editor.dispatch(action)
-    return
-  }
-  deleteQuestion.set({ courses, count: ids.length, onConfirm: () => editor.dispatch(action) })
+  if (courses.length === 0) remove()
+  else deleteQuestion.set({ courses, count: ids.length, onConfirm: remove })
+}
+
+/** For whatever puts other shapes in the place of these: those that are shared go everywhere. */
+export function requestShapeReplace(
+  session: EditorSession,
+  ids: readonly string[],
+  replace: () => void,
+) {
+  const { sharedFeatures } = session.editor.getState()
+  ask(
+    session,
+    ids.filter(id => sharedFeatures.get(id)?.length),
+    replace,
+  )
 }
 
 export function requestShapeDelete(session: EditorSession, ids: readonly string[]) {
   const [featureId, ...others] = ids
   if (featureId === undefined) return
-  ask(
-    session,
-    ids,
-    others.length > 0
-      ? { type: 'DELETE_FEATURES', featureIds: ids }
-      : { type: 'DELETE_FEATURE', featureId },
+  ask(session, ids, () =>
+    session.editor.dispatch(
+      others.length > 0
+        ? { type: 'DELETE_FEATURES', featureIds: ids }
+        : { type: 'DELETE_FEATURE', featureId },
+    ),
   )
 }
 
 export function requestLayerDelete(session: EditorSession, layerId: string) {
-  const { layers, sharedFeatures } = session.editor.getState()
-  const ids = layers.find(({ id }) => id === layerId)?.featureIds ?? []
-  const shared = ids.filter(id => sharedFeatures.get(id)?.length)
-  ask(session, shared, { type: 'DELETE_LAYER', layerId })
+  const { dispatch, getState } = session.editor
+  const ids = getState().layers.find(({ id }) => id === layerId)?.featureIds ?? []
+  requestShapeReplace(session, ids, () => dispatch({ type: 'DELETE_LAYER', layerId }))
 }
 
 /** The last nodes that a shape needs take it with them. */
@@ -53,10 +62,7 @@ export function requestPointDelete(
   const shape = session.editor.getState().features.find(({ id }) => id === featureId)
   if (!shape) return
   const takesShape = shape.points.length <= (isClosed(shape) ? 3 : 2)
-  ask(session, takesShape ? [featureId] : [], {
-    type: 'DELETE_POINT',
-    featureId,
-    pointIndex,
-    preserveShape,
-  })
+  ask(session, takesShape ? [featureId] : [], () =>
+    session.editor.dispatch({ type: 'DELETE_POINT', featureId, pointIndex, preserveShape }),
+  )
 }

@@ -16,7 +16,12 @@ import { MapArea } from './map-area'
 import { OverlaysSidebar } from './overlays-sidebar'
 import { PropertiesSidebar } from './properties-sidebar'
 import { selectedIds } from './reducer/reducer-parts'
-import { requestLayerDelete, requestPointDelete, requestShapeDelete } from './shape-deletion'
+import {
+  requestLayerDelete,
+  requestPointDelete,
+  requestShapeDelete,
+  requestShapeReplace,
+} from './shape-deletion'
 import { showNewGroups, showNewSteps } from './shown-shapes'
 import styles from './spline-editor.module.css'
 import { useDefaultLook } from './use-default-look'
@@ -89,6 +94,7 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
       addShape: shape => addShape(session, shape),
       requestShapeDelete: ids => requestShapeDelete(session, ids),
       requestLayerDelete: layerId => requestLayerDelete(session, layerId),
+      requestShapeReplace: (ids, replace) => requestShapeReplace(session, ids, replace),
       requestPointDelete: (...node) => requestPointDelete(session, ...node),
     }),
     [inputs, panel, session],

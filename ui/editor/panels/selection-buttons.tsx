@@ -65,15 +65,17 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
 
 function SplitButton({ shape }: { shape: SelectedShapes['shapes'][number] }) {
   const { dispatch, getState } = useSplineEditor()
-  const { pickedPoints } = useEditorScreen()
+  const { pickedPoints, requestShapeReplace } = useEditorScreen()
   const picked = useStoreValue(pickedPoints)
   const indices = picked?.featureId === shape.id ? picked.indices : []
   const reason = splitBlockReason([shape], indices)
   const split = () => {
     const splitFeatures = splitShape(shape, indices, getState().features)
     if (!splitFeatures) return
-    dispatch({ type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures })
-    pickedPoints.set(null)
+    requestShapeReplace([shape.id], () => {
+      dispatch({ type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures })
+      pickedPoints.set(null)
+    })
   }
   return (
     <Button
@@ -89,15 +91,15 @@ function SplitButton({ shape }: { shape: SelectedShapes['shapes'][number] }) {
 
 function MergeButton({ shapes }: Pick<SelectedShapes, 'shapes'>) {
   const { dispatch, getState } = useSplineEditor()
+  const { requestShapeReplace } = useEditorScreen()
   const isMergeable = canMerge(shapes)
   const merge = () => {
     const merged = mergedShape(shapes, getState().features.length)
     if (!merged) return
-    dispatch({
-      type: 'MERGE_FEATURES',
-      featureIds: shapes.map(({ id }) => id),
-      mergedFeatures: [merged],
-    })
+    const featureIds = shapes.map(({ id }) => id)
+    requestShapeReplace(featureIds, () =>
+      dispatch({ type: 'MERGE_FEATURES', featureIds, mergedFeatures: [merged] }),
+    )
   }
   return (
     <Button

@@ -31,8 +31,8 @@ const messageOf = (error: unknown) => (error instanceof Error && error.message) 
 type Chosen = { text: string; summary: SvgSummary | null }
 
 function ImportSvgButton() {
-  const { dispatch, canvasSize } = useSplineEditor()
-  const { importError } = useEditorScreen()
+  const { dispatch, getState, canvasSize } = useSplineEditor()
+  const { importError, requestShapeReplace } = useEditorScreen()
   const error = useStoreValue(importError)
   const picker = useRef<HTMLInputElement>(null)
   const [chosen, setChosen] = useState<Chosen | null>(null)
@@ -70,13 +70,16 @@ function ImportSvgButton() {
         importError.set('No shapes could be imported from the SVG')
         return
       }
-      dispatch({
-        type: 'IMPORT_FEATURES',
-        features: features.map(raiseQuadraticControls),
-        layers,
-        replaceExisting,
+      const replaced = replaceExisting ? getState().features.map(({ id }) => id) : []
+      requestShapeReplace(replaced, () => {
+        dispatch({
+          type: 'IMPORT_FEATURES',
+          features: features.map(raiseQuadraticControls),
+          layers,
+          replaceExisting,
+        })
+        close()
       })
-      close()
     } catch (failure) {
       importError.set(`Import failed: ${messageOf(failure)}`)
     }
