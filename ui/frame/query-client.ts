@@ -28,6 +28,8 @@ export const queryClient = new QueryClient({
       // A browser that believes it is offline may still reach a server on this machine,
       // and a paused request would never show its failure.
       networkMode: 'always',
+      // Off by itself in that mode: a page whose reads failed would stay as it is.
+      refetchOnReconnect: true,
     },
     mutations: { networkMode: 'always' },
   },

@@ -1,16 +1,25 @@
+import { Suspense } from 'react'
 import { directoryFilterFields, holeCountOptions } from '../../draft/listing-texts'
+import { lazyPage } from '../../frame/lazy-page'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
-import { SelectField } from '../../kit/select-field'
 import styles from './course-directory.module.css'
 import { directoryToggles, type FilterChoices, noFilters } from './search-filters'
+
+/** The first screen is there without it: it is a third of the page's code. */
+const SelectField = lazyPage(async () => ({
+  default: (await import('../../kit/select-field')).SelectField,
+}))
 
 type Props = {
   choices: FilterChoices
   count: number
   onChange: (choices: Partial<FilterChoices>) => void
 }
+
+const holesLabel = (holes: string) =>
+  holeCountOptions.find(({ value }) => value === holes)?.label ?? ''
 
 export function FilterPanel({ choices, count, onChange }: Props) {
   const { toggles } = choices
@@ -27,13 +36,15 @@ export function FilterPanel({ choices, count, onChange }: Props) {
           </Field>
         ))}
         <Field label="Holes">
-          <SelectField
-            size="md"
-            isSearchable={false}
-            value={choices.holes}
-            options={holeCountOptions}
-            onChange={holes => onChange({ holes })}
-          />
+          <Suspense fallback={<FormInput readOnly value={holesLabel(choices.holes)} />}>
+            <SelectField
+              size="md"
+              isSearchable={false}
+              value={choices.holes}
+              options={holeCountOptions}
+              onChange={holes => onChange({ holes })}
+            />
+          </Suspense>
         </Field>
       </div>
       <div className={styles.toggles}>

@@ -14,7 +14,15 @@ import shared from '../shared/player.module.css'
 import { useProfile } from '../shared/profile-query'
 import { useClubDistances } from '../shared/stats-queries'
 import { BagRowEditor } from './bag-row-editor'
-import { addClub, type BagRow, type Checked, changeClub, putInBag, removeClub } from './bag-rows'
+import {
+  addClub,
+  type BagRow,
+  bagRowsFromEntries,
+  type Checked,
+  changeClub,
+  putInBag,
+  removeClub,
+} from './bag-rows'
 import { PasswordSection } from './password-section'
 import {
   formFromProfile,
@@ -65,7 +73,7 @@ const emptyForm: ProfileForm = {
   handedness: 'right',
   height: '',
   ratingGender: '',
-  rows: [],
+  rows: bagRowsFromEntries(null),
   offBag: [],
   known: new Set(),
 }

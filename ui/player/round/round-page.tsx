@@ -256,6 +256,7 @@ function scorecardHoles(
   const score = (number: number) => ({
     holeNumber: number,
     score: figuresOf(number)?.strokes ?? null,
+    isUnderWay: figuresOf(number)?.isComplete === false,
     putts: figuresOf(number)?.putts ?? null,
   })
   if (cardHoles.length === 0) {

@@ -20,6 +20,8 @@ export type ScorecardHole = {
   /** Yards by tee. */
   yardages: Readonly<Record<string, number | null | undefined>>
   score: number | null
+  /** Its score may still grow, and is no birdie yet. */
+  isUnderWay?: boolean
   putts: number | null
 }
 
@@ -180,7 +182,10 @@ export function ScorecardTable({
               {cells(
                 hole => (
                   <td>
-                    <span className={styles.score} data-score={scoreStyle(hole.score, parOf(hole))}>
+                    <span
+                      className={styles.score}
+                      data-score={hole.isUnderWay ? undefined : scoreStyle(hole.score, parOf(hole))}
+                    >
                       {hole.score ?? '--'}
                     </span>
                   </td>
