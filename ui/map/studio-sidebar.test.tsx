@@ -34,7 +34,7 @@ test('a sidebar stays folded from visit to visit, but the tour sees it open', as
   expect([again.text(), localStorage.getItem(key)]).toEqual(['inside', null])
 })
 
-test('the first panel that asks carries the fold button', async () => {
+test('the topmost panel carries the fold button, whenever it came', async () => {
   const panel = (name: string) => (
     <header key={name} id={name}>
       <SidebarFoldButton />
@@ -46,9 +46,12 @@ test('the first panel that asks carries the fold button', async () => {
     </StudioSidebar>
   )
   const screen = await openScreen(sidebar('a', 'b'))
-  expect([...toggles()].map(one => one.parentElement?.id)).toEqual(['a'])
+  const carriers = () => [...toggles()].map(one => one.closest('header')?.id)
+  expect(carriers()).toEqual(['a'])
   await screen.show(sidebar('b'))
-  expect([...toggles()].map(one => one.parentElement?.id)).toEqual(['b'])
+  expect(carriers()).toEqual(['b'])
+  await screen.show(sidebar('a', 'b'))
+  expect(carriers()).toEqual(['a'])
   await screen.show(sidebar())
   expect(toggles()).toHaveLength(1)
 })

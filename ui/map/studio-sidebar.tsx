@@ -5,7 +5,6 @@ import {
   useContext,
   useLayoutEffect,
   useMemo,
-  useRef,
   useState,
 } from 'react'
 import { classNames } from '../kit/class-names'
@@ -18,10 +17,10 @@ type SidebarFold = {
   side: Side
   label: string
   fold(): void
-  /** Asks to show the fold button; returns the release. */
-  claim(token: object): () => void
+  /** Asks to show the fold button there; returns the release. */
+  claim(place: Element): () => void
   /** The one that shows it. */
-  firstClaimant: object | null
+  firstClaimant: Element | null
 }
 
 const SidebarFoldContext = createContext<SidebarFold | null>(null)
@@ -56,11 +55,12 @@ export function StudioSidebar(props: StudioSidebarProps) {
   const { as: Region = 'aside', ariaLabel = label, tour, hidden = false } = props
   const [startsFolded] = useState(() => !!props.foldsInNarrowWindow && innerWidth < narrowWindow)
   const [isFolded, setFolded] = useSidebarFold(id, startsFolded)
-  const [claimants, setClaimants] = useState<object[]>([])
+  const [claimants, setClaimants] = useState<Element[]>([])
 
-  const claim = useCallback((token: object) => {
-    setClaimants(before => [...before, token])
-    return () => setClaimants(before => before.filter(other => other !== token))
+  const claim = useCallback((place: Element) => {
+    // A panel that comes later can still stand above the others.
+    setClaimants(before => [...before, place].sort(inDocumentOrder))
+    return () => setClaimants(before => before.filter(other => other !== place))
   }, [])
   const firstClaimant = claimants[0] ?? null
   const fold = useMemo(
@@ -107,15 +107,24 @@ export function StudioSidebar(props: StudioSidebarProps) {
   )
 }
 
+const inDocumentOrder = (a: Element, b: Element) =>
+  a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1
+
 /** For the header of a panel. Of several in one sidebar, only the first shows the button. */
 export function SidebarFoldButton() {
   const sidebar = useContext(SidebarFoldContext)
-  const token = useRef({}).current
+  const [place, setPlace] = useState<Element | null>(null)
   const claim = sidebar?.claim
-  useLayoutEffect(() => claim?.(token), [claim, token])
-  if (!sidebar || sidebar.firstClaimant !== token) return null
-  const { side, label, fold } = sidebar
-  return <SidebarToggleButton side={side} label={label} folded={false} onClick={fold} />
+  useLayoutEffect(() => (place ? claim?.(place) : undefined), [claim, place])
+  if (!sidebar) return null
+  const { side, label, fold, firstClaimant } = sidebar
+  return (
+    <span ref={setPlace} className={styles.place}>
+      {place && firstClaimant === place && (
+        <SidebarToggleButton side={side} label={label} folded={false} onClick={fold} />
+      )}
+    </span>
+  )
 }
 
 type ToggleProps = { side: Side; label: string; folded: boolean; onClick: () => void }

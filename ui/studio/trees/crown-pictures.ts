@@ -9,6 +9,7 @@ import { boxesOf, type TreeSet } from './tree-set'
 export const treeColours = { fill: '#15803d', outline: '#ecfccb' } as const
 
 const side = 256
+const widestCrownM = 80
 const mostPictures = 320
 /** Pixels; smaller crowns would vanish. */
 const leastRadius = 1.5
@@ -39,7 +40,7 @@ export function createCrownPictures() {
     context.clearRect(0, 0, side, side)
     context.beginPath()
     for (const set of shown) {
-      if (!boxesMeet(grownBox(boxesOf(set).canvas, 40), square.box)) continue
+      if (!boxesMeet(grownBox(boxesOf(set).canvas, widestCrownM / 2), square.box)) continue
       const { count, x, y, crown } = set
       for (let index = 0; index < count; index++) {
         const radius = Math.max((crown[index]! / 2) * resolution, leastRadius)
@@ -71,7 +72,7 @@ export function createCrownPictures() {
       }
       if (hidden?.[0] === without?.[0] && hidden?.[1] === without?.[1]) return
       for (const point of [hidden, without]) {
-        if (point) makeStale(boxAt(point[0], point[1], 40))
+        if (point) makeStale(boxAt(point[0], point[1], widestCrownM / 2))
       }
       hidden = without
     },
@@ -153,44 +154,56 @@ const boxAt = (x: number, y: number, radius: number): AxisBox => ({
   maxY: y + radius,
 })
 
-/** Above this many, one box around them all is quicker. */
-const mostSinglePlaces = 64
-
 /** Where a crown has come, gone or changed. */
 function changedPlaces(before: readonly TreeSet[], now: readonly TreeSet[]): AxisBox[] {
-  const held = new Set(before)
   const kept = new Set(now)
-  const crowns = new Map<number, { count: number; box: AxisBox }>()
-  const tally = (sets: Iterable<TreeSet>, others: ReadonlySet<TreeSet>, by: 1 | -1) => {
-    for (const set of sets) {
-      if (others.has(set)) continue
-      const { count, x, y, crown } = set
-      for (let index = 0; index < count; index++) {
-        const key = crownKey(x[index]!, y[index]!, crown[index]!)
-        const known = crowns.get(key)
-        if (known) known.count += by
-        else {
-          const box = boxAt(x[index]!, y[index]!, crown[index]! / 2 + 3)
-          crowns.set(key, { count: by, box })
-        }
-      }
-    }
+  const held = new Set(before)
+  const gone = new Map(before.flatMap(set => (kept.has(set) ? [] : [[set.tiles, set]])))
+  const boxes: AxisBox[] = []
+  for (const set of now) {
+    if (held.has(set)) continue
+    const earlier = gone.get(set.tiles)
+    gone.delete(set.tiles)
+    if (earlier) boxes.push(...changesBetween(earlier, set))
+    else boxes.push(grownBox(boxesOf(set).canvas, widestCrownM / 2))
   }
-  tally(before, kept, -1)
-  tally(now, held, 1)
-  const boxes = [...crowns.values()].flatMap(({ count, box }) => (count === 0 ? [] : [box]))
-  if (boxes.length <= mostSinglePlaces) return boxes
-  return [
-    boxes.reduce((a, b) => ({
-      minX: Math.min(a.minX, b.minX),
-      minY: Math.min(a.minY, b.minY),
-      maxX: Math.max(a.maxX, b.maxX),
-      maxY: Math.max(a.maxY, b.maxY),
-    })),
-  ]
+  for (const set of gone.values()) boxes.push(grownBox(boxesOf(set).canvas, widestCrownM / 2))
+  return boxes
 }
 
-/** Decimetres of all three in one whole number. */
-const crownKey = (x: number, y: number, crown: number) =>
-  ((Math.round(10 * x) + 2 ** 20) * 2 ** 21 + (Math.round(10 * y) + 2 ** 20)) * 2 ** 10 +
-  Math.min(1023, Math.round(10 * crown))
+/** How far ahead a tree is looked for that one of the sets lacks. */
+const mostLacking = 50
+
+/** Both have their trees in the same order, and one may lack some of the other. */
+function changesBetween(a: TreeSet, b: TreeSet): AxisBox[] {
+  const boxes: AxisBox[] = []
+  const note = ({ x, y, crown }: TreeSet, index: number) =>
+    boxes.push(boxAt(x[index]!, y[index]!, crown[index]! / 2 + 3))
+  let inA = 0
+  let inB = 0
+  while (inA < a.count && inB < b.count) {
+    if (a.ids[inA] === b.ids[inB]) {
+      if (a.x[inA] !== b.x[inB] || a.y[inA] !== b.y[inB] || a.crown[inA] !== b.crown[inB]) {
+        note(a, inA)
+        note(b, inB)
+      }
+      inA++
+      inB++
+      continue
+    }
+    const ahead = (set: TreeSet, from: number, id: string) => {
+      const place = set.ids.indexOf(id, from)
+      return place >= 0 && place - from <= mostLacking ? place : -1
+    }
+    const nextA = ahead(a, inA, b.ids[inB]!)
+    const nextB = nextA < 0 ? ahead(b, inB, a.ids[inA]!) : -1
+    if (nextA < 0 && nextB < 0) {
+      return [a, b].map(set => grownBox(boxesOf(set).canvas, widestCrownM / 2))
+    }
+    while (inA < nextA) note(a, inA++)
+    while (inB < nextB) note(b, inB++)
+  }
+  while (inA < a.count) note(a, inA++)
+  while (inB < b.count) note(b, inB++)
+  return boxes
+}

@@ -95,7 +95,7 @@ export function treeSetEditor() {
         name,
         known?.toCanvas === toCanvas && isSameGroup(known, group)
           ? known
-          : { ...group, toCanvas, result: addedSet(group, toCanvas) },
+          : { ...group, toCanvas, result: addedSet(group, toCanvas, known?.result.tiles) },
       )
     }
     return [...changed, ...[...planted.values()].map(({ result }) => result)]
@@ -160,31 +160,30 @@ function signatureOf({ ids, cleared, traced }: Reach, fold: TreeEditFold): unkno
 
 function withEdits(
   set: TreeSet,
-  { cleared, traced }: Reach,
+  { ids, cleared, traced }: Reach,
   fold: TreeEditFold,
   toCanvas: Projector,
 ): TreeSet {
   const { removed, moved, species, speciesFromMix, sized } = fold
+  const edited = new Set(ids)
   const places = placesWhere(set, index => {
     const lon = set.lon[index]!
     const lat = set.lat[index]!
     return !(
-      removed.has(set.ids[index]!) ||
+      (edited.size > 0 && edited.has(set.ids[index]!) && removed.has(set.ids[index]!)) ||
       (cleared.length > 0 && insideAreaPolygon(cleared, lon, lat)) ||
       traced.some(
         gone => sources[set.source[index]!] === gone.source && sameSpot(gone, { lon, lat }),
       )
     )
   })
-  const touched = (id: string) => moved.has(id) || species.has(id) || sized.has(id)
-  const isTouched = places.some(place => touched(set.ids[place]!))
-  if (places.length === set.count && !isTouched) return set
+  if (places.length === set.count && edited.size === 0) return set
 
   const copy = copyTrees(set, places)
   const mixPick = Uint8Array.from(places, place => set.mixPick?.[place] ?? 0)
-  for (let index = 0; isTouched && index < copy.count; index++) {
+  for (let index = 0; edited.size > 0 && index < copy.count; index++) {
     const id = copy.ids[index]!
-    if (!touched(id)) continue
+    if (!edited.has(id)) continue
     // What was worked out for the tree as it was no longer holds.
     places[index] = -1
     if (species.has(id)) {
@@ -209,8 +208,12 @@ function withEdits(
   return Object.assign(copy, { mixPick })
 }
 
-function addedSet({ keys, trees }: AddedGroup, toCanvas: Projector): TreeSet {
-  const set = emptyTreeSet(trees.length)
+function addedSet(
+  { keys, trees }: AddedGroup,
+  toCanvas: Projector,
+  tiles?: TreeSet['tiles'],
+): TreeSet {
+  const set = emptyTreeSet(trees.length, tiles)
   set.ids = keys
   set.source.fill(playerSource)
   for (const [index, { lon, lat, heightM, crownM, group, species }] of trees.entries()) {

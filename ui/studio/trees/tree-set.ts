@@ -32,7 +32,7 @@ export type TreeSet = {
   /** From 1, places in `leafTypes`. */
   leaf: Uint8Array
   osm: ({ type: 'node' | 'way'; id: number } | null)[]
-  /** The tiles that the ids are of. */
+  /** The tiles that the ids are of. Copies have the very same set of them. */
   tiles: ReadonlySet<string>
 }
 
@@ -108,16 +108,34 @@ const origins = new WeakMap<TreeSet, { from: TreeSet; places: Int32Array }>()
 /** Where unchanged trees of a copy are found, with what was worked out for them. */
 export const originOf = (set: TreeSet) => origins.get(set)
 
+/** Neighbours that stay together are copied at once: most copies leave out a few trees. */
+function runsOf(places: Int32Array): [from: number, to: number][] {
+  const runs: [number, number][] = []
+  for (const place of places) {
+    const last = runs.at(-1)
+    if (last?.[1] === place) last[1]++
+    else runs.push([place, place + 1])
+  }
+  return runs
+}
+
 /** A copy without the flags of mix picks, which only edits carry on. */
 export function copyTrees(set: TreeSet, places: Int32Array): TreeSet {
   const count = places.length
+  const runs = runsOf(places)
   const numbers = <Column extends Float32Array | Float64Array | Uint8Array>(column: Column) => {
     const copy = new (column.constructor as new (length: number) => Column)(count)
-    for (let index = 0; index < count; index++) copy[index] = column[places[index]!]!
+    let at = 0
+    for (const [from, to] of runs) {
+      copy.set(column.subarray(from, to), at)
+      at += to - from
+    }
     return copy
   }
   const list = <Value>(column: readonly Value[]) =>
-    Array.from({ length: count }, (_, index) => column[places[index]!]!)
+    runs.length === 1
+      ? column.slice(...runs[0]!)
+      : runs.flatMap(([from, to]) => column.slice(from, to))
   const copy: TreeSet = {
     count,
     x: numbers(set.x),

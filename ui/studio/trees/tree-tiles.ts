@@ -56,17 +56,18 @@ export function useTreeBlocks(
   frame: Frame | null | undefined,
 ): readonly TreeBlock[] {
   useTreeTilesForFrame(courseId, frame)
-  const blocks = useMemo(() => (frame ? treeBlocksIn(outerLonLatBox(frame)) : []), [frame])
-  return useQueries({
-    queries: blocks.map(block => ({
-      queryKey: treeBlockKey(courseId, block),
-      queryFn: () => mapLayersApi.treeBlock(courseId, block.by, block.bx),
-      // They are loaded above, a few at a time.
-      enabled: false,
-      notifyOnChangeProps: ['data' as const],
-    })),
-    combine: loadedBlocks,
-  })
+  const queries = useMemo(
+    () =>
+      (frame ? treeBlocksIn(outerLonLatBox(frame)) : []).map(block => ({
+        queryKey: treeBlockKey(courseId, block),
+        queryFn: () => mapLayersApi.treeBlock(courseId, block.by, block.bx),
+        // They are loaded above, a few at a time.
+        enabled: false,
+        notifyOnChangeProps: ['data' as const],
+      })),
+    [courseId, frame],
+  )
+  return useQueries({ queries, combine: loadedBlocks })
 }
 
 const loadedBlocks = (results: readonly { data?: TreeBlock }[]) =>
