@@ -6,9 +6,11 @@ import type { CanvasPlace } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
 import { useCourseHoleLayout } from '../../course-map/use-course-hole-layout'
 import { useDraft } from '../../draft/use-draft'
+import { ApiError } from '../../frame/api/request'
 import { failureText } from '../../frame/failure-text'
 import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
+import { ErrorState } from '../../kit/error-state'
 import { useCourseImagery } from '../../map/course-imagery'
 import { unbuiltFootprint } from '../step/terrain-plans'
 import { TerrainStepPage } from '../step/terrain-step-page'
@@ -46,6 +48,9 @@ const townRadiusM = 6000
 const placeRadiusM = 3000
 const leastRadiusM = 1500
 const noFeatures: readonly never[] = []
+
+const isRefusal = (error: unknown) =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500
 
 /** Where a course is: placed by hand at first, then the Terrain step's. */
 export function FootprintPlacingPage(props: Props) {
@@ -156,8 +161,9 @@ export function FootprintPlacingPage(props: Props) {
     setMessage(null)
     try {
       await submitNow([canvas], "Placed the course's footprint")
-      setSlot('terrain', [], null)
+      // First, or the page would have no footprint at all for a moment.
       await cache.invalidateQueries({ queryKey: directoryCourseQuery(directoryId).queryKey })
+      setSlot('terrain', [], null)
       setMessage({ text: 'Placed. Build its terrain below.', isFailure: false })
     } catch (error) {
       const text = `Couldn't place it: ${failureText(error, 'something went wrong')}`
@@ -172,6 +178,14 @@ export function FootprintPlacingPage(props: Props) {
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
   if (isReading) return <StepLoading what="Reading where this course is…" />
+  // Nobody is to place anew what is only out of sight: it would replace the course's footprint.
+  if (course.error && !course.data && !isRefusal(course.error)) {
+    return (
+      <ErrorState title="Couldn't read where this course is" onRetry={() => void course.refetch()}>
+        {failureText(course.error, 'Something went wrong')}
+      </ErrorState>
+    )
+  }
   const editor = (
     <FootprintPlanEditor
       wide={!stored}

@@ -22,11 +22,17 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
   const box = useRef<HTMLFormElement>(null)
   const isShort = text.trim().length < fewestCharacters
 
-  const isOpen = places !== null
+  const isOpen = places !== null || note !== null
+  const close = () => {
+    setPlaces(null)
+    setNote(null)
+  }
   useEffect(() => {
     if (!isOpen) return
     const closeOutside = ({ target }: MouseEvent) => {
-      if (!box.current?.contains(target as Node)) setPlaces(null)
+      if (box.current?.contains(target as Node)) return
+      setPlaces(null)
+      setNote(null)
     }
     document.addEventListener('mousedown', closeOutside, true)
     return () => document.removeEventListener('mousedown', closeOutside, true)
@@ -66,7 +72,7 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
         event.preventDefault()
         void search()
       }}
-      onKeyDown={event => event.key === 'Escape' && setPlaces(null)}
+      onKeyDown={event => event.key === 'Escape' && close()}
     >
       <FormInput
         type="search"
@@ -74,7 +80,10 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
         className={styles.text}
         placeholder={placeholder}
         value={text}
-        onChange={event => setText(event.target.value)}
+        onChange={event => {
+          setText(event.target.value)
+          setNote(null)
+        }}
         onKeyDown={event => {
           // A form whose button is disabled takes no Enter.
           if (event.key !== 'Enter') return
@@ -103,7 +112,7 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
                 type="button"
                 title="Centre the footprint here"
                 onClick={() => {
-                  setPlaces(null)
+                  close()
                   setText(place.label)
                   onPlaceSelected(place)
                 }}

@@ -5,7 +5,7 @@ import styles from './map-notes.module.css'
 type Props = {
   holesOutside: number
   isOffSurveys: boolean
-  /** Missing while the course's geometry is not read. */
+  /** Missing while that is not known. */
   isMapped: boolean | undefined
   holes: number
   hasHorizon: boolean

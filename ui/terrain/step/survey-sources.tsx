@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import { Badge } from '../../kit/badge'
 import { classNames } from '../../kit/class-names'
@@ -26,6 +26,13 @@ export function SurveySources(props: Props) {
   const { isWorking, isDesktop, onSetCrs, onRefresh, onImport } = props
   const name = useId()
   const isOwn = selected?.source === 'import'
+  const list = useRef<HTMLDivElement>(null)
+  // Imported files are listed last, perhaps out of sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each import is to be seen
+  useEffect(() => {
+    if (isOwn)
+      list.current?.querySelector(':checked')?.parentElement?.scrollIntoView({ block: 'nearest' })
+  }, [isOwn, selected?.datasetKey])
   return (
     <>
       <header className={styles.header}>
@@ -85,7 +92,7 @@ export function SurveySources(props: Props) {
           No elevation data covers this canvas. Importing files is the only way to give it terrain.
         </p>
       ) : (
-        <div role="radiogroup" aria-label="Elevation surveys" className={styles.surveys}>
+        <div ref={list} role="radiogroup" aria-label="Elevation surveys" className={styles.surveys}>
           {groups.map((group, index) => (
             <label key={group.datasetKey ?? index}>
               <input

@@ -340,7 +340,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
           <MapNotes
             holesOutside={holesOutside}
             isOffSurveys={isOff}
-            isMapped={geometry && (features.length > 0 || geometry.hasGeometry)}
+            isMapped={features.length > 0 || (geometry?.hasGeometry === false ? false : undefined)}
             holes={layout?.holes.length ?? 0}
             hasHorizon={horizon.length > 0}
             hasCoverage={coverage.length > 0}

@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import { DraftContext } from '../../draft/use-draft'
+import { openAt, testAccount } from '../../frame/test-app'
+import { FootprintPlacingContext } from './footprint-placing-context'
+import { FootprintPlacingPage } from './footprint-placing-page'
+
+const mill = { label: 'Mill Lane, Heathbridge', lat: 49.1234567, lon: 8.9 }
+
+/** A course without a footprint, opened in the studio. */
+async function openPage({ status = 200 } = {}) {
+  const refuse = { submit: false }
+  const state = { status, changes: [] as readonly DraftChange[], blocks: [] as (string | null)[] }
+  let footprint: object | null = null
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { pathname } = new URL(address, 'http://server.test')
+    if (pathname.endsWith('/course')) {
+      return Response.json({ footprint, cityCenter: mill }, { status: state.status })
+    }
+    if (pathname.endsWith('/geocode/search')) return Response.json({ places: [mill] })
+    if (pathname.endsWith('/geometry')) return Response.json({ features: [], hasGeometry: false })
+    return Response.json({}, { status: 404 })
+  })
+  const listeners = new Set<() => void>()
+  let draft: CourseDraft = {
+    ...detachedDraft(() => {}),
+    slot: () => state.changes,
+    setSlot(_name, changes) {
+      state.changes = changes
+      draft = { ...draft, slot: () => changes }
+      for (const listener of listeners) listener()
+    },
+    async submitNow([change]) {
+      if (refuse.submit) throw new Error('the server is full')
+      const { centerLat: lat, centerLon: lon } = change as { centerLat: number; centerLon: number }
+      footprint = { center: { lat, lon }, innerMeters: 1500, outerMeters: 3000 }
+      return {} as never
+    },
+  }
+  const source = {
+    read: () => draft,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+  const placing = { done() {}, block: (reason: string | null) => void state.blocks.push(reason) }
+  const page = await openAt(
+    '/',
+    <DraftContext value={source}>
+      <FootprintPlacingContext value={placing}>
+        <FootprintPlacingPage directoryId="links" />
+      </FootprintPlacingContext>
+    </DraftContext>,
+    { accounts: [testAccount('a')] },
+  )
+  return { ...page, state, refuse }
+}
+
+test('a first footprint is placed at a place that was found, and given to the course', async () => {
+  const page = await openPage()
+  await page.shows('Tap the map where the course is')
+  expect(page.state.blocks.at(-1)).toContain('Tap the map')
+  await page.type(page.find('[aria-label="Find a place"]'), 'mill')
+  await page.click(page.button('Search'))
+  await page.shows(mill.label)
+  await page.click(page.button(mill.label))
+  expect(page.state.changes).toMatchObject([
+    { op: 'canvas', centerLat: 49.123457, innerMeters: 1500, from: { centerLat: null } },
+  ])
+  expect(page.state.blocks.at(-1)).toBeNull()
+
+  page.refuse.submit = true
+  await page.click(page.button('Place its footprint'))
+  await page.shows("Couldn't place it: the server is full")
+  expect(page.state.changes).toHaveLength(1)
+  page.refuse.submit = false
+  await page.click(page.button('Place its footprint'))
+  await page.shows('Placed. Build its terrain below.')
+  await page.shows('Process Terrain')
+  expect(page.state.changes).toEqual([])
+  await page.close()
+})
+
+test('a server in trouble does not make a course look unplaced', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const page = await openPage({ status: 503 })
+  await page.shows("Couldn't read where this course is")
+  expect(document.querySelector('[aria-label="Map"]')).toBeNull()
+  page.state.status = 200
+  await act(async () => page.button('Try again').click())
+  await page.shows('Tap the map where the course is')
+  await page.close()
+})
