@@ -1,6 +1,7 @@
 /** Says what stands on the server where a change of the draft clashed with somebody else's. */
 import { isPlainObject } from '../catalogs/json-value'
 import { cardCellWords, cardValueWords } from './card-words'
+import { isSourceEdit } from './change-keys'
 import type { DraftChange, LonLat } from './draft-change'
 import { waterValueText } from './draft-change-words'
 import { moveWords } from './layout-words'
@@ -10,6 +11,10 @@ const isPlace = (value: unknown): value is LonLat =>
 
 export function presentValueWords(change: DraftChange, current: unknown): string {
   const isThere = (current ?? '') !== ''
+  if (isSourceEdit(change)) {
+    if ((current ?? true) === true) return 'deleted'
+    return change.op === 'points' ? 'reshaped' : 'changed'
+  }
   if (change.op === 'field') return cardCellWords(change.field, current)
   if (change.op === 'water' && typeof current === 'string' && isThere) {
     return waterValueText(change.field, current)
