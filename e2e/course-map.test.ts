@@ -39,3 +39,58 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   await expect.poll(() => draftOf(page).innerText()).toBe('No changes yet')
   expect(failures).toEqual([])
 })
+
+test('trees are placed and moved, an area is filled, and each is one step to undo', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  const failures: string[] = []
+  page.on('pageerror', error => failures.push(error.message))
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'trees')
+  await page.getByRole('list', { name: 'Species planted' }).waitFor()
+
+  const map = await page.getByRole('application', { name: 'Course map' }).boundingBox()
+  const [x, y] = [map!.x + map!.width / 2, map!.y + map!.height / 2]
+  await page.mouse.move(x, y)
+  for (let notch = 0; notch < 40; notch++) await page.mouse.wheel(0, -300)
+  const changes = (count: string) => expect.poll(() => draftOf(page).innerText()).toContain(count)
+
+  await page.keyboard.press('p')
+  await page.getByText('Tap the map where each new tree stands.').waitFor()
+  await page.mouse.click(x, y)
+  await changes('1 change,')
+  await page.keyboard.press('v')
+  await page.mouse.click(x, y)
+  await page.getByText('Source: Placed in Greenloft').waitFor()
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 60, y + 30, { steps: 4 })
+  await page.mouse.up()
+  const undo = page.getByRole('button', { name: /^Undo/ })
+  await expect.poll(() => undo.getAttribute('title')).toContain('moving a tree')
+
+  await page.keyboard.press('p')
+  await page.getByLabel('What you draw').focus()
+  await page.keyboard.press('ArrowDown')
+  await page.getByRole('option', { name: 'Tree area' }).click()
+  for (const [east, south] of [
+    [-90, 60],
+    [90, 60],
+    [90, 190],
+  ] as const) {
+    await page.mouse.click(x + east, y + south)
+    // Two quick presses would end the outline.
+    await page.waitForTimeout(400)
+  }
+  await page.getByRole('button', { name: 'Close Shape' }).click()
+  await page.getByText(/\d+ trees planted\./).waitFor()
+
+  await page.reload()
+  await page.getByRole('list', { name: 'Species planted' }).waitFor()
+  for (let step = 0; step < 3; step++) await undo.click()
+  await expect.poll(() => draftOf(page).innerText()).toBe('No changes yet')
+  expect(failures).toEqual([])
+})

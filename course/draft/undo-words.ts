@@ -36,7 +36,9 @@ function layerEditWords(batch: MapBatch): string {
 
 type PlantEdit = (TreeChange | RockChange)['edit']
 
-function plantEditWords(batch: MapBatch, edits: readonly PlantEdit[]): string {
+function plantEditWords(batch: MapBatch, all: readonly PlantEdit[]): string {
+  // A tree that is moved keeps its type, which is an edit of its own.
+  const edits = all.filter(edit => !(edit.op === 'species' && edit.fromMix))
   const noun = batch.some(({ op }) => op === 'tree') ? 'tree' : 'rock'
   const some = edits.length === 1 ? `a ${noun}` : `${noun}s`
   const has = (...ops: PlantEdit['op'][]) => edits.some(({ op }) => ops.includes(op))
