@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import { ConfirmDialog } from './confirm-dialog'
 import { openScreen } from './test-screen'
@@ -23,5 +24,10 @@ test('only the two buttons answer, and a running confirmation can still be cance
 
   await screen.show(<ConfirmDialog {...question} />)
   await screen.click(screen.button('Confirm'))
+  expect(onConfirm).toHaveBeenCalledOnce()
+
+  // The second half of a double click.
+  const click = new MouseEvent('click', { bubbles: true, detail: 2 })
+  await act(async () => screen.button('Confirm').dispatchEvent(click))
   expect(onConfirm).toHaveBeenCalledOnce()
 })

@@ -43,7 +43,8 @@ export function ConfirmDialog({
           <Button
             variant={destructive ? 'danger' : 'primary'}
             disabled={busy || confirmDisabled}
-            onClick={() => onConfirm()}
+            // A double click is one answer. It may even have been meant for what opened the question.
+            onClick={event => event.detail <= 1 && onConfirm()}
           >
             {busy ? 'Working…' : confirmLabel}
           </Button>

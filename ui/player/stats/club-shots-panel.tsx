@@ -12,6 +12,7 @@ import shared from '../shared/player.module.css'
 import { useDeleteShot, useUpdateShot } from '../shared/round-queries'
 import { ShotEditDialog } from '../shared/shot-edit-dialog'
 import { isCountedShot } from '../shared/shot-facts'
+import tableStyles from '../shared/shot-table.module.css'
 import { useClubShots } from '../shared/stats-queries'
 import { swingLengthLabel } from '../shared/swing-length'
 import { useAskedAbout } from '../shared/use-asked-about'
@@ -208,7 +209,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
                   {figure}
                 </td>
               ))}
-              <td className={styles.actions}>
+              <td className={tableStyles.actions}>
                 <Button size="sm" variant="quiet" onClick={() => edit(shot)}>
                   Edit
                 </Button>
