@@ -37,6 +37,14 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   expect(await undo.getAttribute('title')).toContain('moving or reshaping a shape')
   await undo.click()
   await expect.poll(() => draftOf(page).innerText()).toBe('No changes yet')
+
+  // A copy gets another id as it joins the course; what is done to it until then counts too.
+  await page.getByLabel('Find a shape').fill('green 5')
+  await page.getByRole('button', { name: /^Green 5/ }).click()
+  await page.keyboard.press('Control+d')
+  await page.keyboard.press('ArrowRight')
+  await expect.poll(() => undo.getAttribute('title')).toContain('moving or reshaping a shape')
+  expect(await draftOf(page).innerText()).toContain('1 change')
   expect(failures).toEqual([])
 })
 

@@ -51,6 +51,8 @@ export type ShapeEditing = {
   newId: () => string
   /** Hears why a part of the edit does not go in; the rest does. */
   refuse: (reason: string) => void
+  /** Hears which unit a drawn shape becomes. */
+  onAdd?: (shapeId: string, unitId: string) => void
   /** As the course was opened; what comes back to it is stored exactly as it was. */
   base?: { sources: PreparedSources; doc: EditableLayout }
 }
@@ -312,6 +314,7 @@ class ShapeEdits {
     if (object) {
       const value = { type: object, point: [...point], tags: { ...osmTags } }
       const unitId = this.editing.newId()
+      this.editing.onAdd?.(feature.id, unitId)
       this.#edits.push({ op: 'add', unitId, slot: 'osmCtx.landmarks', value, pointLists: [] })
       return
     }
@@ -328,6 +331,7 @@ class ShapeEdits {
   #newShape({ slot, geometry, value }: LayerDraw, feature: LayoutFeature) {
     const unitId = this.editing.newId()
     const id = this.editing.newId()
+    this.editing.onAdd?.(feature.id, unitId)
     const outline = shapeGeometry(feature)
     const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
     const made = value(id, outline.points[0]!)

@@ -35,3 +35,28 @@ export function shapesAfterEdit(
   })
   return [...kept, ...drawn]
 }
+
+/**
+ * A drawn shape gets another id as it becomes part of the course. Until the map has been built
+ * with it, the editor speaks of it by the old one; `units` tells what it has become.
+ */
+export function withCourseIds(
+  edits: FeatureEdits,
+  { sources }: Pick<EditableLayout, 'sources'>,
+  units: ReadonlyMap<string, string>,
+): FeatureEdits {
+  const courseId = (id: string) => {
+    const unit = units.get(id)
+    if (unit === undefined) return id
+    for (const [found, { unitIds }] of sources) if (unitIds.includes(unit)) return found
+    return id
+  }
+  return {
+    ...edits,
+    changed: edits.changed.map(shape => {
+      const id = courseId(shape.id)
+      return id === shape.id ? shape : { ...shape, id }
+    }),
+    removed: edits.removed.map(courseId),
+  }
+}

@@ -31,7 +31,7 @@ import {
   stepFeatureIds,
   visibilityGroups,
 } from './map-step-document'
-import { shapesAfterEdit } from './map-step-edits'
+import { shapesAfterEdit, withCourseIds } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
 import { useMapPictures } from './use-map-pictures'
 
@@ -111,11 +111,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   )
 
   const drawn = useRef<string[]>([])
+  const [drawnUnits] = useState(() => new Map<string, string>())
   const { fillArea, editAreas } = trees
   const onFeaturesEdited = useCallback(
-    (edits: FeatureEdits) => {
+    (told: FeatureEdits) => {
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
+      const edits = withCourseIds(told, layout, drawnUnits)
       if (hasTrees) {
         const areaIds = new Set(areas.map(({ id }) => id))
         for (const { id, surface, renderType = 'polygon', points } of edits.added) {
@@ -131,17 +133,19 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         reason = why
       }
       const changes = editsOfShapes(
-        { sources, layout, newId, refuse, base },
+        { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
         shapesAfterEdit(layout, edits, kinds, brush),
       )
-      drawn.current = changes.flatMap(edit =>
-        edit.op === 'add' && edits.added.length > 0 ? edit.pointLists.map(({ id }) => id) : [],
-      )
+      if (edits.added.length > 0) {
+        drawn.current = changes.flatMap(edit =>
+          edit.op === 'add' ? edit.pointLists.map(({ id }) => id) : [],
+        )
+      }
       apply(changes)
       if (reason || changes.length === 0) setRefused({ reason })
       else setRefused(before => (before.reason ? { reason } : before))
     },
-    [latest, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
+    [latest, drawnUnits, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)
