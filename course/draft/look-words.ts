@@ -43,7 +43,9 @@ export function lookChangeWords(
   { field, value, from }: LookChange,
   { lookShown, assetNames }: DraftRowLabels,
 ): ChangeWords {
-  const old = from ?? lookShown?.[field] ?? null
+  // Once a change is published, the course shows what came of it.
+  const shown = lookShown?.[field]
+  const old = from ?? (shown === value ? null : shown) ?? null
   if (field === 'ground') {
     return { what: 'Course ground', ...(old && { from: groundName(old) }), to: groundName(value) }
   }

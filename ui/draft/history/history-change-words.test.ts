@@ -63,6 +63,11 @@ test.each<[string, Partial<HistoryChange>, string]>([
     'Style | Tee marker | log → pine',
   ],
   [
+    'course.look',
+    { field: 'x', after: { field: 'teeMarker', value: 'log' } },
+    'Style | Tee marker | log',
+  ],
+  [
     'directory.hole_elements',
     {
       field: 'position',
