@@ -36,7 +36,7 @@ export function SurveySources(props: Props) {
   return (
     <>
       <header className={styles.header}>
-        <h3 data-tour="terrain-sources">Data Sources</h3>
+        <h2 data-tour="terrain-sources">Data Sources</h2>
         <div className={styles.tools}>
           <button
             type="button"

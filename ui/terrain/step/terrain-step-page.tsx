@@ -252,7 +252,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
             <>
               <section className={sidebar.card} data-tour="terrain-canvas">
                 <header className={sidebar.header}>
-                  <h3>Footprint</h3>
+                  <h2>Footprint</h2>
                   <SidebarFoldButton />
                 </header>
                 {footprint.controls}
@@ -374,7 +374,7 @@ const currentStepLabel = ({ steps, currentStepId }: JobProgress) =>
 function NoFootprint({ reason, onRetry }: { reason: string; onRetry: () => void }) {
   return (
     <section className={sidebar.empty}>
-      <h3>No footprint yet</h3>
+      <h2>No footprint yet</h2>
       <p role="alert" className={sidebar.failure}>
         {reason}
       </p>
