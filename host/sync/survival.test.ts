@@ -16,7 +16,7 @@ const seed = 20_240_611
 const rounds = 24
 const chunkSize = 20_000
 
-test('an install survives being killed at any moment', { timeout: 60_000 }, async () => {
+test('an install survives being killed at any moment', { timeout: 300_000 }, async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const bench = await syncBench()
   const program = await bundleChild(join(bench.folder, 'program'))

@@ -15,6 +15,8 @@ export interface WrittenEntry {
 const plainVersion = 20
 const zip64Version = 45
 const deflateMethod = 8
+/** Without it readers take names for an old code page. Plain names read the same either way. */
+const utf8Names = 0x0800
 /** 1 January 1980, the earliest date a zip can hold. */
 const modificationDate = 33
 
@@ -34,6 +36,7 @@ function writeCommon(
   { name, size, packedSize, deflated, largeSize }: WrittenEntry,
   checksum: number,
 ) {
+  header.writeUInt16LE(name.some(byte => byte > 0x7f) ? utf8Names : 0, at)
   header.writeUInt16LE(deflated ? deflateMethod : 0, at + 2)
   header.writeUInt16LE(modificationDate, at + 6)
   header.writeUInt32LE(checksum, at + 8)
