@@ -15,6 +15,7 @@ import type { Ring } from '../../course/geometry/point'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { HistoryChange } from '../../server/types/course-history'
 import { type LiveMap, shapeIdOf } from './apply-changes'
+import { holeLayoutOf } from './hole-layout'
 import type { Course } from './world/course/course'
 
 export type HistoryRecord = Omit<HistoryChange, 'id'>
@@ -62,7 +63,7 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     case 'layoutMove':
     case 'layoutRemove':
     case 'layoutRetag':
-      return elementRecords(change)
+      return elementRecords(change, where.course)
     case 'tree':
       return [plantRecord('directory.tree_tiles', change.edit)]
     case 'rock':
@@ -86,7 +87,7 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
   }
 }
 
-function elementRecords(change: LayoutOp): HistoryRecord[] {
+function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
   const key = layoutElementKey(change) ?? undefined
   const { op } = change
   const subject = {
@@ -95,7 +96,12 @@ function elementRecords(change: LayoutOp): HistoryRecord[] {
     ...('kind' in change && { elementKind: change.kind, label: change.label ?? undefined }),
   }
   const record = { table: 'directory.hole_elements', subject, targetId: key }
-  if (op === 'layoutRemove') return [{ ...record, field: 'element', kind: 'remove' }]
+  if (op === 'layoutRemove') {
+    const before = holeLayoutOf(course)
+      .holes.flatMap(({ elements }) => elements)
+      .find(element => element.key === key)
+    return [{ ...record, field: 'element', kind: 'remove', before }]
+  }
   if (op === 'layoutAdd') {
     return [{ ...record, field: 'position', kind: 'add', after: pair(change.at) }]
   }

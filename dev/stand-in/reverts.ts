@@ -1,11 +1,12 @@
-/**
- * Taking published changes back. The card and the look go back with them; shapes and what stands on
- * the holes stay, because the stand-in server remembers no earlier state of those.
- */
+/** Taking published changes back: of the card, the look, golf shapes and what stands on the holes. */
 
-import { isPlainObject } from '../../course/catalogs/json-value'
+import { isPair, isPlainObject } from '../../course/catalogs/json-value'
+import type { LayoutOp } from '../../course/draft/draft-change'
+import { layoutElementOfKey } from '../../course/draft/layout-words'
+import type { Ring } from '../../course/geometry/point'
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
-import { isCardTable } from './apply-changes'
+import type { HoleElement } from '../../server/types/directory-course'
+import { applyChanges, isCardTable } from './apply-changes'
 import { nameOf } from './check-changes'
 import type { HistoryRecord } from './history-records'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
@@ -32,7 +33,8 @@ const changesOf = ({ history }: Course) => history.flatMap(version => version.ch
 const plain = (value: unknown) =>
   (isPlainObject(value) && 'value' in value ? value.value : value) ?? null
 
-function putBack(course: Course, { table = '', targetId, field = '', before, after }: Change) {
+function putBack(course: Course, change: Change) {
+  const { table = '', targetId, field = '', before, after } = change
   if (isCardTable(table) && targetId) {
     course.cardFields.set(`${table}:${targetId}:${field}`, plain(before) as string)
   }
@@ -41,12 +43,50 @@ function putBack(course: Course, { table = '', targetId, field = '', before, aft
     const value = plain(before)
     course.look = value === null ? rest : { ...rest, [field]: String(value) }
   }
+  if (table === 'directory.golf_shapes') putShapeBack(course, change)
+  if (table === 'directory.hole_elements') applyChanges(course, elementsPutBack(change))
+}
+
+function putShapeBack({ golf }: Course, { targetId, field, before }: Change) {
+  const shape = golf.find(({ id }) => id === targetId)
+  if (!shape) return
+  if (field === 'shape') shape.removed = true
+  if (field === 'deleted') shape.removed = false
+  const [outline] = (before as { coordinates?: Ring[] } | null)?.coordinates ?? []
+  if (field === 'geometry' && outline) shape.rings[0]!.points = outline
+}
+
+/** The change of the layout that undoes this one. */
+function elementsPutBack({ targetId: key, kind, field, before, subject }: Change): LayoutOp[] {
+  if (!key) return []
+  if (kind === 'add') return [{ op: 'layoutRemove', key }]
+  const { holeNumber = 0, label = null } = subject ?? {}
+  if (kind === 'remove') {
+    const gone = before as HoleElement | undefined
+    if (!gone) return []
+    const { lon, lat, ...element } = gone
+    const hole = layoutElementOfKey(key).hole ?? holeNumber
+    return [
+      {
+        ...element,
+        op: 'layoutAdd',
+        label: gone.label ?? null,
+        holeNumber: hole,
+        at: { lon, lat },
+      },
+    ]
+  }
+  if (field !== 'position') return [{ op: 'layoutRetag', key, [field!]: before }]
+  if (!isPair(before)) return []
+  const elementKind = (subject?.elementKind ?? 'teeBox') as HoleElement['kind']
+  const to = { lon: before[0], lat: before[1] }
+  return [{ op: 'layoutMove', key, kind: elementKind, label, holeNumber, to }]
 }
 
 function revert(call: SignedInCall, course: Course, changes: Change[]) {
   const standing = changes.filter(change => !change.reverted)
   if (standing.length > 0) {
-    for (const change of standing) {
+    for (const change of standing.toReversed()) {
       change.reverted = true
       putBack(course, change)
     }
