@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { Route, Routes } from 'react-router'
 import { expect, test } from 'vitest'
 import { GameStatusProvider } from '../frame/game-status/game-status-provider'
@@ -101,6 +102,8 @@ test('a round under way says so, and asks for no record', async () => {
   // The second hole counts in the total alone.
   await app.shows('3-2 (Par 0)')
   await app.shows('GIR1/1')
+  const marks = document.querySelectorAll('[aria-label=Scorecard] [data-score]')
+  expect([...marks].map(({ textContent }) => textContent)).toEqual(['2'])
   expect(server.asked('GET /api/rounds/r1/record')).toEqual([])
 })
 
@@ -187,18 +190,24 @@ test('a round that waits to be finished is resumed, without a new one', async ()
 
 test('the next round is made by the server and started in the game', async () => {
   const rejected = round(1, 'rejected', { reason: 'mulligan_used' })
-  answerServer({
+  const server = answerServer({
     'GET /api/tournaments/current': { events: [event(entered(rejected))] },
     'POST /api/tournaments/entries/entry-1/rounds': { roundId: 'new', directoryCourseId: 'c2' },
   })
   const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
   await app.shows("R1 didn't count: a mulligan was taken")
   await app.until(() => !app.button('Start round 2').hasAttribute('disabled'), 'the game')
-  await app.click(app.button('Start round 2'))
+  const start = app.button('Start round 2')
+  await act(async () => {
+    for (const detail of [1, 2]) {
+      start.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }))
+    }
+  })
   await app.until(() => app.fake.calls.some(({ name }) => name === 'launchGame'), 'the launch')
   expect(app.fake.calls.find(({ name }) => name === 'launchGame')!.args).toEqual([
     { directoryCourseId: 'c2', tournamentRoundId: 'new' },
   ])
+  expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
 })
 
 test('a challenge on a built-in range starts the game without a course', async () => {

@@ -5,7 +5,7 @@ import shared from '../shared/player.module.css'
 const installHint = 'Install the game from the Play page first'
 
 /** Starts the game, or says why it cannot. */
-export function StartButton({ disabled, title, ...rest }: ButtonProps) {
+export function StartButton({ disabled, title, onClick, ...rest }: ButtonProps) {
   const isInstalled = useGameStatus().install?.installed ?? false
   return (
     <>
@@ -15,6 +15,8 @@ export function StartButton({ disabled, title, ...rest }: ButtonProps) {
         variant="primary"
         disabled={disabled || !isInstalled}
         title={title ?? (isInstalled ? undefined : installHint)}
+        // A double click must not start two rounds: the server counts each.
+        onClick={event => event.detail <= 1 && onClick?.(event)}
         {...rest}
       />
     </>
