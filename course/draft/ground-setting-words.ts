@@ -17,6 +17,7 @@ import {
   penaltyAreaLabels,
   waterEdgeLabels,
 } from '../sources/map/water-tags'
+import { rememberedOf } from './remembered-of'
 
 type Settings = readonly GroundSetting[]
 type ShapeId = string | null | undefined
@@ -47,11 +48,15 @@ export const groundSettingLabels: ReadonlyMap<string, string> = new Map([
   ['boundary.stored', 'Out-of-bounds lines as drawn'],
 ])
 
-export const groundSettingsOf = (sources: PreparedSources): GroundSetting[] =>
-  sources.units
+const settingsAmong = rememberedOf((units: PreparedSources['units']) =>
+  units
     .filter(unit => unit.slot === 'groundSettings')
     .map(unit => unit.value)
-    .filter(isGroundSetting)
+    .filter(isGroundSetting),
+)
+
+export const groundSettingsOf = ({ units }: PreparedSources): readonly GroundSetting[] =>
+  settingsAmong(units)
 
 /** The same for all settings that replace one another. */
 export const groundSettingKey = (value: unknown): string | undefined =>

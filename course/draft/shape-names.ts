@@ -83,17 +83,22 @@ const collator = new Intl.Collator('en', { numeric: true })
 /** Puts "Bunker 2" before "Bunker 10". */
 export const compareNames = collator.compare
 
+const namesOfUnits = rememberedOf((units: PreparedSources['units']) => {
+  const names = new Map<string, string>()
+  for (const { id, value } of units) {
+    if (!isPlainObject(value)) continue
+    const { name } = isPlainObject(value.tags) ? value.tags : value
+    if (typeof name === 'string' && name.trim()) names.set(id, name.trim())
+  }
+  return names
+})
+
 /** By feature, the names that the map or a player gave the things themselves. */
 export function shapeNamesFromTags(
   { sources: features }: Pick<EditableLayout, 'sources'>,
   { units }: Pick<PreparedSources, 'units'>,
 ): Map<string, string> {
-  const unitNames = new Map<string, string>()
-  for (const { id, value } of units) {
-    if (!isPlainObject(value)) continue
-    const { name } = isPlainObject(value.tags) ? value.tags : value
-    if (typeof name === 'string' && name.trim()) unitNames.set(id, name.trim())
-  }
+  const unitNames = namesOfUnits(units)
   const names = new Map<string, string>()
   if (unitNames.size === 0) return names
   for (const [id, { unitIds }] of features) {

@@ -105,6 +105,12 @@ function changedListsOf(before: PreparedSources, after: PreparedSources): PointL
 const originListOf = ({ value }: SourceUnit): string | undefined =>
   isPlainObject(value) && typeof value.of === 'string' ? value.of : undefined
 
+/** Works out what the first edit of a document would otherwise wait for. */
+export function warmAffectedSources(sources: PreparedSources): void {
+  const [first, ...others] = sources.pointLists
+  if (first) affectedSources(sources, { ...sources, pointLists: [{ ...first }, ...others] })
+}
+
 /** Nothing when the two documents draw the same. */
 export function affectedSources(
   before: PreparedSources,
@@ -178,14 +184,15 @@ export function affectedSources(
   }
   for (const { id } of changedLists) touchList(id)
   const listsBefore = listIndexOf(before.pointLists)
-  const listsAfter = listIndexOf(after.pointLists)
-  const gone = removedUnits
-    .flatMap(({ value }) => pointListRefsOf(value))
-    .filter(id => !listsAfter.has(id))
-  for (const id of new Set([...changedLists.map(list => list.id), ...gone])) {
-    for (const neighbour of neighboursOf(after, listsBefore.get(id), listsAfter.get(id))) {
-      touchList(neighbour.id)
+  const moved = new Map<string, PointList | undefined>(changedLists.map(list => [list.id, list]))
+  if (removedUnits.length > 0) {
+    const kept = new Set(after.pointLists.map(({ id }) => id))
+    for (const { value } of removedUnits) {
+      for (const id of pointListRefsOf(value)) if (!kept.has(id)) moved.set(id, undefined)
     }
+  }
+  for (const [id, now] of moved) {
+    for (const neighbour of neighboursOf(after, listsBefore.get(id), now)) touchList(neighbour.id)
   }
 
   for (const { of, follow } of followers) {

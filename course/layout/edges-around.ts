@@ -4,7 +4,8 @@ import { boxesMeet, isInBox, ringBounds } from '../geometry/canvas-geometry'
 import type { AxisBox, Point, Ring } from '../geometry/point'
 import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
 import { pointListRefsOf, unitAliasOf } from '../sources/document/source-refs'
-import { pointKey, ringKeysOf, type SharedEdgeIndex, sharedEdgeIndex } from './shared-edges'
+import type { LiveSharedEdges } from './live-shared-edges'
+import { pointKey, ringKeysOf, type SharedEdgeIndex } from './shared-edges'
 
 /** Neighbours share their edges when they lie side by side in one of these. */
 const edgeSlots: ReadonlySet<string> = new Set([
@@ -72,6 +73,8 @@ function boxOf(list: PointList): AxisBox {
 export function edgesAround(
   { units, pointLists }: PreparedSources,
   rebuilt: readonly PointList[],
+  /** Edits that follow each other look at much the same surroundings. */
+  known: LiveSharedEdges,
 ): SharedEdgeIndex {
   const rebuiltBoxes = rebuilt.map(boxOf)
   const counts = new Map<string, number>()
@@ -81,7 +84,7 @@ export function edgesAround(
     if (!count || !rebuiltBoxes.some(box => boxesMeet(box, boxOf(list)))) return []
     return Array.from({ length: count }, () => list.points)
   })
-  return sharedEdgeIndex(null, rings)
+  return known.update(rings)
 }
 
 /**
@@ -105,11 +108,13 @@ export function neighboursOf(
   }
   const ids = fittedListIdsOf(units)
   const places = [...moved.values()]
+  const reach = ringBounds(places)
+  const keys = [...moved.keys()]
   return pointLists.filter(list => {
-    if (list === after || !ids.has(list.id)) return false
+    if (!ids.has(list.id) || list === after) return false
     const box = boxOf(list)
-    if (!places.some(place => isInBox(place, box))) return false
+    if (!boxesMeet(reach, box) || !places.some(place => isInBox(place, box))) return false
     const { points } = ringKeysOf(list.points)
-    return [...moved.keys()].some(key => points.has(key))
+    return keys.some(key => points.has(key))
   })
 }

@@ -17,7 +17,7 @@ export function mergePartialLayout(
   part: EditableLayout,
   putIn: readonly LayoutFeature[],
 ): EditableLayout {
-  const known = new Map(whole.features.map(feature => [feature.id, feature]))
+  const known = featuresById(whole.features)
   const { layerOf, newLayers } = placeLayers(whole.layers, part.layers, putIn)
   const freshName = nameKeeper(whole.features, takenOut)
 
@@ -69,6 +69,18 @@ export function mergePartialLayout(
     ...whole.layers.flatMap(layer => [withMembers(layer), ...newLayersAt(layer.id)]),
   ]
   return { layers, features, sources, layouts: whole.layouts }
+}
+
+const featureIndexes = new WeakMap<readonly LayoutFeature[], ReadonlyMap<string, LayoutFeature>>()
+
+/** Edits are laid into the same layout again and again. */
+function featuresById(features: readonly LayoutFeature[]): ReadonlyMap<string, LayoutFeature> {
+  let index = featureIndexes.get(features)
+  if (!index) {
+    index = new Map(features.map(feature => [feature.id, feature]))
+    featureIndexes.set(features, index)
+  }
+  return index
 }
 
 const isDrawnAlike = (before: LayoutFeature, after: LayoutFeature) =>

@@ -15,10 +15,11 @@ import { collectPointListRefs, pointListRefsOf, unitAliasOf } from '../sources/d
 import type { OsmCtx, OsmGolf } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import type { TraceInput } from '../sources/trace/trace-input'
-import { type AffectedSources, affectedSources } from './affected-sources'
+import { type AffectedSources, affectedSources, warmAffectedSources } from './affected-sources'
 import type { FitMemory } from './curve-fitting'
 import { edgesAround } from './edges-around'
 import type { PartOfCourse } from './layout-options'
+import { LiveSharedEdges } from './live-shared-edges'
 import { mergePartialLayout } from './merge-partial-layout'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
 import type { EditableLayout, FeatureSource, HoleLayout, LayoutFeature } from './records'
@@ -34,7 +35,12 @@ export type LayoutBase = {
   heightmap?: CanvasHeightmap | null
 }
 
-type Memory = { around: DecodeMemory; part: DecodeMemory; fits: FitMemory }
+type Memory = {
+  around: DecodeMemory
+  part: DecodeMemory
+  fits: FitMemory
+  edges: LiveSharedEdges
+}
 
 const memories = new WeakMap<LayoutBase, Memory>()
 
@@ -44,7 +50,8 @@ function memoryOf(base: LayoutBase): Memory {
     const around = newDecodeMemory()
     // The same rings in both, so that a shape is recognised in its surroundings.
     const part = { rings: around.rings, values: around.values }
-    memories.set(base, (memory = { around, part, fits: new WeakMap() }))
+    memory = { around, part, fits: new WeakMap(), edges: new LiveSharedEdges() }
+    memories.set(base, memory)
   }
   return memory
 }
@@ -77,6 +84,8 @@ const warmedTogether = 4
 export function* warmRebuild(base: LayoutBase): Generator<void, void> {
   const { sources } = base
   buildPart(base, sources, [], base.ground)
+  yield
+  warmAffectedSources(sources)
   const units = sources.units.filter(({ slot }) => golfSlot(slot))
   for (let place = 0; place < units.length; place += warmedTogether) {
     yield
@@ -97,7 +106,7 @@ function buildPart(
   const memory = memoryOf(base)
   const partial = cutSources(sources, units)
   const partOf: PartOfCourse = {
-    sharedEdges: edgesAround(sources, partial.pointLists),
+    sharedEdges: edgesAround(sources, partial.pointLists, memory.edges),
     around: courseAround(sources, memory.around),
     fits: memory.fits,
   }

@@ -39,8 +39,10 @@ export type StepFacts = {
   trees?: number
 }
 
+const figures = new Intl.NumberFormat('en-US')
+
 const counted = (count: number, one: string, several = `${one}s`) =>
-  `${count.toLocaleString('en-US')} ${count === 1 ? one : several}`
+  `${figures.format(count)} ${count === 1 ? one : several}`
 
 export const holesToDo = (count: number) => `${counted(count, 'hole')} to do`
 
@@ -65,7 +67,7 @@ export function stepStatusLines(facts: StepFacts): StatusLines {
   if (ground && isPlaced) lines.terrain = ground
 
   if (card.length > 0 || expectedHoles !== 0) {
-    checked('scorecard', `${card.length} holes carded`)
+    checked('scorecard', `${counted(card.length, 'hole')} carded`)
     checked('teeCard', "Every hole's yardages")
   }
   if (shapes) Object.assign(lines, mapLines(shapes, facts.golf))
