@@ -1,4 +1,12 @@
-import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  memo,
+  type ReactNode,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { Point } from '../../course/geometry/point'
 import type { LatLon } from '../../server/types/place'
 import { buildConfig } from '../frame/build-config'
@@ -247,7 +255,10 @@ function WorldTiles(props: {
   return layer === 'imagery' ? group : <g pointerEvents="none">{group}</g>
 }
 
-function StoredTiles(props: { layer: StoredTileLayer; cover: readonly TileKey[]; origin: LatLon }) {
+type StoredTilesProps = { layer: StoredTileLayer; cover: readonly TileKey[]; origin: LatLon }
+
+/** Hundreds of pictures, which what is drawn over them has nothing to do with. */
+const StoredTiles = memo(function StoredTiles(props: StoredTilesProps) {
   const { layer, cover, origin } = props
   const { urlOf, opacity, shiftM } = layer
   const tiles = useMemo(() => storedTilesCovering(cover, urlOf), [cover, urlOf])
@@ -258,7 +269,7 @@ function StoredTiles(props: { layer: StoredTileLayer; cover: readonly TileKey[];
       <TileLayer tiles={tiles} origin={origin} />
     </g>
   )
-}
+})
 
 function ZoomButtons({ onZoom }: { onZoom: (factor: number) => void }) {
   return (

@@ -21,7 +21,7 @@ export type CardBodyProps = {
 export type CardProps = CardBodyProps & {
   active: boolean
   expanded: boolean
-  onToggle(): void
+  onToggle(holeNumber: number): void
 }
 
 type CardFrameProps = Pick<CardProps, 'hole' | 'active' | 'expanded' | 'onToggle' | 'actions'> & {
@@ -44,7 +44,7 @@ export function CardFrame(props: CardFrameProps) {
           aria-expanded={expanded}
           aria-label={`${expanded ? 'Fold' : 'Unfold'} ${name}`}
           title={expanded ? 'Fold this card' : 'Unfold this card'}
-          onClick={onToggle}
+          onClick={() => onToggle(hole.holeNumber)}
         >
           <svg
             viewBox="0 0 16 16"
@@ -63,7 +63,7 @@ export function CardFrame(props: CardFrameProps) {
           title={title}
           onClick={() => {
             actions.selectHole(hole.holeNumber)
-            if (!expanded) onToggle()
+            if (!expanded) onToggle(hole.holeNumber)
           }}
         >
           <strong>{name}</strong>

@@ -203,7 +203,7 @@ type PinChoicesProps = {
   retag: CardBodyProps['actions']['retag']
 }
 
-const PinChoices = ({ pin, name, retag }: PinChoicesProps) => (
+const PinChoices = memo(({ pin, name, retag }: PinChoicesProps) => (
   <div className={styles.choices}>
     <CompactSelect
       aria-label={`${name} day`}
@@ -222,7 +222,7 @@ const PinChoices = ({ pin, name, retag }: PinChoicesProps) => (
       onChange={pinPosition => retag(pin.key, { pinPosition })}
     />
   </div>
-)
+))
 
 const slopeHint =
   'Slope around the pin, sampled from the built heightmap over the pin area. USGA setup keeps pin areas under 3°; the game levels the area around a pin over it.'

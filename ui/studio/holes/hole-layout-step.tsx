@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo, useState } from 'react'
+import { memo, useEffect, useMemo, useState } from 'react'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { greenOutlines } from '../../course-map/hole-routes'
@@ -19,6 +19,8 @@ import { HoleList } from './hole-list'
 import { useCoursePictures } from './use-course-pictures'
 import { useHeightmapSlope } from './use-heightmap-slope'
 import { useLayoutEditing } from './use-layout-editing'
+
+const Overlays = memo(OverlayLayersControl)
 
 /** Where each hole's tees, aim point, pins and drop zones stand, and which number it plays under. */
 export default function HoleLayoutStep(props: StepBodyProps) {
@@ -91,7 +93,7 @@ function HoleLayoutView(props: StepBodyProps & { layout: DirectoryHoleLayout }) 
         tour="map-layers"
         className={styles.overlays}
       >
-        <OverlayLayersControl
+        <Overlays
           canvas={layout.canvas}
           state={pictures.layers}
           onChange={pictures.setLayers}

@@ -1,4 +1,13 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ComponentProps,
+  memo,
+  type Ref,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
@@ -12,7 +21,7 @@ import { placingWords } from './placing'
 import { PracticeHoleCard } from './practice-hole-card'
 import { indexDuringDrag } from './row-drag'
 import type { HeightmapSlope } from './use-heightmap-slope'
-import { useHoleDragList } from './use-hole-drag-list'
+import { type DragGrip, useHoleDragList } from './use-hole-drag-list'
 import type { LayoutEditing } from './use-layout-editing'
 
 type HoleListProps = {
@@ -32,7 +41,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
     setExpanded(new Set([reveal.holeNumber]))
   }
   const canRenumber = !isPractice && holes.length > 1
-  const { list, drag, grip, row } = useHoleDragList(
+  const { list, isDragging, grips, row } = useHoleDragList(
     holes.length,
     (from, to) => {
       const after = (number: number) => {
@@ -63,12 +72,15 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
       })),
     [tees, teeColors],
   )
-  const toggle = (holeNumber: number) =>
-    setExpanded(before => {
-      const others = new Set(before)
-      if (!others.delete(holeNumber)) others.add(holeNumber)
-      return others
-    })
+  const toggle = useCallback(
+    (holeNumber: number) =>
+      setExpanded(before => {
+        const others = new Set(before)
+        if (!others.delete(holeNumber)) others.add(holeNumber)
+        return others
+      }),
+    [],
+  )
   const configured = holes.filter(({ elements }) => elements.length > 0).length
 
   return (
@@ -105,52 +117,73 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
           {failure}
         </p>
       )}
-      <div ref={list} className={styles.rows} data-sorting={drag ? '' : undefined}>
+      <div ref={list} className={styles.rows} data-sorting={isDragging ? '' : undefined}>
         {holes.map((hole, index) => {
           const { holeNumber } = hole
-          const { place, lifted, style, attributes } = row(index)
-          const number = holes[place]?.holeNumber ?? holeNumber
+          const { place, lifted, offset } = row(index)
           const isPlacingHere = placing?.holeNumber === holeNumber
           const isSelectedHere = hole.elements.some(({ key }) => key === selectedKey)
-          const card = {
-            hole,
-            active: holeNumber === activeHole,
-            expanded: expanded.has(holeNumber),
-            onToggle: () => toggle(holeNumber),
-            selectedKey: isSelectedHere ? selectedKey : null,
-            placing: isPlacingHere ? placing : null,
-            slope,
-            actions,
-          }
           return (
-            <div
+            <HoleRow
               key={holeNumber}
               ref={reveal?.holeNumber === holeNumber ? shown : undefined}
-              className={styles.row}
-              style={style}
-              {...attributes}
-            >
-              {isPractice ? (
-                <PracticeHoleCard {...card} />
-              ) : (
-                <HoleCard
-                  {...card}
-                  number={number}
-                  par={drag ? (holes[place]?.par ?? hole.par) : hole.par}
-                  tees={teeRows}
-                  cursor={isPlacingHere && placing.type === 'pin' ? cursor : null}
-                  hasCanvas={!!layout.canvas}
-                  handle={
-                    canRenumber && (
-                      <HoleDragHandle grip={grip(index)} lifted={lifted} number={number} />
-                    )
-                  }
-                />
-              )}
-            </div>
+              index={index}
+              place={place}
+              lifted={lifted}
+              offset={offset}
+              isPractice={isPractice}
+              hole={hole}
+              active={holeNumber === activeHole}
+              expanded={expanded.has(holeNumber)}
+              onToggle={toggle}
+              selectedKey={isSelectedHere ? selectedKey : null}
+              placing={isPlacingHere ? placing : null}
+              slope={slope}
+              actions={actions}
+              number={holes[place]?.holeNumber ?? holeNumber}
+              par={isDragging ? (holes[place]?.par ?? hole.par) : hole.par}
+              tees={teeRows}
+              cursor={isPlacingHere && placing.type === 'pin' ? cursor : null}
+              hasCanvas={!!layout.canvas}
+              grip={canRenumber ? grips[index] : undefined}
+            />
           )
         })}
       </div>
     </div>
   )
 }
+
+type HoleRowProps = Omit<ComponentProps<typeof HoleCard>, 'handle'> & {
+  ref?: Ref<HTMLDivElement>
+  index: number
+  place: number
+  lifted: boolean
+  offset: number
+  isPractice: boolean
+  grip?: DragGrip
+}
+
+/** While a marker is dragged on the map, only its own hole is drawn again. */
+const HoleRow = memo(function HoleRow(props: HoleRowProps) {
+  const { ref, index, place, lifted, offset, isPractice, grip, ...card } = props
+  return (
+    <div
+      ref={ref}
+      className={styles.row}
+      style={offset === 0 ? undefined : { transform: `translateY(${offset}px)` }}
+      data-row-index={index}
+      data-place={place}
+      data-dragging={lifted ? '' : undefined}
+    >
+      {isPractice ? (
+        <PracticeHoleCard {...card} />
+      ) : (
+        <HoleCard
+          {...card}
+          handle={grip && <HoleDragHandle grip={grip} lifted={lifted} number={card.number} />}
+        />
+      )}
+    </div>
+  )
+})

@@ -16,7 +16,9 @@ import styles from './hole-card.module.css'
 import { pinColour } from './pin-choices'
 
 /** A hole of a practice facility: spots to hit from, each with the pin it plays to. */
-export function PracticeHoleCard({ active, expanded, onToggle, ...body }: CardProps) {
+export function PracticeHoleCard(props: CardProps) {
+  const { active, expanded, onToggle, hole, selectedKey, placing, slope, actions } = props
+  const body = { hole, selectedKey, placing, slope, actions }
   const count = (wanted: string) => body.hole.elements.filter(({ kind }) => kind === wanted).length
   return (
     <CardFrame

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { ImageryKey, MetreOffset } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'
@@ -23,7 +23,10 @@ export function useCoursePictures(
   const isCurrent = !buildId || shown.buildId === buildId
   const newLayers = useMemo(() => overlayLayersFor(canvas), [canvas])
   const layers: readonly OverlayLayerState[] = isCurrent ? shown.layers : newLayers
-  const setLayers = (layers: OverlayLayerState[]) => setShown({ buildId, layers })
+  const setLayers = useCallback(
+    (layers: OverlayLayerState[]) => setShown({ buildId, layers }),
+    [buildId],
+  )
 
   const align = useDraft(draft => draft.align)
   const offsets = useMemo((): Partial<Record<ImageryKey, MetreOffset>> => {

@@ -1,9 +1,9 @@
 import {
-  type CSSProperties,
   type PointerEvent,
   type RefObject,
   useEffect,
   useLayoutEffect,
+  useMemo,
   useRef,
   useState,
 } from 'react'
@@ -25,42 +25,73 @@ export function useHoleDragList(
 ) {
   const list = useRef<HTMLDivElement>(null)
   const [drag, setDrag] = useState<RowDrag | null>(null)
-  const latest = useRef<RowDrag | null>(null)
-  const pointerX = useRef(0)
-  const put = (next: RowDrag | null) => {
-    latest.current = next
-    setDrag(next)
-  }
-  const stop = () => latest.current && put(null)
-
-  const follow = (y: number) => {
-    const { current } = latest
-    const box = list.current?.getBoundingClientRect()
-    if (current && box) put({ ...current, y, to: landingIndex(pointerX.current, y, box, current) })
-  }
-  const latestFollow = useRef(follow)
+  const options = useRef({ count, onDrop, disabled })
   useEffect(() => {
-    latestFollow.current = follow
+    options.current = { count, onDrop, disabled }
   })
+  const { grips, follow, stop } = useMemo(() => {
+    let now: RowDrag | null = null
+    let x = 0
+    const put = (next: RowDrag | null) => {
+      now = next
+      setDrag(next)
+    }
+    const stop = () => now && put(null)
+    const follow = (y: number) => {
+      const box = list.current?.getBoundingClientRect()
+      if (now && box) put({ ...now, y, to: landingIndex(x, y, box, now) })
+    }
+    const isMine = ({ pointerId }: PointerEvent) => now?.pointerId === pointerId
+    const gripOf = (index: number): DragGrip => ({
+      onPointerDown(event) {
+        const { button, pointerType, pointerId, clientX, clientY: y, currentTarget } = event
+        const { count, disabled } = options.current
+        if (pointerType === 'mouse' && button !== 0) return
+        if (disabled || now || count < 2 || !list.current) return
+        event.preventDefault()
+        event.stopPropagation()
+        currentTarget.setPointerCapture(pointerId)
+        x = clientX
+        put({ from: index, to: index, pointerId, y, ...measured(list.current, index, y) })
+      },
+      onPointerMove(event) {
+        if (!isMine(event)) return
+        x = event.clientX
+        follow(event.clientY)
+      },
+      onPointerUp(event) {
+        if (!isMine(event)) return
+        x = event.clientX
+        follow(event.clientY)
+        const { from, to } = now!
+        put(null)
+        if (to !== null && to !== from) options.current.onDrop(from, to)
+      },
+      onPointerCancel: stop,
+      onLostPointerCapture: stop,
+    })
+    // The same for each row every time: the cards that hold them are not drawn again.
+    return { grips: Array.from({ length: count }, (_, index) => gripOf(index)), follow, stop }
+  }, [count])
+  const pointerY = useRef(0)
+  useEffect(() => {
+    pointerY.current = drag?.y ?? 0
+  }, [drag])
 
   const isDragging = drag !== null
   useLayoutEffect(() => {
     if (!isDragging || !list.current) return
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
-      latest.current = null
-      setDrag(null)
-    }
+    const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && stop()
     const scroller = scrollBoxOf(list.current)
     let frame = 0
     const scroll = () => {
       frame = requestAnimationFrame(scroll)
-      if (!scroller || !latest.current) return
+      if (!scroller) return
       const { top, bottom } = scroller.getBoundingClientRect()
-      const { y } = latest.current
+      const y = pointerY.current
       const before = scroller.scrollTop
       scroller.scrollTop += edgeScroll(y, Math.max(top, 0), Math.min(bottom, innerHeight))
-      if (scroller.scrollTop !== before) latestFollow.current(y)
+      if (scroller.scrollTop !== before) follow(y)
     }
     frame = requestAnimationFrame(scroll)
     addEventListener('keydown', onKey)
@@ -68,60 +99,14 @@ export function useHoleDragList(
       cancelAnimationFrame(frame)
       removeEventListener('keydown', onKey)
     }
-  }, [isDragging])
+  }, [isDragging, follow, stop])
 
-  const isMine = ({ pointerId }: PointerEvent) => latest.current?.pointerId === pointerId
-  const grip = (index: number): DragGrip => ({
-    onPointerDown(event) {
-      const { button, pointerType, pointerId, clientX, clientY, currentTarget } = event
-      if (pointerType === 'mouse' && button !== 0) return
-      if (disabled || latest.current || count < 2 || !list.current) return
-      event.preventDefault()
-      event.stopPropagation()
-      currentTarget.setPointerCapture(pointerId)
-      pointerX.current = clientX
-      put({
-        from: index,
-        to: index,
-        pointerId,
-        y: clientY,
-        ...measured(list.current, index, clientY),
-      })
-    },
-    onPointerMove(event) {
-      if (!isMine(event)) return
-      pointerX.current = event.clientX
-      follow(event.clientY)
-    },
-    onPointerUp(event) {
-      if (!isMine(event)) return
-      pointerX.current = event.clientX
-      follow(event.clientY)
-      const { from, to } = latest.current!
-      put(null)
-      if (to !== null && to !== from) onDrop(from, to)
-    },
-    onPointerCancel: stop,
-    onLostPointerCapture: stop,
+  const row = (index: number) => ({
+    place: indexDuringDrag(index, drag),
+    lifted: drag?.from === index,
+    offset: drag ? rowOffset(index, drag, topOf(list)) : 0,
   })
-
-  const row = (index: number) => {
-    const place = indexDuringDrag(index, drag)
-    const lifted = drag?.from === index
-    const offset = drag ? rowOffset(index, drag, topOf(list)) : 0
-    const style: CSSProperties = offset === 0 ? {} : { transform: `translateY(${offset}px)` }
-    return {
-      place,
-      lifted,
-      style,
-      attributes: {
-        'data-row-index': index,
-        'data-place': place,
-        ...(lifted && { 'data-dragging': '' }),
-      },
-    }
-  }
-  return { list, drag, grip, row }
+  return { list, isDragging, grips, row }
 }
 
 const topOf = ({ current }: RefObject<HTMLElement | null>) =>

@@ -42,7 +42,7 @@ export function CourseGroundPanel({ course }: MapPanelProps) {
             key={id}
             size="sm"
             className={styles.choice}
-            aria-pressed={look.ground === id}
+            aria-pressed={(look.ground || 'parkland') === id}
             title={title}
             onClick={() => setLook({ ground: id })}
           >

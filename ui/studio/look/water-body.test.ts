@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { LayerChange } from '../../../course/draft/draft-change'
+import type { Point } from '../../../course/geometry/point'
+import type { WaterRecord } from '../../../course/sources/document/document'
+import { edgeAtNode, mostCommonValue, nodeWidths, type WaterLine } from './water-body'
+
+const water: WaterRecord = {
+  id: 'w1',
+  edgeType: 'reeds',
+  stretches: [
+    { at: [0, 0], banks: [{ edge: 'rocks' }, null] },
+    { at: [10, 0], banks: [null, { edge: 'wall' }] },
+  ],
+}
+const change = (at: Point, side: 0 | 1, edge: string | null): LayerChange => ({
+  op: 'waterStretch',
+  waterId: 'w1',
+  at,
+  side,
+  edge,
+})
+
+test.each([
+  ['of the nearest stretch', [1, 1], 0, [], 'rocks'],
+  ['of the water where the bank has none', [1, 1], 1, [], 'reeds'],
+  [
+    'as the draft has it last',
+    [10, 0],
+    1,
+    [change([10, 0], 1, 'sand'), change([10, 0], 1, 'turf')],
+    'turf',
+  ],
+  ['of the water once its own is off', [10, 0], 1, [change([10, 0], 1, null)], 'reeds'],
+] as const)('the edge at a node is that %s', (_, at, side, changes, edge) => {
+  expect(edgeAtNode(water, [...at], side, changes)).toBe(edge)
+})
+
+test('the width of a line is the one that most of its nodes have', () => {
+  expect(mostCommonValue([4, 4, null])).toBe(4)
+  expect(mostCommonValue([null, 3, 3, null])).toBeNull()
+  const line = {
+    points: [
+      [0, 0],
+      [1, 0],
+      [2, 0],
+    ],
+    unit: { value: { widthsM: [4, 4] } },
+  }
+  // Widths of a line that has other nodes now say nothing.
+  expect(nodeWidths(line as unknown as WaterLine)).toEqual([null, null, null])
+})
