@@ -13,9 +13,11 @@ const { min, max } = groundSettingRanges[key]
 /** The selected pieces of ground that can be painted over one another. */
 export const groundLayerPieces = (shapes: EditableLayout, selected: readonly string[]) =>
   pointListsOf(shapes, ({ id, surface }) => {
+    // Asked with each edit of any kind, and mostly nothing is selected.
+    if (!selected.includes(id)) return false
     const source = shapes.sources.get(id)
     const isPiece = source?.role === 'ground-band' && source.editable
-    return isPiece && layeredSurfaces.has(surface) && selected.includes(id)
+    return isPiece && layeredSurfaces.has(surface)
   })
 
 export function GroundLayersPanel({ course, selection }: MapPanelProps) {
