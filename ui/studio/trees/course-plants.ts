@@ -15,6 +15,7 @@ import type { Frame } from '../../../course/geometry/frame'
 import type { AxisBox, Projector } from '../../../course/geometry/point'
 import { steadyList } from '../../../course/live/steady-list'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
+import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../server/types/map-layers'
 import { mapLayersApi } from '../../frame/api/server'
 import { treeAreasLayerId } from '../map/map-step-document'
@@ -28,9 +29,19 @@ import { outerLonLatBox, rowsOfBlock, useTreeBlocks } from './tree-tiles'
 /** The server answers no larger box of rocks. */
 const widestRockBox = 0.0299
 
-const setOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector) =>
-  treeSetFromTiles(rowsOfBlock(block), toCanvas),
-)
+/** Tiles of a set in each direction: an edit copies one set, and every look at the map asks them all. */
+const tilesOfSet = 2
+
+const setsOfBlock = rememberedOf((block: TreeBlock, toCanvas: Projector): TreeSet[] => {
+  const groups = new Map<string, TreeTileRow[]>()
+  for (const row of rowsOfBlock(block)) {
+    const key = [row.tileY, row.tileX].map(place => Math.floor(place / tilesOfSet)).join()
+    const rows = groups.get(key)
+    if (rows) rows.push(row)
+    else groups.set(key, [row])
+  }
+  return [...groups.values()].map(rows => treeSetFromTiles(rows, toCanvas))
+})
 
 const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
   removeTreesAt(set, (x, y) => isInBox([x, y], box)),
@@ -92,7 +103,7 @@ export function useCoursePlants(
   const treeEdits = treeChanges(draft.filter(({ op }) => op === 'tree'))
   const trees = useMemo(() => {
     if (!place) return []
-    const sets = blocks.map(block => setOfBlock(block, place.toCanvas))
+    const sets = blocks.flatMap(block => setsOfBlock(block, place.toCanvas))
     const shared = ownTrees ? sets.map(set => outsideCanvas(set, place.canvas)) : sets
     return editSets(shared, treeEdits, place.toCanvas)
   }, [blocks, place, ownTrees, editSets, treeEdits])

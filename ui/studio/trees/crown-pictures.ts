@@ -4,12 +4,11 @@
  */
 import { boxesMeet, grownBox } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox, Point } from '../../../course/geometry/point'
-import { boxesOf, type TreeSet } from './tree-set'
+import { boxesOf, type TreeSet, widestCrownM } from './tree-set'
 
 export const treeColours = { fill: '#15803d', outline: '#ecfccb' } as const
 
 const side = 256
-const widestCrownM = 80
 const mostPictures = 320
 /** Pixels; smaller crowns would vanish. */
 const leastRadius = 1.5

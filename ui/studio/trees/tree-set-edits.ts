@@ -14,7 +14,7 @@ import { sameSpot } from '../../../course/draft/plant-edit-counts'
 import { type AreaPolygon, insideAreaPolygon } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { boxesMeet, ringBounds } from '../../../course/geometry/canvas-geometry'
-import type { Projector } from '../../../course/geometry/point'
+import type { AxisBox, Projector } from '../../../course/geometry/point'
 import { treeSources } from '../../../course/sources/trees/placed-tree'
 import { boxesOf, copyTrees, emptyTreeSet, placesWhere, type TreeSet } from './tree-set'
 
@@ -67,8 +67,11 @@ export function treeSetEditor() {
     if (edits.length === 0) return [...sets]
     const now = foldOf(edits)
     const idsOf = editedIdsByTile(now)
+    const cleared = now.cleared
+      .flat()
+      .flatMap(polygon => (polygon[0] ? [{ polygon, box: ringBounds(polygon[0]) }] : []))
     const changed = sets.map(set => {
-      const reach = reachOf(set, now, idsOf)
+      const reach = reachOf(set, cleared, now.removedTraced, idsOf)
       const signature = [toCanvas, ...signatureOf(reach, now)]
       if (signature.length === 1) return set
       const known = edited.get(set)
@@ -113,12 +116,14 @@ function editedIdsByTile({ removed, moved, species, sized }: TreeEditFold) {
   return byTile
 }
 
+type Cleared = { polygon: AreaPolygon; box: AxisBox }
 type Reach = { ids: string[]; cleared: AreaPolygon[]; traced: TreeEditFold['removedTraced'] }
 
 /** What of the edits may concern the set's trees. */
 function reachOf(
   set: TreeSet,
-  { cleared, removedTraced }: TreeEditFold,
+  cleared: readonly Cleared[],
+  removedTraced: TreeEditFold['removedTraced'],
   idsByTile: ReadonlyMap<string, string[]>,
 ): Reach {
   const { lonLat: box } = boxesOf(set)
@@ -126,7 +131,9 @@ function reachOf(
   if (idsByTile.size > 0) for (const tile of set.tiles) ids.push(...(idsByTile.get(tile) ?? []))
   return {
     ids,
-    cleared: cleared.flat().filter(([outer]) => outer && boxesMeet(ringBounds(outer), box)),
+    cleared: cleared.flatMap(({ polygon, box: around }) =>
+      boxesMeet(around, box) ? [polygon] : [],
+    ),
     traced: removedTraced.filter(
       ({ lon, lat }) =>
         lon > box.minX - 1e-6 &&

@@ -3,6 +3,7 @@
  * never changed. Whatever is worked out for one is kept with it.
  */
 import { speciesIdOf, treeGroups } from '../../../course/catalogs/trees/tree-numbers'
+import { boxesMeet } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox, Projector } from '../../../course/geometry/point'
 import { treeFlags } from '../../../course/sources/trees/placed-tree'
 import type { TreeRecord } from '../../../course/sources/trees/tree-tile-codec'
@@ -37,6 +38,8 @@ export type TreeSet = {
 }
 
 export const unknownCrownM = 4
+/** No crown of any source is wider. */
+export const widestCrownM = 80
 
 export function emptyTreeSet(count: number, tiles: ReadonlySet<string> = new Set()): TreeSet {
   return {
@@ -209,9 +212,12 @@ export function pickTreeAt(
   y: number,
   reach: number,
 ): TreePlace | null {
+  const widest = Math.max(widestCrownM / 2, reach)
   let picked: TreePlace | null = null
   let least = Infinity
+  const box = { minX: x - widest, minY: y - widest, maxX: x + widest, maxY: y + widest }
   for (const set of sets) {
+    if (!boxesMeet(boxesOf(set).canvas, box)) continue
     for (let index = 0; index < set.count; index++) {
       const dx = set.x[index]! - x
       const dy = set.y[index]! - y
