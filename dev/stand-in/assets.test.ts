@@ -70,6 +70,11 @@ test('a model sent again becomes a version; one of a conversion is counted apart
   expect(items.map(({ id }: { id: string }) => id)).toEqual([brought.asset.id, first.asset.id])
   expect(usage.count).toBe(1)
 
+  const nowhere = '/api/directory/nowhere/ue5-convert-assets/placements'
+  expect(await ask('POST', nowhere, { placements: [] })).toMatchObject({
+    error: { code: 'not_found' },
+  })
+
   await ask('DELETE', `/api/assets/${first.asset.id}`)
   const { items: resolved } = await ask('GET', `/api/assets/resolve?ids=${first.asset.id}`)
   expect(resolved).toMatchObject([{ name: 'Bench', deleted: true }])

@@ -25,7 +25,8 @@ export type JoinPreview = {
   into: { id: string; name: string } | null
   /** Why it cannot join. */
   refused?: string | null
-  map: JoinMap
+  /** Null when neither course has anything to draw here. */
+  map: JoinMap | null
   /** `changeset`: a new version of the real course; else the player's draft on it. */
   filed: string
   missing: string[]

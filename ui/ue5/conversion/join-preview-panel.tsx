@@ -31,8 +31,8 @@ export function JoinPreviewPanel({ preview, busy, world }: JoinPreviewPanelProps
   const [view, setView] = useState<JoinView>('after')
   const [focus, setFocus] = useState<JoinChange | null>(null)
   const [pickedKey, setPicked] = useState<string | null>(null)
-  const groups = useMemo(() => changeGroups(map), [map])
-  const counts = useMemo(() => countChanges(map), [map])
+  const groups = useMemo(() => (map ? changeGroups(map) : []), [map])
+  const counts = useMemo(() => map && countChanges(map), [map])
   const picked = groups.find(group => groupKey(group) === pickedKey) ?? null
   return (
     <div className={styles.panel}>
@@ -70,7 +70,8 @@ export function JoinPreviewPanel({ preview, busy, world }: JoinPreviewPanelProps
                   onClick={() => setFocus(isOn ? null : change)}
                 >
                   <Swatch edge={colour} dashed={dashedChanges.has(change)} />
-                  {label} <span className={styles.count}>{counts[change].toLocaleString()}</span>
+                  {label}{' '}
+                  <span className={styles.count}>{(counts?.[change] ?? 0).toLocaleString()}</span>
                 </button>
               )
             })}

@@ -34,12 +34,13 @@ export function useBringAssets(courseId: string) {
   const [startedAt, setStartedAt] = useState(0)
   const [outcome, setOutcome] = useState<Outcome | null>(null)
   const running = useRef<AbortController | null>(null)
+  /** A new export was asked for, and has not come about yet. */
+  const wantsExport = useRef(false)
   useEffect(() => () => running.current?.abort(), [])
 
   async function bring(
     plugin: string,
     allowance: ConversionAllowance,
-    exportAgain: boolean,
     signal: AbortSignal,
   ): Promise<BringResult> {
     const bridge = getBridge()!
@@ -47,7 +48,7 @@ export function useBringAssets(courseId: string) {
     let progress = exportStarting
     setPhase({ step: 'export', progress })
     const exported = await runHostJob({
-      start: () => bridge.exportCustomAssetsViaUe5(plugin, canvasSize, exportAgain),
+      start: () => bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
       cancel: () => bridge.cancelUe5(),
       listen: bridge.onUe5Progress,
       onProgress({ logLine }) {
@@ -61,6 +62,7 @@ export function useBringAssets(courseId: string) {
     const { ok, manifest, error } = exported
     if (!ok || !manifest) throw new Error(error || 'The export of your UE5 assets failed')
 
+    wantsExport.current = false
     const record = await bridge.readCustomAssetProgress(plugin)
     return bringAssets(
       {
@@ -91,10 +93,11 @@ export function useBringAssets(courseId: string) {
       if (running.current) return
       const stop = new AbortController()
       running.current = stop
+      wantsExport.current ||= exportAgain
       setStartedAt(Date.now())
       setOutcome(null)
       try {
-        setOutcome({ result: await bring(plugin, allowance, exportAgain, stop.signal) })
+        setOutcome({ result: await bring(plugin, allowance, stop.signal) })
       } catch (error) {
         setOutcome({ failure: failureText(error, 'Your UE5 assets could not be brought over') })
       }

@@ -139,6 +139,8 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
   const isPublishStep = step === ue5PageSteps.publish
   const isReading = local.isLoading || cooked.isLoading || published.isLoading
   const hasPlugins = bridge !== null && versions.length > 0
+  // Packages outlast the plugin that they were cooked from.
+  const hasPackages = hasPlugins || (bridge !== null && exports.length > 0)
   return (
     <div className={styles.page}>
       {!bridge && (
@@ -166,7 +168,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
                 canChoose={bridge !== null}
                 openExport={() => goTo(ue5PageSteps.export)}
               />
-              {hasPlugins && <PluginsToPublish {...list} {...{ courseId, exports, work }} />}
+              {hasPackages && <PluginsToPublish {...list} {...{ courseId, exports, work }} />}
             </>
           ) : (
             <>
