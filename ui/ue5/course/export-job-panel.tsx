@@ -21,7 +21,7 @@ export function ExportJobPanel({ job, onCancel }: { job: ExportJob; onCancel: ()
     <>
       <section className={styles.job} aria-label="Export">
         <header className={styles.jobHeader}>
-          <h3 role="status">{exportTitle(job)}</h3>
+          <h3 aria-live="polite">{exportTitle(job)}</h3>
           {busy && (
             <Button size="sm" title="Cancel the running UE5 task" onClick={onCancel}>
               Cancel
