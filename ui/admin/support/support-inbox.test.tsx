@@ -21,7 +21,8 @@ function slowServer(numbers: readonly number[]) {
   const answered = new Map<number, string[]>(numbers.map(number => [number, []]))
   const replies: { to: number; body: string }[] = []
   const waiting: Waiting[] = []
-  const server = { replies, waiting, order, drafts, isPatient: false }
+  const followUps = new Set<number>()
+  const server = { replies, waiting, order, drafts, followUps, isPatient: false }
 
   const message = (number: number, index: number, author: string, body: string) => ({
     ...{ id: `m${number}-${index}`, author, authorName: null, createdAt: '2026-01-05T10:00:00Z' },
@@ -40,12 +41,16 @@ function slowServer(numbers: readonly number[]) {
     messages: [
       message(number, 0, 'player', 'Help!'),
       ...answered.get(number)!.map((body, index) => message(number, index + 1, 'admin', body)),
+      ...(followUps.has(number)
+        ? [{ ...message(number, 99, 'player', 'Solved!'), createdAt: '2026-01-05T11:00:00Z' }]
+        : []),
     ],
   })
 
   const listItem = (number: number): SupportThreadListItem => ({
     ...{ id: `t${number}`, number, subject: `Question ${number}`, userDisplayName: null },
-    ...{ name: null, email: null, lastMessageAt: '2026-01-05T10:00:00Z', draftReady: false },
+    ...{ name: null, email: null, draftReady: false },
+    lastMessageAt: `2026-01-05T${followUps.has(number) ? 11 : 10}:00:00Z`,
     ...{ lastMessageAuthor: 'player', lastMessagePreview: 'Help!', suggestedTemplateId: null },
     status: statuses.get(number)!,
   })
@@ -188,6 +193,13 @@ test('a message that moves to the top leaves the open conversation and its reply
   await inbox.type(inbox.find('[type=search]'), 'Question')
   await inbox.settle()
   expect([inbox.current(), inbox.area()!.value]).toEqual([1, 'for #1'])
+
+  // What the player wrote since is read before the reply is sent.
+  inbox.server.followUps.add(1)
+  await inbox.type(inbox.find('[type=search]'), 'Questio')
+  await inbox.settle()
+  await inbox.shows('Solved!')
+  expect(inbox.area()!.value).toBe('for #1')
   await inbox.close()
 })
 

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useMemo, useReducer } from 'react'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
@@ -20,6 +21,7 @@ import {
 import styles from './support.module.css'
 import {
   type StatusFilter,
+  supportThreadsKey,
   useDraftProgress,
   useReplyTemplates,
   useSupportList,
@@ -102,6 +104,7 @@ export function SupportInbox() {
       <section className={styles.place} hidden={inbox.showsTemplates} aria-label="Conversation">
         <CurrentThread
           id={currentId}
+          lastMessageAt={listed.find(({ id }) => id === currentId)?.lastMessageAt}
           focusesReply={inbox.focusesReply}
           templates={known}
           nextId={nextThreadId(shown, currentId)}
@@ -115,10 +118,10 @@ export function SupportInbox() {
 type CurrentProps = Pick<
   React.ComponentProps<typeof ThreadPanel>,
   'focusesReply' | 'templates' | 'nextId' | 'dispatch'
-> & { id: string | null }
+> & { id: string | null; lastMessageAt: string | undefined }
 
-function CurrentThread({ id, ...rest }: CurrentProps) {
-  const thread = useSupportThread(id)
+function CurrentThread({ id, lastMessageAt, ...rest }: CurrentProps) {
+  const thread = useSupportThread(id, lastMessageAt)
   if (!id) return <p className={styles.empty}>Pick a conversation.</p>
   if (thread.data) return <ThreadPanel key={id} detail={thread.data} {...rest} />
   return thread.isError ? (
@@ -143,6 +146,7 @@ type ToolsProps = {
 }
 
 function InboxTools({ inbox, dispatch, list, titles }: ToolsProps) {
+  const cache = useQueryClient()
   const summary = useSupportSummary()
   const { status, topic, showsTemplates } = inbox
   const count = (value: StatusFilter) =>
@@ -207,6 +211,8 @@ function InboxTools({ inbox, dispatch, list, titles }: ToolsProps) {
           onClick={() => {
             void list.refetch()
             void summary.refetch()
+            // The open conversation may have got one of them, or may have failed to load.
+            void cache.refetchQueries({ queryKey: supportThreadsKey, type: 'active' })
           }}
         >
           Refresh

@@ -35,12 +35,21 @@ export const useSupportList = (status: StatusFilter, search: string) =>
       lastQuery?.queryKey[supportListsKey.length] === status ? last : undefined,
   })
 
-export const useSupportThread = (id: string | null) =>
-  useQuery({
+/** Reads the conversation again once the list knows of a later message than it holds. */
+export function useSupportThread(id: string | null, lastMessageAt: string | undefined) {
+  const thread = useQuery({
     queryKey: supportThreadKey(id ?? ''),
     queryFn: () => supportApi.adminGet(id!),
     enabled: id !== null,
   })
+  const { data, refetch } = thread
+  const shownAt = data?.messages.at(-1)?.createdAt
+  useEffect(() => {
+    if (!shownAt || !lastMessageAt) return
+    if (Date.parse(shownAt) < Date.parse(lastMessageAt)) void refetch()
+  }, [shownAt, lastMessageAt, refetch])
+  return thread
+}
 
 export const useReplyTemplates = () =>
   useQuery({
