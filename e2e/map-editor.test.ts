@@ -58,6 +58,16 @@ describe('dragging a shape', () => {
     expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'b' })
   })
 
+  test('takes several selected shapes along, also from beside a corner', async () => {
+    const editor = await testEditor(both)
+    await editor.type('Control+a')
+    await editor.drag([303, 303], [303, 403])
+    expect([await editor.place('a'), await editor.place('b')]).toEqual([
+      [300, 400],
+      [600, 400],
+    ])
+  })
+
   test('counts up to where it was let go, however fast', async () => {
     const editor = await testEditor(both)
     await editor.press(inA)

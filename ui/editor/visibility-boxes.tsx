@@ -1,11 +1,12 @@
 /** Shows and hides whole groups of shapes on the map. */
-import { type ReactNode, useMemo, useState } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import { visibilityGroupOf, visibilityGroups } from './canvas/visibility-groups'
 import type { StepGroup } from './editor-inputs'
 import { patch } from './editor-session'
 import { useEditorSession } from './editor-session-context'
 import { useRestingEditorState } from './editor-store'
+import { useKeptState } from './panels/use-kept-state'
 import { toggled } from './shown-shapes'
 import styles from './spline-editor.module.css'
 
@@ -16,7 +17,7 @@ type VisibilityBoxProps = {
 }
 
 function VisibilityBox({ tour, hints, children }: VisibilityBoxProps) {
-  const [folded, setFolded] = useState(false)
+  const [folded, setFolded] = useKeptState('visibility folded', false)
   return (
     <section className={styles.panel} data-tour={tour} aria-label="Visibility">
       <header className={styles.panelHead}>

@@ -166,7 +166,11 @@ export class CoursePainter {
       each(activeFeatureIds, paintShape)
       if (layer.above) drawLayerPicture(context, layer, layer.above, view)
     }
-    each(selectedFeatureIds, paintSelection)
+    if (layer.selection) {
+      drawLayerPicture(context, layer, layer.selection, view)
+      // Those being dragged are selected too, and in no picture.
+      if (activeFeatureIds) each(activeFeatureIds, paintSelection)
+    } else each(selectedFeatureIds, paintSelection)
     context.globalAlpha = 1
   }
 

@@ -13,7 +13,7 @@ import {
 } from './canvas-transform'
 import { levelOfDetail } from './level-of-detail'
 import { lineHalfExtent } from './line-half-extent'
-import { paintShape, type ShapeLook, styleOf } from './paint-shape'
+import { paintSelection, paintShape, type ShapeLook, styleOf } from './paint-shape'
 import { curveOvershoot, shapeBounds } from './shape-bounds'
 import { pointRadiusOf } from './shape-style'
 
@@ -34,6 +34,7 @@ const layerMargin = 0.25
 const cullingPad = 8
 const leastBlockOpacity = 0.6
 const mostStretched = 2
+const mostLiveOutlines = 40
 
 export type ShapeLayer = {
   main: HTMLCanvasElement
@@ -41,6 +42,8 @@ export type ShapeLayer = {
   above: HTMLCanvasElement | null
   /** What slides with the pointer. */
   sliding: HTMLCanvasElement | null
+  /** The outlines of what is selected, when it is too much to be painted at every frame. */
+  selection: HTMLCanvasElement | null
   transform: CanvasTransform
   /** What the pictures show. */
   input: ShapesInput
@@ -150,10 +153,13 @@ export function buildShapeLayer(
   const main = blank(before?.main)
   const above = firstActive >= 0 ? blank(before?.above) : null
   const sliding = isSliding ? blank(before?.sliding) : null
+  const hasManySelected = input.selectedFeatureIds.size > mostLiveOutlines
+  const selection = hasManySelected ? blank(before?.selection) : null
   const contexts = {
     main: main.getContext('2d')!,
     above: above?.getContext('2d'),
     sliding: sliding?.getContext('2d'),
+    selection: selection?.getContext('2d'),
   }
 
   const shown = boxShown(transform, width, height)
@@ -180,8 +186,9 @@ export function buildShapeLayer(
       counts.drawn++
       paintShape(context, shape, input)
     }
+    if (isSelected && contexts.selection) paintSelection(contexts.selection, shape, input)
   }
-  return { main, above, sliding, transform, input, screen, counts }
+  return { main, above, sliding, selection, transform, input, screen, counts }
 }
 
 function blankCanvas(

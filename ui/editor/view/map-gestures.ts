@@ -152,8 +152,12 @@ export class MapGestures {
     if (this.pressHandle(pointer, point)) return
     if (isShift(pointer) && this.insertVertex(point)) return
     const shapes = this.pickableShapes()
-    if (!isCtrl(pointer) && this.pressVertex(point, shapes)) return
-    this.pressShape(pointer, point, shapes)
+    const { lineWidth } = this.session.sizes.get()
+    const shape = pickShape(shapes, point, this.reach(8), lineWidth)
+    // Several selected shapes show no vertices: whoever presses one of them means to move them all.
+    const isGroup = this.idsAtPress.length > 1 && !!shape && this.idsAtPress.includes(shape.id)
+    if (!isCtrl(pointer) && !isGroup && this.pressVertex(point, shapes)) return
+    this.pressShape(pointer, point, shape)
   }
 
   /** The shapes on the map that a press can take. */
@@ -204,7 +208,8 @@ export class MapGestures {
 
   private pressVertex(point: Point, shapes: readonly LayoutFeature[]): boolean {
     const selected = new Set(selectedIds(this.state.selection))
-    const vertex = pickVertex(shapes, selected, point, this.reach(10))
+    // No wider: the vertices of a course seen from afar lie so close that no shape could be moved.
+    const vertex = pickVertex(shapes, selected, point, 10 / this.zoom)
     if (!vertex) return false
     this.takeVertex(point, vertex.shape, vertex.index)
     return true
@@ -222,9 +227,7 @@ export class MapGestures {
     this.startDrag(point, { type: 'point', ...vertex })
   }
 
-  private pressShape(pointer: Pointer, point: Point, shapes: readonly LayoutFeature[]) {
-    const { lineWidth } = this.session.sizes.get()
-    const shape = pickShape(shapes, point, this.reach(8), lineWidth)
+  private pressShape(pointer: Pointer, point: Point, shape: LayoutFeature | undefined) {
     if (!shape) {
       if (!isCtrl(pointer)) this.dispatch({ type: 'CLEAR_SELECTION' })
       return
