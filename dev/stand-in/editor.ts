@@ -40,7 +40,11 @@ export const editorRoutes: RouteGroup = {
       if (earlier) return earlier
 
       const changes: DraftChange[] = body?.changes ?? []
-      const records = changes.map(change => historyRecords(change, { course, live: body.live }))
+      const named = [...state.towns, ...state.courses.map(({ club }) => club)]
+      const nameOf = (id: unknown) => named.find(one => one.id === id)?.name
+      const records = changes.map(change =>
+        historyRecords(change, { course, live: body.live, nameOf }),
+      )
       const conflicts = findConflicts(course, body?.baseRevision, changes, records)
       if (conflicts.length > 0) {
         const message = 'Somebody changed the same things since your draft was made'

@@ -20,7 +20,12 @@ import type { Course } from './world/course/course'
 
 export type HistoryRecord = Omit<HistoryChange, 'id'>
 
-type Where = { course: Course; live?: LiveMap }
+type Where = {
+  course: Course
+  live?: LiveMap
+  /** Of a club or town, by its id. */
+  nameOf(id: unknown): string | undefined
+}
 
 const pair = ({ lon, lat }: LonLat) => [lon, lat]
 const polygon = (points: Ring) => ({ type: 'Polygon', coordinates: [points] })
@@ -29,7 +34,9 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
   switch (change.op) {
     case 'field': {
       const { table, field, rowId, value, from } = change
-      return [{ table, field, kind: 'setField', before: from, after: value, targetId: rowId }]
+      const subject = { fromName: where.nameOf(from), toName: where.nameOf(value) }
+      const record = { table, field, kind: 'setField', before: from, after: value, targetId: rowId }
+      return [{ ...record, ...(/^(?:club|city)Id$/.test(field) && { subject }) }]
     }
     case 'addTee':
       return [{ table: 'tees', field: 'name', kind: 'add', before: null, after: change.name }]

@@ -49,7 +49,7 @@ export const placeLine = ({ city, state, country, address }: Placed) =>
 type HoleCounts = Pick<DirectoryHit, 'holeCount' | 'parTotal'>
 
 export const holesAndParText = ({ holeCount, parTotal }: HoleCounts) =>
-  joinParts([holeCount !== null && `${holeCount} holes`, parTotal && `par ${parTotal}`])
+  joinParts([holeCount !== null && countNoun(holeCount, 'hole'), parTotal && `par ${parTotal}`])
 
 /** A club whose courses or nines are listed under it. */
 export const hasNines = ({ courses, nines }: Pick<DirectoryHit, 'courses' | 'nines'>) =>
@@ -71,7 +71,7 @@ export function directoryClubSummary(
     placeLine(hit),
     isClub && courses?.length && countNoun(courses.length, 'course'),
     isClub && nines?.length && countNoun(nines.length, 'nine'),
-    !isClub && holes && `${holes} holes`,
+    !isClub && holes && countNoun(holes, 'hole'),
     parTotal && `par ${parTotal}`,
     altitudeText(hit),
     designer,
@@ -130,7 +130,11 @@ export const courseMergeSummary = (
 
 export const mergeCardSummary = ({ card }: Pick<MergedListing, 'card'>) =>
   card
-    ? joinParts([`${card.holes} holes`, card.par && `par ${card.par}`, countNoun(card.tees, 'tee')])
+    ? joinParts([
+        countNoun(card.holes, 'hole'),
+        card.par && `par ${card.par}`,
+        countNoun(card.tees, 'tee'),
+      ])
     : ''
 
 type MergedClub = ClubMergePreview['listings'][number]

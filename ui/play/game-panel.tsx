@@ -1,4 +1,5 @@
 import type { SyncProgress } from '../../bridge/types/sync'
+import { countNoun } from '../../course/draft/word-forms'
 import { formatBytes } from '../frame/format-bytes'
 import { type GameStatus, useGameStatus } from '../frame/game-status/game-status-provider'
 import { syncPercent } from '../frame/game-status/sync-percent'
@@ -50,7 +51,7 @@ function updateText({
     return "The last update didn't finish. Update the game to play it."
   }
   return hasUpdate
-    ? `Update available: ${latestVersion} — ${changedFiles} files (${formatBytes(downloadBytes)}) to download.`
+    ? `Update available: ${latestVersion} — ${countNoun(changedFiles, 'file')} (${formatBytes(downloadBytes)}) to download.`
     : `Up to date (${latestVersion}).`
 }
 
