@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { openAt, testAccount } from '../../frame/test-app'
+import { DeleteBuildButton } from './delete-build-button'
+
+async function deleteBuild(serverIsFine: boolean) {
+  vi.stubGlobal('fetch', async () =>
+    serverIsFine
+      ? new Response(null, { status: 204 })
+      : Response.json({ error: { message: 'Not yours' } }, { status: 403 }),
+  )
+  const page = await openAt('/guide', <DeleteBuildButton projectId="b1" title="Pine Hill" />, {
+    accounts: [testAccount('p')],
+    platform: 'win32',
+    answers: {
+      removeCourseLocalFiles() {
+        throw new Error('a file is open')
+      },
+    },
+  })
+  await page.click(page.button('Delete'))
+  expect(page.text()).toContain(
+    'Pine Hill is deleted, with its local UE5 plugin and export files, and its published paks stop being played.',
+  )
+  await page.click(page.button('Delete build'))
+  return page
+}
+
+test('a deleted build is gone, also when some of its files could not be removed', async () => {
+  const page = await deleteBuild(true)
+  await page.goesTo('/app/courses')
+  await page.shows("The build is deleted, but its local files couldn't all be removed")
+  await page.close()
+})
+
+test('a build that the server keeps loses none of its files', async () => {
+  const page = await deleteBuild(false)
+  await page.until(() => !page.button('Delete build').disabled, 'the refusal')
+  expect(page.address()).toBe('/guide')
+  expect(page.fake.calls.map(({ name }) => name)).not.toContain('removeCourseLocalFiles')
+  await page.close()
+})
