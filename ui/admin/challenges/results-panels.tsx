@@ -5,7 +5,7 @@ import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { formatStationScores } from '../../player/competitions/challenge-texts'
-import { formatFeetInches } from '../../player/shared/figures'
+import { formatFeetInches, isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { ReasonAction, useReason } from '../tournaments/reason-action'
@@ -49,7 +49,7 @@ export function ChallengeStandingsPanel({ challengeId }: { challengeId: string }
                 <td data-number className={admin.muted}>
                   {formatStationScores(row.stations)}
                 </td>
-                <td data-number>{row.points !== null && `${row.points} pts`}</td>
+                <td data-number>{isFigure(row.points) && `${row.points} pts`}</td>
                 <td className={tables.action}>
                   <ReasonAction
                     label="Reject"

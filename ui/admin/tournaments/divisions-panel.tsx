@@ -7,6 +7,7 @@ import { Card } from '../../kit/card'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { tourBranchLabels } from '../../player/competitions/tournament-texts'
+import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
@@ -52,7 +53,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
                   <li key={id} className={admin.row}>
                     <span className={admin.grow}>{name}</span>
                     <span className={admin.muted}>
-                      {minIndex === null ? 'Open to all' : `Index ${minIndex}+`}
+                      {isFigure(minIndex) ? `Index ${minIndex}+` : 'Open to all'}
                       {' · '}
                       {setups.find(setup => setup.id === setupId)?.name ?? '—'}
                     </span>

@@ -5,7 +5,7 @@ import type {
   LeaderboardEntry,
 } from '../../../server/types/tournaments'
 import { humanizeValue } from '../../play/game-settings/game-settings'
-import { formatToPar } from '../../player/shared/figures'
+import { formatToPar, isFigure } from '../../player/shared/figures'
 import { shortDayUtc } from './weeks'
 
 /** With the points of the winner. */
@@ -43,4 +43,4 @@ export const entryRounds = ({ rounds }: LeaderboardEntry): string =>
   rounds.map(roundText).join(' / ') || 'not started'
 
 export const entryOutcome = ({ points, status }: LeaderboardEntry): string =>
-  points === null ? humanizeValue(status) : `${points} pts`
+  isFigure(points) ? `${points} pts` : humanizeValue(status)

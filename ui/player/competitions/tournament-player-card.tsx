@@ -43,7 +43,12 @@ export function TournamentPlayerCard({
     const ownCard = roundCards?.find(({ roundNumber }) => roundNumber === number)?.card
     return {
       id: String(number),
-      label: `Round ${number}${isScored ? ` ${formatToPar(round.toPar ?? 0)}` : ''}`,
+      label: (
+        <>
+          {`Round ${number}`}
+          {isScored && <span className={shared.subtle}> {formatToPar(round.toPar ?? 0)}</span>}
+        </>
+      ),
       content: <TournamentRoundCard round={round} card={ownCard ?? card} />,
     }
   })
