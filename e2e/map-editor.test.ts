@@ -142,6 +142,11 @@ describe('drawing', () => {
       curveMode: 'bezier',
     })
     expect(await editor.selection()).toEqual({ type: 'feature', featureId: edit!.added[0] })
+
+    // Its corners can be put right at once, and that starts no other shape.
+    await editor.drag([300, 600], [250, 550])
+    expect(await editor.place(edit!.added[0]!)).toEqual([250, 550])
+    expect((await editor.state()).activePoints).toEqual([])
   })
 
   test('Backspace drops a point, a double click finishes and Escape gives up', async () => {

@@ -3,7 +3,10 @@ import { useRef, useState } from 'react'
 import { useStoreValue } from '../../frame/value-store'
 import { raiseQuadraticControls } from '../bezier/bezier-controls'
 import { useEditorScreen } from '../editor-screen'
+import { patch } from '../editor-session'
+import { useEditorSession } from '../editor-session-context'
 import { useSplineEditor } from '../editor-store'
+import { surfaceGroupsOf } from '../shown-shapes'
 import styles from '../toolbar/map-toolbar.module.css'
 import { downloadFile, inkscapeFiles, packFiles, zipNameOf } from './export-for-inkscape'
 import { ImportSvgDialog } from './import-svg-dialog'
@@ -33,6 +36,7 @@ type Chosen = { text: string; summary: SvgSummary | null }
 function ImportSvgButton() {
   const { dispatch, getState, canvasSize } = useSplineEditor()
   const { importError, requestShapeReplace } = useEditorScreen()
+  const { visibility } = useEditorSession().session
   const error = useStoreValue(importError)
   const picker = useRef<HTMLInputElement>(null)
   const [chosen, setChosen] = useState<Chosen | null>(null)
@@ -78,6 +82,9 @@ function ImportSvgButton() {
           layers,
           replaceExisting,
         })
+        // Shapes that came in unseen would look as if nothing had.
+        const shown = [...visibility.get().surfaceGroups, ...surfaceGroupsOf(features)]
+        patch(visibility, { surfaceGroups: new Set(shown) })
         close()
       })
     } catch (failure) {
