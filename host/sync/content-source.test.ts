@@ -29,6 +29,11 @@ test('the game feed: pointer by channel, then the manifest; blobs need no reques
   expect(await source.blobUrls(['ab'])).toEqual({ ab: `${url}game-blobs/ab` })
 })
 
+test('a launcher without a game feed says so', async () => {
+  const feed = gameFeedSource({ feedUrl: '', platform: 'Linux', channel: 'prod' })
+  await expect(feed.fetchManifest()).rejects.toThrow('no game feed configured')
+})
+
 test('a player is told of the network when its sign-in page answers instead', async () => {
   server = createServer((_request, response) => response.end('<!doctype html>Welcome'))
   const feedUrl = await listenOnLoopback(server)

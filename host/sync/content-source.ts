@@ -38,6 +38,11 @@ export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): Conten
   const manifests = `${base}/game-manifests/${platform}`
   return {
     async fetchManifest(signal) {
+      if (!base) {
+        throw new Error(
+          "This launcher has no game feed configured, so it can't install or update the game.",
+        )
+      }
       const pointer = await fetchFeedJson<{ version: string }>(
         `${manifests}/${feedPointerFileName(channel)}`,
         'game latest pointer',

@@ -40,7 +40,7 @@ export async function exportCourse(
   const chosen = exportsDir(settings)
   return resolve(chosen) === resolve(written)
     ? { zipName, zipPath }
-    : moveExport(zipPath, chosen).catch(error => {
+    : moveExport(zipPath, chosen, plugin).catch(error => {
         throw new Error(
           `The course was exported to ${zipPath}, but couldn't be moved to your exports folder: ${errorMessage(error)}`,
         )
@@ -63,11 +63,17 @@ export function readableFailure(error: unknown): unknown {
 }
 
 /** The editor always writes into its project; earlier exports in the player's folder stay. */
-async function moveExport(zipPath: string, folder: string): Promise<ExportedCourse> {
+async function moveExport(
+  zipPath: string,
+  folder: string,
+  plugin: string,
+): Promise<ExportedCourse> {
   await mkdir(folder, { recursive: true })
-  const name = basename(zipPath).replace(/\.zip$/i, '')
-  let zipName = `${name}.zip`
-  for (let count = 2; await exists(join(folder, zipName)); count++) zipName = `${name}_${count}.zip`
+  let zipName = basename(zipPath)
+  // One number behind the plugin's name is all that tells a further export of it.
+  for (let count = 2; await exists(join(folder, zipName)); count++) {
+    zipName = `${plugin}_${count}.zip`
+  }
   const target = join(folder, zipName)
   try {
     await rename(zipPath, target)

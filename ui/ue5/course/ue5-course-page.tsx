@@ -185,6 +185,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
                   <Button
                     variant="primary"
                     title="Continue to the Publish step"
+                    disabled={job.busy || publishing.publishingPath !== null}
                     onClick={() => goTo(ue5PageSteps.publish)}
                   >
                     Next: Publish →

@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
+import type { Bridge } from '../../../bridge/operations'
 import type { CourseVersions } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
@@ -17,6 +18,7 @@ export function usePluginWork(
   const cache = useQueryClient()
   const [isBusy, setBusy] = useState(false)
   const isRunning = useRef(false)
+  const isOpening = useRef(false)
 
   /** The host answers with the plugins as they are afterwards. True when it went well. */
   async function change(
@@ -41,24 +43,33 @@ export function usePluginWork(
     }
   }
 
+  async function open(host: Bridge, plugin: string) {
+    if (!(await ensureEngine())) return
+    try {
+      await ensurePlotwrightProject()
+    } catch (error) {
+      showFailure(error, 'Plotwright setup failed')
+      return
+    }
+    try {
+      const { launched, error } = await host.launchCourse(plugin)
+      if (!launched) showToast(error || 'Could not open in UE5')
+    } catch (error) {
+      showFailure(error, 'Could not open in UE5')
+    }
+  }
+
   return {
     isBusy,
     change,
 
     async openInEditor(plugin: string) {
-      if (!bridge || isExporting || !(await ensureEngine())) return
-      try {
-        await ensurePlotwrightProject()
-      } catch (error) {
-        showFailure(error, 'Plotwright setup failed')
-        return
-      }
-      try {
-        const { launched, error } = await bridge.launchCourse(plugin)
-        if (!launched) showToast(error || 'Could not open in UE5')
-      } catch (error) {
-        showFailure(error, 'Could not open in UE5')
-      }
+      // The project may be brought up to date first; a second click must not open it twice.
+      if (!bridge || isExporting || isOpening.current) return
+      isOpening.current = true
+      await open(bridge, plugin).finally(() => {
+        isOpening.current = false
+      })
     },
 
     async duplicate(plugin: string) {
