@@ -53,6 +53,10 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const hasParent = typeof drafts.get(cardDraftKey(parentCourseCell))?.value === 'string'
   const steps = addCourseSteps(isPractice, isPractice && hasParent)
   const progressKey = isPractice ? 'new-facility' : 'new-course'
+  useState(() => {
+    // What was typed ends with the program; a step that is done without it could not be told from others.
+    if (drafts.size === 0) forgetProgress(progressKey)
+  })
   const { progress, stepId, reachable, finish } = useGuidedProgress({
     key: progressKey,
     requested,

@@ -24,10 +24,17 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-async function toursOf(stepId: string, { replay = 0, hasTargets = true } = {}) {
+const noMap = (selector: string) =>
+  frameTourStops.some(({ target }) => target === selector) ? document.body : null
+
+async function toursOf(
+  stepId: string,
+  { replay = 0, hasTargets = true, isMapLoading = false } = {},
+) {
   const screen = await openScreen(null)
   const present = vi.spyOn(document, 'querySelector')
   present.mockReturnValue(hasTargets ? document.body : null)
+  if (isMapLoading) present.mockImplementation(noMap)
   await screen.show(<StudioTourRunner stepId={stepId} replay={replay} />)
   await act(() => vi.advanceTimersByTimeAsync(450))
   await act(() => vi.dynamicImportSettled())
@@ -60,4 +67,9 @@ test('a page without anything to point at has its tour another time', async () =
   expect(await toursOf('club', { hasTargets: false })).toEqual([])
   expect(restored).toHaveBeenCalled()
   expect(localStorage.length).toBe(0)
+})
+
+test('a map that was still loading has its tour another time', async () => {
+  expect(await toursOf('golf', { isMapLoading: true })).toEqual(['frame'])
+  expect(await toursOf('golf')).toEqual(['map', 'golf'])
 })

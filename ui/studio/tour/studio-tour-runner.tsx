@@ -29,17 +29,26 @@ export function StudioTourRunner({ stepId, replay, adding = false, autoStart = t
     if (replay === 0 && !startsItself) return
     const withFrame = startsItself && !isTourSeen('frame')
     const withMap = hasMapTour(stepId) && (replay > 0 || !isTourSeen('map'))
-    const seen = [stepId, ...(withFrame ? ['frame'] : []), ...(withMap ? ['map'] : [])]
+    const parts = [
+      { tour: 'frame', stops: withFrame ? frameTourStops : [] },
+      { tour: 'map', stops: withMap ? mapTourStops : [] },
+      { tour: stepId, stops: stepTourFor(stepId, adding) },
+    ]
 
     let timer = setTimeout(() => {
       dispatchEvent(new Event(revealSidebarsEvent))
       timer = setTimeout(() => {
-        const stops = [
-          ...(withFrame ? frameTourStops : []),
-          ...(withMap ? mapTourStops : []),
-          ...stepTourFor(stepId, adding),
-        ].filter(({ target }) => document.querySelector(target))
-        if (stops.length > 0) setTour({ stops, seen })
+        const found = parts.map(({ tour, stops }) => ({
+          tour,
+          stops: stops.filter(({ target }) => document.querySelector(target)),
+          isEmpty: stops.length === 0,
+        }))
+        const stops = found.flatMap(part => part.stops)
+        // A map that is still loading has its tour another time.
+        const seen = found.filter(
+          part => part.stops.length > 0 || (part.isEmpty && part.tour === stepId),
+        )
+        if (stops.length > 0) setTour({ stops, seen: seen.map(({ tour }) => tour) })
         else dispatchEvent(new Event(restoreSidebarsEvent))
       }, revealMs)
     }, settleMs)
