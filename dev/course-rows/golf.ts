@@ -223,14 +223,9 @@ function drawHoleLine(map: MapDrawing, dice: Dice, { number, par, handicap, line
   map.node('golf', { golf: 'pin', ref }, [x + dice.between(-5, 5), y + dice.between(-5, 5)])
 }
 
-/** Under which the server keeps a water for every course over it. */
-const waterId = (index: number) =>
-  `00000000-0000-4000-8000-${String(8800 + index).padStart(12, '0')}`
-
 function drawWaters(map: MapDrawing, lakes: Lake[], polygons: Polygon[]) {
   for (const [index, polygon] of polygons.entries()) {
-    const tags = { natural: 'water', 'teskgolf:water': waterId(index), ...lakes[index]!.tags }
-    map.polygon('water', tags, polygon)
+    map.polygon('water', { natural: 'water', ...lakes[index]!.tags }, polygon)
   }
   const [shore] = polygons[0]!
   map.area('golf', { golf: 'lateral_water_hazard', natural: 'water' }, shore!)
@@ -239,7 +234,6 @@ function drawWaters(map: MapDrawing, lakes: Lake[], polygons: Polygon[]) {
     {
       waterway: 'stream',
       name: 'Mill Brook',
-      'teskgolf:water': waterId(lakes.length),
       'teskgolf:kind': 'stream',
       'teskgolf:hazard': 'red',
       'teskgolf:widths': creek.map((_, i) => (3 + Math.sin(i / 5)).toFixed(1)).join(';'),

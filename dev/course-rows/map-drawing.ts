@@ -42,8 +42,11 @@ export function mapDrawing(center: Point) {
       return { lat, lon }
     })
   const add = (table: MapTable, element: OsmElement) => {
-    tables[table].push(element)
-    return element
+    // The server keeps each water once, for every course over it.
+    const water = { 'teskgolf:water': `00000000-0000-4000-8000-0000${element.id}` }
+    const added = table === 'water' ? { ...element, tags: { ...water, ...element.tags } } : element
+    tables[table].push(added)
+    return added
   }
 
   const area = (table: MapTable, tags: OsmTags, ring: Ring) =>

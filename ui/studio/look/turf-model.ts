@@ -41,10 +41,9 @@ const turfModel = {
 
 const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
 const lerp = (from: number, to: number, share: number) => from + (to - from) * share
-const luminanceOf = (red: number, green: number, blue: number) => {
-  const [r, g, b] = turfModel.luminance
-  return red * r + green * g + blue * b
-}
+const [redLight, greenLight, blueLight] = turfModel.luminance
+const luminanceOf = (red: number, green: number, blue: number) =>
+  red * redLight + green * greenLight + blue * blueLight
 const smooth = (share: number) => share * share * (3 - 2 * share)
 const smoothStep = (low: number, high: number, value: number) =>
   smooth(clamp01((value - low) / (high - low)))
@@ -83,10 +82,10 @@ function valueNoise(x: number, y: number): number {
 
 const octaves = [0.55, 0.275, 0.1375]
 
-/** How much of the fescue around a place has turned to straw. */
-function clumpDryness(xCm: number, yCm: number, share: number): number {
-  if (share === 0) return 0
-  let [x, y] = [xCm / turfModel.clumpSizeCm, yCm / turfModel.clumpSizeCm]
+/** Where fescue dries first, from 0 to 1. */
+function clumpAt(xCm: number, yCm: number): number {
+  let x = xCm / turfModel.clumpSizeCm
+  let y = yCm / turfModel.clumpSizeCm
   let sum = 0
   let weights = 0
   for (const weight of octaves) {
@@ -95,8 +94,7 @@ function clumpDryness(xCm: number, yCm: number, share: number): number {
     x = x * 2.03 + 5.2
     y = y * 2.03 + 1.3
   }
-  const spread = smoothStep(0.22, 0.78, sum / weights)
-  return smoothStep(1 - share - 0.17, 1 - share + 0.17, spread)
+  return smoothStep(0.22, 0.78, sum / weights)
 }
 
 function tipBurnAt(dryness: number): number {
@@ -145,14 +143,25 @@ type Picture = { data: Uint8ClampedArray; width: number; height: number }
 type PreparedPicture = {
   /** Linear, with the texture's tint taken out. */
   colours: Float32Array
-  luminance: Float32Array
-  surroundings: Float32Array
+  /** How much brighter each pixel is than those around it. */
+  contrast: Float32Array
+  /** A random number for each blade, row by row. */
+  blades: Float32Array
+  bladesAcross: number
+  /** For each pixel of fescue. */
+  clumps?: Float32Array
 }
-const preparedPictures = new WeakMap<Uint8ClampedArray, PreparedPicture & { radius: number }>()
+const preparedPictures = new WeakMap<Uint8ClampedArray, { key: string; picture: PreparedPicture }>()
 
-function prepare({ data, width, height }: Picture, radius: number): PreparedPicture {
+function prepare(
+  { data, width, height }: Picture,
+  cmPerPixel: number,
+  kind: TurfKind,
+): PreparedPicture {
+  const key = `${cmPerPixel} ${kind}`
   const known = preparedPictures.get(data)
-  if (known?.radius === radius) return known
+  if (known?.key === key) return known.picture
+  const { bladeSizeCm, tint } = turfModel
   const count = width * height
   const colours = new Float32Array(3 * count)
   const luminance = new Float32Array(count)
@@ -161,14 +170,34 @@ function prepare({ data, width, height }: Picture, radius: number): PreparedPict
     const green = linearOfByte[data[4 * pixel + 1]!]!
     const blue = linearOfByte[data[4 * pixel + 2]!]!
     luminance[pixel] = luminanceOf(red, green, blue)
-    colours[3 * pixel] = red / turfModel.tint[0]
-    colours[3 * pixel + 1] = green / turfModel.tint[1]
-    colours[3 * pixel + 2] = blue / turfModel.tint[2]
+    colours[3 * pixel] = red / tint[0]
+    colours[3 * pixel + 1] = green / tint[1]
+    colours[3 * pixel + 2] = blue / tint[2]
   }
-  const surroundings = smoothed(luminance, width, height, radius)
-  const prepared = { colours, luminance, surroundings, radius }
-  preparedPictures.set(data, prepared)
-  return prepared
+  const around = smoothed(
+    luminance,
+    width,
+    height,
+    Math.max(1, Math.round(bladeSizeCm / cmPerPixel)),
+  )
+  const contrast = luminance.map(
+    (own, pixel) => (own - around[pixel]!) / Math.max(around[pixel]!, 0.001),
+  )
+
+  const bladesAcross = Math.floor((width * cmPerPixel) / bladeSizeCm) + 1
+  const bladesDown = Math.floor((height * cmPerPixel) / bladeSizeCm) + 1
+  const stream = kind === 'blades' ? streams.blades : streams.tips
+  const blades = Float32Array.from({ length: bladesAcross * bladesDown }, (_, blade) =>
+    hash(blade % bladesAcross, Math.floor(blade / bladesAcross), stream),
+  )
+  const picture: PreparedPicture = { colours, contrast, blades, bladesAcross }
+  if (kind === 'fescue') {
+    picture.clumps = Float32Array.from({ length: count }, (_, pixel) =>
+      clumpAt(((pixel % width) + 0.5) * cmPerPixel, (Math.floor(pixel / width) + 0.5) * cmPerPixel),
+    )
+  }
+  preparedPictures.set(data, { key, picture })
+  return picture
 }
 
 /** The picture in another look; it may be shown as it is, without a copy. */
@@ -179,8 +208,11 @@ export function turfPreviewPixels(
   { dryness, warmth, cmPerPixel, kind = 'turf', patch = 0.5 }: TurfLook,
 ): Uint8ClampedArray<ArrayBuffer> {
   const { bladeSizeCm, bladeSoftness, bladeRandom, bladeTip, tipBias } = turfModel
-  const radius = Math.max(1, Math.round(bladeSizeCm / cmPerPixel))
-  const { colours, luminance, surroundings } = prepare({ data, width, height }, radius)
+  const { colours, contrast, blades, bladesAcross, clumps } = prepare(
+    { data, width, height },
+    cmPerPixel,
+    kind,
+  )
   const dry = clamp01(dryness)
   const bladeShare = dry ** turfModel.shareExponent
   const swing = (patch - 0.5) * turfModel.patchSwing * dry * (1 - dry) * 2
@@ -190,12 +222,13 @@ export function turfPreviewPixels(
   const olive = turfModel.oliveShare * dry * turfModel.oliveMix
   const unitStraw = perLuminance(turfModel.straw)
   const unitFescue = perLuminance(turfModel.fescueStraw)
-  const stream = kind === 'blades' ? streams.blades : streams.tips
   const cellShare = kind === 'blades' ? bladeShare : share
   const quarter = cmPerPixel / 4
   const output = new Uint8ClampedArray(data.length)
-  /** 1 where the blade is dry. */
-  const drynessOf = (value: number) => {
+  /** 1 for a blade that is dry. */
+  const drynessAt = (across: number, down: number, tip: number) => {
+    const random = blades[down * bladesAcross + across]!
+    const value = kind === 'blades' ? random : clamp01(random * bladeRandom + tip)
     if (value <= cellShare - bladeSoftness) return 1
     if (value >= cellShare + bladeSoftness) return 0
     return smooth((cellShare + bladeSoftness - value) / (2 * bladeSoftness))
@@ -217,37 +250,32 @@ export function turfPreviewPixels(
         blue = b * scale
       }
       if (dry > 0) {
-        const around = surroundings[pixel]!
-        const contrast = (luminance[pixel]! - around) / Math.max(around, 0.001)
-        const tip = bladeTip * clamp01(tipBias - contrast)
-        const [x, y] = [column * cmPerPixel, row * cmPerPixel]
+        const tip = bladeTip * clamp01(tipBias - contrast[pixel]!)
+        const x = column * cmPerPixel
+        const y = row * cmPerPixel
         const left = Math.floor((x + quarter) / bladeSizeCm)
         const right = Math.floor((x + 3 * quarter) / bladeSizeCm)
         const top = Math.floor((y + quarter) / bladeSizeCm)
         const bottom = Math.floor((y + 3 * quarter) / bladeSizeCm)
-        const blade = (across: number, down: number) => {
-          const random = hash(across, down, stream)
-          return drynessOf(kind === 'blades' ? random : clamp01(random * bladeRandom + tip))
-        }
-        let mixed = blade(left, top)
+        let mixed = drynessAt(left, top, tip)
         // Most pixels lie within a single blade.
         if (left !== right || top !== bottom) {
-          mixed = (mixed + blade(right, top) + blade(left, bottom) + blade(right, bottom)) / 4
+          mixed += drynessAt(right, top, tip)
+          mixed += drynessAt(left, bottom, tip) + drynessAt(right, bottom, tip)
+          mixed /= 4
         }
         const light = luminanceOf(red, green, blue) * turfModel.strawLift
-        const [strawRed, strawGreen, strawBlue] = [
-          unitStraw[0] * light,
-          unitStraw[1] * light,
-          unitStraw[2] * light,
-        ]
+        const strawRed = unitStraw[0] * light
+        const strawGreen = unitStraw[1] * light
+        const strawBlue = unitStraw[2] * light
         red = lerp(lerp(red, strawRed, olive), strawRed, mixed)
         green = lerp(lerp(green, strawGreen, olive), strawGreen, mixed)
         blue = lerp(lerp(blue, strawBlue, olive), strawBlue, mixed)
-        if (kind === 'fescue') {
+        if (clumps) {
           red = lerp(red, red * turfModel.tipBurnColour[0], burn)
           green = lerp(green, green * turfModel.tipBurnColour[1], burn)
           blue = lerp(blue, blue * turfModel.tipBurnColour[2], burn)
-          const clump = clumpDryness(x + 2 * quarter, y + 2 * quarter, bladeShare)
+          const clump = smoothStep(1 - bladeShare - 0.17, 1 - bladeShare + 0.17, clumps[pixel]!)
           const straw = luminanceOf(red, green, blue) * turfModel.fescueStrawLift
           red = lerp(red, unitFescue[0] * straw, clump)
           green = lerp(green, unitFescue[1] * straw, clump)
