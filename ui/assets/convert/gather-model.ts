@@ -40,7 +40,8 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
         hasLinesOrPoints = true
         continue
       }
-      const part = readPart(primitive, mesh, node, frame, materials)
+      // The material of a solid that nobody sees is none of the model's.
+      const part = readPart(primitive, mesh, node, frame, role.isHull ? null : materials)
       if (!part) continue
       if (role.isHull) {
         const own = ownData(primitive.getMaterial()).surfaceType
@@ -128,15 +129,15 @@ function readPart(
   mesh: Mesh,
   node: Node | null,
   frame: Matrix,
-  materials: MaterialGatherer,
+  materials: MaterialGatherer | null,
 ): MeshPart | null {
   if (primitive.getMode() !== triangleModes[0]) convertPrimitiveToTriangles(primitive)
   const stored = numbersOf(primitive.getAttribute('POSITION'))
   if (!stored?.length) return null
 
   const corners = stored.length / 3
-  const material = materials.placeOf(primitive.getMaterial())
-  const { uvLayouts } = materials.gathered[material]!
+  const material = materials?.placeOf(primitive.getMaterial()) ?? 0
+  const uvLayouts = materials?.gathered[material]?.uvLayouts ?? []
   const indices = Uint32Array.from(
     primitive.getIndices()?.getArray() ??
       Array.from({ length: corners - (corners % 3) }, (_, i) => i),

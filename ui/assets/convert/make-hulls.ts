@@ -41,8 +41,12 @@ export async function makeHulls(
     const own = level.filter(({ material }) => surfaceOf(material) === surface)
     const share = Math.floor((maxHulls - hulls.length) / (surfaces.length - index))
     const { positions, indices } = joinParts(own)
-    const solids = await remembered(ports, bytesOf(positions), `hulls ${share}`, () =>
-      solidsOf({ positions: Float64Array.from(positions), indices }, share, boundsOf(own), maker),
+    const solids = await remembered(
+      ports,
+      bytesOf(positions),
+      `hulls ${share} ${indices.length}`,
+      () =>
+        solidsOf({ positions: Float64Array.from(positions), indices }, share, boundsOf(own), maker),
     )
     hulls.push(...solids.map(points => hull(surface, points)))
   }

@@ -221,8 +221,9 @@ test('materials of different names stay apart, and those of one name are told ap
 
 /** Hangs another cube into the scene. */
 function addCube(document: Document, name: string, size: number, extras = {}) {
-  const [primitive] = document.getRoot().listMeshes()[0]!.listPrimitives()
-  const mesh = document.createMesh().addPrimitive(primitive!)
+  const primitive = document.getRoot().listMeshes()[0]!.listPrimitives()[0]!.clone()
+  if (name.startsWith('UCX_')) primitive.setMaterial(document.createMaterial('Collision'))
+  const mesh = document.createMesh().addPrimitive(primitive)
   const node = document
     .createNode(name)
     .setMesh(mesh)
@@ -247,6 +248,7 @@ test('levels, solids and names that the file brings along are kept, not drawn', 
     lodTriangles: [352],
     size: { x: 2, y: 2 },
   })
+  expect(made.materials.map(({ name }) => name)).toEqual(['Paint'])
   expect(made.extras.hulls).toEqual([expect.objectContaining({ surfaceType: 'metal' })])
 
   // Its own output can be read again.
