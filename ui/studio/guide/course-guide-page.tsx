@@ -12,7 +12,7 @@ import { courseFailureWords } from './course-failure-words'
 import type { PreviewLook } from './game-link'
 import { GuideHeader } from './guide-header'
 import { currentStepId, useGuidedProgress } from './guided-progress'
-import { MapNotReady, mapStateSentence, waitsForTerrainStep } from './map-state'
+import { MapNotReady, MapStateNotice, mapStateSentence, waitsForTerrainStep } from './map-state'
 import { type StepUndo, stepBodies } from './step-bodies'
 import { StepBodyFrame, StepBusyLine } from './step-body-frame'
 import { StudioStepFrame } from './step-frame'
@@ -66,7 +66,7 @@ export default function CourseGuidePage() {
   // A course whose map cannot be built counts as one whose map went wrong.
   const mapState = map.buildError
     ? ({ state: 'error', reason: map.buildError } as const)
-    : { state: map.state, reason: map.reason }
+    : { state: map.state, reason: map.reason, reload: map.reload }
   const { state } = mapState
   const isReady = state === 'ready'
   const isUnderWay = state === 'loading' || state === 'capturing' || (isReady && !map.shapes)
@@ -149,7 +149,7 @@ export default function CourseGuidePage() {
                 {`Your draft's map edits don't build over the course as it is now: ${courseFailureWords(map.draftError)}. Undo the last one, or discard the draft from its list.`}
               </Notice>
             )
-          : !waitsForTerrainStep(mapState) && <p role="status">{mapStateSentence(mapState)}</p>
+          : !waitsForTerrainStep(mapState) && <MapStateNotice map={mapState} />
       }
     >
       <StepBodyFrame stepId={stepId}>

@@ -1,3 +1,4 @@
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { courseFailureWords } from './course-failure-words'
@@ -21,9 +22,25 @@ export function mapStateSentence({
   if (state === 'waiting' && reason === 'no_footprint') {
     return "Its map needs a place first: place the course's footprint on the Terrain step."
   }
+  if (reason === serverUnreachable) {
+    return "Getting the course's map ready went wrong: the server can't be reached. The steps that don't need the map work meanwhile."
+  }
   const why = reason ? `: ${courseFailureWords(reason)}` : ''
   return `Getting the course's map ready went wrong${why}. That's ours to fix; the steps that don't need the map work meanwhile.`
 }
+
+type NoticeProps = { map: Pick<CourseMapEditor, 'state' | 'reason' | 'reload'> }
+
+export const MapStateNotice = ({ map }: NoticeProps) => (
+  <div role="status" className={styles.notice}>
+    {mapStateSentence(map)}
+    {map.reload && (
+      <Button size="sm" onClick={map.reload}>
+        Try again
+      </Button>
+    )}
+  </div>
+)
 
 type Props = { map: Pick<CourseMapEditor, 'state' | 'reason'>; openTerrain(): void }
 

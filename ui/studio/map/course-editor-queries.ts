@@ -45,6 +45,8 @@ export async function loadCourseEditor(
     staleTime: ({ state }) => (state.data?.state === 'ready' ? minutes(5) : 0),
     // Comparing megabytes of rows would hold up the page.
     structuralSharing: (before, after) => (isSameCapture(before, after) ? before : after),
+    // The guide tells of a failure.
+    meta: { quiet: true },
   })
   if (shapes.state === 'failed') return { state: 'failed', courseId, reason: shapes.reason }
   if (shapes.state !== 'ready') {
@@ -91,6 +93,7 @@ async function tracedCourse(
     // A course that is opened again shows its map at once.
     gcTime: minutes(60),
     structuralSharing: false,
+    meta: { quiet: true },
   })
   // Each holds a whole course, and an earlier revision never comes back.
   client.removeQueries({

@@ -15,6 +15,8 @@ import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 export type CourseMapEditor = {
   state: CourseEditorDoc['state'] | 'loading' | 'error'
   reason?: string
+  /** Asks for the course again, after that went wrong. */
+  reload?(): void
   doc?: ReadyCourseEditorDoc
   /** While the course is captured for the first time. */
   progress?: CaptureProgress

@@ -19,6 +19,7 @@ import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmRebuild } from '../../../course/layout/rebuild-layout'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
+import { failureText } from '../../frame/failure-text'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
 import { useTreeTilesForFrame } from '../trees/tree-tiles'
@@ -42,7 +43,7 @@ const layerChangesIn = (map: MapHistory): readonly LayerChange[] =>
  * no edits of its own.
  */
 export function useCourseMap(courseId: string): CourseMapEditor {
-  const { data, error, isFetching } = useCourseEditorQuery(courseId)
+  const { data, error, isFetching, refetch } = useCourseEditorQuery(courseId)
   const doc = data?.state === 'ready' ? data : undefined
   const { map, lookEdits, offset } = useDraft(({ map, look, align }) => ({
     map,
@@ -123,7 +124,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
     return {
       state: error && !data ? 'error' : (data?.state ?? 'loading'),
-      reason: error && !data ? error.message : isWaiting ? data.reason : undefined,
+      reason: error && !data ? failureText(error, '') : isWaiting ? data.reason : undefined,
+      reload: (error && !data) || data?.state === 'failed' ? () => void refetch() : undefined,
       doc,
       progress: data?.state === 'capturing' ? data.progress : undefined,
       sources: shown?.sources,
@@ -149,6 +151,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   }, [
     data,
     error,
+    refetch,
     doc,
     shown,
     latest,
