@@ -3,57 +3,78 @@
  * the squares anew in which a crown has changed: all crowns of a course take seconds.
  */
 import { boxesMeet, grownBox } from '../../../course/geometry/canvas-geometry'
-import type { AxisBox, Point } from '../../../course/geometry/point'
+import type { AxisBox } from '../../../course/geometry/point'
 import { boxesOf, type TreeSet, widestCrownM } from './tree-set'
 
 export const treeColours = { fill: '#15803d', outline: '#ecfccb' } as const
 
 const side = 256
 const mostPictures = 320
+/** Metres around a crown for its outline, and for the least size of small ones. */
+const marginM = 5
 /** Pixels; smaller crowns would vanish. */
 const leastRadius = 1.5
 /** New squares wait for the next frame after this; those that an edit changed come first. */
 const frameMs = 6
 const editMs = 30
 
-type Square = { picture: HTMLCanvasElement; box: AxisBox; isStale: boolean; usedAt: number }
+type Square = {
+  picture: HTMLCanvasElement
+  box: AxisBox
+  /** The part that is to be painted anew. */
+  stale: AxisBox | null
+  usedAt: number
+}
 
-export type CrownPictures = ReturnType<typeof createCrownPictures>
+type Away = { x: number; y: number; d: number }
 
 export function createCrownPictures() {
   const squares = new Map<string, Square>()
   let shown: readonly TreeSet[] = []
-  let hidden: Point | null = null
+  let hidden: Away | null = null
   let clock = 0
 
   function makeStale(box: AxisBox) {
     for (const square of squares.values()) {
-      if (!square.isStale && boxesMeet(square.box, box)) square.isStale = true
+      if (boxesMeet(square.box, box)) square.stale = square.stale ? union(square.stale, box) : box
     }
   }
 
   function paint(square: Square, resolution: number) {
     const context = square.picture.getContext('2d')
-    if (!context) return
-    const { minX, minY } = square.box
-    context.clearRect(0, 0, side, side)
+    const { box, stale } = square
+    if (!context || !stale) return
+    const { minX, minY } = box
+    // Whole pixels, or a seam would show.
+    const pixel = (metres: number, round: (value: number) => number) =>
+      Math.min(side, Math.max(0, round(metres * resolution)))
+    const x0 = pixel(stale.minX - minX, Math.floor)
+    const y0 = pixel(stale.minY - minY, Math.floor)
+    const x1 = pixel(stale.maxX - minX, Math.ceil)
+    const y1 = pixel(stale.maxY - minY, Math.ceil)
+    context.save()
+    context.beginPath()
+    context.rect(x0, y0, x1 - x0, y1 - y0)
+    context.clip()
+    context.clearRect(x0, y0, x1 - x0, y1 - y0)
     context.beginPath()
     for (const set of shown) {
-      if (!boxesMeet(grownBox(boxesOf(set).canvas, widestCrownM / 2), square.box)) continue
+      if (!boxesMeet(grownBox(boxesOf(set).canvas, widestCrownM / 2), stale)) continue
       const { count, x, y, crown } = set
       for (let index = 0; index < count; index++) {
         const radius = Math.max((crown[index]! / 2) * resolution, leastRadius)
         const left = (x[index]! - minX) * resolution
-        if (left < -radius - 1 || left > side + radius + 1) continue
+        if (left < x0 - radius - 1 || left > x1 + radius + 1) continue
         const top = (y[index]! - minY) * resolution
-        if (top < -radius - 1 || top > side + radius + 1) continue
-        if (hidden && x[index] === hidden[0] && y[index] === hidden[1]) continue
+        if (top < y0 - radius - 1 || top > y1 + radius + 1) continue
+        if (x[index] === hidden?.x && y[index] === hidden?.y) continue
         context.moveTo(left + radius, top)
         context.arc(left, top, radius, 0, 2 * Math.PI)
       }
     }
     paintCrowns(context)
-    square.isStale = false
+    context.restore()
+    square.stale = null
   }
 
   function forgetOldest() {
@@ -63,17 +84,17 @@ export function createCrownPictures() {
   }
 
   return {
-    /** `without` is the place of a tree that is being dragged. */
-    show(sets: readonly TreeSet[], without: Point | null) {
+    /** `away` is a tree that is being dragged. */
+    show(sets: readonly TreeSet[], away: Away | null) {
       if (sets !== shown) {
         for (const box of changedPlaces(shown, sets)) makeStale(box)
         shown = sets
       }
-      if (hidden?.[0] === without?.[0] && hidden?.[1] === without?.[1]) return
-      for (const point of [hidden, without]) {
-        if (point) makeStale(boxAt(point[0], point[1], widestCrownM / 2))
+      if (hidden?.x === away?.x && hidden?.y === away?.y) return
+      for (const tree of [hidden, away]) {
+        if (tree) makeStale(boxAt(tree.x, tree.y, tree.d / 2 + marginM))
       }
-      hidden = without
+      hidden = away
     },
 
     /**
@@ -106,7 +127,7 @@ export function createCrownPictures() {
         }
       }
       for (const square of inView) {
-        if (!square.isStale) continue
+        if (!square.stale) continue
         if (performance.now() - began < editMs) paint(square, resolution)
         else isWaiting = true
       }
@@ -119,7 +140,7 @@ export function createCrownPictures() {
         const picture = document.createElement('canvas')
         picture.width = side
         picture.height = side
-        const square = { picture, box: place, isStale: true, usedAt: clock }
+        const square = { picture, box: place, stale: place, usedAt: clock }
         paint(square, resolution)
         squares.set(key, square)
         inView.push(square)
@@ -145,6 +166,13 @@ export function paintCrowns(context: CanvasRenderingContext2D, opacity = 0.45) {
   context.stroke()
   context.globalAlpha = 1
 }
+
+const union = (a: AxisBox, b: AxisBox): AxisBox => ({
+  minX: Math.min(a.minX, b.minX),
+  minY: Math.min(a.minY, b.minY),
+  maxX: Math.max(a.maxX, b.maxX),
+  maxY: Math.max(a.maxY, b.maxY),
+})
 
 const boxAt = (x: number, y: number, radius: number): AxisBox => ({
   minX: x - radius,
@@ -177,7 +205,7 @@ const mostLacking = 50
 function changesBetween(a: TreeSet, b: TreeSet): AxisBox[] {
   const boxes: AxisBox[] = []
   const note = ({ x, y, crown }: TreeSet, index: number) =>
-    boxes.push(boxAt(x[index]!, y[index]!, crown[index]! / 2 + 3))
+    boxes.push(boxAt(x[index]!, y[index]!, crown[index]! / 2 + marginM))
   let inA = 0
   let inB = 0
   while (inA < a.count && inB < b.count) {

@@ -89,6 +89,7 @@ const rock = (lon: number, fields: Partial<DraftedRock> = {}): DraftedRock => ({
 test('trees are placed, picked and dragged; each is one edit', () => {
   const plants = testPlants({ trees: treeSet({ x: 0, y: 0, height: 10 }) })
   plants.place('tree', [20, 0])
+  plants.place('tree', [20, 0])
   plants.tap(0, 0, 1)
   expect(plants.drag(5, 5, plants.plantAt(0, 0, 1)!)).toBe(true)
   expect(plants.edits()).toEqual([['tree add'], ['tree species', 'tree move']])

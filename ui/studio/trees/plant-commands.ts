@@ -94,6 +94,14 @@ const isLaidByArea = (id: string) => id.startsWith('area:')
 
 export type PlantCommands = ReturnType<typeof plantCommands>
 
+/** A double click must not leave two in one place, which would share an id once they are stored. */
+function isTaken({ placing, trees, rocks }: PlantContext, x: number, y: number): boolean {
+  const isHere = (atX: number, atY: number) => Math.hypot(atX - x, atY - y) < 0.1
+  if (placing === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
+  const nearest = pickTreeAt(trees, x, y, 0.1)
+  return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
+}
+
 /** Always about what `read` answers, so that the commands themselves stay the same. */
 export function plantCommands(
   read: () => PlantContext | null,
@@ -127,6 +135,7 @@ export function plantCommands(
 
   function place(context: PlantContext, x: number, y: number) {
     const { placing, tools, mix, toLonLat, newRef } = context
+    if (isTaken(context, x, y)) return
     const [lon, lat] = toLonLat(x, y)
     if (placing === 'rock') {
       const { rockM } = tools

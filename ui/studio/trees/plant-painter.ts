@@ -45,7 +45,7 @@ export function createPlantPainter() {
       coverage.draw(context, trees, square)
       return false
     }
-    crowns.show(trees, away && [away.x, away.y])
+    crowns.show(trees, away)
     if (scale < detailScale) {
       return crowns.draw(context, box, transform.scale, rest =>
         coverage.draw(context, trees, square, rest),
