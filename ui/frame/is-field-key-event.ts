@@ -6,5 +6,6 @@ export function isFieldKeyEvent({ target, ctrlKey, metaKey, key }: KeyboardEvent
   if (target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement) return true
   if (!(target instanceof HTMLInputElement)) return false
   const isUndoOrRedo = (ctrlKey || metaKey) && /^[zy]$/i.test(key)
-  return !(isUndoOrRedo && withoutText.has(target.type))
+  // A list of choices holds the focus in an input that nothing can be typed into.
+  return !(isUndoOrRedo && (withoutText.has(target.type) || target.readOnly))
 }

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { startStandIn } from '../dev/stand-in/start'
+import { newHome, signIn, startLauncher } from './launcher'
+
+const teskLinks = '00000000-0000-4000-8000-000100000001'
+
+async function openLayout() {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await page.getByRole('button', { name: 'Pia Player' }).waitFor()
+  await page.evaluate(course => {
+    localStorage.setItem('studio-tour:off', '1')
+    location.href = `/app/play/courses/${course}/guide/layout`
+  }, teskLinks)
+  await page.locator('[data-element="tee-1-Blue"]').waitFor()
+  return page
+}
+
+async function placeOf(page: Page, key: string) {
+  const mark = page.locator(`[data-element="${key}"] > circle`)
+  const { x, y, width, height } = (await mark.boundingBox())!
+  return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+}
+
+test('a tee is dragged, a pin is cut for another day, and holes change their numbers', async () => {
+  const page = await openLayout()
+  const changes = (count: number) =>
+    page
+      .getByText(count === 0 ? 'No changes yet' : `Your draft: ${count} change`, { exact: false })
+      .waitFor()
+  const undo = () => page.keyboard.press('Control+z')
+
+  const from = await placeOf(page, 'tee-1-Blue')
+  await page.mouse.move(from.x, from.y)
+  await page.mouse.down()
+  for (const step of [10, 25, 40]) await page.mouse.move(from.x + step, from.y)
+  await page.mouse.up()
+  await changes(1)
+  const moved = await placeOf(page, 'tee-1-Blue')
+  expect(moved).toEqual({ x: from.x + 40, y: from.y })
+
+  await page.getByLabel('Pin 1 day', { exact: true }).focus()
+  await page.keyboard.press('ArrowDown')
+  await page.getByRole('option', { name: 'Thursday' }).click()
+  await changes(2)
+
+  // The first hole goes to the end, with what stands on it.
+  const grip = (await page.getByLabel('Drag hole 1 to a new number').boundingBox())!
+  const list = (await page.locator('[data-row-index="2"]').boundingBox())!
+  await page.mouse.move(grip.x + 8, grip.y + 8)
+  await page.mouse.down()
+  await page.mouse.move(grip.x + 8, list.y + list.height, { steps: 5 })
+  await page.mouse.up()
+  await changes(3)
+  const third = page.getByRole('region', { name: 'Hole 3' })
+  await third.getByText('Tee Boxes').waitFor()
+
+  // Each press takes back one thing, the latest first.
+  await undo()
+  await changes(2)
+  await undo()
+  await changes(1)
+  await page.reload()
+  await page.locator('[data-element="tee-1-Blue"]').waitFor()
+  await changes(1)
+  await undo()
+  await changes(0)
+})
