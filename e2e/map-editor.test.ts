@@ -256,6 +256,8 @@ test('arrow keys nudge by pixels, and one undo takes back the run', async () => 
   expect(y).toBeGreaterThan(300)
   await editor.undo()
   expect(await editor.place('a')).toEqual([300, 300])
+  // The host has one step to take back, too: the run, and then its undoing.
+  expect(await editor.edits()).toHaveLength(2)
 })
 
 test('the wheel keeps the place under the pointer, and the right button pans', async () => {

@@ -19,6 +19,7 @@ export class EditReports {
   private heldDocument: EditorDocument | null = null
   private heldOverlays: readonly ImageryOverlay[] | null = null
   private isDue = false
+  private run: ReturnType<typeof setTimeout> | null = null
 
   constructor(
     private readonly store: Store,
@@ -42,8 +43,25 @@ export class EditReports {
     return () => {
       stop()
       if (this.store.getState().isDragging) this.store.dispatch({ type: 'END_DRAG' })
+      this.endRun()
       this.flush()
     }
+  }
+
+  /**
+   * The edit belongs to a run, which another one within the pause carries on: the host hears of
+   * all of it at once, and takes it back at once.
+   */
+  continueRun(pauseMs: number) {
+    if (this.run) clearTimeout(this.run)
+    this.run = setTimeout(() => this.endRun(), pauseMs)
+  }
+
+  endRun() {
+    if (!this.run) return
+    clearTimeout(this.run)
+    this.run = null
+    this.flush()
   }
 
   replaceDocument(document: EditorDocument) {
@@ -58,7 +76,7 @@ export class EditReports {
 
   flush() {
     const state = this.store.getState()
-    if (state.isDragging) return
+    if (state.isDragging || this.run) return
     const edits = compareFeatures(this.features, state.features)
     const moved = movedOverlays(this.overlays, state.overlays)
     const isOverlayEdit = state.overlays !== this.overlays

@@ -8,7 +8,7 @@ import { editorHandle } from './editor-handle'
 import type { EditorBodyInputs, SplineEditorHandle, SplineEditorInputs } from './editor-inputs'
 import { type EditorScreen, EditorScreenContext } from './editor-screen'
 import { createEditorSession, type EditorSession, followDocument } from './editor-session'
-import { EditorSessionContext } from './editor-session-context'
+import { EditorSessionContext, type EditorSessionValue } from './editor-session-context'
 import { SplineEditorProvider, useEditorState, useSplineEditor } from './editor-store'
 import { canvasSizeOf } from './initial-state'
 import { magicWandTrace } from './magic-wand'
@@ -26,7 +26,7 @@ import { showNewGroups, showNewSteps } from './shown-shapes'
 import styles from './spline-editor.module.css'
 import { useDefaultLook } from './use-default-look'
 import { useDocumentSaving } from './use-document-saving'
-import { editorKeys } from './view/editor-keys'
+import { carriesNudgesOn, editorKeys, nudgePauseMs } from './view/editor-keys'
 import { MapGestures } from './view/map-gestures'
 import { useSelectMode } from './view/map-surface'
 
@@ -62,20 +62,15 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
     const session = createEditorSession(editor, inputs)
     return { session, gestures: new MapGestures(session) }
   })
-  const { session, gestures } = value
+  const { session } = value
   // Before anything else, so that what follows works with what the host gives now.
   useLayoutEffect(() => session.inputs.set(inputs), [session, inputs])
   useEffect(() => followDocument(session), [session])
   useEffect(() => {
     session.trace.current = point => void magicWandTrace(session, point)
   }, [session])
-  useEffect(() => {
-    const press = editorKeys(session, () => gestures.metresPerPixel())
-    window.addEventListener('keydown', press)
-    return () => window.removeEventListener('keydown', press)
-  }, [session, gestures])
-
   const reports = useHostDocument(session, inputs)
+  useEditorKeys(value, reports)
   const { saving, panel } = useDocumentSaving(session, !!inputs.onSave)
   useDefaultLook(inputs.courseLocation)
   useNewGroups(session, inputs)
@@ -112,6 +107,28 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
       </EditorScreenContext>
     </EditorSessionContext>
   )
+}
+
+/** A run of nudges ends with a pause, or with whatever else is done. */
+function useEditorKeys({ session, gestures }: EditorSessionValue, reports: EditReports) {
+  useEffect(() => {
+    const press = editorKeys(
+      session,
+      () => gestures.metresPerPixel(),
+      () => reports.continueRun(nudgePauseMs),
+    )
+    const endRun = () => reports.endRun()
+    const endRunByKey = (event: KeyboardEvent) => carriesNudgesOn(event) || endRun()
+    window.addEventListener('keydown', endRunByKey, true)
+    window.addEventListener('keydown', press)
+    const others = ['pointerdown', 'blur', 'pagehide']
+    for (const name of others) window.addEventListener(name, endRun, true)
+    return () => {
+      window.removeEventListener('keydown', endRunByKey, true)
+      window.removeEventListener('keydown', press)
+      for (const name of others) window.removeEventListener(name, endRun, true)
+    }
+  }, [session, gestures, reports])
 }
 
 /** Takes in the host's document and pick, and reports the edits. */

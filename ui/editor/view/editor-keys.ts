@@ -17,7 +17,7 @@ const arrows: ReadonlyMap<string, Point> = new Map([
 ])
 
 /** Nudges that follow each other faster are taken back together. */
-const nudgePauseMs = 600
+export const nudgePauseMs = 600
 
 export const offeredTools = ({ inputs }: EditorSession): readonly EditorTool[] =>
   inputs.get().drawKinds?.length === 0 ? ['select'] : ['select', 'spline', 'magicWand']
@@ -35,7 +35,11 @@ export function redo({ inputs, editor }: EditorSession) {
 }
 
 /** The handler for key presses anywhere in the window. */
-export function editorKeys(session: EditorSession, metresPerPixel: () => number) {
+export function editorKeys(
+  session: EditorSession,
+  metresPerPixel: () => number,
+  onNudge: () => void,
+) {
   const { editor } = session
   const { dispatch, getState } = editor
   let lastNudge = Number.NEGATIVE_INFINITY
@@ -61,6 +65,7 @@ export function editorKeys(session: EditorSession, metresPerPixel: () => number)
     lastNudge = now
     const [x, y] = direction
     dispatch({ type: 'NUDGE_SELECTION', deltaX: x * step, deltaY: y * step, coalesce })
+    onNudge()
     return true
   }
 
@@ -132,5 +137,7 @@ export function editorKeys(session: EditorSession, metresPerPixel: () => number)
     else plainKey(event, ctrl)
   }
 }
+
+export const carriesNudgesOn = ({ key }: KeyboardEvent) => arrows.has(key) || key === 'Shift'
 
 const isBehindDialog = () => document.querySelector('[aria-modal="true"]') !== null
