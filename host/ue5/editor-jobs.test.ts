@@ -1,4 +1,4 @@
-import { access, mkdir, writeFile } from 'node:fs/promises'
+import { access, mkdir, readdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createEditorProject } from '../../dev/stand-in-editor/create'
@@ -95,12 +95,18 @@ test('a course comes over from an older project, and the server is told', async 
     expect(await migrate(odd)).toMatchObject({ ok: false, error: expect.any(String) })
   }
   expect(await plugins()).toEqual([])
+  // Another course of the same name, which was never made a plugin.
+  const namesake = 'Content/Courses/Pine_Hill'
+  await mkdir(join(project.folder, namesake), { recursive: true })
+  await writeFile(join(project.folder, namesake, 'Mine.umap'), 'another course')
   expect(await migrate()).toEqual({ ok: true, plugin, holes: 18, cancelled: false })
   expect(await read('Plugins', plugin, `${plugin}.uplugin`)).toBe(
     '{\n\t"Version": 3,\n\t"Installed": false,\n\t"EnabledByDefault": true\n}\n',
   )
   expect(await read('Plugins', plugin, 'Content', 'L_Pine_Hill.umap')).toBe('old map')
   await access(join(project.folder, 'Content/__ExternalActors__/Courses/Pine_Hill/a.uasset'))
+  const [aside] = await readdir(join(project.folder, 'Saved/ReplacedCourses'))
+  expect(await read('Saved/ReplacedCourses', aside!, namesake, 'Mine.umap')).toBe('another course')
   expect(server.requests.at(-1)).toMatchObject({
     method: 'PATCH',
     path: `/api/courses/${courseId}`,

@@ -1,8 +1,9 @@
 /** Courses that lie in an older copy of the editor project on the same machine. */
-import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
+import { movePatiently } from '../files/move-patiently'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
 
@@ -33,7 +34,11 @@ async function findCourse(project: string, plugin: string): Promise<OldCourse | 
   return { plugin, name, mapPackagePath: courseMapPath(plugin), migrated: true }
 }
 
-/** Copies the plugin, the map's folder and what the editor keeps beside the map. */
+/**
+ * Copies the plugin, the map's folder and what the editor keeps beside the map. The folders are
+ * named by the course alone, so what stands in their place may be another course of that name:
+ * it is moved aside, not deleted.
+ */
 export async function copyOlderCourse(
   targetProject: string,
   olderProject: string,
@@ -45,11 +50,17 @@ export async function copyOlderCourse(
     join('Content', '__ExternalActors__', 'Courses', name),
     join('Content', '__ExternalObjects__', 'Courses', name),
   ]
+  const stamp = new Date().toISOString().replace(/[:.]/g, '-')
+  const aside = join(targetProject, 'Saved', 'ReplacedCourses', `${name}-${stamp}`)
   for (const folder of folders) {
     const source = join(olderProject, folder)
     if (!(await exists(source))) continue
     const target = join(targetProject, folder)
-    await rm(target, { recursive: true, force: true })
+    if (await exists(target)) {
+      await mkdir(dirname(join(aside, folder)), { recursive: true })
+      await movePatiently(target, join(aside, folder))
+      console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
+    }
     await mkdir(dirname(target), { recursive: true })
     await cp(source, target, { recursive: true })
   }
