@@ -58,7 +58,9 @@ export async function makeRasters(payload, out) {
     ['inner', distance, resolution?.inner ?? 0.5],
     ...(hasOuter ? [['outer', outerDistance, resolution?.outer ?? 1]] : []),
   ]) {
-    const wgs84 = squareBounds(coordinates.center, 1000 * side + 2 * margins[name])
+    // Without an outer raster, the wider tiles are cut from this one too.
+    const margin = margins[hasOuter ? name : 'outer']
+    const wgs84 = squareBounds(coordinates.center, 1000 * side + 2 * margin)
     const moved = boundsOf(await transformPoints(outline(wgs84), 'EPSG:4326', utm, steps.current))
     const snapped = moved.map((value, index) =>
       index < 2 ? Math.floor(value / cell) * cell : Math.ceil(value / cell) * cell,

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -87,6 +87,19 @@ test('cancelled before or while it runs, a run fails as cancelled', async () => 
   )
   await expect(running).rejects.toThrow(/^cancelled$/)
   expect(await readdir(folder)).toEqual(['runner.cjs'])
+})
+
+test('a stopped run leaves no half of a download in the cache', async () => {
+  const tiles = join(folder, 'tiles')
+  await mkdir(tiles)
+  for (const name of ['survey.tif', 'large.laz.42.part']) await writeFile(join(tiles, name), '')
+  const stop = new AbortController()
+  const running = run(`say({ type: 'progress' }); setInterval(() => {}, 1000)`, {
+    signal: stop.signal,
+    onProgress: () => stop.abort(),
+  })
+  await expect(running).rejects.toThrow('cancelled')
+  expect(await readdir(tiles)).toEqual(['survey.tif'])
 })
 
 test('a run asks for missing tools to be installed again, and hears how that went', async () => {

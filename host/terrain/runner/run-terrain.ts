@@ -1,5 +1,5 @@
 /** Runs the program that makes rasters of heights, imagery and shading of a course. */
-import { writeFile } from 'node:fs/promises'
+import { readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   TerrainEnvResult,
@@ -109,6 +109,7 @@ export async function runTerrainRunner(options: {
     })
   } catch (error) {
     await removeTempDir(tmpDir)
+    await removeUnfinishedDownloads(config.tileCacheDir)
     throw error
   }
   return {
@@ -122,6 +123,13 @@ export async function runTerrainRunner(options: {
     ...(isRecord(result.demFiles) && { demFiles: result.demFiles }),
     ...(isRecord(result.datum) && { datum: result.datum }),
   }
+}
+
+/** A stopped runner can't tidy up, and surveys fill gigabytes. Only one runs at a time. */
+async function removeUnfinishedDownloads(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => [])
+  const unfinished = names.filter(name => name.endsWith('.part'))
+  await Promise.all(unfinished.map(name => rm(join(folder, name)).catch(() => {})))
 }
 
 const texts = (value: unknown) =>

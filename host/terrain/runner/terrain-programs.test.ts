@@ -116,6 +116,15 @@ here('heights in feet and in metres meet in one raster', async () => {
   expect(metres).toEqual(expected.map(height => expect.closeTo(height, 2)))
 })
 
+here(
+  'a raster that serves the wider tiles too reaches past all that touch its square',
+  async () => {
+    const { demFiles } = await runFiles({ _file: await writeSurvey('wide.tif') })
+    const [height] = valuesAt(demFiles!.inner!, [[190.25, 0.25]])
+    expect(height).toBeCloseTo(heightAt(east + 190.25, north + 0.25), 2)
+  },
+)
+
 here.each([
   { what: 'marked in the survey', ground: pointClass.ground, trees: pointClass.vegetation },
   { what: 'found among unmarked points', ground: pointClass.unknown, trees: pointClass.unknown },
