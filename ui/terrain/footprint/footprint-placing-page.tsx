@@ -94,6 +94,8 @@ export function FootprintPlacingPage(props: Props) {
   const [isSubmitting, setSubmitting] = useState(false)
 
   const setPlan = (next: FootprintPlan | null) => {
+    // The draft is emptied once the footprint is submitted, and a move meanwhile would be lost.
+    if (isSubmitting) return
     setMessage(null)
     const others = changes.filter(change => !isCanvasChange(change))
     if (!next || (stored && samePlan(next, stored))) return setSlot('terrain', others, null)

@@ -70,7 +70,6 @@ export function CrsDialog({ open, crs, onChoose, onClose }: Props) {
           inputId="crs-search"
           autoFocus
           isClearable
-          cacheOptions
           loadOptions={search}
           value={picked}
           onChange={setPicked}
@@ -89,19 +88,25 @@ export function CrsDialog({ open, crs, onChoose, onClose }: Props) {
 
 const waitMs = 300
 
-/** Asks once the typing has paused. */
+/** Asks once the typing has paused, and again only for what found no answer. */
 function useCrsSearch() {
+  const answers = useRef(new Map<string, CrsOption[]>())
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
   return (typed: string) => {
     clearTimeout(timer.current)
     const text = typed.trim()
-    if (!text) return Promise.resolve([])
+    const known = text ? answers.current.get(text) : []
+    if (known) return Promise.resolve(known)
     return new Promise<CrsOption[]>(resolve => {
       timer.current = setTimeout(
         () =>
           searchCrs(text).then(
-            ({ results }) => resolve(results.map(crsOption)),
+            ({ results }) => {
+              const found = results.map(crsOption)
+              answers.current.set(text, found)
+              resolve(found)
+            },
             () => resolve([]),
           ),
         waitMs,

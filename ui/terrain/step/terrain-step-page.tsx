@@ -311,7 +311,8 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                     isDesktop={isDesktop}
                     isFetching={action === 'imagery' || isAwaitingPictures}
                     isWorking={isWorking}
-                    onFetch={() => void jobs.fetchImagery({ title, plan: stored, build })}
+                    // The build is that of the ground where the footprint rests, and so are its pictures.
+                    onFetch={() => void jobs.fetchImagery({ title, plan: settled ?? plan, build })}
                   />
                 )}
                 {!isDesktop && (
