@@ -66,13 +66,12 @@ export async function readElevationFile(path, chosen, step) {
   const given = chosenCrs(chosen)
   const definition = given && (isSet || !file.definition) ? given : file.definition
   const crs = definition && (await readCrs(definition, step))
-  const unit =
-    isSet && chosen.unit
-      ? unitNamed(chosen.unit)
-      : file.unitName
-        ? unitNamed(file.unitName)
-        : // Point clouds measure all three directions alike; rasters without a word hold metres.
-          unitOf(crs?.verticalFactor ?? (file.isPointCloud ? crs?.horizontalFactor : 1))
+  // A chosen system names the unit of its coordinates; what the file says is that of its heights.
+  const unitName = file.unitName || (isSet && chosen.unit)
+  const unit = unitName
+    ? unitNamed(unitName)
+    : // Point clouds measure all three directions alike; rasters without a word hold metres.
+      unitOf(crs?.verticalFactor ?? (file.isPointCloud ? crs?.horizontalFactor : 1))
   return { ...file, path, definition, overridden: definition !== file.definition, crs, unit }
 }
 

@@ -125,6 +125,16 @@ here(
   },
 )
 
+here('heights keep the unit that their file states, whatever system is chosen for it', async () => {
+  const survey = await writeSurvey('stated.tif', 0.3048)
+  const stated = join(folder, 'stated.vrt')
+  execFileSync('gdal_translate', ['-q', '-of', 'VRT', survey, stated])
+  const text = await readFile(stated, 'utf8')
+  await writeFile(stated, text.replace('</VRTRasterBand>', '<UnitType>ft</UnitType>$&'))
+  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
+  expect((await runFiles({ _file: stated, crs })).demFiles?.unit).toBe('feet')
+})
+
 here.each([
   { what: 'marked in the survey', ground: pointClass.ground, trees: pointClass.vegetation },
   { what: 'found among unmarked points', ground: pointClass.unknown, trees: pointClass.unknown },

@@ -52,6 +52,9 @@ test('a square near the pole stays finite', () => {
 
 const nothing: TilePlan = { inner: [], outer: [], reused: 3 }
 
+/** The connection breaks in place of an answer. */
+const lost = Symbol('lost')
+
 /** Runs a build against a server that has so many answers for each call. */
 async function build(answers: Record<string, unknown[]>, tools: Partial<WorldTileTools> = {}) {
   const calls: string[] = []
@@ -63,6 +66,10 @@ async function build(answers: Record<string, unknown[]>, tools: Partial<WorldTil
     calls.push(name)
     bodies.push(body && JSON.parse(body))
     const answer = answers[name]?.shift()
+    if (answer === lost) {
+      request.socket.destroy()
+      return
+    }
     response.statusCode = answer === undefined ? 500 : 200
     response.end(answer === undefined ? 'out of order' : JSON.stringify(answer))
   })
@@ -101,6 +108,18 @@ test('with every tile there already, the server only lists them anew', async () 
   expect(calls.slice(2)).toEqual(['POST finish', 'GET finish', 'GET finish'])
   expect(progress.map(({ stepDetail }) => stepDetail)).toContain('0 to cut, 3 reused')
   expect(progress.at(-1)?.overallPercent).toBe(100)
+})
+
+test('a short loss of the connection does not give up tiles that are stored', async () => {
+  const answers = (count: number) => ({
+    ...planned(),
+    'POST finish': [{ pending: true }],
+    'GET finish': [...Array(count).fill(lost), { manifests: ['m'] }],
+  })
+  expect((await build(answers(2))).result).toMatchObject({ manifests: ['m'] })
+  let seconds = 0
+  const dead = await build(answers(20), { now: () => seconds++ * 20_000 })
+  expect(dead.calls.at(-1)).toBe('POST complete')
 })
 
 test('a build that fails after it was begun is given up with its reason', async () => {

@@ -12,6 +12,7 @@ import type {
 import { terrainResolution } from '../../../course/catalogs/canvas-plan'
 import { metresPerDegree } from '../../../course/geometry/degree-length'
 import { errorMessage } from '../../error-message'
+import { TransportFailure } from '../../network/http-request'
 import { makeRunFolder } from '../runner/run-folder'
 import type { ComputeProgress, TerrainRunResult } from '../runner/run-terrain'
 import { removeTempDir } from '../temp-dirs'
@@ -85,6 +86,8 @@ const metresPerUnit = new Map([
 const givingUpMs = 15_000
 const manifestsMs = 25 * 60 * 1000
 const manifestsPollMs = 2000
+/** How long the server may be out of reach while it lists what it has already stored. */
+const lostConnectionMs = 60_000
 
 const tileCount = (count: number) => (count === 1 ? '1 tile' : `${count} tiles`)
 
@@ -251,6 +254,7 @@ async function finishBuild(
     },
   })
   const since = now()
+  let lastHeard = since
   while (true) {
     if (answer.state === 'failed') {
       throw new Error(`finish tile build failed: ${answer.error ?? 'the manifests were not made'}`)
@@ -260,7 +264,12 @@ async function finishBuild(
       throw new Error("the server did not make the build's manifests in time")
     }
     await sleep(manifestsPollMs)
-    answer = await server<Answer>(call)
+    try {
+      answer = await server<Answer>(call)
+      lastHeard = now()
+    } catch (error) {
+      if (!(error instanceof TransportFailure) || now() - lastHeard > lostConnectionMs) throw error
+    }
   }
 }
 
