@@ -28,6 +28,10 @@ export function canvasUnprojectorOf(projection: CourseProjection): (x: number, y
   return makeCanvasUnprojector(projection, projection.canvasSizeMeters)
 }
 
+/** The frame where a draft's alignment puts the map's data, when it has one. */
+export const alignedFrame = (frame: Frame, offset: CanvasShift | null | undefined): Frame =>
+  offset ? { ...frame, osmShiftMeters: offset } : frame
+
 type CanvasFrame = Pick<Frame, 'center' | 'canvasSize' | 'outputCrs'> &
   Partial<Pick<Frame, 'osmShiftMeters'>>
 

@@ -27,7 +27,7 @@ import { housesForTheGame, waterEdgesForTheGame } from '../../../course/live/stu
 import { overlayOffsetsJson } from '../../../course/live/studio-records'
 import { svgId } from '../../../course/live/svg-elements'
 import type { PreparedSources } from '../../../course/sources/document/document'
-import { datumConverter } from '../../../course/sources/trace/canvas-datum'
+import { alignedFrame, datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { treeLookups } from '../../studio/map/tree-lookups'
@@ -59,9 +59,7 @@ function rowOfList(sources: PreparedSources, pointsId: string | null | undefined
 }
 
 /** Drafted alignments count: the game's places are laid onto the canvas as it is shown. */
-const alignedFrame = remembered((frame: Frame, offset: Offset | undefined) =>
-  offset ? { ...frame, osmShiftMeters: offset } : frame,
-)
+const frameInForce = remembered(alignedFrame)
 
 const toCanvasOf = rememberedOf((frame: Frame): Projector => {
   const { toCanvas } = datumConverter(frame, 'source')
@@ -89,7 +87,7 @@ export function liveDrafts() {
   return (live: LiveCourse, draft: CourseDraft): LiveDraft | null => {
     const { doc, shapes, stored, base, sources, layerChanges, treeTiles, look } = live.course
     if (!doc || !shapes || !stored) return null
-    const frame = alignedFrame(doc.frame, draft.align.survey?.offset)
+    const frame = frameInForce(doc.frame, draft.align.survey?.offset)
     const { canvasSize, outerCanvasSize } = frame
     const { features, scenery } = houses(shapes, base?.doc ?? stored, doc.scenery, frame)
     const planted = {
@@ -178,7 +176,7 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): EditedCourse
     draft,
     // The map's value follows the draft a little later.
     sources: course.latest().sources ?? null,
-    frame: alignedFrame(doc.frame, draft.align.survey?.offset),
+    frame: frameInForce(doc.frame, draft.align.survey?.offset),
     storedGround: ground,
     look,
     setLook: course.setLook,

@@ -184,10 +184,11 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
         const next = moveEntry(order, from, to)
         // What is being worked on stays the same ground.
         const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
-        if (activeHole !== null) setActiveHole(shownNow(activeHole))
-        if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
+        // Refused, it leaves everything as it was.
         source?.read().setHoleOrder(next)
         editor.noteOrder()
+        if (activeHole !== null) setActiveHole(shownNow(activeHole))
+        if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
   }, [source, editor, drag, stored, projection, greens, isPractice])

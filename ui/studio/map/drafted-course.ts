@@ -7,7 +7,6 @@ import type { LayerChange, SurveyOffset } from '../../../course/draft/draft-chan
 import type { MapBatch } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { applyWaterEdits, waterEditsById } from '../../../course/draft/water-edits'
-import type { Frame } from '../../../course/geometry/frame'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { golfOf, type LayoutBase, rebuildLayout } from '../../../course/layout/rebuild-layout'
@@ -27,6 +26,7 @@ import {
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { groundHeightmap } from '../../../course/sources/terrain/ground-heightmap'
+import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
 
 export type DraftedCourse = {
@@ -50,7 +50,7 @@ export function alignedBase(
   const heightmap = heights && groundHeightmap(heights, input)
   const base = { input, layouts, ground, heightmap }
   if (!offset) return { ...base, sources, doc: stored, yardFences: yardFenceLines(scenery, frame) }
-  const aligned: Frame = { ...frame, osmShiftMeters: offset }
+  const aligned = alignedFrame(frame, offset)
   const groundIds = groundIdsOf(sources)
   const { x, y } = frame.osmShiftMeters ?? { x: 0, y: 0 }
   return {

@@ -11,7 +11,9 @@ import { stepLayerKinds } from '../../../course/draft/studio-steps'
 import type { LibraryObjectOptions } from '../../../course/layout/lay-library-objects'
 import type { EditableLayout } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
+import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
+import { useDraft } from '../../draft/use-draft'
 import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
 import { Notice } from '../../kit/notice'
@@ -264,7 +266,10 @@ function useStepTrees(
       ),
     [sources],
   )
-  const trees = useTreesRocksEditor(doc.courseId, isNeeded ? doc.frame : null, {
+  // Trees and rocks move with the map's shapes, as in the game.
+  const offset = useDraft(draft => draft.align.survey?.offset)
+  const frame = useMemo(() => alignedFrame(doc.frame, offset), [doc.frame, offset])
+  const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
     placing: isDrawing ? kind?.placement : undefined,
     selecting: hasTrees && tool === 'select' && selectMode === 'click',
     filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',

@@ -7,13 +7,11 @@ import { rememberedOf } from '../../../course/draft/remembered-of'
 import { applyRockEdits } from '../../../course/draft/rock-edits'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { canvasBox, isInBox } from '../../../course/geometry/canvas-geometry'
-import {
-  makeCanvasProjector,
-  makeCanvasUnprojector,
-} from '../../../course/geometry/canvas-projection'
+import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projection'
 import type { Frame } from '../../../course/geometry/frame'
-import type { AxisBox, Projector } from '../../../course/geometry/point'
+import type { AxisBox, Point, Projector } from '../../../course/geometry/point'
 import { steadyList } from '../../../course/live/steady-list'
+import { datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../server/types/map-layers'
@@ -62,6 +60,15 @@ function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
   }
 }
 
+/** Plants stand where the built course and the running game have them: they move with the map's data. */
+function plantPlaces(frame: Frame) {
+  const { toCanvas, toLonLat } = datumConverter(frame, 'source')
+  return {
+    toCanvas: (lon: number, lat: number): Point => toCanvas([lon, lat]),
+    toLonLat: (x: number, y: number): Point => toLonLat([x, y]),
+  }
+}
+
 const useTreeAreas = (courseId: string, box: LonLatBox | null) =>
   useQuery({
     queryKey: ['mapLayers', courseId, 'treeAreas', box ? boxText(box) : 'none'],
@@ -83,8 +90,7 @@ export function useCoursePlants(
     () =>
       frame
         ? {
-            toCanvas: makeCanvasProjector(frame, frame.canvasSize),
-            toLonLat: makeCanvasUnprojector(frame, frame.canvasSize),
+            ...plantPlaces(frame),
             canvas: canvasBox(frame.canvasSize, frame.outerCanvasSize),
             rockBox: rockBox(frame),
             areaBox: outerLonLatBox(frame),
