@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from './launcher'
 
-test('a player finds a course and is on it in three clicks', async () => {
+test('a new player registers, finds a course, plays it and looks back at the round', async () => {
   const server = await startStandIn({ port: 0 })
   const home = await newHome()
   const launcher = await startLauncher({
@@ -12,11 +12,18 @@ test('a player finds a course and is on it in three clicks', async () => {
     environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: `${server.address}/feed` },
   })
   const { page } = launcher
+  const email = 'nora@tesk.test'
   const main = page.getByRole('main')
   const started = join(home, '.config/tesk-golf-launcher-local/TeskGolf/last-start.txt')
   const lastStart = () => readFile(started, 'utf8').catch(() => '')
   try {
-    await signIn(page)
+    await page.getByRole('link', { name: 'Register' }).click()
+    await page.getByLabel('Display name').fill('Nora New')
+    await signIn(page, email)
+    await page.getByRole('button', { name: 'Resend confirmation email' }).click()
+    await page.getByText('A new confirmation email is on its way.').waitFor()
+    await page.getByRole('link', { name: 'Go to sign in' }).click()
+    await signIn(page, email)
     await main.getByRole('button', { name: /^Install v/ }).click()
     await page.getByText(/^Game updated to/).waitFor()
 
@@ -36,6 +43,17 @@ test('a player finds a course and is on it in three clicks', async () => {
     await course.getByRole('button', { name: 'Play', exact: true }).click()
     await course.getByText('The game opens on this course').waitFor()
     await expect.poll(lastStart).toContain('-tgdirectoryback=')
+    await page.keyboard.press('Escape')
+
+    server.finishRound(email)
+    await page.getByRole('button', { name: 'Nora New' }).click()
+    await page.getByRole('menuitem', { name: 'Stats' }).click()
+    await main.getByRole('row', { name: 'Great Heath' }).getByRole('link').first().click()
+    await main.getByText('Hole-by-Hole').waitFor()
+    await main
+      .getByText(/^Tempo \d/)
+      .first()
+      .waitFor()
   } finally {
     await launcher.close()
     await server.close()

@@ -206,6 +206,13 @@ export async function startStandIn({ port }: { port: number }) {
     limitGameDownloads(count?: number) {
       game.limitDownloads(count)
     },
+    /** As the game does when a player's round ends: here it is one of the season's. */
+    finishRound(email: string) {
+      const { accounts, rounds } = world()
+      const { id: ownerId } = accounts.find(account => account.email === email)!
+      const played = rounds.find(({ completedAt, clips }) => completedAt && clips.length > 0)!
+      rounds.push({ ...played, id: `${played.id}-of-${ownerId}`, ownerId })
+    },
     /** Takes its time over changes sent to such paths, a draft's saves for instance. */
     delayWrites(path: RegExp, ms: number) {
       slow = { path, ms }
