@@ -15,11 +15,15 @@ const builtByTheGame = '@built'
 const rowOf = ({ surface, buildingRow }: LayoutFeature) =>
   surface === 'houses' ? buildingRow?.id : undefined
 
+/** A building of several parts has an outline for each. */
 function housesByRow(shapes: Shapes) {
-  const houses = new Map<string, LayoutFeature>()
+  const houses = new Map<string, LayoutFeature[]>()
   for (const shape of shapes?.features ?? []) {
     const row = rowOf(shape)
-    if (row) houses.set(row, shape)
+    if (!row) continue
+    const parts = houses.get(row)
+    if (parts) parts.push(shape)
+    else houses.set(row, [shape])
   }
   return houses
 }
@@ -41,8 +45,7 @@ export function changedHouseRows({
   for (const shape of reference.features) {
     const row = rowOf(shape)
     if (!row) continue
-    const house = houses.get(row)
-    if (!house || !samePoints(house, shape)) changed.add(row)
+    if (!houses.get(row)?.some(house => samePoints(house, shape))) changed.add(row)
   }
   return changed
 }

@@ -55,6 +55,17 @@ const house = (row: string, x: number, fields: Partial<LayoutFeature> = {}): Lay
   ...fields,
 })
 
+test('a building of several parts is changed when one of them is', () => {
+  const stored = { features: [house('mill', 0), house('mill', 10)] }
+  const changedBy = (x: number) =>
+    changedHouseRows({
+      current: { features: [house('mill', 0), house('mill', x)] },
+      stored,
+      base: null,
+    })
+  expect([changedBy(10).size, changedBy(11).size]).toEqual([0, 1])
+})
+
 test('a house that was moved leaves the scenery, and the layout draws it with its model', () => {
   const stored = { features: [house('kept', 0), house('moved', 10), house('gone', 20)] }
   const current = { features: [house('kept', 0), house('moved', 11), house('new', 40)] }
