@@ -149,3 +149,12 @@ test('a target that is removed is named by no hitting spot', () => {
   editor.undo()
   expect(ops()).toEqual(['layoutAdd', 'layoutAdd', 'layoutRetag'])
 })
+
+test('a change without a name is not taken for one that has its own', () => {
+  const target: DraftChange = { op: 'layoutAdd', holeNumber: 1, kind: 'pin', at: at(1) }
+  const named: DraftChange = { ...target, at: at(2), ref: 'new:pin:1::1' }
+  const { editor } = open([target, named])
+  const keys = editor.edits().added.map(({ element }) => element.key)
+  expect(keys).toEqual(['new:pin:1::2', 'new:pin:1::1'])
+  expect(editor.add({ kind: 'pin', holeNumber: 1, at: at(3) })).toBe('new:pin:1::3')
+})

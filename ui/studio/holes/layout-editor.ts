@@ -63,13 +63,19 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
   function keyOf(add: LayoutAdd): string {
     const known = keys.get(add)
     if (known) return known
-    const { ref, kind, holeNumber, label } = add
-    if (ref) serial = Math.max(serial, keySerial(ref) + 1)
-    const key = ref?.startsWith('new:')
-      ? ref
-      : `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
+    const key = add.ref?.startsWith('new:') ? add.ref : newKey(add)
     keys.set(add, key)
     return key
+  }
+
+  /** Never one that a change further down the list brings with it. */
+  function newKey({ kind, holeNumber, label }: Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label'>) {
+    for (const change of current()) {
+      if (change.op === 'layoutAdd' && change.ref) {
+        serial = Math.max(serial, keySerial(change.ref) + 1)
+      }
+    }
+    return `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
   }
 
   /** The same element with other values. */
@@ -168,9 +174,7 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
     add({ keepsKey = false, ...element }: NewElement): string {
       const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
       const now = current()
-      // Those that are there already take their serials first.
-      for (const change of now) if (change.op === 'layoutAdd') keyOf(change)
-      const key = `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
+      const key = newKey(element)
       const add: LayoutAdd = {
         op: 'layoutAdd',
         holeNumber,
