@@ -38,6 +38,16 @@ test('sets once, where it is left', async () => {
   expect(given).toEqual([0.65])
 })
 
+test('goes on from where it was left, also before the value has come there', async () => {
+  const { given, shown, move, tell } = await openSlider()
+  for (const value of ['0.55', '0.6']) {
+    await move(value)
+    await tell('keyup')
+    expect(shown()).toBe(Number(value).toFixed(2))
+  }
+  expect(given).toEqual([0.55, 0.6])
+})
+
 test('a live one sets while it moves', async () => {
   const { given, move } = await openSlider({ live: true })
   await move('0.55')

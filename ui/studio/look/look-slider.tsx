@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { decimalsOf } from './decimals-of'
 import styles from './look-controls.module.css'
 
@@ -24,17 +24,23 @@ export type LookSliderProps = {
   onSet(value: number): void
 }
 
+/** A value set is shown at once. One that is refused springs back after this. */
+const refusedAfterMs = 1000
+const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-9
+
 export function LookSlider(props: LookSliderProps) {
   const { label, name = label, title, value, min, max, step, scale = 1, unit = '' } = props
   const { minWord, maxWord, live = false, tall = false, mixed = false, onSet } = props
   const id = useId()
-  /** Where the thumb is until it is left. */
+  /** Where the thumb is until `value` has come there, which takes a while on a large course. */
   const [moving, setMoving] = useState<number | null>(null)
   const [valueBefore, setValueBefore] = useState(value)
   if (value !== valueBefore) {
     setValueBefore(value)
-    setMoving(null)
+    if (moving !== null && isSame(moving, value)) setMoving(null)
   }
+  const refusal = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(refusal.current), [])
   /** A slider that focus only passes over must not give several shapes one value. */
   const isTouched = useRef(false)
   const shown = moving ?? value
@@ -42,13 +48,15 @@ export function LookSlider(props: LookSliderProps) {
   const words = (number: number) => (number * scale).toFixed(decimals)
 
   const report = (next: number) => {
-    if (Number.isFinite(next) && (mixed || Math.abs(next - value) > 1e-9)) onSet(next)
+    if (Number.isFinite(next) && (mixed || !isSame(next, value))) onSet(next)
   }
   const finish = (input: HTMLInputElement) => {
     if (!isTouched.current) return
     isTouched.current = false
-    if (!live) report(Number(input.value))
-    setMoving(null)
+    const left = Number(input.value)
+    if (!live) report(left)
+    if (isSame(left, value)) setMoving(null)
+    else refusal.current = setTimeout(() => setMoving(null), refusedAfterMs)
   }
   return (
     <div className={styles.slider} title={title} data-tall={tall || undefined}>
@@ -69,6 +77,7 @@ export function LookSlider(props: LookSliderProps) {
         }}
         onChange={({ target }) => {
           isTouched.current = true
+          clearTimeout(refusal.current)
           const next = snapped(Number(target.value), props)
           setMoving(next)
           if (live) report(next)
