@@ -1,5 +1,6 @@
 /** Courses that players add to the directory, and what players changed in it. */
 import type { Point } from '../../course/geometry/point'
+import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
 import { kmBetween } from './course-record'
 import { latLon, nameOf } from './directory'
 import { Refusal, type RouteGroup, type SignedInCall } from './routing'
@@ -37,10 +38,10 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
     isPractice: isPracticeFacility,
     hasCard: holes.length > 0,
     ...(tees.length > 0 && {
-      tees: tees.map(({ name: tee, colorHex = '#8a8f98' }, index) => ({
+      tees: tees.map(({ name: tee, colorHex }, index) => ({
         id: `${drawn.tees[0]!.id.slice(0, -3)}9${String(index).padStart(2, '0')}`,
         name: tee,
-        colorHex,
+        colorHex: colorToHex(cardTeeColor({ name: tee, colorHex })),
         men: null,
         women: null,
       })),

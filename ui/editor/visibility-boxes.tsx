@@ -1,6 +1,8 @@
 /** Shows and hides whole groups of shapes on the map. */
+
 import { type ReactNode, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
+import checkbox from '../kit/checkbox.module.css'
 import { visibilityGroupOf, visibilityGroups } from './canvas/visibility-groups'
 import type { StepGroup } from './editor-inputs'
 import { patch } from './editor-session'
@@ -51,6 +53,7 @@ function GroupRow({ label, count, shown, title, name, onShow }: GroupRowProps) {
     <label className={styles.groupRow} title={title}>
       <input
         type="checkbox"
+        className={checkbox.box}
         aria-label={name}
         checked={shown}
         onChange={event => onShow(event.target.checked)}

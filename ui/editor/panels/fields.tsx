@@ -1,5 +1,7 @@
 /** The small controls that the editor's panels are made of. */
+
 import { type ReactNode, useEffect, useId, useRef } from 'react'
+import checkbox from '../../kit/checkbox.module.css'
 import { classNames } from '../../kit/class-names'
 import { HelpLabel, type HelpTopic } from '../../map/help-popover'
 import styles from './panel.module.css'
@@ -93,6 +95,7 @@ export function MixedCheckbox({ label, value, mixed, onChange }: MixedCheckboxPr
       <input
         ref={box}
         type="checkbox"
+        className={checkbox.box}
         checked={!mixed && value}
         onChange={event => onChange(event.currentTarget.checked)}
       />

@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react'
+import checkbox from '../../kit/checkbox.module.css'
 import { originLabel, type ShapeGroup, type ShapeListRow, shapeListRows } from './shape-list-rows'
 import styles from './shapes-list.module.css'
 
@@ -166,6 +167,7 @@ function ShapeRow({ row, isShown, isSelected, onSelect, onShow }: ShapeRowProps)
     <div className={styles.shape} data-selected={isSelected || undefined}>
       <input
         type="checkbox"
+        className={checkbox.box}
         aria-label={`Show ${title}`}
         title={`Show or hide ${title} on the map`}
         checked={isShown}

@@ -1,6 +1,8 @@
 /** Drawings in and out of the editor, and saving, in the toolbar. */
+
 import { useRef, useState } from 'react'
 import { useStoreValue } from '../../frame/value-store'
+import checkbox from '../../kit/checkbox.module.css'
 import { raiseQuadraticControls } from '../bezier/bezier-controls'
 import { useEditorScreen } from '../editor-screen'
 import { patch } from '../editor-session'
@@ -172,6 +174,7 @@ function SaveButtons() {
       <label className={styles.text} title="Save by itself every minute">
         <input
           type="checkbox"
+          className={checkbox.box}
           checked={autosave}
           onChange={event => setAutosave(event.currentTarget.checked)}
         />

@@ -6,6 +6,7 @@ import {
 } from '../../../course/catalogs/trees/vegetation-catalog'
 import { useTypedText } from '../../editor/panels/use-typed-text'
 import { Button } from '../../kit/button'
+import checkbox from '../../kit/checkbox.module.css'
 import { HelpPopover } from '../../map/help-popover'
 import { toggleVariant, weighVariant, withEntry } from './mix-entries'
 import styles from './tree-mix-editor.module.css'
@@ -79,6 +80,7 @@ function SpeciesRow({ species, entry, onSet }: RowProps) {
         <label>
           <input
             type="checkbox"
+            className={checkbox.box}
             checked={entry !== undefined}
             onChange={() => onSet(entry ? null : { species: id, weight: 1 })}
           />
@@ -110,6 +112,7 @@ function VariantRows({ species, entry, onSet }: RowProps) {
             <label>
               <input
                 type="checkbox"
+                className={checkbox.box}
                 checked={variant !== undefined}
                 onChange={() => onSet(toggleVariant(species, entry, id))}
               />
