@@ -20,6 +20,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { FeedServer, listen } from '../dev/feed-server'
 import { type ContentSource, gameFeedSource } from '../host/sync/content-source'
 import { syncContent } from '../host/sync/sync-content'
+import type { Figure } from './figure'
 
 /**
  * Installs a game of 2 GB from a feed on loopback and then an update of 5 % of it, each beside the
@@ -38,7 +39,7 @@ const feedProcesses = 3
 
 type Measured = { ms: number; text: string }
 
-export async function run(): Promise<void> {
+export async function run(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'install-bench-'))
   const feeds = Array.from({ length: feedProcesses }, () => startRole('feed', folder))
   try {
@@ -64,6 +65,7 @@ export async function run(): Promise<void> {
       host.stop()
       rmSync(installDir, { recursive: true })
     }
+    const figures: Figure[] = []
     for (const name of ['install', 'update'] as const) {
       const { ms, text } = best[name].sort((a, b) => a.ms - b.ms)[0]!
       const floor = Math.min(...floors[name])
@@ -71,7 +73,9 @@ export async function run(): Promise<void> {
         `${name}: ${ms.toFixed(0)} ms, floor ${floor.toFixed(0)} ms, ` +
           `ratio ${(ms / floor).toFixed(2)}; ${text}`,
       )
+      figures.push({ what: name, value: ms / floor, aim: 1.3, unit: 'times the floor' })
     }
+    return figures
   } finally {
     for (const feed of feeds) feed.stop()
     rmSync(folder, { recursive: true, force: true })

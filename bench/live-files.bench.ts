@@ -12,12 +12,13 @@ import {
 import { housesForTheGame, waterEdgesForTheGame } from '../course/live/studio-parts'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
+import type { Figure } from './figure'
 
 const edits = 30
 const groundBlocks = 2000
 
 /** What an edit costs the page before the game's files are on their way, and how much is sent. */
-export async function run(): Promise<void> {
+export async function run(): Promise<Figure[]> {
   const { courseId, input, rows } = generateCourse()
   const { sources } = await sourcesFromRows(courseId, input, rows)
   const builds = new LayoutBuilds()
@@ -65,7 +66,7 @@ export async function run(): Promise<void> {
     `the whole course, ${stored.features.length} shapes and ${groundBlocks} blocks of ground: ${first.toFixed(0)} ms`,
   )
   const fairway = stored.features.findIndex(({ surface }) => surface === 'fairway')
-  report('a fairway moved', edits, index => {
+  const moved = report('a fairway moved', edits, index => {
     const features = [...draft.layout.features]
     const points = features[fairway]!.points.map(([x, y]): Point => [x + index, y])
     features[fairway] = { ...features[fairway]!, points }
@@ -77,10 +78,14 @@ export async function run(): Promise<void> {
     storedGround[900] = { ...block, deltasCm: block.deltasCm.map(delta => delta + index) }
     return time({ ...draft, storedGround })
   })
-  report('nothing changed', edits, () => time({ ...draft }))
+  const unchanged = report('nothing changed', edits, () => time({ ...draft }))
   console.log(
     `sent: shapes ${kB(files.layoutShapes.length)}, drawing ${kB(files.layoutSvg.length)}; after an edit of the ground ${kB(files.studio.ground!.length)}`,
   )
+  return [
+    { what: 'edit to game, a fairway', value: moved, aim: 20, unit: 'ms' },
+    { what: 'edit to game, nothing changed', value: unchanged, aim: 10, unit: 'ms' },
+  ]
 }
 
 const kB = (length: number) => `${(length / 1000).toFixed(0)} kB`
@@ -90,6 +95,7 @@ function report(what: string, count: number, edit: (index: number) => [number, L
     (a, b) => a - b,
   )
   console.log(`${what}: ${times[count >> 1]!.toFixed(1)} ms (${times[0]!.toFixed(1)} at best)`)
+  return times[count >> 1]!
 }
 
 function reshaped([lon, lat]: Point): GridBlock[] {

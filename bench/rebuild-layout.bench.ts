@@ -6,6 +6,7 @@ import { applySourceEdits } from '../course/sources/document/apply-source-edits'
 import { pointListRefsOf } from '../course/sources/document/source-refs'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
+import type { Figure } from './figure'
 
 const slots: SourceSlot[] = [
   'osmGolf.greens',
@@ -18,7 +19,7 @@ const slots: SourceSlot[] = [
 ]
 
 /** From an edit in the draft to the layout that shows it: the time that the page stands still. */
-export async function run(): Promise<void> {
+export async function run(): Promise<Figure[]> {
   const { courseId, input, rows } = generateCourse()
   const { sources } = await sourcesFromRows(courseId, input, rows)
   const course = { sources, input, layouts: null, ground: null, yardFences: [] }
@@ -33,6 +34,7 @@ export async function run(): Promise<void> {
   }
   console.log(`warming up: ${steps.length} steps, the longest ${Math.max(...steps).toFixed(0)} ms`)
 
+  const figures: Figure[] = []
   for (const slot of slots) {
     const unit = sources.units.filter(one => one.slot === slot)[3]!
     const [pointsId] = pointListRefsOf(unit.value)
@@ -47,5 +49,7 @@ export async function run(): Promise<void> {
     const [first] = times
     times.sort((a, b) => a - b)
     console.log(`${slot}: ${times[10]!.toFixed(0)} ms, the first ${first!.toFixed(0)}`)
+    figures.push({ what: `edit to map, ${slot}`, value: times[10]!, aim: 100, unit: 'ms' })
   }
+  return figures
 }

@@ -14,10 +14,23 @@ if (files.length === 0) {
   console.error(`No benchmark is called ${wanted.join(' or ')}.`)
   process.exit(1)
 }
+/** Those with an aim; the others only print what they measure. */
+const figures = []
 for (const file of files) {
   const name = file.replace(/\.ts$/, '')
   console.log(`\n== ${name.replace('.bench', '')}`)
   await buildNodeProgram(`bench/${file}`, name, { outDir: 'dist/bench' })
   const { run } = await import(pathToFileURL(join(root, 'dist', 'bench', `${name}.js`)).href)
-  await run()
+  figures.push(...((await run()) ?? []))
+}
+if (figures.length > 0) {
+  console.log('\n== Figures and their aims')
+  console.table(
+    figures.map(({ what, value, aim, unit }) => ({
+      figure: what,
+      measured: `${value.toFixed(1)} ${unit}`,
+      aim,
+      held: value <= aim ? 'yes' : 'no',
+    })),
+  )
 }
