@@ -61,7 +61,7 @@ function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
 }
 
 /** Plants stand where the built course and the running game have them: they move with the map's data. */
-function plantPlaces(frame: Frame) {
+export function plantPlaces(frame: Frame) {
   const { toCanvas, toLonLat } = datumConverter(frame, 'source')
   return {
     toCanvas: (lon: number, lat: number): Point => toCanvas([lon, lat]),
