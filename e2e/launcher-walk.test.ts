@@ -7,7 +7,8 @@ import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from './launcher'
 
 async function chooseInAccountMenu(page: Page, player: string, entry: string) {
-  await page.getByRole('button', { name: player }).click()
+  // A course in the directory may carry the player's name, too.
+  await page.getByRole('button', { name: new RegExp(`^${player}`) }).click()
   await page.getByRole('menuitem', { name: entry }).click()
 }
 
