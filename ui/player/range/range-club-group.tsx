@@ -19,6 +19,7 @@ import {
   ShotSelectionToolbar,
   useShotSelection,
 } from '../shared/shot-selection'
+import { ShotSpread } from '../shared/shot-spread'
 import tableStyles from '../shared/shot-table.module.css'
 import { useAskedAbout } from '../shared/use-asked-about'
 import { ClubDot } from './club-legend-chip'
@@ -123,26 +124,8 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
 }
 
 function ClubStats({ shots }: { shots: readonly RoundShot[] }) {
-  const { count, avgCarry, avgOffline, stdCarry, stdOffline } = useMemo(
-    () => rangeClubStats(shots),
-    [shots],
-  )
-  const facts = [
-    ['Shots:', String(count)],
-    ['Avg carry:', formatFixed(avgCarry, 0, 'y')],
-    ['Avg offline:', formatSigned(avgOffline, 1, 'y')],
-    ['σ carry:', formatFixed(stdCarry, 1, 'y')],
-    ['σ offline:', formatFixed(stdOffline, 1, 'y')],
-  ] as const
-  return (
-    <p className={shared.facts}>
-      {facts.map(([label, value]) => (
-        <span key={label}>
-          {label} <strong>{value}</strong>
-        </span>
-      ))}
-    </p>
-  )
+  const spread = useMemo(() => rangeClubStats(shots), [shots])
+  return <ShotSpread {...spread} />
 }
 
 type RowActions = {

@@ -12,6 +12,7 @@ import shared from '../shared/player.module.css'
 import { useDeleteShot, useUpdateShot } from '../shared/round-queries'
 import { ShotEditDialog } from '../shared/shot-edit-dialog'
 import { isCountedShot } from '../shared/shot-facts'
+import { ShotSpread } from '../shared/shot-spread'
 import tableStyles from '../shared/shot-table.module.css'
 import { useClubShots } from '../shared/stats-queries'
 import { swingLengthLabel } from '../shared/swing-length'
@@ -128,21 +129,14 @@ export function ClubShotsSummary({ shots }: { shots: readonly SummaryShot[] }) {
   const counting = shots.filter(isCountedShot)
   const carries = counting.map(shot => shot.rawCarryYards).filter(isFigure)
   const offlines = counting.map(shot => shot.rawOfflineYards).filter(isFigure)
-  const facts = [
-    ['Shots:', String(counting.length)],
-    ['Avg carry:', formatFixed(meanOf(carries), 0, 'y')],
-    ['Avg offline:', formatSigned(meanOf(offlines), 1, 'y')],
-    ['σ carry:', formatFixed(sampleDeviation(carries), 1, 'y')],
-    ['σ offline:', formatFixed(sampleDeviation(offlines), 1, 'y')],
-  ] as const
   return (
-    <p className={shared.facts}>
-      {facts.map(([label, value]) => (
-        <span key={label}>
-          {label} <strong>{value}</strong>
-        </span>
-      ))}
-    </p>
+    <ShotSpread
+      count={counting.length}
+      avgCarry={meanOf(carries)}
+      avgOffline={meanOf(offlines)}
+      stdCarry={sampleDeviation(carries)}
+      stdOffline={sampleDeviation(offlines)}
+    />
   )
 }
 
