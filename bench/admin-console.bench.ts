@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
+import type { Figure } from './figure'
 
 // Benchmarks run from dist/bench.
 const root = fileURLToPath(new URL('../..', import.meta.url))
@@ -21,7 +22,7 @@ const pages = {
 }
 
 /** How soon the admin console answers on a busy day, in a real browser with the built pages. */
-export async function run() {
+export async function run(): Promise<Figure[]> {
   const server = await startStandIn({ port: 0 })
   const outDir = await mkdtemp(join(tmpdir(), 'tesk-admin-'))
   Object.assign(process.env, server.environment, { NODE_ENV: 'production' })
@@ -57,8 +58,10 @@ export async function run() {
         times.get(tab)!.push(await timeUntil(page, link, shown))
       }
     }
+    let slowest = 0
     for (const [tab, [first, ...later]] of times) {
       console.log(`${tab}: ${first} ms, then ${Math.min(...later)} to ${Math.max(...later)} ms`)
+      slowest = Math.max(slowest, ...later)
     }
     await page.goto(`${address}app/admin/support`)
     await page.locator('[aria-label=Messages]').waitFor()
@@ -72,6 +75,7 @@ export async function run() {
     const count = await page.locator(rows).count()
     console.log(`${count} log lines: ${lines} ms, ${await sinceAnswer(page)} ms of it to draw them`)
     console.log(`a letter typed above them: ${await timeOfLetter(page)} ms`)
+    return [{ what: 'admin tab opens again, the slowest', value: slowest, aim: 100, unit: 'ms' }]
   } finally {
     await browser.close()
     await site.close()

@@ -7,11 +7,12 @@ import { groundBandsFromShapes } from '../course/sources/map/ground-bands'
 import { layerSourcesOf } from '../course/sources/map/layer-sources'
 import { readMapContext } from '../course/sources/map/read-map-context'
 import { generateCourse } from '../dev/course-rows'
+import type { Figure } from './figure'
 
 const storedKeys = ['groundBands', 'treeGroundBands', 'boundary', 'parkingTiers']
 
 /** The first layout of a course and the rebuild of one green, against going over its points. */
-export async function run(): Promise<void> {
+export async function run(): Promise<Figure[]> {
   const { input, rows } = generateCourse()
   const projector = makeCanvasProjector(input, input.canvasSize, input.osmShiftMeters)
   const projectGround = makeCanvasProjector(input, input.canvasSize)
@@ -67,4 +68,5 @@ export async function run(): Promise<void> {
     `layout of ${layout.features.length} shapes: ${first.toFixed(0)} ms, again ${again.toFixed(0)} ms; one green: ${part.toFixed(1)} ms`,
   )
   console.log(`going over its ${points} points alone: ${floor.toFixed(1)} ms`)
+  return [{ what: 'first layout of a course', value: first, aim: 1500, unit: 'ms' }]
 }

@@ -3,11 +3,12 @@ import { assignStableIds } from '../course/sources/document/stable-ids'
 import { rowSourceProvider } from '../course/sources/trace/row-source-provider'
 import { traceCourse } from '../course/sources/trace/trace-course'
 import { generateCourse } from '../dev/course-rows'
+import type { Figure } from './figure'
 
 const megabytes = (bytes: number) => `${Math.round(bytes / 1e6)} MB`
 
 /** A whole course from its stored rows to the text its worker replies with, stage by stage. */
-export async function run(): Promise<void> {
+export async function run(): Promise<Figure[]> {
   const { courseId, input, rows } = JSON.parse(JSON.stringify(generateCourse()))
   const heapBefore = process.memoryUsage().heapUsed
   const times: string[] = []
@@ -42,4 +43,5 @@ export async function run(): Promise<void> {
     `${sources.units.length} units, ${sources.pointLists.length} point lists: ${total.toFixed(0)} ms, ${megabytes(heap)} of heap`,
   )
   console.log(`reading its ${megabytes(text.length)} of text alone: ${parsing.toFixed(0)} ms`)
+  return [{ what: 'trace of a course', value: total, aim: 2000, unit: 'ms' }]
 }

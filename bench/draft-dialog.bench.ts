@@ -3,12 +3,13 @@ import { buildLayout } from '../course/layout/layout-builds'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 import { openTestPage } from '../e2e/test-page'
+import type { Figure } from './figure'
 
 // Benchmarks run from dist/bench.
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
 /** Opening the list of a draft with a thousand changes, and taking some of them back. */
-export async function run() {
+export async function run(): Promise<Figure[]> {
   process.env.NODE_ENV = 'production'
   const { courseId, input, rows } = generateCourse()
   const { sources } = await sourcesFromRows(courseId, input, rows)
@@ -33,13 +34,15 @@ export async function run() {
       filled.push(performance.now() - start)
       if (turn < 6) await page.evaluate(() => window.draft.close())
     }
-    console.log(`open: first ${opened[0]!.toFixed(0)} ms, then ${median(opened)} ms`)
+    const first = opened[0]!
+    console.log(`open: first ${first.toFixed(0)} ms, then ${median(opened)} ms`)
     console.log(`all rows drawn after ${median(filled)} ms`)
     const taken: number[] = []
     for (let turn = 0; turn < 9; turn++) {
       taken.push(await page.evaluate(() => window.draft.takeBack()))
     }
     console.log(`take one back: ${median(taken)} ms`)
+    return [{ what: 'list of 1,000 changes opens', value: first, aim: 100, unit: 'ms' }]
   } finally {
     await close()
   }

@@ -4,6 +4,7 @@ import { chromium, type Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from '../e2e/launcher'
 import { startDisplay } from './display'
+import type { Figure } from './figure'
 
 const runs = 5
 
@@ -11,7 +12,7 @@ const runs = 5
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
 /** From the start of the process to the signed-in frame on screen, and what that loads. */
-export async function run() {
+export async function run(): Promise<Figure[]> {
   execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' })
   const display = await startDisplay()
   const server = await startStandIn({ port: 0 })
@@ -46,6 +47,8 @@ export async function run() {
     for (const { name, bytes } of loaded) console.log(`  ${kilobytes(bytes).padStart(7)} ${name}`)
     console.log(`signed-in frame painted: ${median(times)} ms after the start (median of ${runs})`)
     console.log(`floor, a bare browser window with one word: ${median(floors)} ms`)
+    const ratio = median(times) / median(floors)
+    return [{ what: 'start to signed-in frame', value: ratio, aim: 1.5, unit: 'times the floor' }]
   } finally {
     await server.close()
     display?.kill()

@@ -1,5 +1,6 @@
 /** How smoothly a page runs while something happens in it. */
 import type { Page } from 'playwright-core'
+import type { Figure } from './figure'
 
 export type Frames = { times: number[]; long: number }
 
@@ -27,9 +28,16 @@ export async function framesWhile(page: Page, act: () => Promise<unknown>): Prom
   })
 }
 
-export function reportFrames(what: string, { times, long }: Frames) {
+/** Sixty frames a second, with room for the clock's rounding. */
+const frameAim = 17
+
+export function reportFrames(what: string, { times, long }: Frames): Figure {
   const sorted = times.sort((a, b) => a - b)
-  const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!.toFixed(1)
+  const slow = sorted[Math.floor((sorted.length - 1) * 0.99)]!
+  const middle = sorted[(sorted.length - 1) >> 1]!
   const tasks = long ? `, ${long} tasks over 50 ms` : ''
-  console.log(`${what}: median ${at(0.5)} ms, 99th percentile ${at(0.99)} ms${tasks}`)
+  console.log(
+    `${what}: median ${middle.toFixed(1)} ms, 99th percentile ${slow.toFixed(1)} ms${tasks}`,
+  )
+  return { what: `frames: ${what}`, value: slow, aim: frameAim, unit: 'ms' }
 }

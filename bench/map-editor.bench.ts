@@ -7,6 +7,7 @@ import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 import { openEditorPage, TestEditor } from '../e2e/editor/editor-driver'
 import { canvasAssets } from '../ui/editor/shapes.fixture'
+import type { Figure } from './figure'
 import { type Frames, framesWhile, reportFrames } from './frame-times'
 
 // Benchmarks run from dist/bench.
@@ -15,7 +16,7 @@ const moves = 120
 const editsOfTenMinutes = 600
 
 /** The editor on the generated course, in a real browser: frames, edits and memory. */
-export async function run() {
+export async function run(): Promise<Figure[]> {
   process.env.NODE_ENV = 'production'
   const { courseId, input, rows } = generateCourse()
   const { sources } = await sourcesFromRows(courseId, input, rows)
@@ -35,23 +36,20 @@ export async function run() {
     const middle = input.canvasSize / 2
     const across = (at: Point) => circle(at, 100)
     await editor.press([middle, middle], 'right')
-    reportFrames('pan', await framesWhile(page, () => sweep(page, across([middle, middle]))))
+    const pan = await framesWhile(page, () => sweep(page, across([middle, middle])))
     await editor.release('right')
-    reportFrames(
-      'zoom',
-      await framesWhile(page, async () => {
-        for (let notch = 0; notch < moves; notch++) {
-          await page.mouse.wheel(0, notch % 40 < 20 ? -100 : 100)
-        }
-      }),
-    )
+    const zoom = await framesWhile(page, async () => {
+      for (let notch = 0; notch < moves; notch++) {
+        await page.mouse.wheel(0, notch % 40 < 20 ? -100 : 100)
+      }
+    })
     await editor.type('0')
 
     const fairway = features.find(({ surface }) => surface === 'fairway')!
     await editor.page.evaluate(id => window.editor.handle.current!.selectFeature(id), fairway.id)
     const grip = poleOfInaccessibility(fairway.points)
     await editor.press(grip)
-    reportFrames('drag', await framesWhile(page, () => sweep(page, across(grip))))
+    const drag = await framesWhile(page, () => sweep(page, across(grip)))
     await editor.release()
 
     const before = await heap(page)
@@ -66,6 +64,11 @@ export async function run() {
       }
     }, editsOfTenMinutes)
     console.log(`memory: ${before} MB, after ${editsOfTenMinutes} edits ${await heap(page)} MB`)
+    return [
+      reportFrames('editor, pan', pan),
+      reportFrames('editor, zoom', zoom),
+      reportFrames('editor, drag', drag),
+    ]
   } finally {
     await close()
   }

@@ -5,13 +5,14 @@ import type { BuildMap } from '../server/types/courses'
 import type { RoundDetail } from '../server/types/rounds'
 import type { ClubShot } from '../server/types/stats'
 import { dbscanShots } from '../ui/player/shared/cluster-shots'
+import type { Figure } from './figure'
 import { framesWhile, reportFrames } from './frame-times'
 
 // Benchmarks run from dist/bench.
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
 /** Grouping a club's shots, drawing them, pointing at them, and opening the map of a hole. */
-export async function run() {
+export async function run(): Promise<Figure[]> {
   process.env.NODE_ENV = 'production'
   const server = await startStandIn({ port: 0 })
   const ask = async <Reply>(path: string, options: RequestInit = {}): Promise<Reply> => {
@@ -73,6 +74,9 @@ export async function run() {
       [map, round] as const,
     )
     const sorted = opened.toSorted((a, b) => a - b)
+    const figures: Figure[] = [
+      { what: 'map of a hole opens', value: sorted[9]!, aim: 50, unit: 'ms' },
+    ]
     console.log(
       `open the map of a hole: median ${sorted[9]!.toFixed(0)} ms, slowest ${sorted.at(-1)!.toFixed(0)} ms`,
     )
@@ -83,8 +87,10 @@ export async function run() {
       const point = async () => {
         for (let turn = 0; turn < 5; turn++) for (const row of rows) await row.hover()
       }
-      reportFrames(`point at one of ${count}`, await framesWhile(page, point))
+      const frames = await framesWhile(page, point)
+      figures.push(reportFrames(`statistics, point at one of ${count} shots`, frames))
     }
+    return figures
   } finally {
     await close()
     await server.close()

@@ -6,13 +6,14 @@ import { terrainTileKeyAt } from '../course/sources/terrain/terrain-grid'
 import { surveyFile, surveyFilesOver } from '../dev/terrain-tools/surveys'
 import { runProgram } from '../host/processes/run-program'
 import { cutTiles, cutterCount, groupTileKeys, type TileKey } from '../host/terrain/tiles/cut-tiles'
+import type { Figure } from './figure'
 
 const python = '/usr/bin/python3'
 const script = resolve('resources/terrain-tiles/tile_dem.py')
 const side = 18
 
 /** Cutting, encoding and compressing tiles, against the cutting alone. Needs GDAL. */
-export async function run(): Promise<void> {
+export async function run(): Promise<Figure[]> {
   const folder = await mkdtemp(join(tmpdir(), 'bench-tiles-'))
   try {
     const [file] = surveyFilesOver('heathland', [9.05, 49.17, 9.05, 49.17])
@@ -40,7 +41,7 @@ export async function run(): Promise<void> {
         await runProgram(python, ['-I', script, ...argumentsFor(files)])
       }),
     )
-    report('cutting alone', alone)
+    const floor = report('cutting alone', alone)
 
     const storeFolder = join(folder, 'store')
     await mkdir(storeFolder)
@@ -56,11 +57,22 @@ export async function run(): Promise<void> {
       onProgress() {},
     })
     delay.disable()
-    report('cut, encoded and compressed', whole)
+    const time = report('cut, encoded and compressed', whole)
     const megabytes = tiles.reduce((sum, tile) => sum + tile.size, 0) / 1e6
     console.log(`${megabytes.toFixed(1)} MB to upload`)
-    const [usual, worst] = [delay.percentile(99), delay.max].map(ns => (ns / 1e6).toFixed(0))
-    console.log(`meanwhile the launcher answered within ${usual} ms, at worst ${worst} ms`)
+    const [usual, worst] = [delay.percentile(99) / 1e6, delay.max / 1e6]
+    console.log(
+      `meanwhile the launcher answered within ${usual.toFixed(0)} ms, at worst ${worst.toFixed(0)} ms`,
+    )
+    return [
+      {
+        what: 'terrain tiles, against cutting alone',
+        value: time / floor,
+        aim: 3,
+        unit: 'times the floor',
+      },
+      { what: 'launcher answers while it cuts tiles', value: usual, aim: 50, unit: 'ms' },
+    ]
   } finally {
     await rm(folder, { recursive: true })
   }
@@ -69,5 +81,6 @@ export async function run(): Promise<void> {
     const ms = performance.now() - start
     const perSecond = ((side * side) / ms) * 1000
     console.log(`${what}: ${ms.toFixed(0)} ms, ${perSecond.toFixed(0)} tiles a second`)
+    return ms
   }
 }

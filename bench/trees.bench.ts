@@ -9,6 +9,7 @@ import { encodeTreeTile, type TreeRecord } from '../course/sources/trees/tree-ti
 import { generateCourse } from '../dev/course-rows'
 import { startStandIn } from '../dev/stand-in/start'
 import { openTestPage } from '../e2e/test-page'
+import type { Figure } from './figure'
 import { framesWhile, reportFrames } from './frame-times'
 
 // Benchmarks run from dist/bench.
@@ -22,7 +23,7 @@ const edits = 12
 const moves = 120
 
 /** The trees step of the studio in a real browser, over a course that is one large wood. */
-export async function run() {
+export async function run(): Promise<Figure[]> {
   process.env.NODE_ENV = 'production'
   const server = await startStandIn({ port: 0 })
   process.env.TESKGOLF_API_URL = server.address
@@ -42,6 +43,7 @@ export async function run() {
     await page.getByRole('list', { name: 'Species planted' }).waitFor()
     await page.waitForTimeout(3000)
 
+    const figures: Figure[] = []
     for (const notches of [0, 8, 8, 8, 10]) {
       const middle = await zoomIn(page, notches)
       const zoom = await page
@@ -50,10 +52,12 @@ export async function run() {
         .innerText()
       await page.mouse.move(...middle)
       await page.mouse.down({ button: 'right' })
-      reportFrames(`pan at ${zoom}`, await framesWhile(page, () => circle(page, middle)))
+      const pan = await framesWhile(page, () => circle(page, middle))
+      figures.push(reportFrames(`100,000 trees, pan at ${zoom}`, pan))
       await page.mouse.up({ button: 'right' })
-      reportEdits(`edit to picture at ${zoom}`, await dragTrees(page, middle))
+      figures.push(reportEdits(`100,000 trees, edit at ${zoom}`, await dragTrees(page, middle)))
     }
+    return figures
   } finally {
     await close()
     await server.close()
@@ -171,8 +175,9 @@ function notePaints() {
   }
 }
 
-function reportEdits(what: string, times: number[]) {
+function reportEdits(what: string, times: number[]): Figure {
   const sorted = times.sort((a, b) => a - b)
   const [median, worst] = [sorted[sorted.length >> 1]!, sorted.at(-1)!]
   console.log(`${what}: median ${median.toFixed(1)} ms, worst ${worst.toFixed(1)} ms`)
+  return { what, value: worst, aim: 50, unit: 'ms' }
 }
