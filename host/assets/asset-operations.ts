@@ -9,7 +9,7 @@ const longestReason = 4000
 /** Models that players send from Blender, and the add-on they send them with. */
 export function registerAssets(handlers: HandlerTable, host: HostContext): void {
   const inbox = new AssetInboxWatcher(() => host.sendToEveryWindow('assetInboxChanged', null))
-  inbox.start().catch(error => console.error("[asset-inbox] can't watch the inbox:", error))
+  inbox.start().catch(error => console.warn("[asset-inbox] can't watch the inbox:", error))
   host.shell.on('beforeQuit', () => inbox.stop())
 
   handlers.handle('listAssetInbox', () => inbox.list())

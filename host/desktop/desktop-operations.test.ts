@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type RequestListener } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -61,19 +61,32 @@ test('bytes are fetched up to the limit, declared or not', async () => {
   await expect(fetchBytes(undeclared, 119)).rejects.toThrow('fetchBytes: response too large')
 })
 
-test.runIf(process.platform === 'linux')(
-  'a download that fails tells where the disk is full, or that the connection broke',
-  async () => {
-    const download = async (url: string, filePath: string) => {
-      const shell = { chooseSavePath: async () => filePath } as unknown as DesktopShell
-      return (await downloadFileToDisk(url, 'file', shell)).error
-    }
-    const whole = await serve((_request, response) => response.end('content'))
-    expect(await download(whole, '/dev/full')).toContain("Couldn't write to /dev: the disk is full")
-    const cut = await serve((_request, response) => {
-      response.writeHead(200, { 'Content-Length': 100 })
-      response.write('half', () => response.destroy())
-    })
-    expect(await download(cut, '/dev/null')).toBe(serverUnreachable)
-  },
-)
+const download = (url: string, filePath: string) =>
+  downloadFileToDisk(url, 'file', { chooseSavePath: async () => filePath } as never)
+
+const breaksOff: RequestListener = (_request, response) => {
+  response.writeHead(200, { 'Content-Length': 100 })
+  response.write('half', () => response.destroy())
+}
+
+test('a download replaces an earlier copy only once it is complete', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'downloads-'))
+  const filePath = join(folder, 'course.zip')
+  await writeFile(filePath, 'earlier')
+
+  expect(await download(await serve(breaksOff), filePath)).toEqual({
+    ok: false,
+    error: serverUnreachable,
+  })
+  expect(await readFile(filePath, 'utf8')).toBe('earlier')
+  const whole = await serve((_request, response) => response.end('new'))
+  expect(await download(whole, filePath)).toEqual({ ok: true, filePath })
+  expect(await readFile(filePath, 'utf8')).toBe('new')
+  expect(await readdir(folder)).toEqual(['course.zip'])
+})
+
+test.runIf(process.platform === 'linux')('a download tells where the disk is full', async () => {
+  const whole = await serve((_request, response) => response.end('content'))
+  const { error } = await download(whole, '/dev/full')
+  expect(error).toContain("Couldn't write to /dev: the disk is full")
+})

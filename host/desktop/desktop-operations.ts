@@ -1,11 +1,9 @@
-import { createWriteStream } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
 import { dirname, normalize, resolve } from 'node:path'
-import { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import type { DownloadFileResult, OpenPathResult } from '../../bridge/types/settings'
 import { errorMessage } from '../error-message'
 import { nameFolder } from '../files/folder-failure'
+import { replaceFile } from '../files/replace-file'
 import { resolveInside } from '../files/resolve-inside'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
@@ -89,7 +87,7 @@ export async function downloadFileToDisk(
     if (!response.ok || !response.body) {
       return { ok: false, error: `Download failed (HTTP ${response.status}).` }
     }
-    await pipeline(Readable.fromWeb(response.body as never), createWriteStream(filePath))
+    await replaceFile(filePath, response.body)
     return { ok: true, filePath }
   } catch (error) {
     return { ok: false, error: errorMessage(nameFolder(error, dirname(filePath))) }

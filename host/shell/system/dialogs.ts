@@ -58,7 +58,10 @@ const linux: SystemDialogs = {
     )
   },
   async chooseFiles({ title, startIn, several, filter }) {
-    const patterns = filter.extensions.map(extension => `*.${extension}`).join(' ')
+    // These dialogs hide DEM.TIF from a filter for tif.
+    const patterns = filter.extensions
+      .flatMap(extension => [`*.${extension}`, `*.${extension.toUpperCase()}`])
+      .join(' ')
     const start = startIn ? [`--filename=${startIn}/`] : []
     return linuxDialog(
       [

@@ -21,26 +21,25 @@ export async function publishExport(
   options: Pick<PublishOptions, 'signal' | 'onProgress'>,
 ): Promise<PublishResult> {
   if (typeof zipPath !== 'string' || zipPath === '') throw new Error('No export was chosen.')
-  const found = await findSource(host, zipPath).catch(error => {
+  const sourcePluginDir = await findSource(host, zipPath).catch(error => {
     console.warn(`[publish] could not resolve plugin source dir: ${errorMessage(error)}`)
-    return {}
+    return undefined
   })
   return publishCourseExport(auth, {
     zipPath,
     workFolder: publishWorkFolder(host),
-    ...found,
+    engineVersion: (await detectConfiguredEngine(host)).version ?? undefined,
+    sourcePluginDir,
     ...options,
   })
 }
 
-async function findSource(
-  host: HostContext,
-  zipPath: string,
-): Promise<Pick<PublishOptions, 'engineVersion' | 'sourcePluginDir'>> {
-  const engineVersion = (await detectConfiguredEngine(host)).version ?? undefined
-  const { courseId } = (await readCourseDefinition(zipPath)) ?? {}
+/** None when the plugin that the zip was cooked from isn't on this machine. */
+async function findSource(host: HostContext, zipPath: string): Promise<string | undefined> {
+  const definition = await readCourseDefinition(zipPath)
+  if (!definition) throw new Error('the export has no readable course_definition.json')
   const fileName = zipPath.replace(/^.*[/\\]/s, '')
-  const plugin = courseId && exportPluginOf(fileName, courseId)
+  const plugin = definition.courseId && exportPluginOf(fileName, definition.courseId)
   const { installDir } = await host.settings.getSettings()
-  return { engineVersion, sourcePluginDir: await findPlugin(installDir, plugin) }
+  return findPlugin(installDir, plugin)
 }

@@ -1,0 +1,28 @@
+import { createWriteStream } from 'node:fs'
+import { realpath, rm, stat } from 'node:fs/promises'
+import { pipeline } from 'node:stream/promises'
+import { movePatiently } from './move-patiently'
+
+let files = 0
+
+/**
+ * Streams new content into a file that a person chose. What stood there stays until all of it has
+ * arrived; a broken transfer leaves nothing new behind.
+ */
+export async function replaceFile(path: string, content: AsyncIterable<Uint8Array>): Promise<void> {
+  const target = await realpath(path).catch(() => path)
+  const found = await stat(target).catch(() => undefined)
+  // A device or a pipe takes the content itself; moving a file onto it would put it out of use.
+  if (found && !found.isFile()) {
+    await pipeline(content, createWriteStream(target))
+    return
+  }
+  const unfinished = `${target}.${process.pid}-${++files}.part`
+  try {
+    await pipeline(content, createWriteStream(unfinished))
+    await movePatiently(unfinished, target)
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {})
+    throw error
+  }
+}
