@@ -38,7 +38,10 @@ export function useCourseHoleLayout(
   back: string | null,
   features: readonly MapFeature[] = noFeatures,
 ): CourseHoleLayout {
-  const { data } = useQuery({ ...holeLayoutQuery(directoryId ?? '', back), enabled: !!directoryId })
+  const { data, isPending } = useQuery({
+    ...holeLayoutQuery(directoryId ?? '', back),
+    enabled: !!directoryId,
+  })
   const stored = (directoryId && data) || null
   const { courseId, changes, order } = useDraft(layoutDraft)
   const isDrafted = !!directoryId && back === null && courseId === directoryId
@@ -51,5 +54,5 @@ export function useCourseHoleLayout(
     () => ownShapes?.filter(({ golf }) => golf !== 'hole') ?? mappedGolfShapes(features),
     [ownShapes, features],
   )
-  return { shapes, layout, loading: !!directoryId && !data }
+  return { shapes, layout, loading: !!directoryId && isPending }
 }

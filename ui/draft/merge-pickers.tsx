@@ -77,7 +77,7 @@ export function ListingMergePicker({
   courseIds: readonly string[]
   onChange: (picks: MergePicks | null) => void
 }) {
-  const { data, error } = useQuery({
+  const { data, error, isLoadingError } = useQuery({
     queryKey: directoryQueryKeys.mergePreview([...courseIds].sort()),
     queryFn: () => directoryApi.previewMerge([...courseIds]),
     enabled: courseIds.length > 1,
@@ -87,7 +87,7 @@ export function ListingMergePicker({
   const { picks, change } = useMergePicks(courseIds, data?.defaults, onChange)
   const { listings, cards } = useMemo(() => courseOptions(courseIds, data), [courseIds, data])
   if (courseIds.length < 2) return null
-  if (error) return <p>{failureText(error, 'Could not look the listings up')}</p>
+  if (isLoadingError) return <p>{failureText(error, 'Could not look the listings up')}</p>
   if (!picks) return <p role="status">Looking the listings up…</p>
   const names = distinctBy(listings, nameOf)
   return (
@@ -145,7 +145,7 @@ export function ClubMergePicker({
   clubIds: readonly string[]
   onChange: (picks: ClubMergePicks | null) => void
 }) {
-  const { data, error } = useQuery({
+  const { data, error, isLoadingError } = useQuery({
     queryKey: directoryQueryKeys.clubMergePreview([...clubIds].sort()),
     queryFn: () => directoryApi.previewClubMerge([...clubIds]),
     enabled: clubIds.length > 1,
@@ -156,7 +156,7 @@ export function ClubMergePicker({
   const { picks, change } = useMergePicks(clubIds, data?.defaults, onChange)
   const { clubs, addressed } = useMemo(() => clubOptions(clubIds, data), [clubIds, data])
   if (clubIds.length < 2) return null
-  if (error) return <p role="alert">{failureText(error, 'Could not look the clubs up')}</p>
+  if (isLoadingError) return <p role="alert">{failureText(error, 'Could not look the clubs up')}</p>
   if (!picks) return <p role="status">Looking the clubs up…</p>
   const names = distinctBy(clubs, nameOf)
   const addresses = distinctBy(addressed, hintOf)

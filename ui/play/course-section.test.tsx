@@ -106,6 +106,33 @@ test('a star turns at once, and back when the server refuses', async () => {
   await section.until(() => starred() === 0, 'the star to turn back')
 })
 
+test('a star stays turned when a search that was asked before answers late', async () => {
+  let isStarred = false
+  let answerLate = () => {}
+  const late = new Promise<void>(resolve => {
+    answerLate = resolve
+  })
+  const section = await openSection({
+    'GET /api/directory/search': async url => {
+      const items = [{ ...courses[0]!, favourited: isStarred }]
+      const isFirst = url.searchParams.get('name') === 'heath' && !isStarred
+      if (isFirst) await late
+      return { items: url.searchParams.has('favouritesOnly') ? [] : items, total: 1 }
+    },
+    'PUT /api/directory/heath/favourite': () => {
+      isStarred = true
+    },
+  })
+  await section.search('heath')
+  await section.until(() => section.asked.filter(one => one.endsWith('/search')).length > 2, 'it')
+  await section.click(star())
+  await section.until(() => isStarred, 'the star to be kept')
+  await act(async () => answerLate())
+  await section.until(() => !document.querySelector('[aria-busy]'), 'the rows')
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(starred()).toBe(1)
+})
+
 test('ticks stay through a new search, and merge what was ticked first into letters', async () => {
   const merged: unknown[] = []
   const preview = courses.map(({ id, name }) => ({

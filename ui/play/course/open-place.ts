@@ -42,7 +42,3 @@ export function chooseNines(opened: Opened, choice: NinesChoice): Opened {
     backOf(place) === (choice.back?.courseId ?? null)
   return !club || isOpen ? opened : { club, place: placeOfNines(club, choice) }
 }
-
-/** Tells opened courses apart; two nines have both their ids. */
-export const placeKey = (place: CoursePick) =>
-  [place.directoryId ?? place.name, backOf(place), place.versionId].filter(Boolean).join('+')

@@ -1,4 +1,4 @@
-import { type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
+import { type Query, type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
 import type { DirectoryHit, DirectorySearchReply } from '../../../server/types/directory'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../draft/listing-texts'
@@ -13,6 +13,7 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
     scope: { id: 'directory-favourites' },
     mutationFn: ({ hit, on }: { hit: DirectoryHit; on: boolean }) =>
       directoryApi.setFavourite(hit.id, on),
+    onSuccess: () => void askAgain(cache),
     onError: (_error, { hit, on }) => {
       markSearches(cache, hit, !on)
       void cache.invalidateQueries({ queryKey: headKey })
@@ -26,6 +27,16 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
     )
     mutate({ hit, on })
   }
+}
+
+/** A search that was under way meanwhile may answer with the star as it was. */
+async function askAgain(cache: QueryClient) {
+  const { all: queryKey } = directoryQueryKeys
+  const underWay = new Set(cache.getQueryCache().findAll({ queryKey, fetchStatus: 'fetching' }))
+  if (underWay.size === 0) return
+  const these = { predicate: (query: Query) => underWay.has(query) }
+  await cache.cancelQueries(these)
+  await cache.refetchQueries(these)
 }
 
 const markSearches = (cache: QueryClient, hit: DirectoryHit, on: boolean) =>

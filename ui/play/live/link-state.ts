@@ -34,7 +34,10 @@ export function createLinkState() {
   return {
     ...store,
     learn,
-    setError: (error: string | null) => learn({ error, errorDetail: error }),
+    /** What a write says that ends after the game has closed the course concerns nobody. */
+    setError(error: string | null) {
+      if (store.get().standing) learn({ error, errorDetail: error })
+    },
   }
 }
 

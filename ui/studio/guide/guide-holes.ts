@@ -7,9 +7,8 @@ import {
   type HoleCheck,
 } from '../../../course/draft/hole-checks'
 import { holeYardageCounts } from '../../../course/draft/hole-yardage-counts'
-import { applyHoleElementMoves } from '../../../course/layout/holes/hole-element-moves'
 import type { EditableLayout, HoleLayout } from '../../../course/layout/records'
-import type { HoleElementMove } from '../../../course/sources/golf/hole-element-move'
+import { draftHoleLayouts } from '../../../course/live/live-layout'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type {
   EditableCard,
@@ -50,24 +49,6 @@ function holesOfCard({ holes, tees, yardages }: EditableCard) {
 export const expectedHoleCount = (card: readonly CheckedHole[], golf: OsmGolf | undefined) =>
   Math.max(0, card.length, ...(golf?.holes ?? []).map(({ number }) => number ?? 0))
 
-/** The draft's own moves, as the layout builder takes them. */
-function elementMoves(changes: readonly DraftChange[]): HoleElementMove[] {
-  return changes.flatMap((change, index): HoleElementMove[] => {
-    if (change.op === 'layoutMove') return [{ key: change.key, ...change.to }]
-    if (change.op === 'layoutRemove') return [{ key: change.key, lon: 0, lat: 0, removed: true }]
-    if (change.op !== 'layoutAdd') return []
-    const { holeNumber, kind, label, pinDay, pinPosition, at } = change
-    const added = {
-      holeNumber,
-      kind,
-      ...(label && { label }),
-      ...(pinDay && { pinDay }),
-      ...(pinPosition && { pinPosition }),
-    } as HoleElementMove['added']
-    return [{ key: `draft-added-${index}`, ...at, added }]
-  })
-}
-
 export function placementChecks({
   doc,
   shapes,
@@ -81,11 +62,7 @@ export function placementChecks({
   card: readonly CheckedHole[]
   layoutChanges: readonly DraftChange[]
 }): HoleCheck[] {
-  const layouts = applyHoleElementMoves(
-    shapes?.layouts ?? doc.layouts,
-    elementMoves(layoutChanges),
-    { ...doc.frame, canvasSizeMeters: doc.frame.canvasSize },
-  )
+  const layouts = draftHoleLayouts(shapes?.layouts ?? doc.layouts, layoutChanges, doc.frame)
   const fairways = shapes?.features
     .filter(({ surface, points }) => surface === 'fairway' && points.length >= 3)
     .map(({ points }) => points)

@@ -1,5 +1,5 @@
 /** Which shapes of a joining are drawn, in which order and how. */
-import { shapeColour } from '../../../course/catalogs/surfaces/shape-colours'
+import { type PresetTags, shapeColour } from '../../../course/catalogs/surfaces/shape-colours'
 import { surfacePalette } from '../../../course/catalogs/surfaces/surface-palette'
 import type { JoinMap } from '../../../server/types/directory-ue5'
 import type { Ring } from '../../../server/types/place'
@@ -73,9 +73,9 @@ export function changeGroups({ shapes }: JoinMap): ChangeGroup[] {
   )
 }
 
-export function shapeKindColour(kind: string): string {
+export function shapeKindColour(kind: string, presetTags?: PresetTags): string {
   if (kind === 'building') return surfacePalette.get('houses') ?? '#aaaaaa'
-  return kind === 'trees' ? treeAreaColour : shapeColour(shapeKindSurface(kind))
+  return kind === 'trees' ? treeAreaColour : shapeColour(shapeKindSurface(kind), presetTags)
 }
 
 export type Attention = { focus: JoinChange | null; picked: ReadonlySet<string> | null }
@@ -96,12 +96,13 @@ const ghostDash = [5, 4]
 export function shapePaint(
   { id, kind, change, mark }: DrawnShape,
   attention: Attention,
+  presetTags?: PresetTags,
 ): ShapePaint {
   const { focus, picked } = attention
   const isPicked = picked?.has(id) ?? false
   const isFocused = focus === change
   const isDimmed = (picked !== null && !isPicked) || (focus !== null && !isFocused)
-  const colour = shapeKindColour(kind)
+  const colour = shapeKindColour(kind, presetTags)
   const own = joinChanges[change].colour
   const dimmed = isDimmed ? { opacity: 0.4 } : {}
   if (outlineKinds.has(kind)) {

@@ -1,4 +1,5 @@
 import { memo, useCallback, useMemo } from 'react'
+import type { PresetTags } from '../../../course/catalogs/surfaces/shape-colours'
 import type { MappedShape } from '../../../server/types/directory-course'
 import type { JoinMap as JoinedShapes, WorldMap } from '../../../server/types/directory-ue5'
 import type { LatLon } from '../../../server/types/place'
@@ -30,10 +31,12 @@ type JoinMapProps = {
   focus: JoinChange | null
   picked: ChangeGroup | null
   world: WorldMap | null
+  presetTags?: PresetTags
 }
 
 /** The real course before or after a design joins it. */
-export function JoinMap({ courseId, map, view, focus, picked, world }: JoinMapProps) {
+export function JoinMap(props: JoinMapProps) {
+  const { courseId, map, view, focus, picked, world, presetTags } = props
   const frame = useMemo(() => courseArea(map), [map])
   const pickedIds = useMemo(() => picked && new Set(picked.ids), [picked])
   const opening = useMemo(
@@ -64,7 +67,7 @@ export function JoinMap({ courseId, map, view, focus, picked, world }: JoinMapPr
       return (
         <>
           {world && <WorldLayer {...around} part="under" />}
-          <JoinShapes drawn={drawn!} px={px} focus={focus} picked={pickedIds} />
+          <JoinShapes drawn={drawn!} {...{ px, focus, presetTags }} picked={pickedIds} />
           {world && <WorldLayer {...around} part="over" />}
           {focus === 'removed' && removed.length > 0 && (
             <path
@@ -94,7 +97,7 @@ export function JoinMap({ courseId, map, view, focus, picked, world }: JoinMapPr
         </>
       )
     },
-    [frame, map, world, drawn, focus, pickedIds, view, greens, layout],
+    [frame, map, world, drawn, focus, pickedIds, view, greens, layout, presetTags],
   )
   if (!frame) return <p className={styles.empty}>Nothing to draw.</p>
   return (
@@ -115,11 +118,17 @@ const pathOf = ({ rings }: DrawnShape, origin: LatLon) =>
 type JoinShapesProps = Attention & {
   drawn: readonly { shape: DrawnShape; path: string }[]
   px: number
+  presetTags?: PresetTags
 }
 
-const JoinShapes = memo(function JoinShapes({ drawn, px, ...attention }: JoinShapesProps) {
+const JoinShapes = memo(function JoinShapes({
+  drawn,
+  px,
+  presetTags,
+  ...attention
+}: JoinShapesProps) {
   return drawn.map(({ shape, path }) => {
-    const { strokeWidth, dash, ...paint } = shapePaint(shape, attention)
+    const { strokeWidth, dash, ...paint } = shapePaint(shape, attention, presetTags)
     return (
       <path
         key={`${shape.change} ${shape.id}`}

@@ -13,6 +13,7 @@ import { JoinMap } from './join-map'
 import { countChanges } from './join-rules'
 import { countShapes, type JoinChange, joinChanges } from './join-tables'
 import { joiningWords, summaryWords } from './join-words'
+import { usePresetTags } from './use-preset-tags'
 
 const changes = Object.keys(joinChanges) as JoinChange[]
 const dashedChanges = new Set<JoinChange>(['cut', 'removed', 'replaced'])
@@ -32,6 +33,7 @@ export function JoinPreviewPanel({ preview, busy, world }: JoinPreviewPanelProps
   const [focus, setFocus] = useState<JoinChange | null>(null)
   const [pickedKey, setPicked] = useState<string | null>(null)
   const groups = useMemo(() => (map ? changeGroups(map) : []), [map])
+  const presetTags = usePresetTags(map)
   const counts = useMemo(() => map && countChanges(map), [map])
   const picked = groups.find(group => groupKey(group) === pickedKey) ?? null
   return (
@@ -79,7 +81,10 @@ export function JoinPreviewPanel({ preview, busy, world }: JoinPreviewPanelProps
         </div>
         <section className={styles.map} aria-label="What joining does, on the map">
           {map ? (
-            <JoinMap courseId={into?.id ?? ''} {...{ map, view, focus, picked, world }} />
+            <JoinMap
+              courseId={into?.id ?? ''}
+              {...{ map, view, focus, picked, world, presetTags }}
+            />
           ) : (
             <p className={styles.empty}>
               Nothing to draw: neither course has golf or a layout here.
@@ -100,6 +105,7 @@ export function JoinPreviewPanel({ preview, busy, world }: JoinPreviewPanelProps
               <li key={groupKey(group)}>
                 <GroupButton
                   group={group}
+                  colour={shapeKindColour(group.kind, presetTags)}
                   isOn={group === picked}
                   onClick={() => setPicked(group === picked ? null : groupKey(group))}
                 />
@@ -122,7 +128,13 @@ function ViewButton(props: {
   return <button type="button" className={styles.view} aria-pressed={isOn} {...rest} />
 }
 
-function GroupButton(props: { group: ChangeGroup; isOn: boolean; onClick: () => void }) {
+function GroupButton(props: {
+  group: ChangeGroup
+  /** Of its shapes. */
+  colour: string
+  isOn: boolean
+  onClick: () => void
+}) {
   const { group, isOn, onClick } = props
   const { change, kind, ids } = group
   const { label, help, colour } = joinChanges[change]
@@ -134,7 +146,7 @@ function GroupButton(props: { group: ChangeGroup; isOn: boolean; onClick: () => 
       title={isOn ? 'Show the whole course again' : `Show these on the map: ${help.toLowerCase()}`}
       onClick={onClick}
     >
-      <Swatch edge={colour} fill={shapeKindColour(kind)} />
+      <Swatch edge={colour} fill={props.colour} />
       {`${label} · ${countShapes(kind, ids.length)}`}
     </button>
   )
