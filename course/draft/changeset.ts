@@ -2,7 +2,11 @@
 
 import { compactSourceEdits } from '../sources/document/compact-source-edits'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
-import { addsMissingPointLists, pruneSourceEdits } from '../sources/document/fit-source-edits'
+import {
+  addsMissingPointLists,
+  editsOfGoneShapes,
+  pruneSourceEdits,
+} from '../sources/document/fit-source-edits'
 import { isSourceEdit, mapOpsOnly } from './change-keys'
 import { compactLayoutOps } from './compact-layout-ops'
 import type { DraftChange, DraftLine } from './draft-change'
@@ -49,6 +53,17 @@ function netMapEdits(
   return withoutTeePadMoves(
     sources ? dropUnchangedMapEdits(sources, pruneSourceEdits(sources, edits)) : edits,
   )
+}
+
+/** Where somebody has deleted the shape that is changed, nobody could put the change anywhere. */
+export function changesOfGoneShapes(
+  posted: readonly PostedChange[],
+  sources: PreparedSources,
+): PostedChange[] {
+  const gone = new Set<DraftChange>(
+    editsOfGoneShapes(sources, mapOpsOnly(posted.map(({ change }) => change))),
+  )
+  return posted.filter(({ change }) => gone.has(change))
 }
 
 /** Says which additions would arrive without their outlines. */

@@ -10,6 +10,18 @@ import type { Course } from './world/course/course'
 export const nameOf = ({ table, field, targetId = '' }: HistoryRecord) =>
   `${table} ${targetId} ${field}`
 
+/** Whoever takes a thing away stands against all who change it, whatever they change of it. */
+const thingOf = ({ table, targetId }: HistoryRecord) => targetId && `${table} ${targetId}`
+const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
+
+/** A revert is recorded as the change that it took back. */
+function takenBack(record: HistoryRecord): HistoryRecord {
+  const { table, kind, before } = record
+  const after = table === 'course.look' ? { value: before } : before
+  const opposite: Record<string, string> = { add: 'remove', remove: 'add' }
+  return { ...record, after, kind: opposite[kind] ?? kind }
+}
+
 /** As a change gives it in `from`. */
 function presentValue({ table, after }: HistoryRecord): unknown {
   if (table === 'course.look') return isPlainObject(after) ? after.value : null
@@ -31,14 +43,31 @@ export function findConflicts(
   // A client that never loaded the course knows no revision, and says 0.
   const base = Number(baseRevision) || Infinity
   const current = new Map<string, unknown>()
-  for (const { version, changes: made } of course.history.toReversed()) {
+  const lastOf = new Map<string, HistoryRecord>()
+  for (const { version, source, changes: made } of course.history.toReversed()) {
     if (Number(version) <= base) continue
-    for (const record of made as HistoryRecord[]) current.set(nameOf(record), presentValue(record))
+    for (const published of made as HistoryRecord[]) {
+      const record = source === 'revert' ? takenBack(published) : published
+      current.set(nameOf(record), presentValue(record))
+      const thing = thingOf(record)
+      if (thing) lastOf.set(thing, record)
+    }
+  }
+  const presentFor = (record: HistoryRecord) => {
+    if (current.has(nameOf(record))) return { now: current.get(nameOf(record)) }
+    const last = lastOf.get(thingOf(record) ?? '')
+    const isAgainst = last && isRemoval(last) !== isRemoval(record)
+    return isAgainst ? { now: presentValue(last) } : undefined
+  }
+  const isGone = (record: HistoryRecord) => {
+    const last = lastOf.get(thingOf(record) ?? '')
+    return last !== undefined && isRemoval(last)
   }
   return records.flatMap((made, index) => {
-    const clash = made.find(record => current.has(nameOf(record)))
-    if (!clash) return []
-    const now = current.get(nameOf(clash))
+    const clash = made.map(presentFor).find(present => present !== undefined)
+    const isGoneAnyway = made.some(record => isRemoval(record) && isGone(record))
+    if (!clash || isGoneAnyway) return []
+    const { now } = clash
     const { from } = changes[index] as { from?: unknown }
     return canonicalJson(from ?? null) === canonicalJson(now) ? [] : [{ index, current: now }]
   })

@@ -117,6 +117,21 @@ test.each(['theirs', 'mine'] as const)('a green dragged twice is settled with %s
   ])
 })
 
+test('a change of a shape that somebody deleted is settled before anything is sent', async () => {
+  const { read, posted } = await openDraft()
+  const [, sand] = sources.units
+  read().setMap(map => pushMapBatch(map, [drag('green', 1), drag('sand', 51)]))
+  read().setMapContext({
+    sources: { ...sources, units: [sand!], pointLists: sources.pointLists.slice(1) },
+  })
+  await expect(read().submit('')).rejects.toThrow('Somebody deleted a shape')
+  expect(posted).toEqual([])
+  expect(read().conflicts.map(({ line }) => line.change)).toEqual([drag('green', 1)])
+  read().resolve(read().conflicts[0]!.line, { keep: 'theirs' })
+  await read().submit('')
+  expect(posted[0]!.changeset.changes).toEqual([drag('sand', 51)])
+})
+
 test('a submit whose outcome is unknown is recognised when it is sent again', async () => {
   const { read, posted, answers, saved } = await openDraft()
   addGameEditsTaken('c1', [{ seq: 1, state: 'draft' }])

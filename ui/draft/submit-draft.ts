@@ -1,6 +1,7 @@
 /** Makes a draft part of the course that everybody plays, or throws it away. */
 import type { QueryClient } from '@tanstack/react-query'
 import {
+  changesOfGoneShapes,
   changesToPost,
   missingPointListWarnings,
   type PostedChange,
@@ -55,6 +56,12 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const sources = mapContext?.sources ?? null
     const posted = changesToPost(lines, content.overruled, sources)
     if (posted.length === 0) throw new Error('There are no changes to submit')
+    const gone = sources ? changesOfGoneShapes(posted, sources) : []
+    if (gone.length > 0) {
+      const said = { index: 0, current: true }
+      store.learn({ conflicts: gone.map(({ lines }) => ({ said, lines })), refused: [] })
+      throw new Error('Somebody deleted a shape that your draft changes')
+    }
     for (const warning of missingPointListWarnings(posted, sources)) {
       console.warn(`[draft] course ${courseId}: ${warning}`)
     }

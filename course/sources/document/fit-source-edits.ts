@@ -2,12 +2,19 @@
 import type { PreparedSources, SourceEdit } from './document'
 import { collectPointListRefs, unitAliasOf } from './source-refs'
 
-/**
- * Drops the removals of units that are gone already; whatever else no longer fits is left for
- * the caller to hear about. Gives back the same list when nothing is dropped.
- */
-export function pruneSourceEdits(sources: PreparedSources, edits: SourceEdit[]): SourceEdit[] {
+/** What becomes of one edit over the sources as they are now. */
+type Fitted = {
+  /** As it can be applied; missing when it can't be. */
+  edit?: SourceEdit
+  /** What it asks for is so already. */
+  isDone?: boolean
+}
+
+function fitEach(sources: PreparedSources, edits: readonly SourceEdit[]): Fitted[] {
   const units = new Map<string, { slot: string; alias: string | null }>()
+  const pointLists = new Set(sources.pointLists.map(({ id }) => id))
+  /** Came with an addition that can't be applied. */
+  const lost = new Set<string>()
   const stoodFor = new Set<string | null>()
   const put = (id: string, slot: string, value: unknown) => {
     const alias = unitAliasOf(value)
@@ -20,28 +27,76 @@ export function pruneSourceEdits(sources: PreparedSources, edits: SourceEdit[]):
       if (gone.has(id) || (alias !== null && gone.has(alias))) units.delete(id)
     }
   }
-
   for (const { id, slot, value } of sources.units) put(id, slot, value)
-  const kept = edits.filter(edit => {
-    if (edit.op === 'remove') {
-      if (!units.has(edit.unitId)) return false
-      if (stoodFor.has(edit.unitId)) remove(new Set([edit.unitId]))
-      else units.delete(edit.unitId)
-    } else if (edit.op === 'add') {
-      put(edit.unitId, edit.slot, edit.value)
-    } else if (edit.op === 'unit') {
-      const unit = units.get(edit.unitId)
-      if (unit) put(edit.unitId, unit.slot, edit.value)
-    } else if (edit.op === 'slots') {
-      const slots = new Set<string>(edit.slots.map(({ slot }) => slot))
-      remove(new Set([...units].filter(([, unit]) => slots.has(unit.slot)).map(([id]) => id)))
-      for (const { slot, units: added } of edit.slots) {
-        for (const { id, value } of added) put(id, slot, value)
+
+  return edits.map((edit): Fitted => {
+    switch (edit.op) {
+      case 'points':
+        return pointLists.has(edit.pointsId) ? { edit } : {}
+      case 'remove':
+        if (!units.has(edit.unitId)) return { isDone: true }
+        if (stoodFor.has(edit.unitId)) remove(new Set([edit.unitId]))
+        else units.delete(edit.unitId)
+        return lost.has(edit.unitId) ? {} : { edit }
+      case 'unit': {
+        const unit = units.get(edit.unitId)
+        if (!unit) return {}
+        put(edit.unitId, unit.slot, edit.value)
+        return lost.has(edit.unitId) ? {} : { edit }
+      }
+      case 'add': {
+        const { unitId, slot, value, after } = edit
+        const isKnown = units.has(unitId)
+        put(unitId, slot, value)
+        if (isKnown) return {}
+        const brought = new Set(edit.pointLists.map(({ id }) => id))
+        const refs = [...collectPointListRefs(value)]
+        if (refs.some(id => !pointLists.has(id) && !brought.has(id))) {
+          lost.add(unitId)
+          return {}
+        }
+        for (const id of brought) pointLists.add(id)
+        if (!after || units.get(after)?.slot === slot) return { edit }
+        const { after: _gone, ...rest } = edit
+        return { edit: rest }
+      }
+      default: {
+        const slots = new Set<string>(edit.slots.map(({ slot }) => slot))
+        remove(new Set([...units].filter(([, unit]) => slots.has(unit.slot)).map(([id]) => id)))
+        for (const { slot, units: added } of edit.slots) {
+          for (const { id, value } of added) put(id, slot, value)
+        }
+        for (const { id } of edit.pointLists) pointLists.add(id)
+        return { edit }
       }
     }
-    return true
   })
-  return kept.length === edits.length ? edits : kept
+}
+
+/**
+ * Drops the removals of units that are gone already; whatever else no longer fits is left for
+ * the caller to hear about. Gives back the same list when nothing is dropped.
+ */
+export function pruneSourceEdits(sources: PreparedSources, edits: SourceEdit[]): SourceEdit[] {
+  const fitted = fitEach(sources, edits)
+  return fitted.some(({ isDone }) => isDone)
+    ? edits.filter((_, index) => !fitted[index]!.isDone)
+    : edits
+}
+
+/** The edits that can still be applied: others may have deleted what the rest is about. */
+export function fittingSourceEdits(sources: PreparedSources, edits: readonly SourceEdit[]) {
+  const fitted = fitEach(sources, edits)
+  return {
+    edits: fitted.flatMap(({ edit }) => edit ?? []),
+    isPartial: fitted.some(({ edit, isDone }) => !edit && !isDone),
+  }
+}
+
+/** The changes of shapes that somebody has deleted. */
+export function editsOfGoneShapes(sources: PreparedSources, edits: readonly SourceEdit[]) {
+  const fitted = fitEach(sources, edits)
+  return edits.filter(({ op }, index) => (op === 'points' || op === 'unit') && !fitted[index]!.edit)
 }
 
 /** The additions that refer to point lists which nothing brings along. */

@@ -128,15 +128,22 @@ export function DraftDialog({ onClose, studio }: Props) {
   )
 }
 
+/** A shape that somebody has deleted is still called what it was when that was found out. */
+const lastNames = new WeakMap<DraftLine, string>()
+
 /** A shape on the map goes by its name where it has one. */
 function useLineNames({ namer }: StudioContext) {
   const { rowLabels, drafts } = useDraft(({ rowLabels, drafts }) => ({ rowLabels, drafts }))
   return useCallback(
-    ({ change }: DraftLine): string => {
+    (line: DraftLine): string => {
+      const { change } = line
       const what = capitalise(draftChangeWords(change, rowLabels, drafts).what)
       if (!isSourceEdit(change)) return what
       const place = namer.shape({ key: ownIdOf(change), kind: 'changed', noun: 'Shape' })
-      return isPlacedByNoun(place) ? what : `${what}: ${place.row.title}`
+      if (isPlacedByNoun(place)) return lastNames.get(line) ?? what
+      const name = `${what}: ${place.row.title}`
+      lastNames.set(line, name)
+      return name
     },
     [namer, rowLabels, drafts],
   )

@@ -1,7 +1,9 @@
+import { isSourceEdit } from '../../../course/draft/change-keys'
 import { presentValueWords } from '../../../course/draft/conflict-words'
 import type { DraftLine } from '../../../course/draft/draft-change'
 import { isTakenBackAlone, withoutLines } from '../../../course/draft/take-back'
 import { countNoun } from '../../../course/draft/word-forms'
+import { editsOfGoneShapes } from '../../../course/sources/document/fit-source-edits'
 import { Button } from '../../kit/button'
 import { useDraft } from '../use-draft'
 import styles from './draft-dialog.module.css'
@@ -18,12 +20,18 @@ const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({
 
 /** The changes of the draft that somebody else's stand against. */
 export function DraftConflicts({ whatOf, onSettled }: Props) {
-  const { conflicts, resolve, submitting } = useDraft(({ conflicts, resolve, submitting }) => ({
-    conflicts,
-    resolve,
-    submitting,
+  const { conflicts, resolve, submitting, mapSources } = useDraft(draft => ({
+    conflicts: draft.conflicts,
+    resolve: draft.resolve,
+    submitting: draft.submitting,
+    mapSources: draft.mapSources,
   }))
   if (conflicts.length === 0) return null
+  const isGone = ({ change }: DraftLine) =>
+    mapSources !== null &&
+    isSourceEdit(change) &&
+    editsOfGoneShapes(mapSources, [change]).length > 0
+  const hasGone = conflicts.some(({ line }) => isGone(line))
   const settle = (...settled: Parameters<typeof resolve>) => {
     resolve(...settled)
     onSettled()
@@ -52,18 +60,23 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
               >
                 Keep theirs
               </Button>
-              <Button
-                size="sm"
-                title="Put your change over theirs"
-                disabled={submitting}
-                onClick={() => settle(line, { keep: 'mine', from: current })}
-              >
-                Use mine
-              </Button>
+              {!isGone(line) && (
+                <Button
+                  size="sm"
+                  title="Put your change over theirs"
+                  disabled={submitting}
+                  onClick={() => settle(line, { keep: 'mine', from: current })}
+                >
+                  Use mine
+                </Button>
+              )}
             </span>
           </li>
         ))}
       </ul>
+      {hasGone && (
+        <p>To use yours on a deleted shape, first revert its deletion in the course's History.</p>
+      )}
     </section>
   )
 }

@@ -6,6 +6,7 @@ import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { Notice } from '../../kit/notice'
 import { useFootprintBlocker } from '../../terrain/step/use-footprint-blocker'
 import { guideAddress } from '../guide-address'
+import type { CourseMapEditor } from '../map/course-map-editor'
 import { firstOpenJob } from '../map/first-open-job'
 import { useCourseMap } from '../map/use-course-map'
 import { courseFailureWords } from './course-failure-words'
@@ -144,11 +145,7 @@ export default function CourseGuidePage() {
       gate={gateReason ? { at: 'terrain', reason: gateReason } : null}
       notices={
         isReady
-          ? map.draftError && (
-              <Notice tone="danger">
-                {`Your draft's map edits don't build over the course as it is now: ${courseFailureWords(map.draftError)}. Undo the last one, or discard the draft from its list.`}
-              </Notice>
-            )
+          ? draftNotice(map)
           : !waitsForTerrainStep(mapState) && <MapStateNotice map={mapState} />
       }
     >
@@ -173,5 +170,23 @@ export default function CourseGuidePage() {
         )}
       </StepBodyFrame>
     </StudioStepFrame>
+  )
+}
+
+function draftNotice({ draftError, isDraftPartial }: CourseMapEditor) {
+  if (draftError) {
+    return (
+      <Notice tone="danger">
+        {`Your draft's map edits don't build over the course as it is now: ${courseFailureWords(draftError)}. Undo the last one, or discard the draft from its list.`}
+      </Notice>
+    )
+  }
+  return (
+    isDraftPartial && (
+      <Notice tone="warning">
+        Somebody deleted a shape that your draft changes. Your other edits are here; submit your
+        draft to settle that one.
+      </Notice>
+    )
   )
 }

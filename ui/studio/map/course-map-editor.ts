@@ -40,6 +40,8 @@ export type CourseMapEditor = {
   buildError?: string
   /** Why the draft's edits do not build over the course as it is now. */
   draftError?: string
+  /** Somebody deleted a shape that the draft changes. */
+  isDraftPartial?: boolean
 
   treeTiles?: CourseTreeTiles
   treeCount?: number

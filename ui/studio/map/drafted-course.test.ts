@@ -62,15 +62,18 @@ test('edits are laid over the course, each batch once', () => {
   expect(places(read(base, batches.slice(0, 1), [], 'parkland'))).toEqual([150, 300])
 })
 
-test('an edit that no longer fits leaves the stored course, and says so', () => {
-  const { base } = testCourse()
-  const lost = createDraftedCourse()(base, [[moveTo('gone', 1)]], [], 'parkland')
-  expect(lost).toEqual({
-    shapes: base.doc,
-    error: "an edit no longer fits the course's sources",
-  })
+test('edits of a shape that somebody deleted leave all others in place', () => {
+  const { base, lists } = testCourse()
+  const read = createDraftedCourse()
+  const batches = [[moveTo('gone', 1)], [moveTo(lists[0]!, 150)]]
+  const drafted = read(base, batches, [], 'parkland')
+  expect(places(drafted)).toEqual([150, 300])
+  expect(drafted).toMatchObject({ isPartial: true })
+  const more = read(base, [...batches, [moveTo(lists[1]!, 400)]], [], 'parkland')
+  expect(places(more)).toEqual([150, 400])
+  expect(more).toMatchObject({ isPartial: true })
   const removed: SourceEdit = { op: 'remove', unitId: 'gone too' }
-  expect(createDraftedCourse()(base, [[removed]], [], 'parkland').error).toBeUndefined()
+  expect(read(base, [[removed]], [], 'parkland')).not.toHaveProperty('isPartial')
 })
 
 test("the draft's alignment moves what the map brought, and nothing that players drew", () => {

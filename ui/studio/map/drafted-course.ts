@@ -17,7 +17,7 @@ import { courseFailureMessage } from '../../../course/sources/document/course-fa
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
 import {
   addsMissingPointLists,
-  pruneSourceEdits,
+  fittingSourceEdits,
 } from '../../../course/sources/document/fit-source-edits'
 import {
   groundIdsOf,
@@ -35,6 +35,8 @@ export type DraftedCourse = {
   golf?: OsmGolf
   shapes: EditableLayout
   error?: string
+  /** Somebody deleted what some edits are about; the map is shown with the others. */
+  isPartial?: boolean
 }
 
 type StoredCourse = Pick<BuildCourse, 'sources' | 'layouts' | 'input' | 'ground'> &
@@ -75,10 +77,11 @@ export function createDraftedCourse() {
       sources && applyWaterEdits(sources, new Map(JSON.parse(text))),
   )
   const result = remembered(
-    (sources: PreparedSources, built: ReturnType<typeof build>): DraftedCourse => ({
-      sources,
-      ...built,
-    }),
+    (
+      sources: PreparedSources,
+      built: ReturnType<typeof build>,
+      isPartial: boolean,
+    ): DraftedCourse => ({ sources, ...built, ...(isPartial && { isPartial }) }),
   )
   const unfitting = remembered(
     (base: LayoutBase): DraftedCourse => ({
@@ -95,40 +98,49 @@ export function createDraftedCourse() {
     ground: NativeGround,
   ): DraftedCourse => {
     const water = JSON.stringify([...waterEditsById(layerChanges)])
-    const sources = withWater(edited(base.sources, batches), water)
-    return sources ? result(sources, build(base, sources, ground)) : unfitting(base)
+    const { sources: reshaped, isPartial } = edited(base.sources, batches)
+    const sources = withWater(reshaped, water)
+    return sources ? result(sources, build(base, sources, ground), isPartial) : unfitting(base)
   }
 }
 
 export type DraftedCourseReader = ReturnType<typeof createDraftedCourse>
 
+type EditedSources = { sources?: PreparedSources; isPartial: boolean }
+
 /** Most edits only add to those before, and a long draft is not gone through for each of them. */
 function createEditedSources() {
-  type Applied = { stored: PreparedSources; batches: readonly MapBatch[]; sources: PreparedSources }
+  type Applied = { stored: PreparedSources; batches: readonly MapBatch[] } & EditedSources
   let last: Applied | undefined
-  return (stored: PreparedSources, given: readonly MapBatch[]): PreparedSources | undefined => {
+  return (stored: PreparedSources, given: readonly MapBatch[]): EditedSources => {
     const batches = given.filter(batch => batch.some(isSourceEdit))
     const isSameSoFar =
       last?.stored === stored && last.batches.every((batch, index) => batch === batches[index])
-    const before = isSameSoFar && last ? last : { stored, batches: [], sources: stored }
-    if (before.batches.length === batches.length) return before.sources
+    const before = isSameSoFar && last ? last : { batches: [], sources: stored, isPartial: false }
+    if (before.batches.length === batches.length) return before
     const rest = mapOpsOnly(batches.slice(before.batches.length).flat())
-    const sources =
-      addsMissingPointLists(before.sources, rest).length > 0
-        ? withEdits(stored, mapOpsOnly(batches.flat()))
-        : (withEdits(before.sources, rest) ?? withEdits(stored, mapOpsOnly(batches.flat())))
-    if (sources) last = { stored, batches, sources }
-    return sources
+    const sources = before.sources && withEdits(before.sources, rest)
+    last = {
+      stored,
+      batches,
+      ...(sources
+        ? { sources, isPartial: before.isPartial }
+        : withFittingEdits(stored, mapOpsOnly(batches.flat()))),
+    }
+    return last
   }
 }
 
 function withEdits(sources: PreparedSources, edits: SourceEdit[]): PreparedSources | undefined {
+  if (addsMissingPointLists(sources, edits).length > 0) return undefined
   try {
-    const fitting = edits.some(({ op }) => op === 'remove')
-      ? pruneSourceEdits(sources, edits)
-      : edits
-    return applySourceEdits(sources, fitting)
+    return applySourceEdits(sources, edits)
   } catch {
     return undefined
   }
+}
+
+function withFittingEdits(stored: PreparedSources, edits: SourceEdit[]): EditedSources {
+  const fitting = fittingSourceEdits(stored, edits)
+  return { sources: withEdits(stored, fitting.edits), isPartial: fitting.isPartial }
 }

@@ -137,6 +137,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       building: doc !== undefined && !stored,
       buildError,
       draftError: shown?.error,
+      isDraftPartial: shown?.isPartial,
       treeTiles,
       ...trees,
       ...edits,
