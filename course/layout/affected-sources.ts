@@ -13,6 +13,7 @@ import {
   unitsById,
 } from '../sources/document/source-refs'
 
+import { drawnTogether, isPowerPart } from './drawn-together'
 import { neighboursOf } from './edges-around'
 
 /** Any change in one of these is a change of them all. */
@@ -36,10 +37,17 @@ type Following = { of: readonly SourceSlot[]; follow: readonly SourceSlot[] }
 const followers: readonly Following[] = [
   // They face the greens and the lines of the holes.
   { of: ['osmGolf.greens', 'osmGolf.holes'], follow: ['osmGolf.bunkers'] },
+  // They say whether a hole lies in them.
+  { of: ['osmGolf.holes'], follow: ['osmGolf.otherBoundaries'] },
   { of: ['osmCtx.waterIslandRings'], follow: ['osmCtx.waterRings', 'osmCtx.waterIslandRings'] },
   // Lines are cut where something crosses them.
   { of: ['osmCtx.waterRings'], follow: ['osmCtx.waterwayLines'] },
   { of: ['osmCtx.bridges'], follow: ['osmCtx.roadLines'] },
+  // They run along the fences.
+  {
+    of: ['osmCtx.infrastructureLines'],
+    follow: ['osmGolf.courseBoundary', 'osmGolf.otherBoundaries'],
+  },
   // An island under another surface is not drawn.
   {
     of: ['osmGolf.tees', 'osmGolf.greens', 'osmGolf.bunkers', 'osmGolf.fringes'],
@@ -60,6 +68,8 @@ export type AffectedSources = {
   slots: ReadonlySet<string>
   /** Units that are gone. */
   removed: ReadonlySet<string>
+  /** The wires between power towers come from no single unit. */
+  hasNewWires: boolean
 }
 
 type UnitIndex = {
@@ -195,6 +205,14 @@ export function affectedSources(
     for (const neighbour of neighboursOf(after, listsBefore.get(id), now)) touchList(neighbour.id)
   }
 
+  const unitsOf = (index: ReadonlyMap<string, SourceUnit>) =>
+    [...units, ...removedUnits.map(({ id }) => id)].flatMap(id => index.get(id) ?? [])
+  const together = drawnTogether(before, after, unitsOf(unitsBefore), unitsOf(unitsAfter))
+  for (const { id, slot } of together) {
+    units.add(id)
+    if (wholeSlots.has(slot)) slots.add(slot)
+  }
+
   for (const { of, follow } of followers) {
     if (!of.some(slot => changedSlots.has(slot))) continue
     for (const slot of follow) {
@@ -210,5 +228,11 @@ export function affectedSources(
   }
   for (const id of units)
     for (const list of pointListRefsOf(unitsAfter.get(id)?.value)) lists.add(list)
-  return { units, lists, slots, removed: new Set(removedUnits.map(({ id }) => id)) }
+  return {
+    units,
+    lists,
+    slots,
+    removed: new Set(removedUnits.map(({ id }) => id)),
+    hasNewWires: removedUnits.some(isPowerPart) || together.some(isPowerPart),
+  }
 }

@@ -37,6 +37,7 @@ export type LayoutBase = {
 
 type Memory = {
   around: DecodeMemory
+  lines: DecodeMemory
   part: DecodeMemory
   fits: FitMemory
   edges: LiveSharedEdges
@@ -49,8 +50,10 @@ function memoryOf(base: LayoutBase): Memory {
   if (!memory) {
     const around = newDecodeMemory()
     // The same rings in both, so that a shape is recognised in its surroundings.
-    const part = { rings: around.rings, values: around.values }
-    memory = { around, part, fits: new WeakMap(), edges: new LiveSharedEdges() }
+    const { rings, values } = around
+    const part = { rings, values }
+    const lines = { rings, values }
+    memory = { around, lines, part, fits: new WeakMap(), edges: new LiveSharedEdges() }
     memories.set(base, memory)
   }
   return memory
@@ -107,7 +110,12 @@ function buildPart(
   const partial = cutSources(sources, units)
   const partOf: PartOfCourse = {
     sharedEdges: edgesAround(sources, partial.pointLists, memory.edges),
-    around: courseAround(sources, memory.around),
+    around: {
+      ...courseAround(sources, memory.around),
+      ...(units.some(isBoundary) && {
+        infrastructureLines: infrastructureOf(sources, memory.lines),
+      }),
+    },
     fits: memory.fits,
   }
   const settings = { input, layouts, nativeGround, options: { partOf }, heightmap, yardFences }
@@ -127,11 +135,11 @@ const layersOfSlots: ReadonlyMap<string, readonly string[]> = new Map([
   ['osmGolf.courseBoundary', ['Out of Bounds']],
 ])
 
-function rebuiltTest({ units, lists, slots, removed }: AffectedSources) {
+function rebuiltTest({ units, lists, slots, removed, hasNewWires }: AffectedSources) {
   const layers = new Set([...slots].flatMap(slot => layersOfSlots.get(slot) ?? []))
   return (feature: LayoutFeature, source: FeatureSource | undefined, layer: string): boolean => {
     if (layers.has(layer) && feature.outOfBoundsMode !== 'inner') return true
-    if (!source) return false
+    if (!source) return hasNewWires && feature.surface === 'power_line'
     const { pointsId, unitIds, derived } = source
     return (
       (pointsId !== null && lists.has(pointsId)) ||
@@ -191,4 +199,13 @@ function courseAround(sources: PreparedSources, memory: DecodeMemory): PartOfCou
     lakeRings: waterRings?.filter(ring => !oceans.has(ring)),
     bridges,
   }
+}
+
+const isBoundary = ({ slot }: SourceUnit) =>
+  slot === 'osmGolf.courseBoundary' || slot === 'osmGolf.otherBoundaries'
+
+function infrastructureOf(sources: PreparedSources, memory: DecodeMemory) {
+  const units = sources.units.filter(({ slot }) => slot === 'osmCtx.infrastructureLines')
+  const { osmCtx } = decodePreparedSources(cutSources(sources, units), memory).prepared
+  return (osmCtx as Partial<OsmCtx> | undefined)?.infrastructureLines
 }

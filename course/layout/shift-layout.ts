@@ -1,6 +1,6 @@
 import type { Point } from '../geometry/point'
 import type { GroundIds } from '../sources/document/reframe-sources'
-import type { EditableLayout, FeatureSource } from './records'
+import type { EditableLayout, FeatureSource, LayoutFeature, WidthSample } from './records'
 
 /** Moves everything that came from the map by metres east and north. */
 export function shiftLayout(
@@ -10,16 +10,26 @@ export function shiftLayout(
 ): EditableLayout {
   if (east === 0 && north === 0) return layout
   const shift = ([x, y]: Point): Point => [x + east, y - north]
-  const features = layout.features.map(feature => {
-    if (staysPut(layout.sources.get(feature.id), ground)) return feature
-    const { points, bezierControls } = feature
-    return {
-      ...feature,
-      points: points.map(shift),
-      ...(bezierControls && { bezierControls: bezierControls.map(entry => entry.map(shift)) }),
-    }
-  })
+  const features = layout.features.map(feature =>
+    staysPut(layout.sources.get(feature.id), ground) ? feature : shiftFeature(feature, shift),
+  )
   return { ...layout, features }
+}
+
+/** All that has a place on the canvas, down to the measured roof and the widths of a stream. */
+function shiftFeature(feature: LayoutFeature, shift: (point: Point) => Point): LayoutFeature {
+  const { points, bezierControls, roofFaces, widthSamples, widthSetSamples } = feature
+  const shiftSample = ([x, y, width]: WidthSample): WidthSample => [...shift([x, y]), width]
+  return {
+    ...feature,
+    points: points.map(shift),
+    ...(bezierControls && { bezierControls: bezierControls.map(entry => entry.map(shift)) }),
+    ...(roofFaces && {
+      roofFaces: roofFaces.map(face => ({ ...face, points: face.points.map(shift) })),
+    }),
+    ...(widthSamples && { widthSamples: widthSamples.map(shiftSample) }),
+    ...(widthSetSamples && { widthSetSamples: widthSetSamples.map(shiftSample) }),
+  }
 }
 
 function staysPut(source: FeatureSource | undefined, { pointLists, units }: GroundIds): boolean {

@@ -46,7 +46,7 @@ export function addLandcoverLayer(
 }
 
 /** Garages, roofs and the bays along a street have no ground of their own to be terraced. */
-function isOpenCarPark(tags: OsmTags | undefined): boolean {
+export function isOpenCarPark(tags: OsmTags | undefined): boolean {
   if (tags?.amenity !== 'parking') return false
   return (tags.parking ?? 'surface') === 'surface' && (tags.building ?? 'no') === 'no'
 }

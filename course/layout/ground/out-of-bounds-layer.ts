@@ -58,7 +58,9 @@ function yardGridOf(lines: readonly Line[]): SegmentGrid {
 export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
   const boundaries = boundaryRings(build, input)
   if (boundaries.length === 0) return
-  const { infrastructureLines = [], yardFenceLines = [], memory } = input.options
+  const { partOf, yardFenceLines = [], memory } = input.options
+  const infrastructureLines =
+    partOf?.around.infrastructureLines ?? input.options.infrastructureLines ?? []
   const layer = addLayer(build, 'Out of Bounds')
 
   const fences = infrastructureLines
