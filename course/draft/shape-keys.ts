@@ -42,7 +42,16 @@ export function shapeNamesMap(
 
 const bunkerSlots = ['osmGolf.bunkers', 'osmGolf.islands.bunkers']
 
-/** Told by the course's first bunker. */
+/** The bunker that tells how all are: the first without a style, lip or depth of its own. */
+export function commonBunker(sources: PreparedSources, pointsIds: readonly string[]) {
+  const own = new Set(
+    groundSettingsOf(sources).flatMap(({ key, shape }) =>
+      shape && key.startsWith('bunkers.') ? [shape] : [],
+    ),
+  )
+  return pointsIds.find(id => !own.has(id)) ?? pointsIds[0]
+}
+
 export function courseBunkerLook(
   sources: PreparedSources,
   nativeGround?: NativeGround,
@@ -50,7 +59,10 @@ export function courseBunkerLook(
   const bunkers = bunkerSlots.flatMap(slot =>
     sources.units.filter(unit => unit.slot === slot && (unit.value ?? null) !== null),
   )
-  const [pointsId] = pointListRefsOf(bunkers[0]?.value)
+  const pointsId = commonBunker(
+    sources,
+    bunkers.flatMap(({ value }) => pointListRefsOf(value)[0] ?? []),
+  )
   const list = applyGroundSettingsToLooks(sources).pointLists.find(({ id }) => id === pointsId)
   const view = resolveGroundSettings(groundSettingsOf(sources), groundSettingDefaults(nativeGround))
   return view.bunker(list?.look)

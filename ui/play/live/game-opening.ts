@@ -1,6 +1,7 @@
 /** Opens a course in the running game's editor, and follows whether the game has it open. */
 import type { GameEditSession, LivePayload } from '../../../bridge/types/game'
-import { type LinkStateStore, messageOf } from './link-state'
+import { failureText } from '../../frame/failure-text'
+import type { LinkStateStore } from './link-state'
 import {
   failOpening,
   loadingText,
@@ -102,7 +103,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       own.launched = true
       run('wait', waiting, { detail: 'Waiting for the game to start' })
     } catch (error) {
-      if (!isOver()) fail(messageOf(error) || couldNotOpen)
+      if (!isOver()) fail(failureText(error, couldNotOpen))
     }
   }
 

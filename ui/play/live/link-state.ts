@@ -1,4 +1,5 @@
 /** What the studio shows of its link with the running game. */
+import { failureText } from '../../frame/failure-text'
 import { createValueStore } from '../../frame/value-store'
 import type { AppliedState, OpeningProgress } from './opening-progress'
 
@@ -43,5 +44,4 @@ export function createLinkState() {
 
 export type LinkStateStore = ReturnType<typeof createLinkState>
 
-export const messageOf = (error: unknown) =>
-  error instanceof Error ? error.message : String(error)
+export const messageOf = (error: unknown) => failureText(error, String(error))

@@ -12,6 +12,7 @@ import {
 } from '../../../course/catalogs/surfaces/ground-settings'
 import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { setGroundSetting } from '../../../course/draft/set-ground-setting'
+import { commonBunker } from '../../../course/draft/shape-keys'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { MapPanelProps } from '../map/map-panels'
@@ -58,7 +59,9 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
     groundSettingDefaults(look.ground),
   )
   const isOwn = selected.length > 0
-  const shown = settings.bunker(looks.get((isOwn ? selected : every)[0] ?? ''))
+  const shown = settings.bunker(
+    looks.get((isOwn ? selected[0] : commonBunker(sources, every)) ?? ''),
+  )
   const [these, possessive] =
     selected.length > 1 ? ['these bunkers', "These bunkers'"] : ['this bunker', "This bunker's"]
   const set = (key: string, value: GroundSetting['value']) =>
