@@ -1,6 +1,6 @@
 /**
  * Lays published changes onto a stored course. Card fields, the look, golf shapes, what stands on
- * the holes and reshaped ground are kept; other changes only stand in the course's history.
+ * the holes, alignments and reshaped ground are kept; other changes only stand in the course's history.
  */
 
 import type {
@@ -17,6 +17,7 @@ import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
 import type { AimPoint, DropZone, HoleLayout, Pin, TeeBox } from '../../course/layout/records'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { keepAlignment } from './keep-alignment'
 import type { Course } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
@@ -27,6 +28,7 @@ export const isCardTable = (table: string) =>
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   for (const change of changes) {
+    keepAlignment(course.alignment, change)
     switch (change.op) {
       case 'field':
         course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)

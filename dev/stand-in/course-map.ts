@@ -1,4 +1,5 @@
 /** What the studio's map is made of: the editor's record and the captured shapes. */
+import { alignedFrame } from '../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../server/types/directory-course'
 import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
 import type { RouteGroup } from './routing'
@@ -10,12 +11,13 @@ export const routingsOf = ({ holes }: Course) =>
   holes.map(({ id, number, par, handicap, line }) => ({ id, number, par, handicap, line }))
 
 async function editorRecord(state: State, course: Course, address: string): Promise<EditorRecord> {
-  const { id, holes, tees, revision, frame } = course
+  const { id, holes, tees, revision, alignment } = course
   if (course.stage === 'waiting') {
     return { state: 'waiting', courseId: id, reason: 'terrain_not_built' }
   }
   const hasRaw = hasRawHeightmap(course)
-  const ground = hasRaw && rawHeightmapOf(frame)
+  const ground = hasRaw && rawHeightmapOf(course.frame)
+  const frame = alignedFrame(course.frame, alignment.shapes)
   return {
     state: 'ready',
     courseId: id,
@@ -45,7 +47,7 @@ async function editorRecord(state: State, course: Course, address: string): Prom
     canvas: await canvasOf(state, course, address),
     layouts: holes.map(({ layout }) => layout),
     look: { approved: course.look, shown: course.look },
-    referenceImages: [],
+    referenceImages: alignment.pictures,
   }
 }
 

@@ -37,7 +37,7 @@ export async function canvasOf(
     outerSizeMeters: frame.outerCanvasSize,
     hillshade: null,
     satellite: picturesOf(address, course),
-    overlayOffsets: {},
+    overlayOffsets: { ...course.alignment.imagery },
     measured: hasPictures(course) ? { google: { x: 0.4, y: -0.3 }, bing: { x: -1.6, y: 0.9 } } : {},
   }
   const built = builtGroundOf(state, course, address)

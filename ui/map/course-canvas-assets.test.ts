@@ -7,7 +7,7 @@ vi.stubGlobal('__TESK_BUILD__', { apiBaseUrl: 'https://server.test' })
 const { canvasAssetsWithImagery, hillshadeSourceOf } = await import('./course-canvas-assets')
 const { canvasForFrame, frameFit, frameProjectors } = await import('./frame-fit')
 const { loadCanvasHeightmap } = await import('./load-heightmap')
-const { shadeRows } = await import('./hillshade')
+const { hillshadeKeyOf, shadeRows } = await import('./hillshade')
 const overlays = await import('./imagery-overlays')
 
 const frame = { center: [8.9127, 49.1344] as [number, number], canvasSize: 1000 }
@@ -144,4 +144,14 @@ test('a dragged picture gives the offset that lays it there again', () => {
   expect(moved('googleOverlay', 0.004, 0)).toEqual({})
   expect(moved('googleOverlay', 0.02, 0)).toEqual({ googleInner: { x: 1.02, y: 0 } })
   expect(moved('googleOverlayOuter', 0, 2)).toEqual({ googleOuter: { x: 0, y: -2 } })
+})
+
+test('a hillshade is kept when only addresses and alignments change, and made anew for other ground', () => {
+  const key = (more: Partial<TerrainCanvas>) => hillshadeKeyOf(record(more))
+  const known = key({ rawHeightmap: 'https://store.test/raw?signature=1' })
+  const next = { rawHeightmap: 'https://store.test/raw?signature=2' }
+  expect(key({ ...next, overlayOffsets: { googleInner: { x: 1, y: 2 } } })).toBe(known)
+  expect(key({ ...next, buildId: 'b2' })).not.toBe(known)
+  const onTiles = (hash: string) => key({ terrainTiles: { tiles: [{ ...tile, hash }] } })
+  expect(onTiles('a')).not.toBe(onTiles('b'))
 })

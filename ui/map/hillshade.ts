@@ -59,10 +59,27 @@ export function* shadeRows(
   }
 }
 
+/**
+ * Only what the shades depend on. The rest of a record changes with every version of the course, and
+ * its addresses with every answer; a map waits for its hillshade, and would go away each time.
+ */
+export function hillshadeKeyOf(record: ServedCanvas): string {
+  const { buildId, fit, canvasSizeMeters, minMeters, maxMeters } = record
+  const { rawHeightmap, heightmapOn, terrainTiles } = record
+  return JSON.stringify([
+    [buildId, fit, canvasSizeMeters, minMeters, maxMeters],
+    unsigned(rawHeightmap),
+    heightmapOn && { ...heightmapOn, url: unsigned(heightmapOn.url) },
+    terrainTiles?.tiles.map(({ hash }) => hash),
+  ])
+}
+
+const unsigned = (address: string | null) => address?.split('?')[0]
+
 export function useCanvasHillshade(record: ServedCanvas | null | undefined, enabled: boolean) {
   const isWanted = enabled && !!record
   const { data, isPending } = useQuery({
-    queryKey: ['canvas-hillshade', record ? JSON.stringify(record) : null],
+    queryKey: ['canvas-hillshade', record ? hillshadeKeyOf(record) : null],
     queryFn: () => renderHillshade(record!),
     enabled: isWanted,
     staleTime: Number.POSITIVE_INFINITY,

@@ -87,6 +87,7 @@ export async function openStudio() {
       ...built(draft.map),
       latest: () => built(readDraft().map),
       stored,
+      align: draft.align,
       base: { sources, doc: stored },
       building: false,
       treeAt: () => null,

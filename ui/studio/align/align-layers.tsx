@@ -139,7 +139,11 @@ export function newPicture(
   const { min, max } = referenceImageWidthLimits
   return {
     ...stored,
-    label: fileName.replace(/\.[^.]*$/, '').slice(0, longestLabel) || 'Picture',
+    label:
+      fileName
+        .replace(/\.[^.]*$/, '')
+        .trim()
+        .slice(0, longestLabel) || 'Picture',
     center: [...center],
     widthM: Math.round(Math.min(max, Math.max(min, canvasSize / 2))),
     rotationDeg: 0,
@@ -159,7 +163,6 @@ function PictureFields({ image, canvasSize, onSet, onRemove }: PictureProps) {
   return (
     <div className={styles.picture}>
       <SliderRow
-        key={`size ${widthM}`}
         label="Size"
         title={`How wide ${label} is on the ground`}
         value={widthM}
@@ -170,7 +173,6 @@ function PictureFields({ image, canvasSize, onSet, onRemove }: PictureProps) {
         onSet={size => onSet({ widthM: size })}
       />
       <SliderRow
-        key={`turn ${rotationDeg}`}
         label="Turn"
         title={`How far ${label} is turned`}
         value={rotationDeg > 180 ? rotationDeg - 360 : rotationDeg}

@@ -22,14 +22,15 @@ import { alignDocument, shiftBetween } from './align-document'
 import { AlignLayers } from './align-layers'
 import { defaultLook, type LayerPatch, overlayIdsOf } from './align-looks'
 import styles from './align-step.module.css'
-
-type Placed = readonly Pick<ImageryOverlay, 'id' | 'offsetX' | 'offsetY'>[]
+import { hasMoved, type Placed, placesOf, placesToRestore } from './picture-places'
 
 type Move =
   { kind: 'pictures'; placed: Placed } | { kind: 'canopy' | 'shapes'; offset: MetreOffset }
 
 const notMoved: MetreOffset = { x: 0, y: 0 }
 const nothing = () => {}
+/** The draft keeps whole centimetres. */
+const draftedToM = 0.01
 
 /** Lines up the pictures, the map's shapes and the canopy's trees with the shaded ground. */
 export default function AlignStepPage(props: StepBodyProps) {
@@ -51,8 +52,8 @@ type Props = StepBodyProps & { doc: ReadyCourseEditorDoc; canvas: TerrainCanvas 
 function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   const { frame } = doc
   const editor = useRef<SplineEditorHandle>(null)
-  const { align, setSurveyOffset, setCanopyOffset, setOverlayOffset } = useDraft(draft => ({
-    align: draft.align,
+  const { align } = course
+  const { setSurveyOffset, setCanopyOffset, setOverlayOffset } = useDraft(draft => ({
     setSurveyOffset: draft.setSurveyOffset,
     setCanopyOffset: draft.setCanopyOffset,
     setOverlayOffset: draft.setOverlayOffset,
@@ -79,7 +80,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     [tiles, frame],
   )
   const [shapesLook, canopyLook] = [lookOf('shapes'), lookOf('canopy')]
-  const document = useMemo(
+  const built = useMemo(
     () =>
       course.stored &&
       alignDocument(
@@ -89,6 +90,9 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
       ),
     [course.stored, survey, stored, shapesLook, canopyTrees, canopy, laid, canopyLook],
   )
+  // After a submit the course is built anew, and the map stays meanwhile.
+  const [document, setDocument] = useState(built)
+  if (built && built !== document) setDocument(built)
   const movedLayerIds = useMemo(() => {
     if (unlocked === 'canopy') return [canopyLayerId]
     return document?.layers.flatMap(({ id }) => (id === canopyLayerId ? [] : id))
@@ -116,19 +120,19 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   })
 
   const { moves, push, pop } = useMoves()
-  const placed = useRef<Placed>(opening)
+  const placed = useRef<Placed>(placesOf(opening, frame.canvasSize))
   const isRestoring = useRef(false)
   const { apply } = course
   const onOverlaysChange = (overlays: ImageryOverlay[]) => {
     const before = placed.current
-    placed.current = overlays.map(({ id, offsetX, offsetY }) => ({ id, offsetX, offsetY }))
+    placed.current = placesOf(overlays, frame.canvasSize)
     const moved = movedReferenceImages(frame, images, overlays)
-    const isImageryMoved = opening.some(({ id }) => {
-      const [from, to] = [before, overlays].map(list => list.find(overlay => overlay.id === id))
-      // The map leaves out the pictures that the course lacks.
-      return from && to && (from.offsetX !== to.offsetX || from.offsetY !== to.offsetY)
-    })
-    if (!isImageryMoved && moved.length === 0) return
+    // Pictures of players also report what the draft has just changed about them.
+    const ids = [
+      ...opening.map(({ id }) => id),
+      ...moved.map(({ unitId }) => `reference-${unitId}`),
+    ]
+    if (!hasMoved(before, placed.current, ids)) return
     if (isRestoring.current) isRestoring.current = false
     else push({ kind: 'pictures', placed: before })
     for (const [overlay, change] of overlayChanges(frame, canvas, overlays)) {
@@ -136,6 +140,20 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     }
     apply(moved.map(({ unitId, image }) => ({ op: 'unit', unitId, value: image })))
   }
+
+  const restore = useCallback((places: Placed, toleranceM?: number) => {
+    const elsewhere = placesToRestore(places, placed.current, toleranceM)
+    if (elsewhere.length === 0 || !editor.current) return false
+    isRestoring.current = true
+    editor.current.restoreOverlays(elsewhere)
+    return true
+  }, [])
+  // A picture whose move is taken out of the draft's list goes back on the map, too.
+  useEffect(() => {
+    const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))
+    const all = canvasImageryOverlays(frame, canvas, new Set(), { drafted })
+    restore(placesOf(all, frame.canvasSize), draftedToM)
+  }, [align.overlays, canvas, frame, restore])
 
   const moveSurvey = (offset: MetreOffset) => setSurveyOffset(surveyChange(offset, stored))
   const moveCanopy = (offset: MetreOffset) => setCanopyOffset(canopyChange(offset, player, laid))
@@ -152,8 +170,8 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     const move = pop()
     if (!move) return
     if (move.kind === 'pictures') {
-      isRestoring.current = true
-      editor.current?.restoreOverlays(move.placed)
+      // A picture that was removed since has nowhere to go back to.
+      if (!restore(move.placed)) undo()
     } else if (move.kind === 'canopy') {
       moveCanopy(move.offset)
     } else {
@@ -190,7 +208,9 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     if (change.opacity !== undefined) editor.current?.setOverlaysOpacity(ids, change.opacity)
   }
   const lock = (id: string | null) => {
-    if (unlocked) editor.current?.setOverlaysLocked(overlayIdsOf(unlocked), true)
+    // All of them: after an upload, another may be unlocked than when it began.
+    const pictureIds = opening.map(overlay => overlay.id)
+    editor.current?.setOverlaysLocked(pictureIds, true)
     if (id) {
       editor.current?.setOverlaysLocked(overlayIdsOf(id), false)
       if (!lookOf(id).visible) patch(id, { visible: true })

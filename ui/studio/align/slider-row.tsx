@@ -12,10 +12,16 @@ type Props = {
   onSet: (value: number) => void
 }
 
-/** Shows each position, and sets only where the slider is left. Give it a `key` per value. */
+/** Shows each position, and sets only where the slider is left. */
 export function SliderRow({ label, title, value, min, max, step, words, onSet }: Props) {
   const id = useId()
   const [position, setPosition] = useState(value)
+  const [start, setStart] = useState(value)
+  // A new value starts it again. A `key` would do so too, but take the focus from the arrow keys.
+  if (start !== value) {
+    setStart(value)
+    setPosition(value)
+  }
   const finish = () => {
     if (Math.abs(position - value) > 1e-9) onSet(position)
   }

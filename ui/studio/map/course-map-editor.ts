@@ -5,6 +5,7 @@ import type {
   LayerChange,
   MapBatchChange,
 } from '../../../course/draft/draft-change'
+import type { AlignEdits } from '../../../course/draft/draft-lists'
 import type { EditableLayout } from '../../../course/layout/records'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
@@ -33,6 +34,8 @@ export type CourseMapEditor = {
   latest(): Pick<CourseMapEditor, 'sources' | 'shapes'>
   /** As the server has the course. */
   stored?: EditableLayout
+  /** As the draft has it, and what was just submitted until the course comes with it. */
+  align: AlignEdits
   /** What the draft's edits are laid over: the stored course, moved by the draft's alignment. */
   base?: { sources: PreparedSources; doc: EditableLayout }
   /** The stored course is not built yet. It stays so after a `buildError`. */

@@ -5,6 +5,7 @@ import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
 import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
+import { useAlignedFrame } from './use-aligned-frame'
 import { useOpeningPictures } from './use-map-pictures'
 
 type Props = { course: CourseMapEditor; steps: readonly GuideStep[] }
@@ -17,7 +18,9 @@ function Preview({ course, steps }: Props) {
   const { treeCount, layerChanges } = course
   const doc = course.doc!
   const shapes = course.shapes!
-  const trees = useTreesRocksEditor(doc.courseId, doc.frame, { draft: layerChanges })
+  const trees = useTreesRocksEditor(doc.courseId, useAlignedFrame(course), {
+    draft: layerChanges,
+  })
   const { areaShapes: areas, rockCount, layer } = trees
   const document = useMemo(() => readOnlyDocument(shapes, areas), [shapes, areas])
   const stepGroups = useMemo(() => {

@@ -11,9 +11,7 @@ import { stepLayerKinds } from '../../../course/draft/studio-steps'
 import type { LibraryObjectOptions } from '../../../course/layout/lay-library-objects'
 import type { EditableLayout } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
-import { alignedFrame } from '../../../course/sources/trace/canvas-datum'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
-import { useDraft } from '../../draft/use-draft'
 import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
 import { Notice } from '../../kit/notice'
@@ -35,6 +33,7 @@ import {
 } from './map-step-document'
 import { shapesAfterEdit, withCourseIds } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
+import { useAlignedFrame } from './use-aligned-frame'
 import { useMapPictures } from './use-map-pictures'
 
 type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
@@ -266,9 +265,7 @@ function useStepTrees(
       ),
     [sources],
   )
-  // Trees and rocks move with the map's shapes, as in the game.
-  const offset = useDraft(draft => draft.align.survey?.offset)
-  const frame = useMemo(() => alignedFrame(doc.frame, offset), [doc.frame, offset])
+  const frame = useAlignedFrame(course)
   const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
     placing: isDrawing ? kind?.placement : undefined,
     selecting: hasTrees && tool === 'select' && selectMode === 'click',

@@ -11,6 +11,7 @@ import {
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
+import type { AlignEdits } from '../../../course/draft/draft-lists'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { mapEditWords } from '../../../course/draft/undo-words'
@@ -83,6 +84,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
         : undefined,
     [doc, buildCourse, stored, lookShown, offset],
   )
+  const align = useSteadyAlignment(doc, isFetching)
   const lastDrafted = useRef<DraftedCourse>(undefined)
   const base = useSteadyBase(ownBase, doc, isFetching, lastDrafted)
   const isWarm = useWarmUp(base)
@@ -134,6 +136,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       latest,
       stored,
       base,
+      align,
       building: doc !== undefined && !stored,
       buildError,
       draftError: shown?.error,
@@ -157,6 +160,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     shown,
     latest,
     stored,
+    align,
     base,
     buildError,
     treeTiles,
@@ -228,6 +232,26 @@ function useSteadyBase(
     last.current = base
   }, [base])
   return base
+}
+
+/** The pictures and trees that were just lined up stay where they are, too. */
+function useSteadyAlignment(doc: Doc, isFetching: boolean): AlignEdits {
+  const draft = useDraft(({ align, submitting, generation }) => ({ align, submitting, generation }))
+  const { align, submitting, generation } = draft
+  const [known, setKnown] = useState<{
+    align: AlignEdits
+    generation: number
+    submitted?: { doc: Doc; align: AlignEdits }
+  }>({ align, generation })
+  if (known.generation !== generation) {
+    const submitted = submitting ? { doc, align: known.align } : undefined
+    setKnown({ align, generation, submitted })
+  } else if (known.align !== align) {
+    setKnown({ ...known, align, submitted: undefined })
+  }
+  const { submitted } = known
+  const isAwaited = submitted?.doc === doc && (submitting || isFetching)
+  return (isAwaited && submitted?.align) || align
 }
 
 /** Tells whether edits can be laid over the base without keeping the player waiting. */

@@ -1,6 +1,5 @@
 import { useQueries } from '@tanstack/react-query'
 import { type RefObject, useEffect, useMemo, useState } from 'react'
-import { useDraft } from '../../draft/use-draft'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { directoryApi } from '../../frame/api/server'
 import type { ImageryOverlay } from '../../map/canvas-assets'
@@ -39,13 +38,19 @@ export function useReferenceImages({ doc, sources }: CourseMapEditor) {
 const shownPictures = new Set(['googleOverlay', 'googleOverlayOuter'])
 
 /** The course's own pictures, where the draft has aligned them. */
-export function useOpeningPictures({ doc }: CourseMapEditor): readonly ImageryOverlay[] {
-  const offsets = useDraft(({ align }) => align.overlays)
-  const [opening] = useState(() => {
-    const drafted = overlayOffsetsOf(Object.fromEntries(offsets))
-    const { frame, canvas } = doc!
+function useAlignedPictures({ doc, align }: CourseMapEditor): readonly ImageryOverlay[] {
+  const { frame, canvas } = doc!
+  const { overlays } = align
+  return useMemo(() => {
+    const drafted = overlayOffsetsOf(Object.fromEntries(overlays))
     return canvas ? canvasImageryOverlays(frame, canvas, shownPictures, { drafted }) : []
-  })
+  }, [overlays, frame, canvas])
+}
+
+/** As the map opens: the editor keeps what it is given first. */
+export function useOpeningPictures(course: CourseMapEditor): readonly ImageryOverlay[] {
+  const aligned = useAlignedPictures(course)
+  const [opening] = useState(aligned)
   return opening
 }
 
@@ -58,6 +63,9 @@ export function useMapPictures(
   const { images, urls } = useReferenceImages(course)
   const added = useMemo(() => referenceImageOverlays(frame, images, urls), [frame, images, urls])
   useEffect(() => editor.current?.setCustomOverlays(added), [editor, added])
-  const opening = useOpeningPictures(course)
+  const aligned = useAlignedPictures(course)
+  const [opening] = useState(aligned)
+  // An alignment can be taken out of the draft's list on any step.
+  useEffect(() => editor.current?.restoreOverlays(aligned), [editor, aligned])
   return useMemo(() => [...opening, ...added], [opening, added])
 }

@@ -5,6 +5,7 @@ import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
+import { type Alignment, notAligned } from '../../keep-alignment'
 import { notFound } from '../../routing'
 import type { Row, State } from '../../state'
 import { daysAgo } from '../calendar'
@@ -36,6 +37,7 @@ export type Course = DrawnCourse & {
   /** Where it is no longer as the map has it. */
   osmDifferences: OsmDifference[]
   groundBlocks: StoredGroundBlock[]
+  alignment: Alignment
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -129,6 +131,7 @@ export function makeCourse(
     history: [seedVersion(nextId())],
     osmDifferences: [],
     groundBlocks: [],
+    alignment: notAligned(),
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),

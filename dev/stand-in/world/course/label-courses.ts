@@ -9,6 +9,7 @@ import { ringArea } from '../../../../course/geometry/ring-area'
 import { simplifyRing } from '../../../../course/geometry/simplify-line'
 import type { GolfShape } from '../../../../course/sources/golf/golf-shape'
 import type { DeepRoughLabel } from '../../../../server/types/deep-rough-labels'
+import { notAligned } from '../../keep-alignment'
 import { daysAgo } from '../calendar'
 import { type Course, greatHeathName, seedVersion } from './course'
 import { lonLatOn, oval, uuids } from './small-course'
@@ -56,6 +57,7 @@ export function labelCourse(
       history: [seedVersion(nextId())],
       osmDifferences: [],
       groundBlocks: [],
+      alignment: notAligned(),
       cardFields: new Map(),
       drafts: new Map(),
       published: new Map(),

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { hasMoved, placesOf, placesToRestore } from './picture-places'
+
+const picture = (id: string, offsetX: number, offsetY: number, widthM?: number) => ({
+  id,
+  url: null,
+  visible: true,
+  opacity: 1,
+  locked: false,
+  offsetX,
+  offsetY,
+  ...(widthM && { custom: true, scale: widthM / 1000, aspect: 0.5 }),
+})
+
+const places = (...pictures: ReturnType<typeof picture>[]) => placesOf(pictures, 1000)
+
+test('a picture that was resized after its move goes back to where its middle was', () => {
+  const before = places(picture('own', 0, 0, 200))
+  const now = places(picture('own', 50, 75, 100))
+  expect(placesToRestore(before, now)).toEqual([{ id: 'own', offsetX: 50, offsetY: 25 }])
+})
+
+test('pictures that are back, or gone, have nothing to restore', () => {
+  const before = places(picture('googleOverlay', 1, 2), picture('removed', 0, 0, 200))
+  expect(placesToRestore(before, places(picture('googleOverlay', 1, 2)))).toEqual([])
+})
+
+test('resizing a picture is no move, nor is a picture that joins', () => {
+  const before = places(picture('own', 0, 0, 200))
+  const after = places(picture('own', 50, 25, 100), picture('new', 0, 0, 10))
+  expect(hasMoved(before, after, ['own', 'new'])).toBe(false)
+  expect(hasMoved(before, places(picture('own', 1, 0, 200)), ['own'])).toBe(true)
+})
