@@ -1,5 +1,7 @@
 /** Finds the place of a changed shape in the list of changes: its step, and its name there. */
+
 import type { EditableLayout } from '../layout/records'
+import { once } from '../once'
 import type { PreparedSources } from '../sources/document/document'
 import {
   type ChangeGroupHead,
@@ -195,9 +197,4 @@ function shapeIndex(
 
 function putFirst<Value>(map: Map<string, Value>, key: string, value: Value) {
   if (!map.has(key)) map.set(key, value)
-}
-
-function once<Result>(make: () => Result): () => Result {
-  let made: { result: Result } | undefined
-  return () => (made ??= { result: make() }).result
 }

@@ -43,11 +43,6 @@ const followers: readonly Following[] = [
   // Lines are cut where something crosses them.
   { of: ['osmCtx.waterRings'], follow: ['osmCtx.waterwayLines'] },
   { of: ['osmCtx.bridges'], follow: ['osmCtx.roadLines'] },
-  // They run along the fences.
-  {
-    of: ['osmCtx.infrastructureLines'],
-    follow: ['osmGolf.courseBoundary', 'osmGolf.otherBoundaries'],
-  },
   // An island under another surface is not drawn.
   {
     of: ['osmGolf.tees', 'osmGolf.greens', 'osmGolf.bunkers', 'osmGolf.fringes'],
@@ -205,6 +200,13 @@ export function affectedSources(
     for (const neighbour of neighboursOf(after, listsBefore.get(id), now)) touchList(neighbour.id)
   }
 
+  for (const { of, follow } of followers) {
+    if (!of.some(slot => changedSlots.has(slot))) continue
+    for (const slot of follow) {
+      changedSlots.add(slot)
+      addSlot(slot)
+    }
+  }
   const unitsOf = (index: ReadonlyMap<string, SourceUnit>) =>
     [...units, ...removedUnits.map(({ id }) => id)].flatMap(id => index.get(id) ?? [])
   const together = drawnTogether(before, after, unitsOf(unitsBefore), unitsOf(unitsAfter))
@@ -213,13 +215,6 @@ export function affectedSources(
     if (wholeSlots.has(slot)) slots.add(slot)
   }
 
-  for (const { of, follow } of followers) {
-    if (!of.some(slot => changedSlots.has(slot))) continue
-    for (const slot of follow) {
-      changedSlots.add(slot)
-      addSlot(slot)
-    }
-  }
   slots.forEach(addSlot)
   for (const [id, alias] of aliases) {
     if (!units.has(id) && !units.has(alias)) continue

@@ -1,20 +1,26 @@
 /**
  * Shapes that take their look from one another, so that one of them alone would come out
  * otherwise: power lines hang on their towers, cart paths are built of what most of them are, the
- * clubhouse is the largest house near the tees, and ramps join the tiers of a car park.
+ * clubhouse is the largest house near the tees, out-of-bounds lines run along fences, and ramps join
+ * the tiers of a car park.
  */
 
 import { isCartPath } from '../catalogs/buildings/osm-tags'
 import { isPlainObject } from '../catalogs/json-value'
 import type { OsmTags } from '../catalogs/osm-element'
-import { ringCentroid } from '../geometry/canvas-geometry'
-import type { Point } from '../geometry/point'
-import type { PreparedSources, SourceUnit } from '../sources/document/document'
+import { closeRing, ringBounds, ringCentroid } from '../geometry/canvas-geometry'
+import { SegmentGrid } from '../geometry/segment-grid'
+import { once } from '../once'
+import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { isOpenCarPark } from './areas/landcover-layer'
+import { fenceReachM } from './ground/out-of-bounds-layer'
 import { isParkingAisle } from './parking/parking-ramps'
 
 type MemberTest = (unit: SourceUnit) => boolean
+
+const pointsById = (lists: readonly PointList[]) =>
+  new Map(lists.map(({ id, points }) => [id, points]))
 
 const fieldsOf = ({ value }: SourceUnit) => (isPlainObject(value) ? value : {})
 const tagsOf = (unit: SourceUnit) => fieldsOf(unit).tags as OsmTags | undefined
@@ -31,35 +37,56 @@ const isCartPathUnit: MemberTest = unit =>
 const teeReachM = 150
 
 function housesNearTees({ units, pointLists }: PreparedSources): MemberTest {
-  let lists: Map<string, Point[]> | undefined
-  const centreOf = (unit: SourceUnit): Point => {
-    lists ??= new Map(pointLists.map(({ id, points }) => [id, points]))
-    return ringCentroid(lists.get(pointListRefsOf(unit.value)[0] ?? '') ?? [])
-  }
-  let tees: Point[] | undefined
+  const known = once(() => {
+    const lists = pointsById(pointLists)
+    const centreOf = ({ value }: SourceUnit) =>
+      ringCentroid(lists.get(pointListRefsOf(value)[0] ?? '') ?? [])
+    const tees = units.filter(({ slot }) => slot === 'osmGolf.tees').map(centreOf)
+    return { centreOf, tees }
+  })
   return unit => {
     if (unit.slot !== 'osmCtx.houseRings') return false
     if (fieldsOf(unit).type === 'clubhouse') return true
-    tees ??= units.filter(({ slot }) => slot === 'osmGolf.tees').map(centreOf)
+    const { centreOf, tees } = known()
     const [x, y] = centreOf(unit)
     return tees.some(tee => Math.hypot(tee[0] - x, tee[1] - y) <= teeReachM)
   }
 }
 
+/** Out-of-bounds lines, and the fences that they may run along. */
+function boundariesAndFences({ units, pointLists }: PreparedSources): MemberTest {
+  const isBoundary = ({ slot }: SourceUnit) =>
+    slot === 'osmGolf.courseBoundary' || slot === 'osmGolf.otherBoundaries'
+  const known = once(() => {
+    const lists = pointsById(pointLists)
+    const rings = units.filter(isBoundary).flatMap(unit => pointListRefsOf(unit.value))
+    const grid = new SegmentGrid(
+      rings.map(id => closeRing(lists.get(id) ?? [])),
+      fenceReachM,
+    )
+    return { lists, grid }
+  })
+  return unit => {
+    if (isBoundary(unit)) return true
+    if (unit.slot !== 'osmCtx.infrastructureLines') return false
+    const { lists, grid } = known()
+    const { minX, minY, maxX, maxY } = ringBounds(lists.get(pointListRefsOf(unit.value)[0]!) ?? [])
+    return grid.near([minX, minY], [maxX, maxY]).length > 0
+  }
+}
+
 /** Ramps that were drawn need nothing of their surroundings. */
 function partsOfRampedCarParks({ units }: PreparedSources): MemberTest {
-  let hasRampsToFind: boolean | undefined
+  const hasRampsToFind = once(() => {
+    const tiers = units.filter(({ slot }) => slot === 'parkingTiers')
+    return tiers.length > 1 && !tiers.some(tier => fieldsOf(tier).ramp)
+  })
   return unit => {
     const isPart =
       unit.slot === 'parkingTiers' ||
       (unit.slot === 'osmCtx.landcoverRings' && isOpenCarPark(tagsOf(unit))) ||
       (unit.slot === 'osmCtx.roadLines' && isParkingAisle(tagsOf(unit)))
-    if (!isPart) return false
-    if (hasRampsToFind === undefined) {
-      const tiers = units.filter(({ slot }) => slot === 'parkingTiers')
-      hasRampsToFind = tiers.length > 1 && !tiers.some(tier => fieldsOf(tier).ramp)
-    }
-    return hasRampsToFind
+    return isPart && hasRampsToFind()
   }
 }
 
@@ -67,6 +94,7 @@ const groups: readonly ((sources: PreparedSources) => MemberTest)[] = [
   () => isPowerPart,
   () => isCartPathUnit,
   housesNearTees,
+  boundariesAndFences,
   partsOfRampedCarParks,
 ]
 

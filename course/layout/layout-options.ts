@@ -1,12 +1,6 @@
 import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { Line, Point, Ring } from '../geometry/point'
-import type {
-  GroundBandSource,
-  InfrastructureLine,
-  OsmCtx,
-  OsmGolf,
-  TracedBridge,
-} from '../sources/map/map-context'
+import type { GroundBandSource, OsmCtx, OsmGolf, TracedBridge } from '../sources/map/map-context'
 import type { CanvasHeightmap } from '../sources/terrain/canvas-heightmap'
 import type { FitMemory } from './curve-fitting'
 import type { GroundMap } from './ground/ground-map-bands'
@@ -69,7 +63,5 @@ export interface PartOfCourse {
     /** What streams and roads are cut at; without them they are drawn whole. */
     lakeRings?: readonly Ring[] | null
     bridges?: readonly TracedBridge[] | null
-    /** Out-of-bounds lines follow the fences among them. */
-    infrastructureLines?: readonly InfrastructureLine[] | null
   }
 }

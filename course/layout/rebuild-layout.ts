@@ -37,7 +37,6 @@ export type LayoutBase = {
 
 type Memory = {
   around: DecodeMemory
-  lines: DecodeMemory
   part: DecodeMemory
   fits: FitMemory
   edges: LiveSharedEdges
@@ -50,10 +49,8 @@ function memoryOf(base: LayoutBase): Memory {
   if (!memory) {
     const around = newDecodeMemory()
     // The same rings in both, so that a shape is recognised in its surroundings.
-    const { rings, values } = around
-    const part = { rings, values }
-    const lines = { rings, values }
-    memory = { around, lines, part, fits: new WeakMap(), edges: new LiveSharedEdges() }
+    const part = { rings: around.rings, values: around.values }
+    memory = { around, part, fits: new WeakMap(), edges: new LiveSharedEdges() }
     memories.set(base, memory)
   }
   return memory
@@ -110,12 +107,7 @@ function buildPart(
   const partial = cutSources(sources, units)
   const partOf: PartOfCourse = {
     sharedEdges: edgesAround(sources, partial.pointLists, memory.edges),
-    around: {
-      ...courseAround(sources, memory.around),
-      ...(units.some(isBoundary) && {
-        infrastructureLines: infrastructureOf(sources, memory.lines),
-      }),
-    },
+    around: courseAround(sources, memory.around),
     fits: memory.fits,
   }
   const settings = { input, layouts, nativeGround, options: { partOf }, heightmap, yardFences }
@@ -199,13 +191,4 @@ function courseAround(sources: PreparedSources, memory: DecodeMemory): PartOfCou
     lakeRings: waterRings?.filter(ring => !oceans.has(ring)),
     bridges,
   }
-}
-
-const isBoundary = ({ slot }: SourceUnit) =>
-  slot === 'osmGolf.courseBoundary' || slot === 'osmGolf.otherBoundaries'
-
-function infrastructureOf(sources: PreparedSources, memory: DecodeMemory) {
-  const units = sources.units.filter(({ slot }) => slot === 'osmCtx.infrastructureLines')
-  const { osmCtx } = decodePreparedSources(cutSources(sources, units), memory).prepared
-  return (osmCtx as Partial<OsmCtx> | undefined)?.infrastructureLines
 }

@@ -42,7 +42,7 @@ interface OutOfBoundsInput {
   lines: BoundaryLines | null
 }
 
-const fenceReachM = 3
+export const fenceReachM = 3
 /** For a line that a player drew, and for fences that were placed by hand. */
 const closeReachM = 0.05
 
@@ -58,9 +58,7 @@ function yardGridOf(lines: readonly Line[]): SegmentGrid {
 export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput): void {
   const boundaries = boundaryRings(build, input)
   if (boundaries.length === 0) return
-  const { partOf, yardFenceLines = [], memory } = input.options
-  const infrastructureLines =
-    partOf?.around.infrastructureLines ?? input.options.infrastructureLines ?? []
+  const { infrastructureLines = [], yardFenceLines = [], memory } = input.options
   const layer = addLayer(build, 'Out of Bounds')
 
   const fences = infrastructureLines
