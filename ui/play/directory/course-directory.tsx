@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import type { DirectoryHit } from '../../../server/types/directory'
 import { directoryPageSize } from '../../draft/listing-texts'
@@ -36,6 +37,15 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
   const onFavourite = useFavourite(isStudio)
   const { hits, total, error, isBusy, showPlaceholders } = search
 
+  const top = useRef<HTMLElement>(null)
+  const shownPage = useRef(search.page)
+  // A page is read from its top, and the buttons that turn it are at its end.
+  useEffect(() => {
+    if (shownPage.current === search.page) return
+    shownPage.current = search.page
+    top.current?.scrollIntoView({ block: 'nearest' })
+  }, [search.page])
+
   const { mode, tray } = merge
   const rowsOf = (list: readonly DirectoryHit[]) => (
     <ul className={rowStyles.list}>
@@ -53,7 +63,7 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
 
   return (
     <section className={styles.directory} aria-labelledby="course-directory">
-      <header className={styles.header}>
+      <header ref={top} className={styles.header}>
         <h2 id="course-directory">Course directory</h2>
         <div className={styles.actions}>
           {!mode && (
