@@ -20,7 +20,6 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
 }
 installPackages()
 installBrowser()
-installDialogs()
 loadSettings()
 
 const { buildProgram, servePages } = await import('./build.mjs')
@@ -38,6 +37,8 @@ if (liveReload) {
   environment.TESKGOLF_DEV_SERVER = pages.resolvedUrls.local[0]
 }
 
+// In the background, and last: it would keep the window's own packages waiting.
+installDialogs()
 const host = spawn(process.execPath, [join(root, 'dist', 'host.js'), ...process.argv.slice(2)], {
   cwd: root,
   env: environment,
