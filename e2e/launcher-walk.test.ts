@@ -1,16 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { startStandIn } from '../dev/stand-in/start'
-import { newHome, signIn, startLauncher } from './launcher'
-
-async function chooseInAccountMenu(page: Page, player: string, entry: string) {
-  // A course in the directory may carry the player's name, too.
-  await page.getByRole('button', { name: new RegExp(`^${player}`) }).click()
-  await page.getByRole('menuitem', { name: entry }).click()
-}
+import { chooseInAccountMenu, newHome, signIn, startLauncher } from './launcher'
 
 test('two players share a launcher and its game while their server comes and goes', async () => {
   const server = await startStandIn({ port: 0 })

@@ -28,6 +28,10 @@ export async function machineWithEditor() {
     engine,
     project,
     start: () =>
-      startLauncher({ home, folder: home, environment: { TESKGOLF_API_URL: server.address } }),
+      startLauncher({
+        home,
+        folder: home,
+        environment: { TESKGOLF_API_URL: server.address, GAME_FEED_URL: `${server.address}/feed` },
+      }),
   }
 }

@@ -1,5 +1,5 @@
 /** Makes engines and editor projects that the launcher takes for real ones. */
-import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -51,10 +51,14 @@ export async function createEngine(folder: string, version = '5.8.2') {
   const hanging = join(folder, 'hanging.json')
   return {
     folder,
-    /** What goes wrong from now on; nothing without an argument. `stepMs` slows each step. */
-    async misbehave(trouble: Trouble & { stepMs?: number } = {}) {
+    /** What goes wrong from now on; nothing without an argument. Jobs wait at `waitsAt` till then. */
+    async misbehave(trouble: Trouble & { waitsAt?: string } = {}) {
       await rm(hanging, { force: true })
-      await place(join(folder, 'stand-in.json'), trouble)
+      // A waiting job reads it again and again, and must never see half of it.
+      await rename(
+        await place(join(folder, 'next-plan.json'), trouble),
+        join(folder, 'stand-in.json'),
+      )
     },
     /** The processes of the job that hangs, once it does. */
     async hangingProcesses(): Promise<number[]> {

@@ -45,13 +45,13 @@ function fail(marker, text) {
   process.exit()
 }
 
-const { [job]: trouble, stepMs = 0 } = existsSync(join(engine, 'stand-in.json'))
-  ? JSON.parse(readFileSync(join(engine, 'stand-in.json'), 'utf8'))
-  : {}
+const plan = join(engine, 'stand-in.json')
+const readPlan = () => (existsSync(plan) ? JSON.parse(readFileSync(plan, 'utf8')) : {})
+const trouble = readPlan()[job]
 
-/** One place where the job may be told to go wrong. */
+/** One place where the job may be told to wait, or to go wrong. */
 async function step(name, marker) {
-  await new Promise(resolve => setTimeout(resolve, stepMs))
+  while (readPlan().waitsAt === name) await new Promise(resolve => setTimeout(resolve, 100))
   if (trouble?.at !== name) return
   if (trouble.how === 'fail') fail(marker, trouble.text ?? `the stand-in failed at ${name}`)
   if (trouble.how === 'crash') process.kill(process.pid, 'SIGSEGV')
@@ -107,6 +107,12 @@ const jobs = {
     cpSync(pluginFolder(source), pluginFolder(target), { recursive: true })
     rmSync(join(pluginFolder(target), `${source}.uplugin`), { force: true })
     writeFileSync(join(pluginFolder(target), `${target}.uplugin`), '{}')
+    // The copy is saved by this engine, whichever made the original.
+    const content = join(pluginFolder(target), 'Content')
+    for (const name of readdirSync(content).filter(one => /^DA_.*\.uasset$/.test(one))) {
+      const { engineVersion: _, ...asset } = JSON.parse(readFileSync(join(content, name), 'utf8'))
+      writeFileSync(join(content, name), JSON.stringify(asset))
+    }
     log(`PY_DUPLICATE_OK ${target}`)
   },
 

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { customAssetLimits, pictureAssetLimits } from '../../course/sources/map/custom-assets'
 import { describeModel, readPictureSize } from './asset-files'
 import { publishedDesign } from './conversion'
+import { fileIntoDraft } from './editor'
 import { notFound, Refusal, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import type { Row, State } from './state'
@@ -249,19 +250,23 @@ export const assetRoutes: RouteGroup = {
         draft,
       }
     },
-    'POST /api/directory/:id/ue5-convert-assets/placements': ({ state, params, body }) => {
+    'POST /api/directory/:id/ue5-convert-assets/placements': ({ state, params, body, account }) => {
       const id = params.id!
-      convertedCourse(state, id)
+      const course = convertedCourse(state, id)
       const placed = state.assetPlacements.get(id) ?? new Map<string, object>()
       state.assetPlacements.set(id, placed)
-      let filed = 0
+      const placements: object[] = []
       for (const placement of body.placements) {
         findRow(state.assets, placement.assetId, 'Asset')
         if (placed.has(placement.instance)) continue
         placed.set(placement.instance, placement)
-        filed++
+        placements.push(placement)
       }
+      const filed = placements.length
       const drafted = state.conversions.get(id)?.kept === false
+      if (drafted && filed > 0) {
+        fileIntoDraft(course, account.id, { op: 'customAssets', placements })
+      }
       return { filed, skipped: body.placements.length - filed, drafted }
     },
   },

@@ -1,6 +1,7 @@
 /** Turning a design of the editor project into a course of the studio. */
 import type { JoinPreview } from '../../server/types/directory-ue5'
 import { latLon } from './directory'
+import { fileIntoDraft } from './editor'
 import { holeLayoutOf } from './hole-layout'
 import { joinedShapes, treesAround, worldAround } from './joining'
 import type { Call, RouteGroup } from './routing'
@@ -74,9 +75,14 @@ export const conversionRoutes: RouteGroup = {
     'GET /api/directory/:id/ue5-world': call => ({ map: worldAround(designOf(call)) }),
     'GET /api/directory/:id/ue5-join': joinPreview,
     'POST /api/directory/:id/ue5-join': call => {
-      const into = realCourseOf(call).id
-      call.state.conversions.set(call.params.id!, { id: into, kept: false })
-      return { into }
+      const { state, params, account, body } = call
+      const course = realCourseOf(call)
+      const shapes = joinedShapes(designOf(call), body.whole === true)
+        .filter(({ change }) => change === 'added')
+        .map(({ kind, rings }) => ({ kind, rings }))
+      fileIntoDraft(course, account.id, { op: 'ue5Shapes', shapes })
+      state.conversions.set(params.id!, { id: course.id, kept: false })
+      return { into: course.id }
     },
     'POST /api/directory/:id/ue5-keep': call => {
       const { id } = designOf(call)

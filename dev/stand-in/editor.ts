@@ -4,7 +4,7 @@ import { applyChanges } from './apply-changes'
 import { findConflicts, findRefused } from './check-changes'
 import { historyRecords } from './history-records'
 import { Refusal, type RouteGroup } from './routing'
-import { findCourse } from './world/course/course'
+import { type Course, findCourse } from './world/course/course'
 
 const versionsPerPage = 20
 
@@ -40,7 +40,8 @@ export const editorRoutes: RouteGroup = {
       if (earlier) return earlier
 
       const changes: DraftChange[] = body?.changes ?? []
-      const named = [...state.towns, ...state.courses.map(({ club }) => club)]
+      const clubs = state.courses.map(({ club }) => club)
+      const named = [...state.towns, ...clubs, ...state.assets]
       const nameOf = (id: unknown) => named.find(one => one.id === id)?.name
       const records = changes.map(change =>
         historyRecords(change, { course, live: body.live, nameOf }),
@@ -97,6 +98,17 @@ export const editorRoutes: RouteGroup = {
       return { items, ...(next && { next }) }
     },
   },
+}
+
+/** Adds what the server itself made for a player to their draft of the course. */
+export function fileIntoDraft(course: Course, accountId: string, change: DraftChange) {
+  const { drafts, revision } = course
+  const stored = drafts.get(accountId)
+  drafts.set(accountId, {
+    baseRevision: stored?.baseRevision ?? String(revision),
+    batches: [...(stored?.batches ?? []), [change]],
+    updatedAt: stampAfter(stored?.updatedAt),
+  })
 }
 
 /** Two saves within a millisecond still get different stamps. */

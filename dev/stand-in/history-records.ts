@@ -82,6 +82,22 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     }
     case 'waterStretch':
       return [fieldRecord('stretches', change.from, change.edge, change.waterId)]
+    case 'ue5Shapes':
+      return (change.shapes as { kind: string }[]).map(({ kind }, index) => ({
+        table: 'directory.golf_shapes',
+        field: 'shape',
+        kind: 'add',
+        targetId: `joined-${index}`,
+        subject: { kind },
+      }))
+    case 'customAssets':
+      return (change.placements as { instance: string; assetId: string }[]).map(placed => ({
+        table: 'directory.features',
+        field: 'shape',
+        kind: 'add',
+        targetId: placed.instance,
+        subject: { kind: 'customAsset', title: where.nameOf(placed.assetId) },
+      }))
     case 'points':
     case 'unit':
     case 'add':

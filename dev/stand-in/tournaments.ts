@@ -279,7 +279,9 @@ const adminRoutes: Routes = {
   }),
   [`POST ${admin}/events`]: ({ state, body }) => {
     const id = state.nextId('event')
-    const event = { ...checkedRecord(body), id, status: 'draft', courseVersionId: null }
+    const record = checkedRecord(body)
+    const rounds = allRounds(record as StoredEvent)
+    const event = { ...record, rounds, id, status: 'draft', courseVersionId: null }
     findCourse(state, event.directoryCourseId)
     state.tournaments.events.push(event as StoredEvent)
     return event
@@ -331,6 +333,21 @@ const adminRoutes: Routes = {
     entry.status = entry.rounds.length === event.roundCount ? 'complete' : 'entered'
   },
 }
+
+/** Forms send only the rounds that somebody set; pins go with the days, up to Sunday's. */
+const allRounds = ({ roundCount, rounds }: StoredEvent): StoredEvent['rounds'] =>
+  Array.from({ length: roundCount }, (_, index) => {
+    const roundNumber = index + 1
+    const set = rounds.find(one => one.roundNumber === roundNumber)
+    const pins = roundNumber === roundCount ? 'sunday' : 'random'
+    return {
+      windDirection: null,
+      windSpeed: null,
+      ...set,
+      roundNumber,
+      pinSelectionMode: set?.pinSelectionMode ?? pins,
+    }
+  })
 
 // Forms send the whole record; what it holds is theirs to check.
 function checkedRecord(body: SignedInBody) {

@@ -5,7 +5,7 @@ import { type IncomingMessage, request as startHttp } from 'node:http'
 import { request as startHttps } from 'node:https'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import { httpRequest } from './http-request'
+import { httpRequest, TransportFailure } from './http-request'
 
 export interface PresignedUpload {
   uploadUrl: string
@@ -39,12 +39,18 @@ export async function uploadFileToPresignedUrl(
     request.on('response', resolve)
     request.on('error', reject)
   })
+  let fileFailure: unknown
   const pieces = async function* () {
     let sent = 0
-    for await (const piece of file.stream) {
-      yield piece
-      sent += piece.length
-      onSent?.(sent)
+    try {
+      for await (const piece of file.stream) {
+        yield piece
+        sent += piece.length
+        onSent?.(sent)
+      }
+    } catch (error) {
+      fileFailure = error
+      throw error
     }
   }
   // A store that refuses may answer and hang up long before the last piece.
@@ -52,7 +58,8 @@ export async function uploadFileToPresignedUrl(
   const { status, text } = await Promise.race([answered, sending])
     .then(readAnswer)
     .catch(error => {
-      throw signal?.aborted ? new Error('cancelled') : error
+      if (signal?.aborted) throw new Error('cancelled')
+      throw fileFailure ?? new TransportFailure('The upload broke off', { cause: error })
     })
     .finally(() => {
       request.destroy()

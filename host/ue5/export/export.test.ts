@@ -3,7 +3,9 @@ import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
+import { errorMessage } from '../../error-message'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
 import { readableFailure } from './export-course'
 import { sourceArchiveSkip } from './publish-course'
@@ -156,7 +158,7 @@ const definition = (courseDefinition: object) => ({
   'course_definition.json': strToU8(JSON.stringify({ courseDefinition })),
 })
 
-test('a package is sent no faster than the store takes it, and a refusal ends it early', async () => {
+test('a package is sent no faster than the store takes it, and ends early when refused or cut off', async () => {
   const { call, root, eventsOf } = await editorWorld()
   // Zeros pack so well that the zip is small.
   const size = 100 * 1024 ** 2
@@ -165,6 +167,7 @@ test('a package is sent no faster than the store takes it, and a refusal ends it
   await writeFile(path, zipSync({ ...definition(course), ...pak }, { level: 1 }))
 
   let refuses = false
+  let hangsUp = false
   let declared = 0
   let received = 0
   let takeOn = () => {}
@@ -173,6 +176,10 @@ test('a package is sent no faster than the store takes it, and a refusal ends it
       const requiredHeaders = { 'Content-Type': 'application/zip' }
       const upload = { uploadUrl: `${address}/put`, requiredHeaders, objectKey: 'k' }
       response.end(JSON.stringify({ upload, course: { id: courseId, title: 'Pine Hill' } }))
+      return
+    }
+    if (hangsUp) {
+      request.socket.destroy()
       return
     }
     if (refuses) {
@@ -200,6 +207,9 @@ test('a package is sent no faster than the store takes it, and a refusal ends it
 
   refuses = true
   await expect(call('publishExport', auth, path)).rejects.toThrow('S3 upload failed (403): expired')
+  hangsUp = true
+  const cutOff = await call('publishExport', auth, path).catch(errorMessage)
+  expect(cutOff).toBe(serverUnreachable)
 })
 
 test('the source archive leaves out what the editor makes again', () => {

@@ -104,18 +104,27 @@ export function EventPanel({ event }: { event: AdminEvent }) {
 function EventEntries({ eventDivisionId }: { eventDivisionId: string }) {
   const board = useEventEntries(eventDivisionId)
   const asked = useReason()
+  // They sink to the end of the board, which may be past the entries shown here.
+  const [disqualified, setDisqualified] = useState<LeaderboardEntry[]>([])
   const disqualify = useWrite({
-    write: ({ entryId, reason }: { entryId: string; reason: string }) =>
-      tournamentsApi.adminDisqualify(entryId, reason),
+    write: ({ entry, reason }: { entry: LeaderboardEntry; reason: string }) =>
+      tournamentsApi.adminDisqualify(entry.entryId, reason),
     stale: staleAfterVerdict,
+    onSaved({ entry }) {
+      const out = { ...entry, status: 'disqualified', position: null, tied: false, points: null }
+      setDisqualified(others => [...others, out])
+    },
   })
   const reinstate = useWrite({
     write: (entryId: string) => tournamentsApi.adminReinstate(entryId),
     stale: staleAfterVerdict,
+    onSaved: back => setDisqualified(all => all.filter(({ entryId }) => entryId !== back)),
   })
 
   if (!board.data) return <p className={admin.muted}>Loading…</p>
-  const { entries } = board.data
+  const onBoard = new Set(board.data.entries.map(({ entryId }) => entryId))
+  const sunken = disqualified.filter(({ entryId }) => !onBoard.has(entryId))
+  const entries = [...board.data.entries, ...sunken]
   if (entries.length === 0) return <p className={admin.muted}>No entries yet.</p>
 
   const action = (entry: LeaderboardEntry) =>
@@ -132,8 +141,8 @@ function EventEntries({ eventDivisionId }: { eventDivisionId: string }) {
         label="DQ"
         row={entry.entryId}
         asked={asked}
-        isBusy={disqualify.isPending && disqualify.variables.entryId === entry.entryId}
-        onConfirm={reason => disqualify.mutate({ entryId: entry.entryId, reason })}
+        isBusy={disqualify.isPending && disqualify.variables.entry.entryId === entry.entryId}
+        onConfirm={reason => disqualify.mutate({ entry, reason })}
       />
     )
 

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { RecookCandidate, RecookMethod, RecookOutcome } from '../../../bridge/types/ue5'
 import { Badge } from '../../kit/badge'
+import checkbox from '../../kit/checkbox.module.css'
 import { SelectField } from '../../kit/select-field'
 import { type Action, ActionsMenu } from '../actions-menu'
 import styles from './course-engine-upgrades.module.css'
@@ -28,7 +29,7 @@ export function UpgradeCourseRow(props: UpgradeCourseRowProps) {
       <td>
         <input
           type="checkbox"
-          className={styles.tick}
+          className={checkbox.box}
           aria-label={`Select ${courseTitle}`}
           checked={upgrades.selected.has(courseId)}
           disabled={isRunning}
