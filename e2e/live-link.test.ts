@@ -1,11 +1,10 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
 import { uuids } from '../dev/stand-in/world/course/small-course'
-import type { HeldCourse } from '../dev/stand-in-game/game'
 import { buildStandInGame } from '../scripts/stand-in.mjs'
-import { newHome, signIn, startLauncher } from './launcher'
+import { signIn } from './launcher'
+import { launcherWithGame } from './launcher-with-game'
 
 const greatHeath = uuids(6)()
 const bench = '0a1b2c3d-0000-4000-8000-0123456789ab'
@@ -13,23 +12,7 @@ const bench = '0a1b2c3d-0000-4000-8000-0123456789ab'
 test('a course opens in the game, and edits go both ways', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
-  const home = await newHome()
-  const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
-  await mkdir(install, { recursive: true })
-  const manifest = { version: '1.4.0', entrypoint: 'TeskGolf.sh', files: [] }
-  await writeFile(join(install, '.qzmanifest.json'), JSON.stringify(manifest))
-  const { page, close } = await startLauncher({
-    home,
-    environment: { ...server.environment, ...(await buildStandInGame()) },
-  })
-  const game = async (path: string, body?: object) => {
-    const saved = join(home, '.config/Epic/TeskGolf-Local/Saved')
-    const address = await readFile(join(saved, 'stand-in-game.txt'), 'utf8')
-    const post = body && { method: 'POST', body: JSON.stringify(body) }
-    return (await fetch(address + path, post)).json()
-  }
-  onTestFinished(() => game('/end', {}).catch(() => {}))
-  const held = (): Promise<HeldCourse & { faults: string[] }> => game('/course')
+  const { page, close, game, held } = await launcherWithGame(server, await buildStandInGame())
 
   await signIn(page)
   await page.getByRole('button', { name: 'Pia Player' }).waitFor()

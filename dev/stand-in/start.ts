@@ -96,6 +96,7 @@ export async function startStandIn({ port }: { port: number }) {
   }
   let isReachable = true
   let slow: { path: RegExp; ms: number } | null = null
+  let unheard: RegExp | null = null
   const requests: LoggedRequest[] = []
   const builds = new BuildEvents()
   const game = await createGameFeed()
@@ -154,6 +155,10 @@ export async function startStandIn({ port }: { port: number }) {
     }
     if (slow?.path.test(pathname) && method !== 'GET') await setTimeout(slow.ms)
     const result = await answerOf(match, call, method)
+    if (unheard?.test(pathname) && method !== 'GET') {
+      request.socket.destroy()
+      return
+    }
     send(response, result instanceof Reply ? result : new Reply(200, result))
   }
 
@@ -193,6 +198,7 @@ export async function startStandIn({ port }: { port: number }) {
       requests.length = 0
       isReachable = true
       slow = null
+      unheard = null
       game.offer('1.4.0')
       game.limitDownloads()
     },
@@ -216,6 +222,10 @@ export async function startStandIn({ port }: { port: number }) {
     /** Takes its time over changes sent to such paths, a draft's saves for instance. */
     delayWrites(path: RegExp, ms: number) {
       slow = { path, ms }
+    },
+    /** Makes the changes sent to such paths, but the connection breaks before it says so. */
+    loseAnswers(path: RegExp | null) {
+      unheard = path
     },
     /** Off, every connection breaks, as if the server had gone. */
     setReachable(on: boolean) {

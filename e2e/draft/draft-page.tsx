@@ -18,7 +18,13 @@ const never = () => new Promise<never>(() => {})
 const client = { getEditorDraft: never, saveEditorDraft: never, patchEditorDraft: never }
 const store = createDraftStore('new', client, { read: () => null, write: () => {} })
 const cannot = () => Promise.reject(new Error('not in a measurement'))
-const submits = { submit: cannot, submitNow: cannot, discard: cannot, proposeNewCourse: cannot }
+const submits = {
+  submit: cannot,
+  submitNow: cannot,
+  discard: cannot,
+  proposeNewCourse: cannot,
+  courseChanged: cannot,
+}
 const operations = courseDraftOperations(store, submits)
 const read = remembered((_state: DraftState) => readCourseDraft(store, operations))
 const source = { read: () => read(store.state()), subscribe: store.subscribe }

@@ -68,6 +68,8 @@ export type CourseDraftOperations = {
   /** Makes the draft part of the course; fails with a message for the player. */
   submit(note: string): Promise<ChangesetReply>
   submitNow(changes: readonly DraftChange[], note: string): Promise<ChangesetReply>
+  /** To be called when the course has got a new version by other means: it is read anew. */
+  courseChanged(): Promise<void>
   resolve(line: DraftLine, resolution: ConflictResolution): void
   clearRefused(): void
   discard(): Promise<void>
@@ -255,6 +257,7 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     redoTerrain: nothing,
     submit: cannotSubmit,
     submitNow: cannotSubmit,
+    courseChanged: () => Promise.resolve(),
     resolve: nothing,
     clearRefused: nothing,
     discard: () => Promise.resolve(),

@@ -74,10 +74,13 @@ const courseData = [
   'mapLayers',
 ]
 
-/** After anything that gives the course a new version: a submit, or a revert. */
-export function invalidateCourse(cache: QueryClient, courseId: string) {
-  for (const name of courseData) void cache.invalidateQueries({ queryKey: [name, courseId] })
+/**
+ * After anything that gives the course a new version: a submit, or a revert. Resolves when what the
+ * page shows of it has been read again.
+ */
+export async function invalidateCourse(cache: QueryClient, courseId: string): Promise<void> {
   invalidateDirectoryLists(cache)
+  await Promise.all(courseData.map(name => cache.invalidateQueries({ queryKey: [name, courseId] })))
 }
 
 /** After the changes of one player were taken back on every course. */

@@ -51,6 +51,19 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
   const lists = () => draftLists(state.content.map, reader(state).lines)
 
+  /** What was undone can be done again, so that it counts too. */
+  const hasEdits = () => state.content.map.batches.length > 0 || lists().length > 0
+
+  /** The revision that the page shows, where it is newer than the one of the edits so far. */
+  let shownRevision: string | null = null
+
+  /** Edits start from what the page shows as the first of them is made. */
+  function startFromShown() {
+    if (shownRevision === null || hasEdits()) return
+    learn({ baseRevision: shownRevision })
+    shownRevision = null
+  }
+
   // Loading
 
   async function load() {
@@ -210,11 +223,18 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
     /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */
     edit(change: (content: DraftContent) => DraftContent): boolean {
       if (!state.isLoaded) return false
+      startFromShown()
       const content = change(state.content)
       if (content === state.content) return false
       learn({ content })
       saveSoon()
       return true
+    },
+
+    /** The page has read the course anew since it had this revision. */
+    showRevision(revision: string) {
+      shownRevision = revision
+      startFromShown()
     },
 
     empty(news: Partial<DraftState> = {}) {

@@ -34,6 +34,9 @@ export class SimilarCourseError extends Error {
   }
 }
 
+/** A submit is over even if the course can't be read again. */
+const mostRenewalMs = 15_000
+
 const doubtText =
   "Your changes may still be going in. Give it a minute, then submit again: if they went in, that's what it will show."
 
@@ -48,6 +51,16 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   /** The same changes sent again carry the same id, so that the server takes them once. */
   let lastPublish: { id: string; text: string } | null = null
   let underWay: Promise<ChangesetReply> | null = null
+
+  /**
+   * Others may have changed the course, too. Only what is read after the revision is known is as new
+   * as that.
+   */
+  async function courseChanged(revision?: string): Promise<void> {
+    const now = revision ?? (await client.getEditorDraft(courseId).catch(() => null))?.revision
+    await invalidateCourse(cache, courseId)
+    if (now) store.showRevision(now)
+  }
 
   async function post(note: string): Promise<ChangesetReply> {
     const { mapContext, baseRevision, content } = store.state()
@@ -86,7 +99,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       store.empty({ baseRevision: reply.revision ?? body.baseRevision })
       store.saveNow()
       await store.whenSaved()
-      invalidateCourse(cache, courseId)
+      // An edit of what was there before would undo what others have changed.
+      await Promise.race([
+        courseChanged(reply.revision),
+        new Promise(resolve => setTimeout(resolve, mostRenewalMs)),
+      ])
       return reply
     } finally {
       store.learn({ isSubmitting: false })
@@ -103,7 +120,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
       // Whoever keeps theirs shall see it.
-      invalidateCourse(cache, courseId)
+      void courseChanged()
     } else if (error.status === 422 && error.code === 'changeset_refused') {
       store.learn({ refused: objections(details?.refused, posted) })
     }
@@ -111,6 +128,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   return {
+    /** After anything else that gave the course a new version. */
+    courseChanged: () => courseChanged(),
+
     /** A second press while the first is under way is the same submit. */
     submit(note: string): Promise<ChangesetReply> {
       underWay ??= post(note).finally(() => {
@@ -125,9 +145,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
         const baseRevision = store.state().baseRevision ?? '0'
         const body = { baseRevision, comment: note, changes }
         const reply = await client.submitChangeset(courseId, body, crypto.randomUUID())
-        if (reply.revision) store.learn({ baseRevision: reply.revision })
-        store.saveSoon()
-        invalidateCourse(cache, courseId)
+        // Other edits of the draft may be older than what somebody has changed meanwhile.
+        void courseChanged(reply.revision)
         return reply
       } finally {
         store.learn({ isSubmitting: false })

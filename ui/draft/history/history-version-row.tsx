@@ -1,4 +1,4 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useMutation } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/change-list'
 import { countNoun } from '../../../course/draft/word-forms'
@@ -7,7 +7,6 @@ import { courseHistoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
-import { invalidateCourse } from '../course-queries'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/change-list'
 import type { StudioContext } from '../dialogs/studio-context'
 import { useDraft } from '../use-draft'
@@ -65,9 +64,10 @@ type Request = readonly ChangeItem[] | 'version'
 function VersionChanges({ version, courseId, studio }: Props) {
   const { changes, source, changesetId, otherCourse } = version
   const { namer, storedSources } = studio
-  const { rowLabels, mapSources } = useDraft(({ rowLabels, mapSources }) => ({
-    rowLabels,
-    mapSources,
+  const { rowLabels, mapSources, courseChanged } = useDraft(draft => ({
+    rowLabels: draft.rowLabels,
+    mapSources: draft.mapSources,
+    courseChanged: draft.courseChanged,
   }))
   const { groups, revertible, texts } = useMemo(() => {
     const collector = new ChangeGroupCollector()
@@ -84,7 +84,6 @@ function VersionChanges({ version, courseId, studio }: Props) {
     return { groups: collector.list(), revertible, texts }
   }, [changes, source, namer, rowLabels, storedSources, mapSources])
 
-  const cache = useQueryClient()
   const [request, setRequest] = useState<Request | null>(null)
   const { mutate, data, error, isPending, reset } = useMutation({
     mutationFn: (asked: Request) =>
@@ -95,7 +94,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
             asked.map(({ id }) => id),
           ),
     meta: { quiet: true },
-    onSuccess: () => invalidateCourse(cache, courseId),
+    onSuccess: () => void courseChanged(),
     onSettled: () => setRequest(null),
   })
   const ask = (asked: Request) => {

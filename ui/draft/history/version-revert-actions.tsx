@@ -24,7 +24,7 @@ export function VersionRevertActions({
   const { changesetId, source, author, authorId, changes } = version
   const { button, result, failure } = useTwoTaps<RevertResult & { isEverywhere?: boolean }>(
     ({ isEverywhere }) =>
-      isEverywhere ? invalidateEveryCourse(cache) : invalidateCourse(cache, courseId),
+      void (isEverywhere ? invalidateEveryCourse(cache) : invalidateCourse(cache, courseId)),
   )
   const isRevertible = source !== 'revert' && changes.some(({ reverted }) => !reverted)
   // What the last revert came to is still to be read once there is nothing left to revert.
