@@ -275,3 +275,40 @@ test('the wheel keeps the place under the pointer, and the right button pans', a
   await editor.type('0')
   expect((await where())[0]).toBeCloseTo(before[0], 0)
 })
+
+test('the imagery is sharp after a jump to a shape', async () => {
+  const wide = shape('wide', { points: square(250, [375, 375]) })
+  const editor = await testEditor({ features: [wide], layers: [layer('golf', 'wide')] })
+  await editor.page.evaluate(() => {
+    const side = 256
+    const stripes = document.createElement('canvas')
+    stripes.width = side
+    stripes.height = side
+    const context = stripes.getContext('2d')!
+    for (let x = 0; x < side; x += 2) context.fillRect(x, 0, 1, side)
+    const url = stripes.toDataURL()
+    const tiles = Array.from({ length: 64 }, (_, index) => {
+      const [column, row] = [index % 8, Math.floor(index / 8)]
+      const affine = [column * 125, row * 125, 125, 0, 0, 125] as const
+      return { url: `${url}#${index}`, zoom: 18, affine: [...affine] as [...typeof affine] }
+    })
+    const place = { offsetX: 0, offsetY: 0, locked: true, visible: true, opacity: 1 }
+    window.editor.handle.current!.setCustomOverlays([
+      { id: 'stripes', custom: true, url: null, tiles, ...place },
+    ])
+  })
+  /** Between the darkest and the lightest of a few pixels. */
+  const contrast = () =>
+    editor.page.evaluate(() => {
+      const canvas = document.querySelector('canvas')!
+      const [x, y] = [Math.round(canvas.width / 2), Math.round(canvas.height / 8)]
+      const { data } = canvas.getContext('2d')!.getImageData(x, y, 40, 1)
+      const darkness = data.filter((_, index) => index % 4 === 3)
+      return Math.max(...darkness) - Math.min(...darkness)
+    })
+  await expect
+    .poll(() => editor.page.evaluate(() => document.querySelector('canvas')!.dataset.tiles))
+    .toBe('64')
+  await editor.page.evaluate(() => window.editor.handle.current!.showFeature('wide'))
+  await expect.poll(contrast).toBeGreaterThan(100)
+})

@@ -55,7 +55,12 @@ export function HelpPopover({ topic, title = '', children }: HelpPopoverProps) {
       clearTimeout(timer.current)
       setState('closed')
     }
-    const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && close()
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      // The first Escape is for the card, not for the dialog or the selection it tells about.
+      event.preventDefault()
+      close()
+    }
     const onPress = ({ target }: MouseEvent) => {
       const isInside = [button, card].some(({ current }) => current?.contains(target as Node))
       if (!isInside) close()

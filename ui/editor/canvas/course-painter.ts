@@ -179,7 +179,11 @@ export class CoursePainter {
     if (this.settle?.view === key) return
     clearTimeout(this.settle?.timer)
     this.settle = null
-    if (isExact(layer, view, screen) && !this.isBuiltInMotion) return
+    // New shapes may have been drawn for this view already, but not the imagery.
+    const isSharp = [...this.imagery.values()].every(
+      ({ transform }) => Math.abs(transform.scale / view.scale - 1) <= 1e-6,
+    )
+    if (isSharp && isExact(layer, view, screen) && !this.isBuiltInMotion) return
     const timer = setTimeout(() => {
       this.settle = null
       this.build(this.screen())

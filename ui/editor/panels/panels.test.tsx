@@ -13,6 +13,7 @@ import { clampPlacementScale, normaliseYaw } from './placed-object-fields'
 import { selectionPhrase, surfaceNounSingular } from './selection-words'
 import { shapeListRows } from './shape-list-rows'
 import { ShapePropertiesPanel } from './shape-properties-panel'
+import { ShapesList } from './shapes-list'
 import { surfaceSelectOptions } from './surface-options'
 
 /** The panel over shapes that take its changes. */
@@ -151,6 +152,25 @@ test('finding looks at names, groups and sources, and into folded groups', () =>
   expect(found('')).toEqual(['Greens', 'Tees', 'c'])
   expect(found('green 7')).toEqual(['Greens', 'a'])
   expect(found('osm')).toEqual(['Greens', 'b'])
+})
+
+test('a list that was folded away comes back with its search', async () => {
+  const none = new Set<string>()
+  const act = () => {}
+  const screen = await openScreen(
+    <ShapesList
+      ids={['a', 'b']}
+      titles={new Map([['a', 'Green 7']])}
+      hidden={none}
+      selected={none}
+      onSelect={act}
+      onShow={act}
+    />,
+  )
+  await screen.type(screen.find('[type=search]'), 'green')
+  await screen.click(screen.button('Collapse'))
+  await screen.click(screen.button('Expand'))
+  expect(screen.find('[type=search]')).toHaveProperty('value', 'green')
 })
 
 test('bearings go round, heights stop at their ends', async () => {

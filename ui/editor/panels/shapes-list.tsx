@@ -20,10 +20,15 @@ type ShapesListProps = {
   height?: number
 }
 
+/** What is searched for, and the groups folded away. */
+type Search = { find: string; folded: ReadonlySet<string> }
+
 /** The shapes of a step of the studio, to find, show and select them. */
 export function ShapesList(props: ShapesListProps) {
   const { ids } = props
   const [isFolded, setFolded] = useState(false)
+  // Kept here, so that the list comes back as it was folded away.
+  const [search, setSearch] = useState<Search>({ find: '', folded: new Set() })
   return (
     <section className={styles.panel} aria-label="Shapes">
       <header className={styles.head}>
@@ -42,7 +47,7 @@ export function ShapesList(props: ShapesListProps) {
       </header>
       {!isFolded &&
         (ids.length > 0 ? (
-          <FoundShapes {...props} />
+          <FoundShapes {...props} search={search} onSearch={setSearch} />
         ) : (
           <p className={styles.none}>None on this step yet.</p>
         ))}
@@ -60,9 +65,10 @@ function FoundShapes({
   selected,
   onSelect,
   onShow,
-}: ShapesListProps) {
-  const [find, setFind] = useState('')
-  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set())
+  search,
+  onSearch,
+}: ShapesListProps & { search: Search; onSearch: (search: Search) => void }) {
+  const { find, folded } = search
   const [offset, setOffset] = useState(0)
   const list = useRef<HTMLDivElement>(null)
   const rows = useMemo(
@@ -76,7 +82,7 @@ function FoundShapes({
   const fold = (id: string) => {
     const next = new Set(folded)
     if (!next.delete(id)) next.add(id)
-    setFolded(next)
+    onSearch({ find, folded: next })
   }
   const draw = (row: ShapeListRow) =>
     row.kind === 'group' ? (
@@ -100,7 +106,7 @@ function FoundShapes({
         title="Find shapes by name, kind, hole or where they came from"
         value={find}
         onChange={event => {
-          setFind(event.currentTarget.value)
+          onSearch({ find: event.currentTarget.value, folded })
           setOffset(0)
           if (list.current) list.current.scrollTop = 0
         }}
