@@ -112,10 +112,11 @@ test('an administrator’s morning, and what a player sees of it', async () => {
   expect(await page.getByRole('button', { name: 'Finalize' }).isDisabled()).toBe(true)
 
   // One entry is taken out by mistake and put back, then the right one goes.
-  const thisWeek = { month: 'short', day: 'numeric', timeZone: 'UTC' } as const
+  const dayAndMonth = { month: 'short', day: 'numeric', timeZone: 'UTC' } as const
+  const thisWeek = thisMonday.toLocaleDateString('en-US', dayAndMonth)
   await page
     .getByRole('row')
-    .filter({ hasText: thisMonday.toLocaleDateString('en-US', thisWeek) })
+    .filter({ hasText: new RegExp(`${thisWeek}(?!\\d)`) })
     .getByRole('button', { name: /^(?!.*Auto-putt).* Classic/ })
     .click()
   const entryOf = (action: string) =>
