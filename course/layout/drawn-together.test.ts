@@ -130,3 +130,20 @@ test.each<[string, SourceEdit]>([
   const rebuilt = rebuildLayout(base, applySourceEdits(sources, [edit]))
   expect(shapesOf(rebuilt)).toEqual(shapesOf(build(edit)))
 })
+
+test('a measured roof goes along with its house', () => {
+  const outline = box(50, 50, 10, 10)
+  const roofFaces = [{ points: box(50, 50, 10, 10), heights: [5, 5, 5, 5] }]
+  const oneHouse = encodePreparedSources({
+    osmCtx: { houseRings: [{ ...house(outline), roofFaces }] },
+  })
+  const layout = buildLayout({ ...course, sources: oneHouse }, []).layout!
+  const opened: LayoutBase = { ...base, sources: oneHouse, doc: layout }
+  const [pointsId] = pointListRefsOf(oneHouse.units[0]!.value)
+  const roofAfter = (points: Ring) => {
+    const edited = applySourceEdits(oneHouse, [{ op: 'points', pointsId: pointsId!, points }])
+    return rebuildLayout(opened, edited).features[0]!.roofFaces![0]!.points
+  }
+  expect(roofAfter(box(57, 48, 10, 10))).toEqual(box(57, 48, 10, 10))
+  expect(roofAfter(box(50, 50, 12, 10))).toEqual(outline)
+})

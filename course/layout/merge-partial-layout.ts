@@ -1,6 +1,7 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
 import { paintClassOfLayer, paintRank } from './areas/paint-classes'
 import type { EditableLayout, LayoutFeature, LayoutLayer } from './records'
+import { roofFacesBrought } from './roof-faces-moved'
 
 /** A build names the ground after what it made last; both are one layer. */
 const sameGround: ReadonlyMap<string, string> = new Map([
@@ -29,7 +30,8 @@ export function mergePartialLayout(
     const layerId = layerOf.get(feature.layerId) ?? before?.layerId ?? feature.layerId
     // Names count through a build, and others know the shape by the one it has.
     const name = before?.name ?? freshName(feature.name)
-    const rebuilt = { ...feature, layerId, name }
+    const roofFaces = before && roofFacesBrought(before, feature)
+    const rebuilt = { ...feature, layerId, name, ...(roofFaces && { roofFaces }) }
     // Whoever draws or names shapes remembers them by their records.
     placed.set(feature.id, before && isDrawnAlike(before, rebuilt) ? before : rebuilt)
     if (before?.layerId === layerId) {

@@ -1,6 +1,7 @@
 import type { Point } from '../geometry/point'
 import type { GroundIds } from '../sources/document/reframe-sources'
 import type { EditableLayout, FeatureSource, LayoutFeature, WidthSample } from './records'
+import { movedRoofFaces } from './roof-faces-moved'
 
 /** Moves everything that came from the map by metres east and north. */
 export function shiftLayout(
@@ -24,9 +25,7 @@ function shiftFeature(feature: LayoutFeature, shift: (point: Point) => Point): L
     ...feature,
     points: points.map(shift),
     ...(bezierControls && { bezierControls: bezierControls.map(entry => entry.map(shift)) }),
-    ...(roofFaces && {
-      roofFaces: roofFaces.map(face => ({ ...face, points: face.points.map(shift) })),
-    }),
+    ...(roofFaces && { roofFaces: movedRoofFaces(roofFaces, shift) }),
     ...(widthSamples && { widthSamples: widthSamples.map(shiftSample) }),
     ...(widthSetSamples && { widthSetSamples: widthSetSamples.map(shiftSample) }),
   }
