@@ -50,10 +50,10 @@ test('a tee is dragged, a pin is cut for another day, and holes change their num
 
   // The first hole goes to the end, with what stands on it.
   const grip = (await page.getByLabel('Drag hole 1 to a new number').boundingBox())!
-  const list = (await page.locator('[data-row-index="2"]').boundingBox())!
   await page.mouse.move(grip.x + 8, grip.y + 8)
   await page.mouse.down()
-  await page.mouse.move(grip.x + 8, list.y + list.height, { steps: 5 })
+  // Past both others, which are folded; nearer to the window's edge the list would scroll.
+  await page.mouse.move(grip.x + 8, grip.y + 300, { steps: 5 })
   await page.mouse.up()
   await changes(3)
   const third = page.getByRole('region', { name: 'Hole 3' })
