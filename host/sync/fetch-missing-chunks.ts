@@ -2,11 +2,12 @@ import { rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ManifestChunk, ManifestFile } from './content-manifest'
 import { fetchChunk } from './download'
-import { downloadRangeGroup, RangeRefusedError } from './download-range-group'
 import { renameWithLockRetry, temporaryName } from './place-file'
 import { groupChunkRanges, type RangeGroup, splitByChunk, splitBySegment } from './range-groups'
+import { wrapNetworkError } from './retry'
 import { runParallel } from './run-parallel'
 import type { BlobUrls, SyncRun } from './sync-run'
+import { nextThread } from './transfer-threads'
 
 const groupsAtOnce = 8
 
@@ -92,7 +93,14 @@ export async function fetchSingleChunk(fetch: ChunkFetch, chunk: ManifestChunk, 
   const { run, file, signal } = fetch
   await run.retry(`chunk ${chunk.sha256} of ${file.path}`, signal, async tryNumber => {
     const url = await run.urlFor(chunk.sha256, tryNumber, urls)
-    await keepChunk(fetch, chunk, await fetchChunk(url, chunk, signal))
+    const temporary = temporaryName(chunkFile(run, chunk.sha256))
+    try {
+      await writeFile(temporary, await fetchChunk(url, chunk, signal))
+    } catch (error) {
+      await rm(temporary, { force: true }).catch(() => {})
+      throw error
+    }
+    await keepChunk(fetch, chunk)
   })
 }
 
@@ -100,22 +108,32 @@ export async function fetchSingleChunk(fetch: ChunkFetch, chunk: ManifestChunk, 
 async function fetchRanges(fetch: ChunkFetch, group: RangeGroup, urls: BlobUrls): Promise<boolean> {
   const { run, file, signal } = fetch
   const { chunks, bytes, segments } = group
+  const paths = chunks.map(chunk => temporaryName(chunkFile(run, chunk.sha256)))
   let counted = 0
   return run.retry(
     `${chunks.length} chunks (${bytes} bytes in ${segments.length} range(s)) of ${file.path}`,
     signal,
     async tryNumber => {
       const url = await run.urlFor(file.sha256, tryNumber, urls)
-      try {
-        await downloadRangeGroup(url, group, signal, async (chunk, content) => {
-          await keepChunk(fetch, chunk, content)
+      const kept: Promise<void>[] = []
+      const onChunk = (place: number) => {
+        const chunk = chunks[place]!
+        const moved = keepChunk(fetch, chunk).then(() => {
           counted += chunk.size
         })
-        return true
+        // Looked at below, once the transfer has ended.
+        moved.catch(() => {})
+        kept.push(moved)
+      }
+      try {
+        const details = { url, group, paths }
+        const { refusal } = await nextThread().run('downloadRanges', details, { signal, onChunk })
+        if (refusal) console.warn(`[sync] ${file.path}: ${refusal}`)
+        await Promise.all(kept)
+        return refusal === undefined
       } catch (error) {
-        if (!(error instanceof RangeRefusedError)) throw error
-        console.warn(`[sync] ${file.path}: ${error.message}`)
-        return false
+        await Promise.allSettled(kept)
+        throw wrapNetworkError(error, url)
       }
     },
     () => {
@@ -125,20 +143,10 @@ async function fetchRanges(fetch: ChunkFetch, group: RangeGroup, urls: BlobUrls)
   )
 }
 
-async function keepChunk(
-  { run, file, onChunk }: ChunkFetch,
-  chunk: ManifestChunk,
-  bytes: Uint8Array,
-) {
+/** Takes a chunk that was written under its temporary name. */
+async function keepChunk({ run, file, onChunk }: ChunkFetch, chunk: ManifestChunk) {
   const path = chunkFile(run, chunk.sha256)
-  const temporary = temporaryName(path)
-  try {
-    await writeFile(temporary, bytes)
-  } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {})
-    throw error
-  }
-  await renameWithLockRetry(temporary, path)
+  await renameWithLockRetry(temporaryName(path), path)
   onChunk(chunk.sha256)
   run.bytesDownloaded += chunk.size
   run.emitProgress('downloading', { currentFile: file.path })

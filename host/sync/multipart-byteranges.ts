@@ -5,7 +5,7 @@
 export async function parseMultipartByteranges(
   body: AsyncIterable<Uint8Array>,
   boundary: string,
-  feed: (offset: number, bytes: Buffer) => Promise<void>,
+  feed: (offset: number, bytes: Buffer) => void,
 ): Promise<void> {
   const delimiter = Buffer.from(`--${boundary}`, 'latin1')
   let buffer: Buffer = Buffer.alloc(0)
@@ -20,7 +20,7 @@ export async function parseMultipartByteranges(
       if (state === 'body') {
         if (buffer.length === 0 && remaining > 0) break
         const part = buffer.subarray(0, remaining)
-        await feed(offset, part)
+        feed(offset, part)
         offset += part.length
         remaining -= part.length
         buffer = buffer.subarray(part.length)

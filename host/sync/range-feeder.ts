@@ -1,14 +1,9 @@
+import { createHash } from 'node:crypto'
 import type { ManifestChunk } from './content-manifest'
-import { hashBytes } from './hash'
 import type { RangeGroup } from './range-groups'
 
-export type ChunkReceiver = (
-  chunk: ManifestChunk,
-  bytes: Uint8Array<ArrayBuffer>,
-) => void | Promise<void>
-
-/** Chunks that may be hashed and written while the next ones arrive. */
-const mostUnfinished = 4
+/** The bytes are overwritten by the next chunk. */
+export type ChunkReceiver = (chunk: ManifestChunk, bytes: Uint8Array) => void
 
 /**
  * Cuts the answer of a range request into verified chunks. A server may merge ranges or send the
@@ -17,9 +12,8 @@ const mostUnfinished = 4
 export class RangeFeeder {
   #expected: { chunk: ManifestChunk; offset: number }[] = []
   #current = 0
-  #collected: Uint8Array<ArrayBuffer> | undefined
+  #collected: Buffer
   #filled = 0
-  #unfinished: Promise<void>[] = []
 
   constructor(
     group: RangeGroup,
@@ -32,9 +26,10 @@ export class RangeFeeder {
         offset += chunk.size
       }
     }
+    this.#collected = Buffer.allocUnsafeSlow(Math.max(...group.chunks.map(chunk => chunk.size)))
   }
 
-  async feed(offset: number, bytes: Uint8Array): Promise<void> {
+  feed(offset: number, bytes: Uint8Array) {
     while (bytes.length > 0) {
       const next = this.#expected[this.#current]
       if (!next) return
@@ -44,17 +39,15 @@ export class RangeFeeder {
       }
       if (offset + bytes.length <= wanted) return
       const part = bytes.subarray(wanted - offset, wanted - offset + next.chunk.size - this.#filled)
-      this.#collected ??= new Uint8Array(next.chunk.size)
       this.#collected.set(part, this.#filled)
       this.#filled += part.length
       bytes = bytes.subarray(wanted - offset + part.length)
       offset = wanted + part.length
-      if (this.#filled === next.chunk.size) await this.#complete(next.chunk, this.#collected)
+      if (this.#filled === next.chunk.size) this.#complete(next.chunk)
     }
   }
 
-  async finish() {
-    await Promise.all(this.#unfinished)
+  finish() {
     if (this.#current < this.#expected.length) {
       throw new Error(
         `a range answer ended after ${this.#current} of ${this.#expected.length} chunks`,
@@ -62,26 +55,13 @@ export class RangeFeeder {
     }
   }
 
-  /** Lets chunks that are still being checked and kept come to their end after a failure. */
-  async abandon() {
-    await Promise.allSettled(this.#unfinished)
-  }
-
-  async #complete(chunk: ManifestChunk, bytes: Uint8Array<ArrayBuffer>) {
-    const kept = this.#keep(chunk, bytes)
-    // Looked at later, by whoever waits for it.
-    kept.catch(() => {})
-    this.#unfinished.push(kept)
-    this.#current++
-    this.#collected = undefined
-    this.#filled = 0
-    if (this.#unfinished.length >= mostUnfinished) await this.#unfinished.shift()
-  }
-
-  async #keep(chunk: ManifestChunk, bytes: Uint8Array<ArrayBuffer>) {
-    if ((await hashBytes(bytes)) !== chunk.sha256) {
+  #complete(chunk: ManifestChunk) {
+    const bytes = this.#collected.subarray(0, chunk.size)
+    if (createHash('sha256').update(bytes).digest('hex') !== chunk.sha256) {
       throw new Error(`checksum mismatch for chunk ${chunk.sha256} in a range`)
     }
-    await this.onChunk(chunk, bytes)
+    this.#current++
+    this.#filled = 0
+    this.onChunk(chunk, bytes)
   }
 }

@@ -1,4 +1,5 @@
 /** What the host and its transfer threads say to each other. */
+import type { RangeGroup } from './range-groups'
 
 export type ChunkPlace = { path: string; offset: number }
 
@@ -22,6 +23,14 @@ export type Jobs = {
     details: { url: string; path: string; size: number }
     answer: { status: number; digest?: string }
   }
+  /**
+   * Fetches ranges of a blob and writes each chunk to its path, telling of it at once. Answers why
+   * the blob refuses, if it does.
+   */
+  downloadRanges: {
+    details: { url: string; group: RangeGroup; paths: string[] }
+    answer: { refusal?: string }
+  }
   /** Writes files out of a bundle and answers which of them hashed right. */
   cut: { details: { bundle: string; files: CutFile[] }; answer: boolean[] }
 }
@@ -35,6 +44,8 @@ export type ThreadMessage = {
   id: number
   answer?: unknown
   received?: number
+  /** The place in its group of a chunk that has been written. */
+  written?: number
   error?: {
     message: string
     code?: string

@@ -5,7 +5,9 @@
 import { createHash, type Hash } from 'node:crypto'
 import fs from 'node:fs'
 import { parentPort } from 'node:worker_threads'
-import { httpRequest, TransportFailure } from '../network/http-request'
+import { blobRequest } from '../network/blob-request'
+import { TransportFailure } from '../network/http-request'
+import { downloadRangeGroup, RangeRefusedError } from './download-range-group'
 import type { ChunkPlace, JobMessage, Jobs, ThreadMessage } from './transfer-jobs'
 
 type Answers = {
@@ -73,22 +75,30 @@ const jobs: Answers = {
     return hash.digest('hex')
   },
 
-  async download({ url, path, size }, id) {
-    const abort = new AbortController()
-    downloads.set(id, abort)
-    try {
-      // Blobs gain nothing from compression on the way.
-      const headers = { 'Accept-Encoding': 'identity' }
-      const answer = await httpRequest(url, { headers, signal: abort.signal })
+  download: ({ url, path, size }, id) =>
+    transfer(id, async signal => {
+      const answer = await blobRequest(url, { signal })
       if (!answer.ok) {
         answer.discard()
         return { status: answer.status }
       }
       return { status: answer.status, digest: await writeBody(answer.body, path, size, id) }
-    } finally {
-      downloads.delete(id)
-    }
-  },
+    }),
+
+  downloadRanges: ({ url, group, paths }, id) =>
+    transfer(id, async signal => {
+      let written = 0
+      try {
+        await downloadRangeGroup(url, group, signal, (_chunk, bytes) => {
+          fs.writeFileSync(paths[written]!, bytes)
+          post({ id, written: written++ })
+        })
+        return {}
+      } catch (error) {
+        if (error instanceof RangeRefusedError) return { refusal: error.message }
+        throw error
+      }
+    }),
 
   cut({ bundle, files }) {
     const source = fs.openSync(bundle, 'r')
@@ -105,6 +115,17 @@ const jobs: Answers = {
       fs.closeSync(source)
     }
   },
+}
+
+/** Lets an abort message reach a running transfer. */
+async function transfer<T>(id: number, work: (signal: AbortSignal) => Promise<T>): Promise<T> {
+  const abort = new AbortController()
+  downloads.set(id, abort)
+  try {
+    return await work(abort.signal)
+  } finally {
+    downloads.delete(id)
+  }
 }
 
 const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')

@@ -4,12 +4,17 @@ import { TransportFailure } from '../network/http-request'
 import type { JobMessage, Jobs, ThreadMessage } from './transfer-jobs'
 import threadProgram from './transfer-thread?thread'
 
-type JobOptions = { signal?: AbortSignal; onBytes?: (count: number) => void }
+type JobOptions = {
+  signal?: AbortSignal
+  onBytes?: (count: number) => void
+  onChunk?: (place: number) => void
+}
 
 type RunningJob = {
   resolve: (answer: never) => void
   reject: (error: unknown) => void
   onBytes?: (count: number) => void
+  onChunk?: (place: number) => void
 }
 
 class TransferThread {
@@ -28,7 +33,7 @@ class TransferThread {
   async run<K extends keyof Jobs>(
     job: K,
     details: Jobs[K]['details'],
-    { signal, onBytes }: JobOptions = {},
+    { signal, onBytes, onChunk }: JobOptions = {},
   ): Promise<Jobs[K]['answer']> {
     signal?.throwIfAborted()
     if (this.ended) throw new Error('a transfer thread ended')
@@ -40,7 +45,7 @@ class TransferThread {
     if (this.#running.size === 0) this.#worker.ref()
     try {
       return await new Promise((resolve, reject) => {
-        this.#running.set(id, { resolve, reject, onBytes })
+        this.#running.set(id, { resolve, reject, onBytes, onChunk })
         post({ id, job, details } as JobMessage)
       })
     } finally {
@@ -50,9 +55,10 @@ class TransferThread {
     }
   }
 
-  #receive({ id, answer, received, error }: ThreadMessage) {
+  #receive({ id, answer, received, written, error }: ThreadMessage) {
     const job = this.#running.get(id)
     if (received !== undefined) job?.onBytes?.(received)
+    else if (written !== undefined) job?.onChunk?.(written)
     else if (error) job?.reject(revive(error))
     else job?.resolve(answer as never)
   }
