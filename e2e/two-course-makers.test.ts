@@ -155,8 +155,10 @@ test('two course makers meet on one course, and neither loses a change', async (
   await sam.submit('Shorter than it looks')
   await sam.submitted(6)
   await Promise.all([pia.close(), sam.close()])
-  // Theirs and the pin that was there for that day.
-  await sam.page.getByText('Thursday', { exact: true }).nth(1).waitFor()
+  const first = sam.page.getByRole('region', { name: 'Hole 1' })
+  await first.getByText('par 3').waitFor()
+  // Theirs, and the pin that was there for that day.
+  await first.getByText('Thursday', { exact: true }).nth(1).waitFor()
 
   const seen = await Promise.all(
     [pia, sam].map(async ({ page, openStep, press, close, held }) => {

@@ -14,7 +14,7 @@ import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
 import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
-import type { AimPoint, DropZone, HoleLayout, Pin, TeeBox } from '../../course/layout/records'
+import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { keepAlignment } from './keep-alignment'
@@ -129,39 +129,40 @@ function placeElement(course: Course, change: LayoutOp) {
     const [x, y] = project(lon, lat)
     return { x, y }
   }
-  const isOther = ({ id }: { id: string }) => id !== key
   const old = hole.layout
-  const layout: HoleLayout = {
-    ...old,
-    teeBoxes: old.teeBoxes.filter(isOther),
-    pins: old.pins.filter(isOther),
-    dropZones: (old.dropZones ?? []).filter(isOther),
-    aimPoint: old.aimPoint && isOther(old.aimPoint) ? old.aimPoint : null,
-  }
   const all = [...old.teeBoxes, ...old.pins, ...(old.dropZones ?? []), old.aimPoint]
-  const put = (element: Element) => {
-    if (element.type === 'aimPoint') layout.aimPoint = element
-    else if (element.type === 'teeBox') layout.teeBoxes.push(element)
-    else if (element.type === 'pin') layout.pins.push(element)
-    else layout.dropZones!.push(element)
+  const known = all.find(one => one?.id === key)
+  /** In its place where there was one, at the end otherwise, or taken off. */
+  const put = (element: Element | null) => {
+    const of = <Type extends Element['type']>(type: Type, elements: readonly Element[]) => {
+      const next = elements.flatMap(one => (one.id === key ? (element ?? []) : one))
+      if (element && !next.includes(element)) next.push(element)
+      return next.filter((one): one is Extract<Element, { type: Type }> => one.type === type)
+    }
+    hole.layout = {
+      ...old,
+      teeBoxes: of('teeBox', old.teeBoxes),
+      pins: of('pin', old.pins),
+      dropZones: of('dropZone', old.dropZones ?? []),
+      aimPoint: of('aimPoint', old.aimPoint ? [old.aimPoint] : []).at(-1) ?? null,
+    }
   }
 
   if (change.op === 'layoutAdd') {
     const { kind, label, pinDay, pinPosition, target } = change
     const labels = kind === 'pin' ? { pinDay, pinPosition } : { ...(target && { target }) }
     put({ id: key, type: kind, ...at(change.at), ...(label && { label }), ...labels } as Element)
-  } else if (change.op !== 'layoutRemove') {
-    const element = all.find(one => one?.id === key)
-    if (!element) return
+  } else if (change.op === 'layoutRemove') {
+    put(null)
+  } else if (known) {
     const retag = change.op === 'layoutMove' ? change.retag : change
     const { pinDay, pinPosition, target } = retag ?? {}
     put({
-      ...element,
+      ...known,
       ...(change.op === 'layoutMove' && at(change.to)),
       ...(pinDay && { pinDay }),
       ...(pinPosition && { pinPosition }),
       ...(target !== undefined && { target }),
     } as Element)
   }
-  hole.layout = layout
 }

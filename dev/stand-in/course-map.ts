@@ -4,7 +4,7 @@ import type { CapturedShapes, EditorRecord } from '../../server/types/directory-
 import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
-import { type Course, findCourse, yardsOf } from './world/course/course'
+import { type Course, cardField, findCourse, yardsOf } from './world/course/course'
 import { rawHeightmapOf } from './world/course/ground-files'
 
 export const routingsOf = ({ holes }: Course) =>
@@ -38,7 +38,7 @@ async function editorRecord(state: State, course: Course, address: string): Prom
         : null,
       holes: holes.map(hole => ({
         number: hole.number,
-        par: hole.par,
+        par: cardField(course, 'holes', hole.id, 'par', hole.par),
         handicapIndex: hole.handicap,
         yardages: tees.map(({ name }) => ({ teeId: name, yardage: yardsOf(course, hole, name) })),
       })),

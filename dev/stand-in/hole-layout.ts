@@ -10,7 +10,7 @@ import type {
   LayoutHole,
 } from '../../server/types/directory-course'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
-import type { Course } from './world/course/course'
+import { type Course, cardField, yardsOf } from './world/course/course'
 import type { StoredHole } from './world/course/furnish-hole'
 
 /** Surfaces by the words that the map has for them. */
@@ -51,7 +51,7 @@ export function holeLayoutOf(
   return {
     ...(isPractice && { isPracticeFacility: true }),
     center: { lon, lat },
-    holes: holes.map(hole => layoutHole(hole, frame)),
+    holes: holes.map(hole => layoutHole(course, hole)),
     tees: tees.map(({ name }) => name),
     teeColors: Object.fromEntries(tees.map(({ name, colorHex }) => [name, colorHex])),
     canvas,
@@ -72,7 +72,15 @@ export function holeLayoutOf(
 }
 
 /** Elements stand on the ground, so the map's offset is none of theirs. */
-function layoutHole({ number, par, yardages, line, layout }: StoredHole, frame: Frame): LayoutHole {
+function layoutHole(course: Course, hole: StoredHole): LayoutHole {
+  const { frame, tees } = course
+  const { id, number, line, layout } = hole
+  const yardages = Object.fromEntries(
+    Object.keys(hole.yardages).map(tee => [
+      tee,
+      tees.some(({ name }) => name === tee) ? yardsOf(course, hole, tee) : hole.yardages[tee]!,
+    ]),
+  )
   const unproject = makeCanvasUnprojector(frame, frame.canvasSize)
   const at = ({ x, y }: { x: number; y: number }) => {
     const [lon, lat] = unproject(x, y)
@@ -103,7 +111,7 @@ function layoutHole({ number, par, yardages, line, layout }: StoredHole, frame: 
   ]
   return {
     holeNumber: number,
-    par,
+    par: cardField(course, 'holes', id, 'par', hole.par),
     cardYardages: yardages,
     elements,
     playLine: line,

@@ -1,5 +1,5 @@
 /** The keys under which the directory's answers are cached, and what a new version makes stale. */
-import { type QueryClient, useQuery } from '@tanstack/react-query'
+import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import { directoryApi } from '../frame/api/server'
 
 export const directoryQueryKeys = {
@@ -81,6 +81,19 @@ const courseData = [
 export async function invalidateCourse(cache: QueryClient, courseId: string): Promise<void> {
   invalidateDirectoryLists(cache)
   await Promise.all(courseData.map(name => cache.invalidateQueries({ queryKey: [name, courseId] })))
+}
+
+/** Reads again what the page read of the course before that moment, and was to use for longer. */
+export async function renewOlder(cache: QueryClient, courseId: string, moment: number) {
+  const isOlder = ({ state }: Query) => state.dataUpdatedAt > 0 && state.dataUpdatedAt < moment
+  await Promise.all(
+    courseData.map(name =>
+      cache.invalidateQueries(
+        { queryKey: [name, courseId], predicate: isOlder },
+        { cancelRefetch: false },
+      ),
+    ),
+  )
 }
 
 /** After the changes of one player were taken back on every course. */

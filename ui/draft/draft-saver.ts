@@ -34,6 +34,9 @@ export type UnsentDraft = {
   append: Lists
 }
 
+/** The player may have changed the draft elsewhere since. */
+const certainForMs = 30_000
+
 /** A page may send no more than this with its last breath. */
 const mostKeepaliveBytes = 60_000
 const mostUnanswered = 20
@@ -47,12 +50,14 @@ export function draftSaver(client: DraftClient, courseId: string) {
   let unanswered: Lists[] = []
   /** What an earlier page sent. It may arrive even now, so that the first save sends everything. */
   let sentBefore: readonly string[] = []
+  let heardAt = 0
 
   function know(draft: ServerDraft, earlier: readonly string[] = []) {
     remembered = earlier.length > 0 ? null : draft
     lastCertain = draft
     unanswered = []
     sentBefore = earlier
+    heardAt = Date.now()
   }
 
   /** Null when the answer does not say what the server has now. */
@@ -106,6 +111,23 @@ export function draftSaver(client: DraftClient, courseId: string) {
   return {
     know,
     save,
+
+    /** Whether the server's draft may have been changed by another window or machine. */
+    isDoubtful: () => Date.now() - heardAt > certainForMs,
+    doubt() {
+      heardAt = 0
+    },
+    lastCertain: () => lastCertain,
+
+    /** What the player did elsewhere; null for what this page knows of, or may have sent itself. */
+    foreignLists(stored: { batches: Lists; updatedAt: string } | null): Lists | null {
+      heardAt = Date.now()
+      const batches = stored?.batches ?? []
+      const sent = [...sentBefore, ...unanswered.map(markOf)]
+      const isOwn =
+        (stored?.updatedAt ?? null) === lastCertain.updatedAt || sent.includes(markOf(batches))
+      return isOwn ? null : batches
+    },
 
     /** Null when the server has everything for certain. */
     unsent(baseRevision: string, lists: Lists): UnsentDraft | null {

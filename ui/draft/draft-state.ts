@@ -31,6 +31,8 @@ export type DraftState = {
   conflicts: readonly Objection<Conflict>[]
   refused: readonly Objection<Refused>[]
   isSubmitting: boolean
+  /** Nobody knows whether the last submit went in. */
+  isInDoubt: boolean
   saveError: string | null
   /** Counts the times that the draft was emptied. */
   generation: number
@@ -48,6 +50,7 @@ export const emptyDraftState: DraftState = {
   conflicts: [],
   refused: [],
   isSubmitting: false,
+  isInDoubt: false,
   saveError: null,
   generation: 0,
   changedElsewhere: 0,

@@ -11,7 +11,8 @@ import type { DraftedCard } from '../../course/draft/card-rows'
 import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, draftFromLists, emptyDraft } from '../../course/draft/draft-content'
 import { resolutionKey } from '../../course/draft/draft-lines'
-import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
+import { type DraftList, draftLists, splitDraftLists } from '../../course/draft/draft-lists'
+import { mergeDraftLists } from '../../course/draft/merge-drafts'
 import { withoutLines } from '../../course/draft/take-back'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
@@ -28,9 +29,22 @@ const lastRetryMs = 60_000
 
 const messageOf = (error: unknown) => failureText(error, String(error))
 
+/** What the page shows of the course beside its draft. */
+export type CourseOnPage = {
+  /** By a submit of the same player elsewhere. */
+  isChanged(): void
+  /** Resolves when the page shows nothing older than this revision, which was asked for then. */
+  isAt(revision: string, askedAt: number): Promise<void>
+}
+
 export type DraftStore = ReturnType<typeof createDraftStore>
 
-export function createDraftStore(courseId: string, client: DraftClient, unsent: UnsentDrafts) {
+export function createDraftStore(
+  courseId: string,
+  client: DraftClient,
+  unsent: UnsentDrafts,
+  course: CourseOnPage = { isChanged() {}, isAt: async () => {} },
+) {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
   const listeners = new Set<() => void>()
@@ -56,6 +70,8 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
   /** The revision that the page shows, where it is newer than the one of the edits so far. */
   let shownRevision: string | null = null
+  /** The newest that the server has told of. */
+  let knownRevision: string | null = null
 
   /** Edits start from what the page shows as the first of them is made. */
   function startFromShown() {
@@ -68,7 +84,9 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
   async function load() {
     try {
+      const askedAt = Date.now()
       const arrived = await client.getEditorDraft(courseId)
+      await course.isAt(arrived.revision, askedAt)
       // By now another store may hold this course's draft.
       if (!isOpen) return
       reply = arrived
@@ -102,6 +120,7 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
     }
     saver.know(known, restored ? left?.sent : [])
     reply = null
+    knownRevision = revision
     retryMs = firstRetryMs
     learn({ content, baseRevision, isLoaded: true, saveError: null })
     if (restored) saveSoon()
@@ -112,17 +131,62 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
   const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
 
+  /** For changes that no page made; what pages have to say of their slots stays. */
+  function takeLists(merged: readonly DraftList[]) {
+    const { slots, overruled } = state.content
+    const read = draftFromLists(splitDraftLists(merged), state.card, courseId)
+    const { terrain, layout } = read.slots
+    learn({
+      content: {
+        ...read,
+        drafts: withValueNames(read.drafts),
+        slots: {
+          terrain: { ...terrain, blocker: slots.terrain.blocker },
+          layout: { ...layout, blocker: slots.layout.blocker },
+        },
+        overruled,
+      },
+      changedElsewhere: state.changedElsewhere + 1,
+    })
+  }
+
+  /**
+   * Another window of the same player, or their other machine, may have changed the draft or made it
+   * part of the course. Without this, whoever saves last would undo the other's edits.
+   */
+  async function catchUp() {
+    if (!saver.isDoubtful() || state.isSubmitting || state.isInDoubt) return
+    const { draft, revision } = await client.getEditorDraft(courseId)
+    const theirs = saver.foreignLists(draft)
+    const isNewVersion = revision !== knownRevision
+    knownRevision = revision
+    // A draft that went away without a new version was not submitted: this one is all there is.
+    if (!theirs || (theirs.length === 0 && !isNewVersion)) return
+    const merged = mergeDraftLists(saver.lastCertain().lists, lists(), theirs)
+    saver.know({
+      baseRevision: draft?.baseRevision ?? revision,
+      lists: theirs,
+      updatedAt: draft?.updatedAt ?? null,
+    })
+    takeLists(merged)
+    if (isNewVersion) course.isChanged()
+  }
+
   async function save(isRetry = false) {
     if (!isSavable()) return
     try {
+      await catchUp()
       await saver.save(state.baseRevision!, lists())
       retryMs = firstRetryMs
       // Edits made meanwhile are not saved yet.
       unsent.write(saver.unsent(state.baseRevision!, lists()))
       if (state.saveError !== null) learn({ saveError: null })
     } catch (error) {
+      const left = saver.unsent(state.baseRevision!, lists())
+      unsent.write(left)
+      // Only the question failed whether the draft was changed elsewhere.
+      if (!left) return
       if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
-      unsent.write(saver.unsent(state.baseRevision!, lists()))
       learn({ saveError: messageOf(error) })
       retryLater(() => runner.run(() => save(true)))
     }
@@ -190,6 +254,18 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
       if (saveTimer !== undefined) saveNow()
     },
     endPage,
+    /** The player comes back to this window, perhaps from another one. */
+    comeBack() {
+      if (!isSavable()) return
+      saver.doubt()
+      saveNow()
+    },
+    /** Resolves when edits made elsewhere are in the draft, too. */
+    async whenCaughtUp() {
+      if (!isSavable() || !saver.isDoubtful()) return
+      saveNow()
+      await runner.whenIdle()
+    },
     /** After the browser has shown a left page again. */
     saveSoon,
 
@@ -233,8 +309,16 @@ export function createDraftStore(courseId: string, client: DraftClient, unsent: 
 
     /** The page has read the course anew since it had this revision. */
     showRevision(revision: string) {
+      knownRevision = revision
       shownRevision = revision
       startFromShown()
+    },
+
+    /** Leaves only what was changed since the draft was this; the rest is part of the course. */
+    keepSince(submitted: readonly DraftList[], baseRevision: string) {
+      takeLists(mergeDraftLists(submitted, lists(), []))
+      learn({ baseRevision })
+      saveSoon()
     },
 
     empty(news: Partial<DraftState> = {}) {

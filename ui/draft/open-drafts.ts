@@ -5,6 +5,7 @@ import { editsEndpoints } from '../../server/edits'
 import { serverClient } from '../../server/server-client'
 import { requestsOf } from '../frame/api/request'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
+import { invalidateCourse, renewOlder } from './course-queries'
 import { createDraftStore, type DraftStore } from './draft-store'
 import { draftSubmits } from './submit-draft'
 import { unsentDraftOf } from './unsent-drafts'
@@ -15,6 +16,8 @@ const keyOf = (userId: string, courseId: string) => `${userId} ${courseId}`
 
 export function createOpenDrafts() {
   const open = new Map<string, OpenDraft & { pages: number; end(): void }>()
+  /** Those at which the page's drafts were last opened, by course. */
+  const revisions = new Map<string, string>()
 
   return {
     /** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
@@ -23,7 +26,13 @@ export function createOpenDrafts() {
       if (known) return known
       const requests = serverClient(requestsOf(userId))
       const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
-      const store = createDraftStore(courseId, client, unsentDraftOf(userId, courseId))
+      const store = createDraftStore(courseId, client, unsentDraftOf(userId, courseId), {
+        isChanged: () => void invalidateCourse(cache, courseId),
+        async isAt(revision, askedAt) {
+          if (revisions.get(courseId) !== revision) await renewOlder(cache, courseId, askedAt)
+          revisions.set(courseId, revision)
+        },
+      })
       const submits = draftSubmits(store, client, cache)
       return { store, operations: courseDraftOperations(store, submits) }
     },
@@ -59,11 +68,13 @@ export function createOpenDrafts() {
 
 export const openDrafts = createOpenDrafts()
 
-function followPage({ endPage, saveSoon }: DraftStore) {
+function followPage({ endPage, saveSoon, comeBack }: DraftStore) {
+  addEventListener('focus', comeBack)
   addEventListener('pagehide', endPage)
   // The browser may show the page again as it was.
   addEventListener('pageshow', saveSoon)
   return () => {
+    removeEventListener('focus', comeBack)
     removeEventListener('pagehide', endPage)
     removeEventListener('pageshow', saveSoon)
   }

@@ -136,7 +136,8 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   const { read, posted, answers, saved } = await openDraft()
   addGameEditsTaken('c1', [{ seq: 1, state: 'draft' }])
   read().setLook([['grass', { value: 'bent', from: null }]])
-  answers.push(failure(503), failure(undefined), failure(422, 'other'))
+  // The third is the first once more, which never arrived.
+  answers.push(failure(503), failure(undefined), failure(422, 'other'), failure(422, 'other'))
   await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
   await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
   await expect(read().submit('Wet')).rejects.toThrow('as the server says')
@@ -151,6 +152,35 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   expect(read()).toMatchObject({ count: 0, generation: 1 })
   expect(saved.at(-1)).toEqual([])
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
+})
+
+test('what was edited after a submit of unknown outcome follows it, and nothing goes in twice', async () => {
+  const { read, posted, answers } = await openDraft()
+  read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [drag('green', 1)]))
+  answers.push(failure(undefined))
+  await expect(read().submit('Green')).rejects.toThrow(/^Your changes may still be going in/)
+  read().setMap(map => pushMapBatch(map, [drag('sand', 51)]))
+  await read().submit('Sand')
+  const [first, again, rest] = posted
+  expect(again).toEqual(first)
+  expect(rest!.changeset).toEqual({
+    baseRevision: '8',
+    comment: 'Sand',
+    changes: [drag('sand', 51)],
+  })
+  expect(read().count).toBe(0)
+
+  // What was taken back since must not go in after all.
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  answers.push(failure(503))
+  await expect(read().submit('')).rejects.toThrow()
+  read().dropLook('grass')
+  read().setLook([['ground', { value: 'desert', from: null }]])
+  await read().submit('')
+  expect(posted.slice(4).map(({ changeset }) => changeset.changes)).toEqual([
+    [{ op: 'look', field: 'ground', value: 'desert', from: null }],
+  ])
 })
 
 test('edits after a submit start from the course as it is now', async () => {

@@ -9,13 +9,15 @@ import {
 } from '../../course/draft/changeset'
 import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
 import { unnamedTeeText } from '../../course/draft/draft-lines'
+import type { DraftList } from '../../course/draft/draft-lists'
+import { holdsAll } from '../../course/draft/merge-drafts'
 import {
   buildNewCourseProposal,
   type ProposalOptions,
 } from '../../course/draft/new-course-proposal'
 import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
-import type { ChangesetReply } from '../../server/types/directory-course'
+import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
 import { invalidateCourse } from './course-queries'
 import type { DraftClient } from './draft-saver'
@@ -46,10 +48,22 @@ type ServerError = { status?: number; code?: string; details?: unknown }
 const isSubmitInDoubt = ({ status, code }: ServerError) =>
   status === undefined || status >= 500 || code === 'changeset_in_progress'
 
+const inDoubt = ({ status, code }: ServerError) =>
+  Object.assign(new Error(doubtText), { status, code })
+
+type Publish = {
+  id: string
+  /** What was sent, without what the server knows anyway. */
+  text: string
+  changeset: ChangesetRecord
+  /** The draft that it was made from. */
+  lists: readonly DraftList[]
+}
+
 export function draftSubmits(store: DraftStore, client: SubmitClient, cache: QueryClient) {
   const { courseId } = store
   /** The same changes sent again carry the same id, so that the server takes them once. */
-  let lastPublish: { id: string; text: string } | null = null
+  let lastPublish: Publish | null = null
   let underWay: Promise<ChangesetReply> | null = null
 
   /**
@@ -63,6 +77,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   async function post(note: string): Promise<ChangesetReply> {
+    // The same submit again is the server's to recognise.
+    if (!lastPublish) await store.whenCaughtUp()
     const { mapContext, baseRevision, content } = store.state()
     const { blockers, lines } = store.view()
     if (blockers.length > 0) throw new Error(blockers.join(' '))
@@ -86,36 +102,70 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const comment = note.trim()
     const body = { baseRevision: baseRevision ?? '0', ...(comment && { comment }), changes }
     const text = JSON.stringify(body)
-    if (lastPublish?.text !== text) lastPublish = { id: crypto.randomUUID(), text }
     const changeset = { ...body, ...(live && { live }) }
 
     store.learn({ isSubmitting: true, conflicts: [], refused: [] })
     try {
+      if (lastPublish && lastPublish.text !== text) {
+        const isKept = holdsAll(store.lists(), lastPublish.lists)
+        const earlier = isKept && (await settleDoubt(lastPublish))
+        lastPublish = null
+        if (earlier) return store.lists().length > 0 ? await post(note) : earlier
+      }
+      lastPublish ??= { id: crypto.randomUUID(), text, changeset, lists: store.lists() }
       const reply = await client
         .submitChangeset(courseId, changeset, lastPublish.id)
         .catch(error => Promise.reject(failedSubmit(error, posted)))
-      lastPublish = null
+      forgetPublish()
       markGameEditsTaken(courseId, 'filed')
       store.empty({ baseRevision: reply.revision ?? body.baseRevision })
       store.saveNow()
       await store.whenSaved()
-      // An edit of what was there before would undo what others have changed.
-      await Promise.race([
-        courseChanged(reply.revision),
-        new Promise(resolve => setTimeout(resolve, mostRenewalMs)),
-      ])
+      await renewed(reply)
       return reply
     } finally {
       store.learn({ isSubmitting: false })
     }
   }
 
+  /** An edit of what was there before would undo what others have changed. */
+  const renewed = ({ revision }: ChangesetReply) =>
+    Promise.race([
+      courseChanged(revision),
+      new Promise(resolve => setTimeout(resolve, mostRenewalMs)),
+    ])
+
+  function forgetPublish() {
+    lastPublish = null
+    store.learn({ isInDoubt: false })
+  }
+
+  /**
+   * The draft was changed since a submit whose outcome is unknown. Sending all of it as a new one could
+   * put the same things on the course twice, so that the earlier one is finished first.
+   */
+  async function settleDoubt({ id, changeset, lists }: Publish): Promise<ChangesetReply | null> {
+    try {
+      const reply = await client.submitChangeset(courseId, changeset, id)
+      forgetPublish()
+      store.keepSince(lists, reply.revision ?? changeset.baseRevision)
+      if (store.lists().length === 0) markGameEditsTaken(courseId, 'filed')
+      await renewed(reply)
+      return reply
+    } catch (error) {
+      if (isSubmitInDoubt(error as ServerError)) throw inDoubt(error as ServerError)
+      // It never went in.
+      forgetPublish()
+      return null
+    }
+  }
+
   function failedSubmit(error: ServerError, posted: readonly PostedChange[]): ServerError {
     if (isSubmitInDoubt(error)) {
-      const { status, code } = error
-      return Object.assign(new Error(doubtText), { status, code })
+      store.learn({ isInDoubt: true })
+      return inDoubt(error)
     }
-    lastPublish = null
+    forgetPublish()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
@@ -154,6 +204,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     },
 
     async discard(): Promise<void> {
+      forgetPublish()
       markGameEditsTaken(courseId, 'discarded')
       store.empty()
       if (!store.isStored) return

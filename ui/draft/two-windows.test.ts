@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { QueryClient } from '@tanstack/react-query'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DraftList } from '../../course/draft/draft-lists'
+import { pushMapBatch } from '../../course/draft/map-history'
+import { saveAccounts, saveSession } from '../frame/session'
+import { testAccount } from '../frame/test-app'
+import { courseDraftOperations } from './course-draft'
+import type { DraftClient } from './draft-saver'
+import { createDraftStore } from './draft-store'
+import { createOpenDrafts } from './open-drafts'
+import type { draftSubmits } from './submit-draft'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+type Stored = { baseRevision: string; batches: readonly DraftList[]; updatedAt: string }
+
+/** One player's draft at the server, and windows that have it open. */
+function twoWindows() {
+  let stored: Stored | null = null
+  let revision = 1
+  let stamps = 0
+  const put = (baseRevision: string, batches: readonly DraftList[]) => {
+    stored = { baseRevision, batches: structuredClone(batches), updatedAt: `${++stamps}` }
+    return { updatedAt: stored.updatedAt }
+  }
+  const client = {
+    getEditorDraft: async () => ({ draft: structuredClone(stored), revision: `${revision}` }),
+    saveEditorDraft: async (_id: string, draft: Stored) => put(draft.baseRevision, draft.batches),
+    patchEditorDraft: async (
+      _id: string,
+      patch: { baseRevision: string; since: string; keep: number; append: DraftList[] },
+    ) => {
+      if (stored?.updatedAt !== patch.since) throw Object.assign(new Error(), { status: 409 })
+      return put(patch.baseRevision, [...stored.batches.slice(0, patch.keep), ...patch.append])
+    },
+  } as unknown as DraftClient
+  const open = async () => {
+    const renewed = vi.fn()
+    const unsent = { read: () => null, write: () => {} }
+    const course = { isChanged: renewed, isAt: async () => {} }
+    const store = createDraftStore('c1', client, unsent, course)
+    const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+    store.open()
+    await vi.advanceTimersByTimeAsync(0)
+    const looks = () =>
+      [...store.state().content.look].map(([field, { value }]) => `${field} ${value}`)
+    return { ...operations, store, looks, renewed }
+  }
+  return {
+    open,
+    saved: () => stored?.batches.flat().length,
+    submitted() {
+      stored = null
+      revision++
+    },
+  }
+}
+
+const look = (field: string, value: string) => [[field, { value, from: null }]] as const
+const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
+
+test('what one player changes in two windows comes together', async () => {
+  const { open, saved } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  home.setLook(look('grass', 'bent'))
+  home.setMap(map => pushMapBatch(map, [{ op: 'remove', unitId: 'u1' }]))
+  await minutes(60)
+  // It slept meanwhile, and knows of nothing.
+  laptop.setLook(look('ground', 'desert'))
+  laptop.setMap(map => pushMapBatch(map, [{ op: 'remove', unitId: 'u2' }]))
+  await minutes(1)
+  expect(saved()).toBe(4)
+  expect(laptop.looks()).toEqual(['grass bent', 'ground desert'])
+
+  home.store.comeBack()
+  await minutes(1)
+  expect(home.looks()).toEqual(['grass bent', 'ground desert'])
+  home.dropLook('grass')
+  home.setLook(look('ground', 'parkland'))
+  await minutes(1)
+  laptop.store.comeBack()
+  await minutes(1)
+  expect(laptop.looks()).toEqual(['ground parkland'])
+  expect(laptop.store.state().content.map.batches).toHaveLength(2)
+})
+
+test('a draft that was submitted in one window is not left to submit in the other', async () => {
+  const { open, submitted } = twoWindows()
+  const home = await open()
+  home.setLook(look('grass', 'bent'))
+  await minutes(1)
+  const laptop = await open()
+  expect(laptop.looks()).toEqual(['grass bent'])
+  submitted()
+  await minutes(1)
+  laptop.setLook(look('ground', 'desert'))
+  await laptop.store.whenCaughtUp()
+  expect(laptop.looks()).toEqual(['ground desert'])
+  expect(laptop.renewed).toHaveBeenCalled()
+})
+
+test('a course that was changed while it was closed is read anew before it can be edited', async () => {
+  let revision = '1'
+  const reply = () => ({ draft: null, revision })
+  vi.stubGlobal('fetch', async () => new Response(JSON.stringify(reply()), { status: 200 }))
+  const ann = testAccount('ann')
+  saveAccounts([ann])
+  saveSession(ann)
+  const cache = new QueryClient({ defaultOptions: { queries: { gcTime: Infinity } } })
+  const map = ['course-editor', 'c1']
+  const drafts = createOpenDrafts()
+  const visit = async () => {
+    cache.setQueryData(map, 'as it was')
+    await minutes(1)
+    const draft = drafts.find(ann.user.id, 'c1', cache)
+    const leave = drafts.enter(ann.user.id, draft)
+    await vi.waitFor(() => expect(draft.store.state().isLoaded).toBe(true))
+    const isStale = cache.getQueryState(map)?.isInvalidated
+    leave()
+    await minutes(1)
+    return isStale
+  }
+  await visit()
+  expect(await visit()).toBe(false)
+  revision = '2'
+  expect(await visit()).toBe(true)
+  vi.unstubAllGlobals()
+})
