@@ -7,6 +7,7 @@ import {
   editsOfGoneShapes,
   pruneSourceEdits,
 } from '../sources/document/fit-source-edits'
+import { alignedFrame } from '../sources/trace/canvas-datum'
 import { isSourceEdit, mapOpsOnly } from './change-keys'
 import { compactLayoutOps } from './compact-layout-ops'
 import type { DraftChange, DraftLine } from './draft-change'
@@ -86,7 +87,9 @@ export function withLiveRows(
   const edits = mapOpsOnly(changes)
   if (!live || edits.length === 0) return { changes }
   const cut = liveSourcesForOps(live, edits)
-  const restated = toLiveOps(edits, cut.sources, cut.frame)
+  // The edits were made on the map as this draft lines it up, and it will lie so once they are in.
+  const survey = changes.find(change => change.op === 'surveyOffset')
+  const restated = toLiveOps(edits, cut.sources, alignedFrame(cut.frame, survey?.offset))
   let next = 0
   return {
     changes: changes.map(change => (isSourceEdit(change) ? restated[next++]! : change)),

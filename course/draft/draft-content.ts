@@ -2,6 +2,7 @@
  * Everything a player has changed on one course and not submitted yet, as one record, and the
  * edits of it. An edit that changes nothing gives the same record back.
  */
+import type { PreparedSources } from '../sources/document/document'
 import { sameJson } from './canonical-value'
 import { type CardField, cardDraftKey } from './card-draft-keys'
 import { cardDraftsFromChanges } from './card-drafts-from-changes'
@@ -23,6 +24,7 @@ import {
   holeOrderInForce,
   type MapHistory,
 } from './map-history'
+import { shiftMapEdits } from './shift-map-edits'
 
 export type DraftSlot = {
   changes: readonly DraftChange[]
@@ -135,12 +137,23 @@ export function withLook(
   return sameJson([...look], [...content.look]) ? content : withPart(content, 'look', look)
 }
 
-export function withSurveyOffset(content: DraftContent, change: SurveyOffset | null) {
+/** `sources` are those that the map's edits apply to. */
+export function withSurveyOffset(
+  content: DraftContent,
+  change: SurveyOffset | null,
+  sources: PreparedSources | null,
+) {
   const { survey, ...others } = content.align
-  return sameJson(survey, change)
-    ? content
-    : withPart(content, 'align', { ...others, ...(change && { survey: change }) })
+  if (sameJson(survey, change)) return content
+  const aligned = withPart(content, 'align', { ...others, ...(change && { survey: change }) })
+  if (!sources) return aligned
+  const before = survey?.offset ?? change?.from ?? notShifted
+  const after = change?.offset ?? survey?.from ?? notShifted
+  const shift = { x: after.x - before.x, y: after.y - before.y }
+  return withPart(aligned, 'map', shiftMapEdits(content.map, sources, shift))
 }
+
+const notShifted = { x: 0, y: 0 }
 
 export function withCanopyOffset(content: DraftContent, change: CanopyOffset | null) {
   const { canopy, ...others } = content.align

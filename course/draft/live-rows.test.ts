@@ -3,7 +3,11 @@ import type { Frame } from '../geometry/frame'
 import type { Point, Ring } from '../geometry/point'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { datumConverter } from '../sources/trace/canvas-datum'
+import { withLiveRows } from './changeset'
+import type { SurveyOffset } from './draft-change'
+import { emptyDraft, withMap, withSurveyOffset } from './draft-content'
 import { liveSourcesForOps, toLiveOps } from './live-rows'
+import { pushMapBatch } from './map-history'
 
 const frame: Frame = {
   center: [9, 49],
@@ -101,4 +105,22 @@ test('with an edit go the whole slots it touches, and the outlines in them', () 
   expect(cut.context).toBe(sources.context)
   expect(cut.units.map(({ id }) => id)).toEqual(['u-house', 'u-barn', 'u-green'])
   expect(cut.pointLists.map(({ id }) => id)).toEqual(['p-house', 'p-barn', 'p-green'])
+})
+
+test('what is edited on a map that the draft lines up anew is sent to where it is shown', () => {
+  const offset = { x: 10, y: 5 }
+  const survey: SurveyOffset = { op: 'surveyOffset', offset, from: frame.osmShiftMeters }
+  const { toLonLat } = datumConverter({ ...frame, osmShiftMeters: offset }, 'source')
+  const { changes, live } = withLiveRows([survey, move('p-house')], { frame, sources })
+  expect(changes[1]).toMatchObject({ points: ring.map(toLonLat) })
+  expect(live?.frame).toBe(frame)
+
+  // Edits made before that go along, as does the rest of the map.
+  const edits = [move('p-house'), move('p-green')]
+  const content = withMap(emptyDraft, pushMapBatch(emptyDraft.map, edits))
+  const aligned = withSurveyOffset(content, survey, sources)
+  expect(aligned.map.batches).toEqual([
+    [{ ...edits[0], points: ring.map(([x, y]) => [x + 7, y - 7]) }, edits[1]],
+  ])
+  expect(withSurveyOffset(aligned, null, sources).map).toEqual(content.map)
 })

@@ -33,7 +33,7 @@ export function withoutLine(
     case 'card':
       return withoutCardLine(content, { change, origin })
     case 'align':
-      if (change.op === 'surveyOffset') return withSurveyOffset(content, null)
+      if (change.op === 'surveyOffset') return withSurveyOffset(content, null, sources)
       if (change.op === 'canopyOffset') return withCanopyOffset(content, null)
       return change.op === 'overlayOffset'
         ? withOverlayOffset(content, change.overlay, null)

@@ -147,3 +147,19 @@ test('a measured roof goes along with its house', () => {
   expect(roofAfter(box(57, 48, 10, 10))).toEqual(box(57, 48, 10, 10))
   expect(roofAfter(box(50, 50, 12, 10))).toEqual(outline)
 })
+
+test('the measured widths of a stream go along with it', () => {
+  const stream = {
+    surface: 'river',
+    kind: 'stream',
+    points: line(20, 60, 100)(300),
+    widthSamples: [[60, 300, 9]],
+  }
+  const oneStream = encodePreparedSources({ osmCtx: { waterwayLines: [stream] } })
+  const layout = buildLayout({ ...course, sources: oneStream }, []).layout!
+  const [pointsId] = pointListRefsOf(oneStream.units[0]!.value)
+  const drawn = layout.features[0]!.points.map(([x, y]): Point => [x + 5, y + 40])
+  const edited = applySourceEdits(oneStream, [{ op: 'points', pointsId: pointsId!, points: drawn }])
+  const moved = rebuildLayout({ ...base, sources: oneStream, doc: layout }, edited).features[0]!
+  expect(moved.widthSamples).toEqual([[65, 340, 9]])
+})

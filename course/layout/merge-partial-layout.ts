@@ -1,7 +1,7 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
 import { paintClassOfLayer, paintRank } from './areas/paint-classes'
+import { broughtAlong } from './brought-along'
 import type { EditableLayout, LayoutFeature, LayoutLayer } from './records'
-import { roofFacesBrought } from './roof-faces-moved'
 
 /** A build names the ground after what it made last; both are one layer. */
 const sameGround: ReadonlyMap<string, string> = new Map([
@@ -30,8 +30,7 @@ export function mergePartialLayout(
     const layerId = layerOf.get(feature.layerId) ?? before?.layerId ?? feature.layerId
     // Names count through a build, and others know the shape by the one it has.
     const name = before?.name ?? freshName(feature.name)
-    const roofFaces = before && roofFacesBrought(before, feature)
-    const rebuilt = { ...feature, layerId, name, ...(roofFaces && { roofFaces }) }
+    const rebuilt = { ...feature, layerId, name, ...(before && broughtAlong(before, feature)) }
     // Whoever draws or names shapes remembers them by their records.
     placed.set(feature.id, before && isDrawnAlike(before, rebuilt) ? before : rebuilt)
     if (before?.layerId === layerId) {

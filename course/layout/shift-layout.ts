@@ -1,7 +1,7 @@
 import type { Point } from '../geometry/point'
 import type { GroundIds } from '../sources/document/reframe-sources'
-import type { EditableLayout, FeatureSource, LayoutFeature, WidthSample } from './records'
-import { movedRoofFaces } from './roof-faces-moved'
+import { movedRoofFaces, movedWidthSamples } from './brought-along'
+import type { EditableLayout, FeatureSource, LayoutFeature } from './records'
 
 /** Moves everything that came from the map by metres east and north. */
 export function shiftLayout(
@@ -20,14 +20,13 @@ export function shiftLayout(
 /** All that has a place on the canvas, down to the measured roof and the widths of a stream. */
 function shiftFeature(feature: LayoutFeature, shift: (point: Point) => Point): LayoutFeature {
   const { points, bezierControls, roofFaces, widthSamples, widthSetSamples } = feature
-  const shiftSample = ([x, y, width]: WidthSample): WidthSample => [...shift([x, y]), width]
   return {
     ...feature,
     points: points.map(shift),
     ...(bezierControls && { bezierControls: bezierControls.map(entry => entry.map(shift)) }),
     ...(roofFaces && { roofFaces: movedRoofFaces(roofFaces, shift) }),
-    ...(widthSamples && { widthSamples: widthSamples.map(shiftSample) }),
-    ...(widthSetSamples && { widthSetSamples: widthSetSamples.map(shiftSample) }),
+    ...(widthSamples && { widthSamples: movedWidthSamples(widthSamples, shift) }),
+    ...(widthSetSamples && { widthSetSamples: movedWidthSamples(widthSetSamples, shift) }),
   }
 }
 

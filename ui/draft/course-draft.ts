@@ -123,7 +123,10 @@ export function courseDraftOperations(
     setLook: changes => void edit(content => withLook(content, changes)),
     dropLook: field =>
       void edit(content => withPart(content, 'look', withoutKey(content.look, field))),
-    setSurveyOffset: change => void edit(content => withSurveyOffset(content, change)),
+    setSurveyOffset: change =>
+      void edit(content =>
+        withSurveyOffset(content, change, store.state().mapContext?.sources ?? null),
+      ),
     setCanopyOffset: change => void edit(content => withCanopyOffset(content, change)),
     setOverlayOffset: (overlay, change) =>
       void edit(content => withOverlayOffset(content, overlay, change)),

@@ -1,8 +1,16 @@
 /** Replays a draft's edits over the prepared sources of its course. */
 
 import { slotIndexOf } from '../../catalogs/surfaces/source-slots'
-import type { Point } from '../../geometry/point'
-import type { NewPointList, PointList, PreparedSources, SourceEdit, SourceUnit } from './document'
+import { ringBounds } from '../../geometry/canvas-geometry'
+import type { Point, Ring } from '../../geometry/point'
+import type {
+  NewPointList,
+  PointList,
+  PreparedSources,
+  SourceEdit,
+  SourceUnit,
+  WaterRecord,
+} from './document'
 import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
 class SourceEditError extends Error {
@@ -74,6 +82,7 @@ export function applySourceEdits(
         if (!list) throw new SourceEditError('source_points_not_found', edit.pointsId)
         const { points: _points, curve: _curve, ...kept } = list
         if (kept.boundary) kept.boundary = { ...kept.boundary, shaped: true }
+        if (kept.water) kept.water = withShoreMoved(kept.water, list.points, edit.points)
         pointLists.set(list.id, withShape(kept, edit.points, edit.curve))
         break
       }
@@ -137,6 +146,27 @@ export function applySourceEdits(
   const referenced = collectPointListRefs(sources.context)
   const kept = [...pointLists.values()].filter(({ id }) => users.has(id) || referenced.has(id))
   return { ...sources, units, pointLists: kept }
+}
+
+const sameSizeM = 1.5
+
+/**
+ * A shore finds its stretches by their places, so they go along when the water is moved whole. The
+ * first edit may leave out needless nodes, so that only the outline's size tells.
+ */
+function withShoreMoved(water: WaterRecord, before: Ring, after: Ring): WaterRecord {
+  if (!water.stretches) return water
+  const [from, to] = [ringBounds(before), ringBounds(after)]
+  const [west, north] = [to.minX - from.minX, to.minY - from.minY]
+  const [east, south] = [to.maxX - from.maxX, to.maxY - from.maxY]
+  const isMovedWhole = Math.abs(east - west) < sameSizeM && Math.abs(south - north) < sameSizeM
+  if (!isMovedWhole) return water
+  const [dx, dy] = [(west + east) / 2, (north + south) / 2]
+  const stretches = water.stretches.map(({ at: [x, y], banks }) => ({
+    at: [x + dx, y + dy] as Point,
+    banks,
+  }))
+  return { ...water, stretches }
 }
 
 function withShape(

@@ -1,7 +1,7 @@
 import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
 import type { SourceSlot } from '../../catalogs/surfaces/source-slots'
-import type { Ring } from '../../geometry/point'
+import type { Point, Ring } from '../../geometry/point'
 import { applySourceEdits } from './apply-source-edits'
 import { compactSourceEdits } from './compact-source-edits'
 import type { NewPointList, PreparedSources, SourceEdit } from './document'
@@ -227,4 +227,33 @@ describe('compacting', () => {
       { numRuns: 1000 },
     )
   })
+})
+
+test("a shore's stretches go along with a water that is moved whole", () => {
+  const lake: Ring = [
+    [0, 0],
+    [50, 0.2],
+    [100, 0],
+    [100, 60],
+    [0, 60],
+  ]
+  const stretches = lake.map((at, node) => ({
+    at,
+    banks: [node < 2 ? ({ edge: 'reeds' } as const) : null],
+  }))
+  const document: PreparedSources = {
+    version: 1,
+    context: {},
+    units: [{ id: 'lake', slot: 'osmCtx.waterRings', value: pts('shore') }],
+    pointLists: [{ id: 'shore', points: lake, water: { stretches } }],
+  }
+  const placesAfter = (outline: Ring) =>
+    applySourceEdits(document, [
+      { op: 'points', pointsId: 'shore', points: outline },
+    ]).pointLists[0]!.water!.stretches!.map(({ at }) => at)
+  const moved = lake.map(([x, y]): Point => [x + 300, y - 40])
+  expect(placesAfter(moved)).toEqual(moved)
+  // Drawn with fewer nodes than it was mapped with.
+  expect(placesAfter(moved.toSpliced(1, 1))).toEqual(moved)
+  expect(placesAfter(lake.with(3, [140, 90]))).toEqual(lake)
 })

@@ -1,7 +1,7 @@
 import { meaningfulOsmTags } from '../../catalogs/buildings/osm-tags'
 import { isClosedRing, type LayerSource, type OsmTags, osmPoints } from '../../catalogs/osm-element'
 import { subtractRingsOrKeep } from '../../geometry/hole-cutting'
-import type { AxisBox, Line, Projector } from '../../geometry/point'
+import type { AxisBox, Line, Projector, Ring } from '../../geometry/point'
 import { readShapingTag } from '../document/curve-tag'
 import type { RingLook } from '../document/document'
 import { setRingLook, setRingOsmRef, setRingTitle } from '../document/shape-provenance'
@@ -77,12 +77,15 @@ function projectArea(
     ...numberUnder('rockCoverPct', rockCover),
     ...(shaping && { shaping }),
   }
-  const projected = holes.length > 0 ? projectLine(ring, project) : projectRing(ring, project)
-  return subtractRingsOrKeep(projected, projectHoles(holes, project), clipBox).map(points => {
-    if (holes.length > 0) setRingOsmRef(points, osmRef)
-    setRingLook(setRingTitle(points, title), look)
-    return { surface, source, tags, points }
-  })
+  const entry = (points: Ring) => ({ surface, source, tags, points: setRingTitle(points, title) })
+  // On the ring as it was mapped, since what is later made of it looks there.
+  if (holes.length === 0) return [entry(projectRing(setRingLook(ring, look), project))]
+  const pieces = subtractRingsOrKeep(
+    projectLine(ring, project),
+    projectHoles(holes, project),
+    clipBox,
+  )
+  return pieces.map(points => entry(setRingLook(setRingOsmRef(points, osmRef), look)))
 }
 
 function numberUnder(key: string, text: string | undefined): Record<string, number> {

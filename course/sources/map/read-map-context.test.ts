@@ -77,14 +77,19 @@ test('what is shared by the pieces of one element can still be stored', async ()
   expect(() => encodePreparedSources({ osmCtx: context })).not.toThrow()
 })
 
-test('areas with holes leave them open, and keep their title and look', async () => {
+test('areas with holes leave them open, and all keep their title and look', async () => {
   const hole = square(40, 40, 20)
   const look = { 'tesk:title': 'Dell', 'tesk:plantCover': '12', 'tesk:rockCover': 'lots' }
   const { landcoverRings, osmForestRings, waterRings, waterIslandRings } = await contextOf({
-    landcover: [relation({ natural: 'heath', ...look }, [square(0, 0, 100)], [hole])],
+    landcover: [
+      relation({ natural: 'heath', ...look }, [square(0, 0, 100)], [hole]),
+      way({ natural: 'scrub', ...look }, square(200, 200, 20)),
+    ],
     trees: [relation({ natural: 'wood' }, [square(0, 0, 100)], [hole])],
     water: [relation({ natural: 'water' }, [square(0, 0, 100)], [hole])],
   })
+  const scrub = landcoverRings.pop()!
+  expect(ringLookOf(scrub.points)).toEqual({ plantCoverPct: 12 })
   for (const pieces of [landcoverRings, osmForestRings]) {
     const rings = pieces.map(({ points }) => points)
     expect(rings.length).toBeGreaterThan(1)
