@@ -121,19 +121,22 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       store.empty({ baseRevision: reply.revision ?? body.baseRevision })
       store.saveNow()
       await store.whenSaved()
-      await renewed(reply)
+      await renewed(reply, body.baseRevision)
       return reply
     } finally {
       store.learn({ isSubmitting: false })
     }
   }
 
-  /** An edit of what was there before would undo what others have changed. */
-  const renewed = ({ revision }: ChangesetReply) =>
-    Promise.race([
-      courseChanged(revision),
-      new Promise(resolve => setTimeout(resolve, mostRenewalMs)),
-    ])
+  /**
+   * What others have changed since the base has to be read before the next edit, which would undo it
+   * otherwise.
+   */
+  async function renewed({ revision }: ChangesetReply, baseRevision: string) {
+    const renewal = courseChanged(revision)
+    if (Number(revision) === Number(baseRevision) + 1) return
+    await Promise.race([renewal, new Promise(resolve => setTimeout(resolve, mostRenewalMs))])
+  }
 
   function forgetPublish() {
     lastPublish = null
@@ -150,7 +153,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       forgetPublish()
       store.keepSince(lists, reply.revision ?? changeset.baseRevision)
       if (store.lists().length === 0) markGameEditsTaken(courseId, 'filed')
-      await renewed(reply)
+      await renewed(reply, changeset.baseRevision)
       return reply
     } catch (error) {
       if (isSubmitInDoubt(error as ServerError)) throw inDoubt(error as ServerError)
