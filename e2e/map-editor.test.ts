@@ -200,6 +200,15 @@ describe('selecting', () => {
     expect(await editor.edits()).toEqual([])
   })
 
+  test('a box that begins on a corner of the selected shape leaves the shape alone', async () => {
+    const editor = await testEditor(both, { regionSelect: true })
+    await editor.click(inA)
+    await editor.page.getByRole('button', { name: 'Box' }).click()
+    await editor.drag([300, 300], [650, 350])
+    expect(await editor.selection()).toEqual({ type: 'features', featureIds: ['a', 'b'] })
+    expect(await editor.edits()).toEqual([])
+  })
+
   test('a line is taken before the area under it, and a locked shape never', async () => {
     const path = shape('path', {
       renderType: 'line',

@@ -62,6 +62,9 @@ describe('undo', () => {
     expect(editor.state.selection).not.toEqual({ type: 'feature', featureId: 'a' })
     expect(editor.do(undo).state.selection).toEqual({ type: 'none' })
     expect(editor.do(undo).shape('a').points[0]).toEqual([0, 0])
+    // Right after an undo there is nothing to join.
+    editor.do({ type: 'SELECT_FEATURE', featureId: 'a' }, nudge(true), undo, redo)
+    expect(editor.shape('a').points[0]).toEqual([1, 0])
   })
 })
 

@@ -36,7 +36,7 @@ export function splineEditorReducer(
     action: EditorAction,
   ) => SplineEditorState
   const next = reduce(state, action)
-  if (next === state || !isUndoStep(action)) return next
+  if (next === state || !isUndoStep(state, action)) return next
   return { ...next, ...pushHistory(state) }
 }
 

@@ -40,8 +40,13 @@ const withoutStep = new Set<EditorAction['type']>([
 ])
 
 /** Whether an action that changed something can be undone as a step of its own. */
-export function isUndoStep(action: EditorAction): boolean {
-  if ('coalesce' in action) return !action.coalesce
+export function isUndoStep(
+  { history, historyIndex }: SplineEditorState,
+  action: EditorAction,
+): boolean {
+  // After an undo there is no step to join: the change would be lost to the next redo.
+  const hasUndone = historyIndex < history.length - 1
+  if ('coalesce' in action) return !action.coalesce || hasUndone
   if (action.type === 'START_DRAG') return action.dragType !== 'pan'
   return !withoutStep.has(action.type)
 }
