@@ -1,6 +1,6 @@
-import { type KeyboardEvent, useState } from 'react'
 import { halfWidths } from '../../../course/layout/lines/half-widths'
 import { nodeWidthRange } from '../../../course/layout/lines/node-widths'
+import { useTypedText } from '../../editor/panels/use-typed-text'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import styles from './map-panels.module.css'
@@ -25,8 +25,13 @@ export function LineWidthPanel({ course, line, node }: LineWidthPanelProps) {
   const place = node === null ? undefined : feature.points[node]
   const index = place ? nearestIndex(points, place) : null
   const built = halfWidths([...points], feature).map(half => 2 * half)
-  const write = (next: readonly (number | null)[]) => {
-    const { widthsM: _, ...others } = unit.value
+  const write = (change: (widths: readonly (number | null)[]) => readonly (number | null)[]) => {
+    // The width of another node may have been set since this was drawn.
+    const now = course.latest().sources?.units.find(({ id }) => id === unit.id)
+    if (!now) return
+    const latest = { ...line, unit: now as WaterLine['unit'] }
+    const next = change(nodeWidths(latest))
+    const { widthsM: _, ...others } = latest.unit.value
     const hasWidths = next.some(width => width !== null)
     course.apply([
       { op: 'unit', unitId: unit.id, value: { ...others, ...(hasWidths && { widthsM: next }) } },
@@ -34,24 +39,23 @@ export function LineWidthPanel({ course, line, node }: LineWidthPanelProps) {
   }
   const own = index === null ? null : widths[index]!
   const isOverride = own !== lineWidth
-  const inputKey = `${unit.id} ${index} ${widths}`
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset brings the look of a form
     <div role="group" aria-label="Width" className={styles.group}>
       <h4>Width</h4>
       <LineWidthInput
-        key={`line ${inputKey}`}
+        key={`line ${unit.id}`}
         label="Whole line"
         value={lineWidth}
         placeholder={lineWidth ?? built[0]!}
         title={`The width at every node, ${min}-${max} m. Unset, it is built at its mapped or measured width, else 2 m.`}
-        onSet={width => write(points.map(() => width))}
+        onSet={width => write(all => all.map(() => width))}
       />
       {widths.some(width => width !== null) && (
         <Button
           size="sm"
           title="Take off every width set on this line: it is built at its mapped or measured width again"
-          onClick={() => write(points.map(() => null))}
+          onClick={() => write(all => all.map(() => null))}
         >
           As mapped and measured
         </Button>
@@ -61,12 +65,12 @@ export function LineWidthPanel({ course, line, node }: LineWidthPanelProps) {
       ) : (
         <>
           <LineWidthInput
-            key={`node ${inputKey}`}
+            key={`node ${unit.id} ${index}`}
             label={`Node ${index + 1}`}
             value={isOverride ? own : null}
             placeholder={lineWidth ?? built[index]!}
             title={`This node's width, ${min}-${max} m, over the line's. Left empty, it is the line's width.`}
-            onSet={width => write(widths.with(index, width))}
+            onSet={width => write(all => all.with(index, width))}
           />
           <p className={styles.hint}>
             Built at {widthText(built[index]!)} here; the game eases the width between nodes.
@@ -75,7 +79,7 @@ export function LineWidthPanel({ course, line, node }: LineWidthPanelProps) {
             <Button
               size="sm"
               title="Take this node's own width off: it is the line's width again"
-              onClick={() => write(widths.with(index, lineWidth))}
+              onClick={() => write(all => all.with(index, lineWidth))}
             >
               Clear override
             </Button>
@@ -95,14 +99,10 @@ type LineWidthInputProps = {
 }
 
 function LineWidthInput({ label, value, placeholder, title, onSet }: LineWidthInputProps) {
-  const shown = value === null ? '' : String(value)
-  const [text, setText] = useState(shown)
-  const take = () => {
-    const width = Number(text)
-    const isValid = text.trim() !== '' && width >= min && width <= max
-    if (!isValid) setText(shown)
-    else if (width !== value) onSet(width)
-  }
+  const typed = useTypedText(value === null ? '' : String(value), text => {
+    const width = text.trim() ? Number(text) : Number.NaN
+    if (width >= min && width <= max && width !== value) onSet(width)
+  })
   return (
     <label className={styles.width} title={title}>
       {label}
@@ -112,11 +112,8 @@ function LineWidthInput({ label, value, placeholder, title, onSet }: LineWidthIn
         min={min}
         max={max}
         step={0.5}
-        value={text}
         placeholder={tenths(placeholder)}
-        onChange={event => setText(event.target.value)}
-        onBlur={take}
-        onKeyDown={(event: KeyboardEvent) => event.key === 'Enter' && take()}
+        {...typed}
       />
       <span>m</span>
     </label>

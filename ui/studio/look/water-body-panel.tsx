@@ -1,4 +1,5 @@
 import type { WaterField } from '../../../course/draft/draft-change'
+import { waterEditsById } from '../../../course/draft/water-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { WaterEdgeType, WaterRecord } from '../../../course/sources/document/document'
 import {
@@ -42,10 +43,12 @@ function edgeNow(edge: WaterEdgeType | undefined): string {
 }
 
 export function WaterBodyPanel({ course, selection }: MapPanelProps) {
-  const { sources, shapes, applyLayer } = course
+  const { sources, shapes, layerChanges, applyLayer } = course
   const body = sources && shapes && selectedWater(shapes, sources, selection.ids)
   if (!body) return null
-  const { water, shape, line, feature } = body
+  const { shape, line, feature } = body
+  // A large course shows a choice only once it is drawn again.
+  const water = body.water && { ...body.water, ...draftedWater(layerChanges, body.water.id) }
   const node = selection.node?.featureId === feature.id ? selection.node.pointIndex : null
   const widths = line && <LineWidthPanel course={course} line={line} node={node} />
   if (!water?.id) {
@@ -113,6 +116,9 @@ export function WaterBodyPanel({ course, selection }: MapPanelProps) {
     </LookPanel>
   )
 }
+
+const draftedWater = (changes: CourseMapEditor['layerChanges'], waterId = '') =>
+  waterEditsById(changes).get(waterId) as Partial<WaterRecord> | undefined
 
 type EdgeAtNodeProps = { course: CourseMapEditor; water: WaterRecord; at: Point; isLine: boolean }
 

@@ -55,8 +55,12 @@ export function takePlantGestures(element: HTMLElement, view: View): () => void 
   }
 
   function onDown(event: PointerEvent) {
+    if (!view.scene().mode || event.button !== 0 || !event.isPrimary || isMapControlEvent(event)) {
+      return
+    }
+    // A size being typed is meant for what is picked now, not for what this press picks.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { mode, picked, plantAt, onTap } = view.scene()
-    if (!mode || event.button !== 0 || !event.isPrimary || isMapControlEvent(event)) return
     const { point, scale } = view.place(event)
     const reach = reachPx / scale
     const from: Point = [event.clientX, event.clientY]
