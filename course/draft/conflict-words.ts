@@ -19,6 +19,7 @@ export function presentValueWords(change: DraftChange, current: unknown): string
   if (change.op === 'water' && typeof current === 'string' && isThere) {
     return waterValueText(change.field, current)
   }
+  if (change.op === 'layoutMove' && !isThere) return 'deleted'
   if (change.op === 'layoutMove' && change.from && isPlace(current)) {
     return moveWords(change.from, current).toLowerCase()
   }

@@ -131,7 +131,10 @@ function placeElement(course: Course, change: LayoutOp) {
   }
   const old = hole.layout
   const all = [...old.teeBoxes, ...old.pins, ...(old.dropZones ?? []), old.aimPoint]
-  const known = all.find(one => one?.id === key)
+  // A move says enough to put back what somebody has taken off meanwhile.
+  const known =
+    all.find(one => one?.id === key) ??
+    (change.op === 'layoutMove' && { id: key, type: change.kind, label: change.label ?? undefined })
   /** In its place where there was one, at the end otherwise, or taken off. */
   const put = (element: Element | null) => {
     const of = <Type extends Element['type']>(type: Type, elements: readonly Element[]) => {
