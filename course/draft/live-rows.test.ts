@@ -116,11 +116,16 @@ test('what is edited on a map that the draft lines up anew is sent to where it i
   expect(live?.frame).toBe(frame)
 
   // Edits made before that go along, as does the rest of the map.
-  const edits = [move('p-house'), move('p-green')]
+  const bank = { op: 'waterStretch', waterId: uuid, edge: 'reeds', from: null } as const
+  const edits = [move('p-house'), move('p-green'), { ...bank, at: [1, 2] as Point }]
   const content = withMap(emptyDraft, pushMapBatch(emptyDraft.map, edits))
   const aligned = withSurveyOffset(content, survey, sources)
   expect(aligned.map.batches).toEqual([
-    [{ ...edits[0], points: ring.map(([x, y]) => [x + 7, y - 7]) }, edits[1]],
+    [
+      { ...edits[0], points: ring.map(([x, y]) => [x + 7, y - 7]) },
+      edits[1],
+      { ...bank, at: [8, -5] },
+    ],
   ])
   expect(withSurveyOffset(aligned, null, sources).map).toEqual(content.map)
 })

@@ -5,7 +5,6 @@
 import type { Point } from '../geometry/point'
 import type { PreparedSources } from '../sources/document/document'
 import { projectCurve, withCurve, withSlotPoint } from '../sources/trace/slot-datum'
-import { isSourceEdit } from './change-keys'
 import type { MapBatchChange, Offset } from './draft-change'
 import { pointListRows, pointUnitRows } from './live-rows'
 import type { MapHistory } from './map-history'
@@ -16,12 +15,12 @@ export function shiftMapEdits(
   sources: PreparedSources,
   { x: east, y: north }: Offset,
 ): MapHistory {
-  if ((east === 0 && north === 0) || !map.batches.some(batch => batch.some(isSourceEdit)))
-    return map
+  if ((east === 0 && north === 0) || map.batches.length === 0) return map
   const lists = pointListRows(sources)
   const units = pointUnitRows(sources)
   const shift = ([x, y]: Point): Point => [x + east, y - north]
   const shifted = (change: MapBatchChange): MapBatchChange => {
+    if (change.op === 'waterStretch') return { ...change, at: shift(change.at) }
     if (change.op === 'points' && lists.get(change.pointsId)?.datum === 'source') {
       const { curve, ...edit } = change
       return withCurve({ ...edit, points: edit.points.map(shift) }, projectCurve(curve, shift))
