@@ -1,13 +1,8 @@
 import { path, query } from './address'
 import type { ServerClient } from './server-client'
-import type {
-  RecordStatus,
-  RoundDetail,
-  ServerClip,
-  ShotUpdate,
-  SwingMeasurement,
-} from './types/rounds'
+import type { RecordStatus, RoundDetail, ServerClip, ShotUpdate } from './types/rounds'
 import type { Page, RoundSummary } from './types/stats'
+import type { SwingMeasurement } from './types/swing-measurement'
 
 export const roundsEndpoints = ({ signedIn }: ServerClient) => ({
   list: (limit = 20, offset = 0, completed?: boolean) =>

@@ -200,7 +200,6 @@ function swingTrend(call: SignedInCall): SwingTrendRow[] {
     const measured = round.swings.flatMap(swing => {
       const hit = shots.get(swing.shotId)
       if (!hit) return []
-      const number = (field: string) => (typeof swing[field] === 'number' ? swing[field] : null)
       return {
         id: `${swing.shotId}-swing`,
         roundId: round.id,
@@ -208,10 +207,10 @@ function swingTrend(call: SignedInCall): SwingTrendRow[] {
         clubUsed: hit.shot.clubUsed,
         courseName: round.courseName,
         isPractice: round.isPractice,
-        tempo: number('tempo'),
-        pelvisTurnTop: number('pelvisTurnTop'),
-        thoraxTurnTop: number('thoraxTurnTop'),
-        xFactorTop: number('xFactorTop'),
+        tempo: swing.tempo ?? null,
+        pelvisTurnTop: swing.pelvisTurnTop ?? null,
+        thoraxTurnTop: swing.thoraxTurnTop ?? null,
+        xFactorTop: swing.xFactorTop ?? null,
       }
     })
     return measured.reverse()

@@ -135,13 +135,6 @@ export type ServerClip = {
   drawingUrl?: string | null
 }
 
-/** Beside the shot and the cameras that measured it, every member is a measurement. */
-export type SwingMeasurement = {
-  shotId: string
-  source?: string
-  [measurement: string]: number | string | null | undefined
-}
-
 export type RecordStatus = {
   evaluation: {
     eligible: boolean

@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import type { SwingMeasurement } from '../../../server/types/rounds'
+import type { SwingMeasurement, SwingNumber } from '../../../server/types/swing-measurement'
 import { Table } from '../../kit/table'
 import {
   type Figure,
@@ -22,13 +22,14 @@ import styles from './swing-measurement-row.module.css'
 type Metrics = { metrics: SwingMeasurement }
 type MetricsInUnits = Metrics & { inches: boolean }
 
-type Row = { label: string; field: string; format: (value: Figure) => string; help?: string }
+type Row = { label: string; field: SwingNumber; format: (value: Figure) => string; help?: string }
 
-const figureOf = (metrics: SwingMeasurement, field: string): Figure => {
+const figureOf = (metrics: SwingMeasurement, field: SwingNumber): Figure => {
   const value = metrics[field]
   return isFigure(value) ? value : null
 }
-const isMeasured = (metrics: SwingMeasurement, field: string) => figureOf(metrics, field) !== null
+const isMeasured = (metrics: SwingMeasurement, field: SwingNumber) =>
+  figureOf(metrics, field) !== null
 
 const summaryItems: readonly Row[] = [
   { label: 'Tempo', field: 'tempo', format: formatRatio },
@@ -133,7 +134,7 @@ export function BodyMeasurementTable({ metrics, inches }: MetricsInUnits) {
     .map(group => ({
       ...group,
       metrics: group.metrics.filter(metric =>
-        swingPositions.some(position => isMeasured(metrics, metric + position)),
+        swingPositions.some(position => isMeasured(metrics, `${metric}${position}`)),
       ),
     }))
     .filter(group => group.metrics.length > 0)
@@ -164,7 +165,11 @@ export function BodyMeasurementTable({ metrics, inches }: MetricsInUnits) {
                 <td>{label}</td>
                 {swingPositions.map(position => (
                   <td key={position} data-number>
-                    {formatBodyMeasurement(metric, figureOf(metrics, metric + position), inches)}
+                    {formatBodyMeasurement(
+                      metric,
+                      figureOf(metrics, `${metric}${position}`),
+                      inches,
+                    )}
                   </td>
                 ))}
               </tr>

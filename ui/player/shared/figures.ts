@@ -19,6 +19,12 @@ export const formatSigned = (value: Figure, decimals = 1, suffix = ''): string =
     ? `+${formatFixed(value, decimals, suffix)}`
     : formatFixed(value, decimals, suffix)
 
+/** A club's shots are told in whole yards. */
+export const formatShotValue = (value: Figure, decimals = 0, suffix = ''): string =>
+  formatFixed(value, decimals, suffix)
+
+export const formatSignedShotValue = formatSigned
+
 /** Whole, halves upward. */
 export const formatRounded = (value: Figure, suffix = ''): string =>
   isFigure(value) ? `${Math.round(value)}${suffix}` : missing

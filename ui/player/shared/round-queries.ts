@@ -1,7 +1,8 @@
 /** A round or range session in the page's cache, and what changes to its shots make stale. */
 import { type QueryClient, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import type { RoundDetail, ShotUpdate, SwingMeasurement } from '../../../server/types/rounds'
+import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
+import type { SwingMeasurement } from '../../../server/types/swing-measurement'
 import { roundsApi } from '../../frame/api/server'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'

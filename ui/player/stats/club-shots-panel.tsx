@@ -6,7 +6,13 @@ import { classNames } from '../../kit/class-names'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Table } from '../../kit/table'
 import { meanOf, sampleDeviation } from '../shared/averages'
-import { formatFixed, formatRounded, formatSigned, isFigure, shownDate } from '../shared/figures'
+import {
+  formatRounded,
+  formatShotValue,
+  formatSignedShotValue,
+  isFigure,
+  shownDate,
+} from '../shared/figures'
 import { PageSteps } from '../shared/page-steps'
 import shared from '../shared/player.module.css'
 import { useDeleteShot, useUpdateShot } from '../shared/round-queries'
@@ -189,14 +195,14 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
               <td className={shared.figure}>{lieText(shot.startSurface)}</td>
               <td className={shared.figure}>{swingLengthLabel(shot.swingLength)}</td>
               {[
-                formatFixed(shot.rawCarryYards, 0, 'y'),
-                formatSigned(shot.rawOfflineYards, 1, 'y'),
-                formatFixed(shot.carryYards, 0, 'y'),
-                formatFixed(shot.totalYards, 0, 'y'),
-                formatFixed(shot.ballSpeed, 1, ' mph'),
-                formatFixed(shot.totalSpin, 0, ' rpm'),
-                formatFixed(shot.vla, 1, '°'),
-                formatSigned(shot.hla, 1, '°'),
+                formatShotValue(shot.rawCarryYards, 0, 'y'),
+                formatSignedShotValue(shot.rawOfflineYards, 1, 'y'),
+                formatShotValue(shot.carryYards, 0, 'y'),
+                formatShotValue(shot.totalYards, 0, 'y'),
+                formatShotValue(shot.ballSpeed, 1, ' mph'),
+                formatShotValue(shot.totalSpin, 0, ' rpm'),
+                formatShotValue(shot.vla, 1, '°'),
+                formatSignedShotValue(shot.hla, 1, '°'),
               ].map((figure, column) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the columns keep their places
                 <td key={column} data-number className={shared.figure}>

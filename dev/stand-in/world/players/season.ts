@@ -2,13 +2,9 @@
  * Pia Player's season: forty rounds on the large course, from the first hesitant ones to one that
  * is being played right now, and an evening a week on the range. Some ten thousand shots.
  */
-import type {
-  Round,
-  RoundSettings,
-  RoundShot,
-  SwingMeasurement,
-} from '../../../../server/types/rounds'
+import type { Round, RoundSettings, RoundShot } from '../../../../server/types/rounds'
 import type { SwingLength } from '../../../../server/types/stats'
+import type { SwingMeasurement } from '../../../../server/types/swing-measurement'
 import { type Dice, diceOf } from '../../../course-rows/map-drawing'
 import { daysAgo } from '../calendar'
 import { type Course, greatHeathBuild, greatHeathName } from '../course/course'

@@ -1,5 +1,6 @@
 /** What the swing cameras would have measured. */
-import type { ServerClip, SwingMeasurement } from '../../../../server/types/rounds'
+import type { ServerClip } from '../../../../server/types/rounds'
+import type { SwingMeasurement } from '../../../../server/types/swing-measurement'
 import type { Dice } from '../../../course-rows/map-drawing'
 import { bell } from './play-hole'
 
@@ -40,9 +41,7 @@ export function measureSwing(dice: Dice, shotId: string, progress: number): Swin
   const tempo = 3.32 - progress * 0.35 + bell(dice, 0.16 - progress * 0.06)
   const downswingSeconds = 0.262 + bell(dice, 0.011)
   const source = dice.pick(sources)
-  const measured: SwingMeasurement = {
-    shotId,
-    source,
+  const measured: Record<string, number | null> = {
     tempo: Math.round(tempo * 100) / 100,
     backswingSeconds: Math.round(tempo * downswingSeconds * 1000) / 1000,
     downswingSeconds: Math.round(downswingSeconds * 1000) / 1000,
@@ -65,7 +64,7 @@ export function measureSwing(dice: Dice, shotId: string, progress: number): Swin
     measured[`${part}PeakSecondsBeforeImpact`] =
       Math.round(Math.max(0, before + bell(dice, 0.006)) * 1000) / 1000
   }
-  return measured
+  return { shotId, source, ...measured }
 }
 
 const views = [
