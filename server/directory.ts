@@ -22,7 +22,7 @@ import type {
   OsmFreshness,
   Region,
   SearchFilters,
-  TerrainBuild,
+  TerrainBuildRecord,
   UserCourse,
   WaterEdges,
   WaterEdgesRecord,
@@ -279,7 +279,7 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
     signedIn.get<Provenance>(`${course(directoryId)}/provenance${withBack(back)}`),
 
   getTerrainBuild: (directoryId: string, datasetKey?: string | null, plan?: CanvasPlan | null) =>
-    signedIn.get<{ build: TerrainBuild | null }>(
+    signedIn.get<{ build: TerrainBuildRecord | null }>(
       `${course(directoryId)}/terrain-build${query({
         datasetKey: datasetKey || null,
         ...planValues(plan),

@@ -20,7 +20,7 @@ export interface CrsRecord {
 }
 
 /** A dataset of a survey, as the server lists it or as an imported file gives it. */
-export interface TerrainSourceItem {
+export interface ElevationSourceItem {
   title?: string
   name?: string
   downloadURL?: string
@@ -48,7 +48,7 @@ export interface TerrainJobPayload {
   /** Sides of the inner and outer square in kilometres. */
   distance?: number
   outerDistance?: number
-  dataSource?: { items: TerrainSourceItem[] }
+  dataSource?: { items: ElevationSourceItem[] }
   /** Metres per cell. */
   resolution?: { inner: number; outer: number }
   /** A stored heightmap to shade, with the projection it was made in. */

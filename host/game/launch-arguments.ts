@@ -22,7 +22,7 @@ export function launchArguments(launch: LaunchArguments): string[] {
     ...given('TeskGolfApiUrl', apiUrl),
     ...extraWords.split(/\s+/).filter(Boolean),
     ...given('UserDir', userDir),
-    ...given('tgnear', lastKnownPosition(launch.settings)),
+    ...given('tgnear', recentKnownPosition(launch.settings)),
     ...given('tgcourse', options.courseId),
     ...given('tgdirectory', directoryCourseId),
     ...given('tgdirectoryback', directoryCourseId && options.backDirectoryCourseId),
@@ -34,7 +34,7 @@ export function launchArguments(launch: LaunchArguments): string[] {
   ]
 }
 
-function lastKnownPosition(settings: LauncherSettings): string | undefined {
+function recentKnownPosition(settings: LauncherSettings): string | undefined {
   const { lastKnownLat: lat, lastKnownLon: lon, lastKnownAt: at } = settings
   if (typeof lat !== 'number' || typeof lon !== 'number') return undefined
   const age = Date.now() - Date.parse(at ?? '')

@@ -149,21 +149,28 @@ async function runConfiguredTerrainRunner(
     signal,
     onProgress,
     onWarning: message => send({ phase: 'compute', message }),
-    repairTools: programs.environment.repairTools,
+    repairTools: programs.environment.repairTerrainTools,
   })
 }
 
 const tileCacheFolder = ({ userDataFolder }: TerrainPrograms) =>
   join(userDataFolder, 'terrain-tiles')
 
+async function firstFolderWith(file: string, folders: string[]): Promise<string | undefined> {
+  for (const folder of folders) if (await exists(join(folder, file))) return resolve(folder)
+  return undefined
+}
+
+export async function findRunnerScript(name: string, resourcesFolder: string): Promise<string> {
+  const shipped = join(resourcesFolder, 'terrain')
+  const folder = await firstFolderWith(name, [shipped, join('resources', 'terrain')])
+  return join(folder ?? shipped, name)
+}
+
 /** Found anew for every run: a repair may have changed the tools. */
 async function runnerConfig(programs: TerrainPrograms): Promise<TerrainRunnerConfig> {
   const { resourcesFolder } = programs
   const { environment } = await programs.environment.findTools()
-  const firstFolderWith = async (file: string, folders: string[]) => {
-    for (const folder of folders) if (await exists(join(folder, file))) return resolve(folder)
-    return undefined
-  }
   const wmsRoot = await firstFolderWith('google.xml.tmpl', [
     join(resourcesFolder, 'wms'),
     join('resources', 'wms'),
@@ -175,7 +182,7 @@ async function runnerConfig(programs: TerrainPrograms): Promise<TerrainRunnerCon
     join('..', 'Backend', 'resources', 'imagery'),
   ])
   return {
-    runnerScript: join(resourcesFolder, 'terrain', 'terrain-local'),
+    runnerScript: await findRunnerScript('terrain-local', resourcesFolder),
     environment,
     tileCacheDir: tileCacheFolder(programs),
     wmsRoot,

@@ -7,7 +7,7 @@ import { createTerrainEnvironment } from './environment/terrain-environment'
 import { createExtractors } from './extractors/extractors'
 import { importTerrainSources } from './runner/import-files'
 import { runTerrainScan } from './runner/scan-files'
-import { runTerrainJob } from './terrain-job'
+import { findRunnerScript, runTerrainJob } from './terrain-job'
 
 export function registerTerrain(handlers: HandlerTable, host: HostContext): void {
   const { identity, jobs, userDataFolder, resourcesFolder, shell } = host
@@ -45,7 +45,7 @@ export function registerTerrain(handlers: HandlerTable, host: HostContext): void
       userDataFolder,
       scan: async files =>
         runTerrainScan(files, {
-          scanRunnerScript: join(resourcesFolder, 'terrain', 'terrain-scan-local'),
+          scanRunnerScript: await findRunnerScript('terrain-scan-local', resourcesFolder),
           environment: (await environment.findTools()).environment,
           onProgress: progress => caller.send('terrainScanProgress', progress),
         }),

@@ -1,5 +1,6 @@
 /** The course directory: every known course, its clubs, its places and its listings. */
 import type { GeoBox } from '../../bridge/types/map-data'
+import type { ElevationSourceItem } from '../../bridge/types/terrain'
 import type { OsmCourseType } from './osm'
 import type { Bounds, CanvasPlan, LatLon } from './place'
 
@@ -152,8 +153,6 @@ export type OsmFreshness = {
   lastChangeAt?: string
 }
 
-export type ElevationSourceItem = { title?: string; name?: string; [field: string]: unknown }
-
 export type ElevationSourceGroup = {
   datasetKey?: string
   recommended?: boolean
@@ -188,7 +187,7 @@ export type ElevationDatasetRecord = {
   plan?: FlatCanvasPlan
 }
 
-export type TerrainBuild = {
+export type TerrainBuildRecord = {
   sourceLabel: string
   files: { rawHeightmap?: string; [file: string]: unknown }
   /** The heights within the footprint. */

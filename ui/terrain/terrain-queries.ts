@@ -55,3 +55,5 @@ export const footprintViewQuery = (id: string) =>
     refetchOnWindowFocus: false,
     meta,
   })
+
+export const footprintViewKey = (id: string) => footprintViewQuery(id).queryKey

@@ -91,7 +91,7 @@ export async function findTerrainBinDir(
   return undefined
 }
 
-export async function pythonOf(binFolder: string): Promise<string | undefined> {
+export async function extractorPython(binFolder: string): Promise<string | undefined> {
   const above = dirname(binFolder)
   const root = basename(above).toLowerCase() === 'library' ? dirname(above) : above
   return firstExisting([

@@ -130,7 +130,7 @@ here('the environment a player names is inspected, never changed', async () => {
   expect(status.problem).toContain(
     `(${own}) has no gdalwarp, osgeo (Python), osgeo_utils (Python) and numpy (Python). Install them`,
   )
-  expect(await environment.repairTools('pdal', () => {})).toEqual({
+  expect(await environment.repairTerrainTools('pdal', () => {})).toEqual({
     ok: false,
     error: status.problem,
   })

@@ -16,9 +16,9 @@ import type { HostContext } from '../../host-context'
 import {
   binFolderOf,
   type ChildEnvironment,
+  extractorPython,
   findTerrainBinDir,
   missingTerrainTools,
-  pythonOf,
   terrainChildEnv,
   terrainPlatform,
 } from './environment-layout'
@@ -36,7 +36,7 @@ export interface TerrainEnvironment {
   getStatus(): Promise<TerrainEnvStatus>
   provision(send: (progress: TerrainEnvProgress) => void): Promise<TerrainEnvResult>
   /** What a terrain run may ask for when a tool has gone missing. */
-  repairTools(tool: string, report: (line: string) => void): Promise<TerrainEnvResult>
+  repairTerrainTools(tool: string, report: (line: string) => void): Promise<TerrainEnvResult>
   findTools(): Promise<TerrainTools>
 }
 
@@ -119,7 +119,7 @@ export function createTerrainEnvironment({
 
     provision,
 
-    async repairTools(tool, report) {
+    async repairTerrainTools(tool, report) {
       const override = await findOverride()
       if (override) {
         const missing = await missingTerrainTools(override)
@@ -139,7 +139,7 @@ export function createTerrainEnvironment({
       ])
       return {
         binFolder,
-        python: binFolder && (await pythonOf(binFolder)),
+        python: binFolder && (await extractorPython(binFolder)),
         environment: terrainChildEnv(binFolder),
       }
     },

@@ -7,7 +7,7 @@ import { exists } from '../../files/exists'
 import { runProgram } from '../../processes/run-program'
 import type { ChildEnvironment } from '../environment/environment-layout'
 
-export type MarkedMessage = { type?: unknown; [field: string]: unknown }
+export type TerrainRunnerMessage = { type?: unknown; [field: string]: unknown }
 
 const keptErrorLines = 40
 const toldErrorLines = 15
@@ -23,7 +23,7 @@ export async function runMarkedProgram(options: {
   environment: ChildEnvironment
   signal?: AbortSignal
   onStart?: (program: { pid: number; write: (text: string) => void }) => void
-  onMessage: (message: MarkedMessage) => void
+  onMessage: (message: TerrainRunnerMessage) => void
 }): Promise<void> {
   const { name, script, marker, logPrefix, signal } = options
   let failure: string | undefined
@@ -71,7 +71,7 @@ export async function runMarkedProgram(options: {
   )
 }
 
-function readMessage(json: string): MarkedMessage | undefined {
+function readMessage(json: string): TerrainRunnerMessage | undefined {
   try {
     const message: unknown = JSON.parse(json)
     return isRecord(message) ? message : undefined

@@ -9,7 +9,7 @@ import type {
 import { errorMessage } from '../../error-message'
 import type { ChildEnvironment } from '../environment/environment-layout'
 import { removeTempDir } from '../temp-dirs'
-import { isRecord, type MarkedMessage, runMarkedProgram, textOr } from './marked-program'
+import { isRecord, runMarkedProgram, type TerrainRunnerMessage, textOr } from './marked-program'
 import { makeRunFolder, nameOwners } from './run-folder'
 
 export interface TerrainRunnerConfig {
@@ -59,10 +59,10 @@ export async function runTerrainRunner(options: {
   if (signal.aborted) throw new Error('cancelled')
   const tmpDir = await makeRunFolder(options.tmpPrefix ?? 'qz-terrain-')
   const out = join(tmpDir, 'out')
-  let result: MarkedMessage = {}
+  let result: TerrainRunnerMessage = {}
   let write: (text: string) => void = () => {}
 
-  const repair = async (request: MarkedMessage) => {
+  const repair = async (request: TerrainRunnerMessage) => {
     const tool = String(request.tool)
     const report = (text: string) =>
       onProgress({

@@ -6,7 +6,7 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import type { TerrainJobPayload, TerrainSourceItem } from '../../../bridge/types/terrain'
+import type { ElevationSourceItem, TerrainJobPayload } from '../../../bridge/types/terrain'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
 import type { Point } from '../../../course/geometry/point'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
@@ -70,7 +70,7 @@ async function runTerrain(
   return result
 }
 
-const runFiles = (...items: TerrainSourceItem[]) => runTerrain({ dataSource: { items } })
+const runFiles = (...items: ElevationSourceItem[]) => runTerrain({ dataSource: { items } })
 
 /** The raster's values at places given as metres east and north of the middle. */
 function valuesAt(path: string, places: Point[]) {

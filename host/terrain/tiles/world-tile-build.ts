@@ -5,9 +5,9 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type {
+  ElevationSourceItem,
   TerrainJobPayload,
   TerrainPlan,
-  TerrainSourceItem,
 } from '../../../bridge/types/terrain'
 import { terrainResolution } from '../../../course/catalogs/canvas-plan'
 import { metresPerDegree } from '../../../course/geometry/degree-length'
@@ -42,7 +42,7 @@ export interface WorldTileRequest {
   directoryId: string
   datasetKey: string
   center: { lon: number; lat: number }
-  items: TerrainSourceItem[]
+  items: ElevationSourceItem[]
   plan?: TerrainPlan
 }
 

@@ -1,9 +1,9 @@
 /** Gets a course its terrain: from the shared cache, or built on this machine and shared. */
 import type { Bridge } from '../../../bridge/operations'
 import type { ApiAuth } from '../../../bridge/types/sync'
-import type { TerrainJobPayload } from '../../../bridge/types/terrain'
+import type { ElevationSourceItem, TerrainJobPayload } from '../../../bridge/types/terrain'
 import { squareAround, terrainResolution } from '../../../course/catalogs/canvas-plan'
-import type { ElevationSourceItem, TerrainBuild } from '../../../server/types/directory'
+import type { TerrainBuildRecord } from '../../../server/types/directory'
 import type { CanvasPlan } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
@@ -43,7 +43,7 @@ export async function buildTerrainOrUseCache(
   job: TerrainJob,
   auth: ApiAuth,
   watcher: TerrainJobWatcher,
-): Promise<{ build: TerrainBuild; fromCache: boolean }> {
+): Promise<{ build: TerrainBuildRecord; fromCache: boolean }> {
   const bridge = getBridge()
   if (!bridge) throw new Error('Terrain builds run in the desktop app only')
   const { directoryId, datasetKey, plan, items, force } = job

@@ -1,5 +1,8 @@
-import type { ImportedTerrainFile, TerrainScanProgress } from '../../../bridge/types/terrain'
-import type { ElevationSourceItem } from '../../../server/types/directory'
+import type {
+  ElevationSourceItem,
+  ImportedTerrainFile,
+  TerrainScanProgress,
+} from '../../../bridge/types/terrain'
 import type { Ring } from '../../../server/types/place'
 import { getBridge } from '../../frame/bridge'
 import { runHostJob } from '../../frame/host-job'

@@ -71,7 +71,7 @@ export function resizeFootprint(
 }
 
 /** A footprint round some golf. */
-export function footprintAround(box: GeoBounds, replaced?: CanvasPlan | null): FootprintPlan {
+export function FootprintAutoFit(box: GeoBounds, replaced?: CanvasPlan | null): FootprintPlan {
   const center = roundedPlace({
     lat: (box.minLat + box.maxLat) / 2,
     lon: (box.minLon + box.maxLon) / 2,
@@ -111,7 +111,7 @@ export function fitFootprintToGolf(
   replaced?: CanvasPlan | null,
 ): FootprintPlan | null {
   const box = golfBounds(features)
-  return box && footprintAround(box, replaced)
+  return box && FootprintAutoFit(box, replaced)
 }
 
 const sameDegrees = (a: number, b: number) => Math.abs(a - b) < 1e-7

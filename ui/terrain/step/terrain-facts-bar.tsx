@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { TerrainBuild } from '../../../server/types/directory'
+import type { TerrainBuildRecord } from '../../../server/types/directory'
 import { type FootprintPlan, footprintSides } from '../footprint/footprint-plan'
 import styles from './terrain-facts-bar.module.css'
 
@@ -15,7 +15,7 @@ type Props = {
   surroundings: number | null
   horizon: number | null
   isAuto: boolean
-  heights: NonNullable<TerrainBuild['minMax']>['inner']
+  heights: NonNullable<TerrainBuildRecord['minMax']>['inner']
   /** The build button. */
   children: ReactNode
 }

@@ -3,7 +3,7 @@ import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { DraftChange } from '../../../course/draft/draft-change'
-import type { ElevationSourceGroup, TerrainBuild } from '../../../server/types/directory'
+import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { saveSession } from '../../frame/session'
 import { viewshedProgress } from '../surroundings/viewshed-job'
@@ -24,7 +24,7 @@ const view: FootprintViewState = {
   view: null,
   built: null,
 }
-const build: TerrainBuild = {
+const build: TerrainBuildRecord = {
   sourceLabel: '',
   files: {},
   minMax: null,

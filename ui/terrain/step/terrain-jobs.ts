@@ -3,13 +3,9 @@
  * leaves the step and comes back finds it still running.
  */
 import type { QueryClient } from '@tanstack/react-query'
-import type { CrsRecord } from '../../../bridge/types/terrain'
+import type { CrsRecord, ElevationSourceItem } from '../../../bridge/types/terrain'
 import type { SurroundingsChange } from '../../../course/draft/draft-change'
-import type {
-  ElevationSourceGroup,
-  ElevationSourceItem,
-  TerrainBuild,
-} from '../../../server/types/directory'
+import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { CanvasPlan } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
@@ -29,12 +25,12 @@ import { untilAborted } from '../build/until-aborted'
 import { surroundingsChangeWords } from '../surroundings/surroundings-choice'
 import {
   canMeasureView,
-  measureCourseView,
   measuringLabel,
+  ViewshedJob,
   ViewshedStopped,
   viewNeedsMeasuring,
 } from '../surroundings/viewshed-job'
-import { elevationQuery, footprintViewQuery } from '../terrain-queries'
+import { elevationQuery, footprintViewKey } from '../terrain-queries'
 
 export type TerrainPageStatus =
   | { kind: 'idle' }
@@ -163,23 +159,23 @@ export class TerrainJobs {
   ): Promise<FootprintViewState | null> {
     const view = await directoryApi.getFootprintView(this.directoryId).catch(() => held)
     if (!viewNeedsMeasuring(view) || !canMeasureView()) return view
-    return this.#keepView(await measureCourseView(this.directoryId, { ...watcher, signal }))
+    return this.#keepView(await ViewshedJob(this.directoryId, { ...watcher, signal }))
   }
 
   #keepView(view: FootprintViewState) {
-    this.cache.setQueryData(footprintViewQuery(this.directoryId).queryKey, view)
+    this.cache.setQueryData(footprintViewKey(this.directoryId), view)
     return view
   }
 
   /** For the surroundings: whoever asks tells of a failure, too. */
-  async measureView(): Promise<FootprintViewState> {
+  async runViewMeasure(): Promise<FootprintViewState> {
     this.#running?.abort()
     const running = this.#begin('measure', { kind: 'running', message: measuringLabel, percent: 0 })
     this.#put({ isOpen: true })
     const { signal } = running
     try {
       const watcher = this.#watcher(running)
-      const view = this.#keepView(await measureCourseView(this.directoryId, { ...watcher, signal }))
+      const view = this.#keepView(await ViewshedJob(this.directoryId, { ...watcher, signal }))
       this.#end(running, { kind: 'idle' })
       return view
     } catch (error) {
@@ -192,7 +188,7 @@ export class TerrainJobs {
   async fetchImagery(input: {
     title: string
     plan: CanvasPlan | null
-    build: TerrainBuild | null
+    build: TerrainBuildRecord | null
   }): Promise<void> {
     const { title, plan, build } = input
     const { directoryId } = this
@@ -374,7 +370,7 @@ export class TerrainJobs {
   #terrainChanged() {
     this.#markStale('directory-elevation', 'directory-terrain-build', 'course-editor')
     void this.cache.invalidateQueries({ queryKey: editableCardKey(this.directoryId) })
-    void this.cache.invalidateQueries({ queryKey: footprintViewQuery(this.directoryId).queryKey })
+    void this.cache.invalidateQueries({ queryKey: footprintViewKey(this.directoryId) })
   }
 }
 

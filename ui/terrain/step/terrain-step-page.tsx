@@ -269,11 +269,11 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                       ? 'Submit the moved footprint first: Auto measures what is seen from the submitted footprint'
                       : null
                   }
-                  onApply={surroundings.apply}
+                  onApply={surroundings.applySurroundings}
                   onPreview={surroundings.setPreview}
                   onRetry={
                     surroundings.failure
-                      ? () => void surroundings.apply(surroundings.failure!.choice)
+                      ? () => void surroundings.applySurroundings(surroundings.failure!.choice)
                       : null
                   }
                 />

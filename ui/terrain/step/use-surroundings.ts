@@ -39,14 +39,15 @@ export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
   useEffect(() => {
     latest.current = { stored, changes }
   })
-  const apply = useCallback(
+  const applySurroundings = useCallback(
     async (choice: SurroundingsChoice) => {
       setFailure(null)
       setApplying(count => count + 1)
       try {
         let state = latest.current.stored
         if (!state) throw new Error("The surroundings can't be read for this course")
-        if (choice.auto && viewNeedsMeasuring(inAutoMode(state))) state = await jobs.measureView()
+        if (choice.auto && viewNeedsMeasuring(inAutoMode(state)))
+          state = await jobs.runViewMeasure()
         const { changes } = latest.current
         // Whether the terrain of a moved footprint is built is looked up after each change.
         const blocker = changes.some(isCanvasChange) ? unbuiltFootprint.launcher : null
@@ -95,7 +96,7 @@ export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
     preview,
     setPreview,
     isApplying: applying > 0,
-    apply,
+    applySurroundings,
     failure,
   }
 }

@@ -32,7 +32,7 @@ export const viewNeedsMeasuring = (state: FootprintViewState | null | undefined)
 
 type Watcher = { report: Report; onJob?: (job: JobProgress) => void; signal?: AbortSignal }
 
-export async function measureCourseView(
+export async function ViewshedJob(
   directoryId: string,
   { report, onJob, signal }: Watcher,
 ): Promise<FootprintViewState> {
