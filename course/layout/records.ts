@@ -5,6 +5,7 @@
  */
 
 import type { DigProfile } from '../catalogs/surfaces/dig-profile'
+import type { TreeChoiceText } from '../catalogs/trees/tree-species-choice'
 import type { Line, Point } from '../geometry/point'
 import type { PinDay, PinPosition } from '../sources/golf/hole-element-move'
 import type { RoofFace } from '../sources/map/map-context'
@@ -109,7 +110,7 @@ export interface LayoutFeature {
   buildingRow?: BuildingRow
   landmarkRow?: string
 
-  treeType?: string
+  treeType?: TreeChoiceText
   treeSpacingCm?: number
 
   widthSamples?: WidthSample[]

@@ -1,10 +1,13 @@
+/** Reads, writes and draws from tree mixes. */
+import type { MixShare } from './regional-planting-mixes'
+import { speciesById, type VegetationSpecies, vegetationCatalog } from './vegetation-catalog'
+
 /**
- * The text form of a tree mix, as course looks, tree areas and map tags keep it:
+ * A mix as course looks, tree areas and map tags keep it:
  * "mix:Tree_Red_Oak=2;Tree_Bur_Oak{Tree_Bur_Oak_01_A}". Readers also take
  * "family:oak,maple" for every tree and shrub whose id holds one of the words.
  */
-import type { MixShare } from './regional-planting-mixes'
-import { speciesById, type VegetationSpecies, vegetationCatalog } from './vegetation-catalog'
+export type TreeMixText = string
 
 export interface VariantShare {
   id: string
@@ -20,7 +23,7 @@ const mixPiece = /^\s*([A-Za-z0-9_]+)\s*(?:=\s*([\d.]+)\s*)?(?:\{([^}]*)\}\s*)?$
 const variantPiece = /^\s*([A-Za-z0-9_]+)\s*(?:=\s*([\d.]+)\s*)?$/
 
 /** The entries that can be read from the text; none for any other text. */
-export function parseTreeMix(text: string | null | undefined): TreeMixEntry[] {
+export function parseTreeMix(text: TreeMixText | null | undefined): TreeMixEntry[] {
   const trimmed = text?.trim() ?? ''
   if (trimmed.startsWith('mix:')) {
     const body = trimmed.slice('mix:'.length)
@@ -70,7 +73,7 @@ function readWeight(digits: string | undefined): number {
 /** Nothing for an empty mix, so that callers can leave the value out. */
 export function formatTreeMix(
   entries: readonly Readonly<TreeMixEntry>[] | null | undefined,
-): string | undefined {
+): TreeMixText | undefined {
   if (!entries?.length) return undefined
   const pieces = entries.map(({ species, weight, variants }) => {
     const meshes = variants?.length

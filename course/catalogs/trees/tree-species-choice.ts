@@ -10,10 +10,15 @@ import { speciesById, vegetationCatalog } from './vegetation-catalog'
 
 type Pool = readonly Readonly<MixShare>[]
 
+/**
+ * What grows at a tree point or in a tree area: a species id, a mesh id (also after "exact:"), a
+ * "mix:" or a "family:" text. Any other text leaves the choice to the course's mix.
+ */
+export type TreeChoiceText = string
+
 export interface SpeciesRequest {
   seed: string
-  /** A species id, a mesh id (also after "exact:"), a "mix:" or a "family:" text. */
-  choice?: string | null
+  choice?: TreeChoiceText | null
   family?: string | null
   leafType?: string | null
   broadleafForm?: boolean
@@ -120,7 +125,7 @@ function narrowEntries(pool: Pool, test: (species: string) => boolean): Pool | u
 }
 
 /** The one species that a choice names, if it leaves nothing to draw. */
-export function singleSpeciesOf(choice: string | null | undefined): string | undefined {
+export function singleSpeciesOf(choice: TreeChoiceText | null | undefined): string | undefined {
   const text = choice?.trim()
   if (!text) return undefined
   if (speciesById.has(text)) return text

@@ -1,5 +1,6 @@
 /** The heights and sizes that trees and rocks can be given. */
 import { rockSizeLimits, treeHeightRange } from '../../../course/draft/placed-object-limits'
+import { countNoun } from '../../../course/draft/word-forms'
 
 const smallTreeM = 3
 
@@ -22,15 +23,13 @@ export const rockHeight = (height: number): number =>
 
 export const crownDiameter = (diameter: number): number => clamp(roundTo(diameter, 0.1), 0.1, 80)
 
-const plural = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`
-
 export const treeTitle = (heightM: number): string =>
   heightM > 0 ? `Tree, ${heightM.toFixed(heightM < smallTreeM ? 1 : 0)} m tall` : 'Tree'
 
 export const rockTitle = (diameterM: number): string => `Rock, ${diameterM.toFixed(1)} m across`
 
 export const severalTitle = (trees: number, rocks: number): string =>
-  [trees > 0 && plural(trees, 'tree'), rocks > 0 && plural(rocks, 'rock')]
+  [trees > 0 && countNoun(trees, 'tree'), rocks > 0 && countNoun(rocks, 'rock')]
     .filter(Boolean)
     .join(' and ')
 
