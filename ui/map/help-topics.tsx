@@ -303,7 +303,10 @@ export const helpTopics = {
             fairway.
           </>,
           <>A negative offset shrinks the copy inward.</>,
-          <>The copy lands just above its source in the same layer, so it draws on top.</>,
+          <>
+            The copy lands just under its source in the same layer, so that the source stays in
+            sight on top of it.
+          </>,
           <>Polygons only.</>,
         )}
       </>
