@@ -27,6 +27,8 @@ test('a player installs the game, cancels, carries on, plays, and updates it lat
     server.limitGameDownloads(1)
     await pressEnterOn(game, 'Install v1.3.0')
     await footer.getByText(/installing… \d+%/).waitFor()
+    // Nothing moves any more, and still the new page knows of the install.
+    await page.reload()
     await pressEnterOn(game, 'Cancel')
     await page.getByText('Update cancelled').waitFor()
     await footer.getByText('Game not installed').waitFor()

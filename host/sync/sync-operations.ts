@@ -46,9 +46,14 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('getInstallState', async () =>
     folderState((await settings.getSettings()).installDir),
   )
-  handlers.handle('getGameInstallState', async () =>
-    folderState(gameFolder(await settings.getSettings(), userDataFolder)),
-  )
+  /** The running game sync's last report. */
+  let gameProgress: SyncProgress | null = null
+  handlers.handle('getGameInstallState', async caller => {
+    const state = await folderState(gameFolder(await settings.getSettings(), userDataFolder))
+    // A reloaded page asks this first. While the download stalls, no other report would come.
+    if (gameProgress) caller.send('gameSyncProgress', gameProgress)
+    return state
+  })
   handlers.handle('checkForUpdate', async (_caller, auth) => {
     const { source, installDir } = await project(auth)
     return checkContentUpdate(source, installDir, host.ending)
@@ -68,7 +73,11 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   )
   handlers.handle('syncGame', caller =>
     jobs.runInSlot('gameSyncJob', signal => {
-      const onProgress = (progress: SyncProgress) => caller.send('gameSyncProgress', progress)
+      const onProgress = (progress: SyncProgress) => {
+        const isOver = ['done', 'cancelled', 'error'].includes(progress.phase)
+        gameProgress = isOver ? null : progress
+        caller.send('gameSyncProgress', progress)
+      }
       return sync('game', game, {
         signal,
         onProgress,

@@ -4,7 +4,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
-import { getSession, listAccounts, saveAccounts, saveSession } from './session'
+import { clearSession, getSession, listAccounts, saveAccounts, saveSession } from './session'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 beforeEach(() => localStorage.clear())
@@ -136,17 +136,38 @@ test('an answer without a login keeps the one there is', async () => {
   expect(getSession()).toEqual(session('a'))
 })
 
-test('signing out leaves a player alone whom another tab has switched to', async () => {
-  server()
+test('a tab keeps to its player when another tab switches', async () => {
+  const fetchMock = server()
   saveSession(session('a'))
   const page = await open()
+  // What the other tab does arrives in the storage that all tabs share.
   saveAccounts([session('a'), session('b')])
-  saveSession(session('b'))
+  localStorage.setItem('teskgolf-session', JSON.stringify(session('b')))
+  expect(getSession()).toEqual(session('a'))
+
+  vi.resetModules()
+  const reloaded = await import('./session')
+  expect(reloaded.getSession()).toEqual(session('a'))
+  sessionStorage.clear()
+  vi.resetModules()
+  const newTab = await import('./session')
+  expect(newTab.getSession()).toEqual(session('b'))
 
   await page.run(auth => auth.logout())
+  expect(fetchMock).toHaveBeenCalledOnce()
   expect(page.auth().authState).toEqual(session('b'))
-  expect(getSession()).toEqual(session('b'))
+  expect(newTab.getSession()).toEqual(session('b'))
   expect(names(listAccounts())).toBe('b')
+})
+
+test('a rejected login leaves the one that another tab has chosen', () => {
+  saveSession(session('a'))
+  saveAccounts([session('a'), session('b')])
+  const latest = JSON.stringify(session('b'))
+  localStorage.setItem('teskgolf-session', latest)
+  clearSession()
+  expect(getSession()).toBeNull()
+  expect(localStorage.getItem('teskgolf-session')).toBe(latest)
 })
 
 test('a single-account provider keeps no list', async () => {

@@ -105,11 +105,7 @@ export function AuthProvider({
       async logout() {
         const current = getSession()
         if (multiAccount && current) {
-          // Another tab may have switched accounts. This one signs out the player it shows,
-          // and then shows the login that is current.
-          const leaving = shownUserId.current ?? current.user.id
-          await removeAccount(leaving)
-          if (shownUserId.current === leaving) setAuthState(getSession())
+          await removeAccount(current.user.id)
         } else {
           authApi.logout()
           setAuthState(null)

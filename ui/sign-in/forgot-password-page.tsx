@@ -11,7 +11,8 @@ import { useSignInState } from './sign-in-state'
 export default function ForgotPasswordPage() {
   const signInState = useSignInState()
   const [email, setEmail] = useState(signInState.email ?? '')
-  const [isSent, setSent] = useState(false)
+  /** The field can be changed while the request is under way. */
+  const [sentTo, setSentTo] = useState<string | null>(null)
   const [isBusy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
 
@@ -31,20 +32,20 @@ export default function ForgotPasswordPage() {
     setBusy(true)
     try {
       await authApi.requestPasswordReset(email)
-      setSent(true)
+      setSentTo(email)
     } catch (error) {
       setFailure(failureText(error, 'Something went wrong. Please try again.'))
     }
     setBusy(false)
   }
 
-  if (isSent) {
+  if (sentTo !== null) {
     return (
       <SignInFrame
         title="Check your inbox"
         text={
           <>
-            If an account exists for <strong>{email}</strong>, we sent it a password reset link.
+            If an account exists for <strong>{sentTo}</strong>, we sent it a password reset link.
             Open the link to choose a new password, then sign in here with it.
           </>
         }

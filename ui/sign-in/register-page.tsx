@@ -18,14 +18,15 @@ export default function RegisterPage() {
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
   const [isBusy, setBusy] = useState(false)
-  const [result, setResult] = useState<{ needsConfirmation: boolean } | null>(null)
+  const [result, setResult] = useState<{ email: string; needsConfirmation: boolean } | null>(null)
 
   async function createAccount(event: FormEvent) {
     event.preventDefault()
     setBusy(true)
     try {
       const reply = await authApi.register({ displayName, email, password })
-      setResult({ needsConfirmation: reply.emailVerification?.required === true })
+      // The fields can be changed while the request is under way.
+      setResult({ email, needsConfirmation: reply.emailVerification?.required === true })
     } catch (error) {
       showFailure(error, 'Registration failed')
     }
@@ -42,7 +43,10 @@ export default function RegisterPage() {
               : 'Account created. You can sign in now.'}
           </Notice>
           {result.needsConfirmation && (
-            <ResendConfirmationBox email={email} message={`No email at ${email.trim()}?`} />
+            <ResendConfirmationBox
+              email={result.email}
+              message={`No email at ${result.email.trim()}?`}
+            />
           )}
           <Button asChild variant="primary" size="lg">
             <Link to="/login" state={signInState}>

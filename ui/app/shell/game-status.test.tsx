@@ -139,6 +139,15 @@ test('a second sync is refused and leaves the running one as it is; a cancelled 
   expect(footer.button('Update to v1.4.0')).toBeTruthy()
 })
 
+test('a reloaded page tells how the install ended that it did not start', async () => {
+  const footer = await openFooter()
+  await footer.report({ bytesDone: 40, bytesTotal: 100 })
+  expect(footer.text()).toContain('installing… 40%')
+  await footer.report({ phase: 'error', message: 'The disk is full' })
+  expect(toasts).toEqual(['error: The disk is full'])
+  expect(footer.button('Install v1.4.0')).toBeTruthy()
+})
+
 test('an answer from before the install does not offer it again', async () => {
   const footer = await openFooter()
   const before = await footer.host.bridge.checkGameUpdate()

@@ -143,6 +143,18 @@ export function createGameKeeper(bridge: Bridge | null) {
     }
   }
 
+  /** Tells how a sync ended that was begun before the page was reloaded. */
+  async function reportEnd({ phase, message }: SyncProgress) {
+    if (phase === 'cancelled') showToast('Update cancelled', 'info')
+    if (phase === 'error') showToast(message || 'Update failed')
+    if (phase !== 'done') return
+    await refresh()
+    showToast(
+      `Game updated to ${facts.install?.installedVersion ?? 'the latest version'}`,
+      'success',
+    )
+  }
+
   async function cancel() {
     try {
       await bridge?.cancelGameSync()
@@ -190,6 +202,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       return bridge?.onGameSyncProgress(progress => {
         learn({ progress })
         if (progress.phase === 'done') void readAgain(bridge)
+        if (ownSyncs === 0) void reportEnd(progress)
       })
     },
   }
