@@ -6,7 +6,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { serverUnreachable } from '../../bridge/server-unreachable'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import type { DesktopShell } from '../shell/desktop-shell'
-import { deleteExport, downloadFileToDisk, openPath } from './desktop-operations'
+import { deleteExportZip, downloadFileToDisk, openPath } from './desktop-operations'
 import { fetchBytes } from './fetch-bytes'
 
 test('exports are deleted only as zips inside the exports folder', async () => {
@@ -17,13 +17,13 @@ test('exports are deleted only as zips inside the exports folder', async () => {
   for (const file of files) await writeFile(join(exports, file), '')
   await writeFile(join(folder, 'outside.zip'), '')
 
-  expect(await deleteExport(join(exports, 'A.ZIP'), exports)).toEqual({ ok: true })
-  expect(await deleteExport(join(exports, 'gone.zip'), exports)).toEqual({ ok: true })
-  expect((await deleteExport(join(exports, 'notes.txt'), exports)).error).toBe(
+  expect(await deleteExportZip(join(exports, 'A.ZIP'), exports)).toEqual({ ok: true })
+  expect(await deleteExportZip(join(exports, 'gone.zip'), exports)).toEqual({ ok: true })
+  expect((await deleteExportZip(join(exports, 'notes.txt'), exports)).error).toBe(
     'Refusing to delete a non-zip file.',
   )
-  expect((await deleteExport(join(exports, '..', 'outside.zip'), exports)).ok).toBe(false)
-  expect((await deleteExport(join(exports, 'older', 'A.zip'), exports)).ok).toBe(false)
+  expect((await deleteExportZip(join(exports, '..', 'outside.zip'), exports)).ok).toBe(false)
+  expect((await deleteExportZip(join(exports, 'older', 'A.zip'), exports)).ok).toBe(false)
   expect(await readdir(folder)).toEqual(['CourseExports', 'outside.zip'])
   expect(await readdir(exports)).toEqual(['notes.txt'])
 })

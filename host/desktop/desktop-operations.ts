@@ -35,7 +35,7 @@ export function registerDesktop(handlers: HandlerTable, { settings, shell }: Hos
     if (file) await shell.revealFile(file)
   })
   handlers.handle('deleteExport', async (_caller, path) =>
-    deleteExport(path, exportsDir(await settings.getSettings())),
+    deleteExportZip(path, exportsDir(await settings.getSettings())),
   )
   handlers.handle('downloadFileToDisk', (_caller, url, defaultName) =>
     downloadFileToDisk(url, defaultName, shell),
@@ -53,7 +53,7 @@ export async function openPath(path: unknown, shell: DesktopShell): Promise<Open
   return error ? { ok: false, error } : { ok: true }
 }
 
-export async function deleteExport(path: unknown, folder: string): Promise<OpenPathResult> {
+export async function deleteExportZip(path: unknown, folder: string): Promise<OpenPathResult> {
   if (typeof path !== 'string' || !/\.zip$/i.test(path)) {
     return { ok: false, error: 'Refusing to delete a non-zip file.' }
   }

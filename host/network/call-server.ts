@@ -19,7 +19,11 @@ export async function callServer<T>(auth: ApiAuth, call: ServerCall): Promise<T>
   }
   const answer = await httpRequest(auth.apiBaseUrl.replace(/\/+$/, '') + call.path, {
     method: call.method ?? 'GET',
-    headers: { Authorization: `Bearer ${auth.accessToken}`, 'Content-Type': 'application/json' },
+    headers: {
+      Authorization: `Bearer ${auth.accessToken}`,
+      // Many servers refuse an empty body that is announced as JSON.
+      ...(call.body && { 'Content-Type': 'application/json' }),
+    },
     ...(call.body && { body: JSON.stringify(call.body) }),
     signal: call.signal ?? null,
   })

@@ -24,7 +24,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
     const { installDir } = await host.settings.getSettings()
     return join(installDir, 'Saved', 'CustomAssetExport', plugin)
   }
-  const readManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
+  const readCustomAssetManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
     const text = await readIfThere(join(await folderOf(plugin), 'manifest.json'))
     return text === null ? null : JSON.parse(text)
   }
@@ -36,7 +36,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
       return { ...nothing, error }
     }
     if (!Number.isFinite(canvasSizeM)) return { ...nothing, error: 'The canvas has no size' }
-    const earlier = force ? null : await readManifest(plugin).catch(() => null)
+    const earlier = force ? null : await readCustomAssetManifest(plugin).catch(() => null)
     if (earlier?.canvasSizeM === canvasSizeM) {
       return { ...nothing, ok: true, manifest: earlier, reused: true }
     }
@@ -50,7 +50,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
             caller.send('ue5Progress', { phase: 'exporting', logLine })
           },
         })
-        const manifest = await readManifest(plugin)
+        const manifest = await readCustomAssetManifest(plugin)
         if (!manifest) throw new Error('The export of your UE5 assets wrote no manifest')
         return { ...nothing, ok: true, manifest }
       } catch (error) {

@@ -10,13 +10,13 @@ import { migrateProgressText } from './migration-operations'
 const course = { courseId, courseName: 'Pine Hill' }
 
 test('the last marker in the log decides, wherever it stands in its line', () => {
-  const { export: exported, migrate, rescuePak, customAssets } = editorJobs
+  const { export: exported, migrateCourse, rescuePak, customAssets } = editorJobs
   const fail = 'LogPython: PY_EXPORT_FAIL first try\n'
   const ok = '[0]LogPython: PY_EXPORT_OK a.zip done\r\n'
   expect(resultInLog(fail + ok, exported.markers)).toEqual({ ok: true, payload: 'a.zip' })
   expect(resultInLog(ok + fail, exported.markers)).toEqual({ ok: false, payload: 'first try' })
   expect(resultInLog('PY_EXPORT_FAIL\n', exported.markers)).toEqual({ ok: false, payload: 'fail' })
-  expect(resultInLog('PY_MIGRATE_FAIL no map here', migrate.markers)?.payload).toBe('no')
+  expect(resultInLog('PY_MIGRATE_FAIL no map here', migrateCourse.markers)?.payload).toBe('no')
   expect(resultInLog('all went well', exported.markers)).toBe(undefined)
   const rescued = resultInLog('RESCUE_PAK_OK 12/40', rescuePak.markers)
   expect(rescuePak.read(rescued!.payload)).toEqual({ meshes: 12, actors: 40 })

@@ -10,7 +10,7 @@ import { type EditorContext, runEditorPythonScript } from './headless-editor'
 interface EditorJob<Answer> {
   script: string
   markers: ResultMarkers
-  drawsOffscreen: boolean
+  renderOffscreen: boolean
   /** Before the script's own words when the job failed. */
   failure: string
   /** How much of those words is told. */
@@ -29,7 +29,7 @@ export const editorJobs = {
   export: {
     script: 'ue_export_course.py',
     markers: { ok: /PY_EXPORT_OK (\S+)/g, fail: restOfLine('PY_EXPORT_FAIL') },
-    drawsOffscreen: false,
+    renderOffscreen: false,
     failure: 'export failed: ',
     keep: 20_000,
     read: zipName => ({ zipName: zipName.trim() }),
@@ -37,15 +37,15 @@ export const editorJobs = {
   duplicate: {
     script: 'ue_duplicate_course.py',
     markers: { ok: /PY_DUPLICATE_OK (\S+)/g, fail: restOfLine('PY_DUPLICATE_FAIL') },
-    drawsOffscreen: false,
+    renderOffscreen: false,
     failure: 'duplicate failed: ',
     keep: 200,
     read: plugin => ({ plugin: plugin.trim() }),
   } satisfies EditorJob<{ plugin: string }>,
-  migrate: {
+  migrateCourse: {
     script: 'ue_migrate_course.py',
     markers: { ok: /PY_MIGRATE_OK (\d+)/g, fail: /PY_MIGRATE_FAIL(?: (\S+))?/g },
-    drawsOffscreen: true,
+    renderOffscreen: true,
     failure: 'migrate failed: ',
     keep: 2000,
     read: holes => ({ holes: Number.parseInt(holes, 10) || 0 }),
@@ -53,7 +53,7 @@ export const editorJobs = {
   rescuePak: {
     script: 'ue_rescue_pak.py',
     markers: { ok: /RESCUE_PAK_OK (\d+\/\d+)/g, fail: restOfLine('RESCUE_PAK_FAIL') },
-    drawsOffscreen: true,
+    renderOffscreen: true,
     failure: 'pak rescue failed: ',
     keep: 2000,
     read(payload) {
@@ -64,7 +64,7 @@ export const editorJobs = {
   applyRescue: {
     script: 'ue_apply_rescue.py',
     markers: { ok: /RESCUE_APPLY_OK (\d+\/\d+)/g, fail: restOfLine('RESCUE_APPLY_FAIL') },
-    drawsOffscreen: true,
+    renderOffscreen: true,
     failure: 'rescue apply failed: ',
     keep: 2000,
     read(payload) {
@@ -78,7 +78,7 @@ export const editorJobs = {
       ok: /PY_CUSTOM_ASSETS_OK ([^\r\n]*)/g,
       fail: restOfLine('PY_CUSTOM_ASSETS_FAIL'),
     },
-    drawsOffscreen: true,
+    renderOffscreen: true,
     failure: 'The export of your UE5 assets failed: ',
     keep: 300,
     read: path => ({ manifestPath: path.trim() }),
@@ -110,7 +110,7 @@ export async function runEditorJob<Name extends JobName>(
     scriptPath,
     scriptArguments: scriptArguments.join(' '),
     markers: job.markers,
-    drawsOffscreen: job.drawsOffscreen,
+    renderOffscreen: job.renderOffscreen,
   })
   if (!ok) throw new Error(job.failure + payload.trim().slice(0, job.keep))
   return job.read(payload) as Answer<Name>

@@ -103,7 +103,7 @@ export async function resolveEngineRoot(folder: string): Promise<string | null> 
   return null
 }
 
-export async function engineHasLinuxBinaries(root: string): Promise<boolean> {
+export async function hasLinuxBinaries(root: string): Promise<boolean> {
   const entries = await readdir(join(root, 'Engine', 'Binaries', 'Linux')).catch(() => [])
   return entries.length > 0
 }

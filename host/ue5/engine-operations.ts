@@ -3,7 +3,7 @@ import type { HostContext } from '../host-context'
 import { engineFolderName } from './engine-candidates'
 import {
   detectConfiguredEngine,
-  engineHasLinuxBinaries,
+  hasLinuxBinaries,
   readEngineBuildVersion,
   resolveEngineRoot,
 } from './engine-detection'
@@ -17,7 +17,7 @@ export function registerEngine(handlers: HandlerTable, host: HostContext): void 
   handlers.handle('checkLinuxSupport', async () => {
     const { found, enginePath } = await detect()
     if (!found || !enginePath) return { supported: true, enginePath: null }
-    return { supported: await engineHasLinuxBinaries(enginePath), enginePath }
+    return { supported: await hasLinuxBinaries(enginePath), enginePath }
   })
 
   handlers.handle('pickEngineDir', async () => {

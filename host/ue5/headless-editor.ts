@@ -19,7 +19,7 @@ export interface HeadlessRun extends EditorContext {
   scriptArguments: string
   markers: ResultMarkers
   /** Some jobs draw: they need a renderer, though nobody sees it. */
-  drawsOffscreen: boolean
+  renderOffscreen: boolean
   onLine?: ((line: string) => void) | undefined
   signal?: AbortSignal | undefined
 }
@@ -63,7 +63,7 @@ export async function runEditorPythonScript(run: HeadlessRun): Promise<HeadlessR
       '-nosplash',
       '-nopause',
       `-abslog=${withSlashes(logPath)}`,
-      ...(run.drawsOffscreen ? ['-RenderOffScreen', '-AllowCommandletRendering'] : ['-nullrhi']),
+      ...(run.renderOffscreen ? ['-RenderOffScreen', '-AllowCommandletRendering'] : ['-nullrhi']),
       '-nosound',
     ],
     // Never stopped by itself, but a signal is what gives it a tree that can be ended.

@@ -32,7 +32,7 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
         tell({ phase: 'migrating', message: `${verb} course in UE5 (headless)…` })
         const { holes } = await runEditorJob(
           host,
-          'migrate',
+          'migrateCourse',
           await editorContext(host),
           [course.mapPackagePath, courseMapPath(plugin)],
           {

@@ -89,3 +89,11 @@ export async function extractPluginArchive(
   await rmdir(folder).catch(() => {})
   await movePatiently(unpacked, folder)
 }
+
+/** As a plugin of the player's own, which must not be there yet. */
+export const installPluginSource = (archive: ArchivedSource, projectFolder: string) =>
+  extractPluginArchive(
+    archive,
+    projectFolder,
+    `A local plugin "${archive.plugin}" already exists — refusing to overwrite. Use "download as a new version" to branch a copy instead.`,
+  )

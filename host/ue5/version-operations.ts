@@ -4,7 +4,7 @@ import type { HostContext } from '../host-context'
 import { isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
 import { findPlugin, listPluginVersions, pluginHasFiles } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
-import { extractPluginArchive, withArchivedSource } from './plugin-source'
+import { installPluginSource, withArchivedSource } from './plugin-source'
 
 /** Making further versions of a course on this machine: copies, and published ones back. */
 export function registerVersions(handlers: HandlerTable, host: HostContext): void {
@@ -38,14 +38,11 @@ export function registerVersions(handlers: HandlerTable, host: HostContext): voi
       if (await pluginHasFiles(project, plugin)) {
         throw new Error(`Plugin "${plugin}" is already present locally — nothing to restore.`)
       }
-      await extractPluginArchive(archive, project, alreadyThere(plugin))
+      await installPluginSource(archive, project)
     })
     return { versions: await listPluginVersions(project, courseId) }
   })
 }
-
-export const alreadyThere = (plugin: string) =>
-  `A local plugin "${plugin}" already exists — refusing to overwrite. Use "download as a new version" to branch a copy instead.`
 
 /** The name of the copy: one after the highest version there is. */
 async function planDuplicate(project: string, courseId: string, plugin: string): Promise<string> {

@@ -29,7 +29,10 @@ export async function exportCourse(
     [courseDataPath(plugin)],
     options,
   ).catch(error => {
-    throw readableFailure(error)
+    const failure = parseExportFailure(errorMessage(error))
+    if (!failure) throw error
+    const words = failure.detail || `Export failed (${failure.code}).`
+    throw new Error(words, { cause: error })
   })
   const settings = await host.settings.getSettings()
   const written = join(settings.installDir, 'Saved', 'CourseExports')
@@ -48,17 +51,13 @@ export async function exportCourse(
 }
 
 /** The script may end its words with a record made for programs: its detail is for people. */
-export function readableFailure(error: unknown): unknown {
-  const text = errorMessage(error)
-  const start = text.indexOf('{')
-  if (start < 0) return error
+export function parseExportFailure(text: string): { code: string; detail: string } | undefined {
   try {
-    const { code, detail } = JSON.parse(text.slice(start))
-    if (typeof code !== 'string' || code === '') return error
-    const words = typeof detail === 'string' && detail ? detail : `Export failed (${code}).`
-    return new Error(words, { cause: error })
+    const { code, detail } = JSON.parse(text.slice(text.indexOf('{')))
+    if (typeof code !== 'string' || code === '') return undefined
+    return { code, detail: typeof detail === 'string' ? detail : '' }
   } catch {
-    return error
+    return undefined
   }
 }
 

@@ -18,13 +18,13 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
   rm(publishWorkFolder(host), { recursive: true, force: true }).catch(() => {})
 
   /** The latest export of each course, so that a page opened anew finds it again. */
-  const records = new Map<string, Ue5JobRecord>()
+  const ue5JobRecords = new Map<string, Ue5JobRecord>()
   const recordKey = (courseId: unknown) =>
     typeof courseId === 'string' ? courseId.toLowerCase() : ''
 
   handlers.handle(
     'getUe5JobStatus',
-    (_caller, courseId) => records.get(recordKey(courseId)) ?? null,
+    (_caller, courseId) => ue5JobRecords.get(recordKey(courseId)) ?? null,
   )
 
   handlers.handle('exportCourseViaUe5', (caller, plugin, courseId) =>
@@ -47,7 +47,7 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
             startedAt,
           }
         : undefined
-      if (record) records.set(key, record)
+      if (record) ue5JobRecords.set(key, record)
       const tell = progressTeller(caller, record)
       try {
         tell({ phase: 'exporting', stepId: 'boot', message: 'Launching the headless UE editor…' })

@@ -7,7 +7,7 @@ import { serverUnreachable } from '../../../bridge/server-unreachable'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import { errorMessage } from '../../error-message'
 import { courseId, editorWorld, plugin } from '../editor-world.fixture'
-import { readableFailure } from './export-course'
+import { parseExportFailure } from './export-course'
 import { sourceArchiveSkip } from './publish-course'
 
 const course = { courseId: courseId.toUpperCase(), courseName: 'Pine Hill' }
@@ -226,9 +226,10 @@ test('the source archive leaves out what the editor makes again', () => {
   expect(kept.map(([path, isFolder]) => sourceArchiveSkip(path, isFolder))).not.toContain(true)
 })
 
-test('a failure without a detail names its code', () => {
-  const told = (text: string) => (readableFailure(new Error(text)) as Error).message
-  expect(told('export failed: {"code":"E_MAP","detail":""}')).toBe('Export failed (E_MAP).')
-  expect(told('export failed: {"code":""}')).toBe('export failed: {"code":""}')
-  expect(told('export failed: {oh')).toBe('export failed: {oh')
+test('the export script ends a failure with a record, or only with words', () => {
+  const empty = parseExportFailure('export failed: {"code":"E_MAP","detail":""}')
+  expect(empty).toEqual({ code: 'E_MAP', detail: '' })
+  expect(parseExportFailure('export failed: {"code":""}')).toBe(undefined)
+  expect(parseExportFailure('export failed: {oh')).toBe(undefined)
+  expect(parseExportFailure('export failed')).toBe(undefined)
 })

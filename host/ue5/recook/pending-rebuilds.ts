@@ -21,14 +21,15 @@ export interface PendingRebuild {
 
 type Place = Pick<HostContext, 'userDataFolder'>
 
-const fileOf = ({ userDataFolder }: Place) => join(userDataFolder, 'pending-migrations.json')
+const pendingMigrationsFile = ({ userDataFolder }: Place) =>
+  join(userDataFolder, 'pending-migrations.json')
 
 /** Two changes at once would each write over the other's. */
 let lastChange: Promise<unknown> = Promise.resolve()
 
 async function readPending(place: Place): Promise<Map<string, PendingRebuild>> {
   try {
-    const { pending } = JSON.parse(await readFile(fileOf(place), 'utf8'))
+    const { pending } = JSON.parse(await readFile(pendingMigrationsFile(place), 'utf8'))
     return new Map(Object.entries((pending ?? {}) as Record<string, PendingRebuild>))
   } catch {
     return new Map()
@@ -40,7 +41,11 @@ function change(place: Place, edit: (pending: Map<string, PendingRebuild>) => vo
     const pending = await readPending(place)
     edit(pending)
     const text = JSON.stringify({ pending: Object.fromEntries(pending) }, null, 2)
-    await writeFileAtomically(fileOf(place), text, `${fileOf(place)}.tmp-${process.pid}`)
+    await writeFileAtomically(
+      pendingMigrationsFile(place),
+      text,
+      `${pendingMigrationsFile(place)}.tmp-${process.pid}`,
+    )
   })
   lastChange = changed.catch(() => {})
   return changed

@@ -7,8 +7,7 @@ import { createTaskSlots } from '../../task-slots'
 import { courseMapPath } from '../course-plugin-name'
 import { basePluginIn, findPlugin, pluginHasFiles } from '../course-plugins'
 import { openInEditor, projectFileName } from '../editor'
-import { clearPluginSources, extractPluginArchive, withArchivedSource } from '../plugin-source'
-import { alreadyThere } from '../version-operations'
+import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { findTargetEngine, projectForEngine } from './editor-projects'
 import { restoreLeftMirrorFiles } from './mirror-files'
 import { preparePakRebuild } from './pak-rebuild'
@@ -101,7 +100,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
       const { plugin } = archive
       const alreadyPresent = await pluginHasFiles(project.installDir, plugin)
       if (!alreadyPresent) {
-        await extractPluginArchive(archive, project.installDir, alreadyThere(plugin))
+        await installPluginSource(archive, project.installDir)
       }
       return sourceIn(project, plugin, alreadyPresent)
     })
