@@ -7,12 +7,12 @@ const greatHeath = '00000000-0000-4000-8000-000600000001'
 
 const draftOf = (page: Page) => page.getByText(/^(Your draft: |No changes yet)/)
 
-async function openStep(page: Page, step: string) {
+async function openStep(page: Page, step: string, shown = 'Visibility') {
   await page.evaluate(address => {
     localStorage.setItem('studio-tour:off', '1')
     location.href = address
   }, `/app/play/courses/${greatHeath}/guide/${step}`)
-  await page.getByText('Visibility').waitFor()
+  await page.getByText(shown).waitFor()
 }
 
 test('a shape edited on the map stays in the draft, and is taken back by its name', async () => {
@@ -101,4 +101,46 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   for (let step = 0; step < 3; step++) await undo.click()
   await expect.poll(() => draftOf(page).innerText()).toBe('No changes yet')
   expect(failures).toEqual([])
+})
+
+test('a picture that is lined up stays so when the terrain is rebuilt meanwhile', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  let build = 1
+  await page.route(/\/api\/directory\/[^/]+\/editor(\?|$)/, async route => {
+    const response = await route.fetch()
+    const record = await response.json()
+    record.canvas.buildId += `-${build}`
+    await route.fulfill({ response, json: record })
+  })
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'align', 'Shaded ground (lidar)')
+
+  const map = page.getByRole('application', { name: 'Course map' })
+  const drag = async (picture: string, x: number, y: number) => {
+    await page.getByRole('button', { name: `Unlock ${picture}` }).click()
+    const box = (await map.boundingBox())!
+    const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
+    await page.mouse.move(left, top)
+    await page.mouse.down()
+    await page.mouse.move(left + x, top + y, { steps: 4 })
+    await page.mouse.up()
+  }
+  await drag('Google', 20, 0)
+  await expect.poll(() => draftOf(page).innerText()).toContain('1 change,')
+
+  build++
+  // The course is read again after a revert.
+  await page.getByRole('button', { name: 'History' }).click()
+  await page.getByRole('button', { name: /^Version 46/ }).click()
+  await page.getByRole('button', { name: 'Revert this version' }).click()
+  await page.getByRole('button', { name: 'Revert version 46' }).click()
+  await page.getByText('reverted, as a new version.').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Unlock Google' }).waitFor()
+  await drag('Bing', 0, 20)
+  await expect.poll(() => draftOf(page).innerText()).toContain('3 changes,')
 })

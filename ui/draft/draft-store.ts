@@ -9,11 +9,18 @@
 import { isNewCourseId } from '../../course/draft/card-draft-keys'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
-import { type DraftContent, draftFromLists, emptyDraft } from '../../course/draft/draft-content'
+import {
+  type DraftContent,
+  draftFromLists,
+  emptyDraft,
+  withPart,
+} from '../../course/draft/draft-content'
 import { resolutionKey } from '../../course/draft/draft-lines'
 import { type DraftList, draftLists, splitDraftLists } from '../../course/draft/draft-lists'
+import { draftsOnCard } from '../../course/draft/drafts-on-card'
 import { mergeDraftLists } from '../../course/draft/merge-drafts'
 import { withoutLines } from '../../course/draft/take-back'
+import { withUnnamedTees } from '../../course/draft/unnamed-tees'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
 import { createDraftReader } from './draft-reader'
@@ -134,7 +141,10 @@ export function createDraftStore(
   /** For changes that no page made; what pages have to say of their slots stays. */
   function takeLists(merged: readonly DraftList[]) {
     const { slots, overruled } = state.content
-    const read = draftFromLists(splitDraftLists(merged), state.card, courseId)
+    const read = withUnnamedTees(
+      draftFromLists(splitDraftLists(merged), state.card, courseId),
+      state.content,
+    )
     const { terrain, layout } = read.slots
     learn({
       content: {
@@ -286,7 +296,11 @@ export function createDraftStore(
 
     takeCard(card: DraftedCard) {
       if (card === state.card) return
-      learn({ card })
+      const { content } = state
+      learn({
+        card,
+        content: withPart(content, 'drafts', draftsOnCard(content.drafts, card)),
+      })
       openReply()
     },
 

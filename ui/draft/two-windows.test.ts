@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DraftedCard } from '../../course/draft/card-rows'
 import type { DraftList } from '../../course/draft/draft-lists'
 import { pushMapBatch } from '../../course/draft/map-history'
 import { saveAccounts, saveSession } from '../frame/session'
@@ -58,6 +59,16 @@ function twoWindows() {
   }
 }
 
+const cardOf = (
+  holes: DraftedCard['holes'],
+  yardages: DraftedCard['yardages'] = [],
+): DraftedCard => ({
+  course: { clubId: null },
+  holes,
+  tees: [{ id: 'white', name: 'White', isCombo: false }],
+  yardages,
+})
+
 const look = (field: string, value: string) => [[field, { value, from: null }]] as const
 const minutes = (count: number) => vi.advanceTimersByTimeAsync(count * 60_000)
 
@@ -84,6 +95,47 @@ test('what one player changes in two windows comes together', async () => {
   await minutes(1)
   expect(laptop.looks()).toEqual(['ground parkland'])
   expect(laptop.store.state().content.map.batches).toHaveLength(2)
+})
+
+test('a tee without a name yet stays when the other window has changed something', async () => {
+  const { open } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  for (const { store } of [home, laptop]) store.takeCard(cardOf([]))
+  home.setAddedRows(['new:1'])
+  home.setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: 'Blue' })
+  await minutes(1)
+  laptop.setAddedRows(['new:1'])
+  laptop.setDraft({ table: 'tees', rowId: 'new:1', field: 'colorHex', value: '#fff' })
+  laptop.store.comeBack()
+  await minutes(1)
+  const { addedRows, drafts } = laptop.store.state().content
+  expect(addedRows).toEqual(['new:1', 'new:2'])
+  expect([...drafts.values()].map(({ rowId, value }) => `${rowId} ${value}`)).toEqual([
+    'new:1 Blue',
+    'new:2 #fff',
+  ])
+})
+
+test('what was typed for new holes stays when somebody else adds those holes', async () => {
+  const draft = await twoWindows().open()
+  const { store } = draft
+  store.takeCard(cardOf([]))
+  const type = (table: string, rowId: string, field: string, value: number) =>
+    draft.setDraft({ table, rowId, field, value })
+  type('holes', 'newhole:1', 'par', 4)
+  type('holes', 'newhole:2', 'par', 5)
+  type('hole_tees', 'newyd:white/newhole:1', 'yardage', 380)
+  type('hole_tees', 'newyd:white/newhole:2', 'yardage', 510)
+  const added = [
+    { id: 'h1', number: 1, par: 4 },
+    { id: 'h2', number: 2, par: 4 },
+  ]
+  store.takeCard(cardOf(added, [{ id: 'y1', teeId: 'white', holeId: 'h1', yardage: 390 }]))
+  expect([...store.state().content.drafts.keys()]).toEqual([
+    'holes:h2:par',
+    'hole_tees:y1:yardage',
+    'hole_tees:newyd:white/h2:yardage',
+  ])
 })
 
 test('a draft that was submitted in one window is not left to submit in the other', async () => {

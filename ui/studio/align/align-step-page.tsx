@@ -4,6 +4,8 @@ import { useDraft } from '../../draft/use-draft'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { Notice } from '../../kit/notice'
 import type { ImageryOverlay } from '../../map/canvas-assets'
+import { canvasForFrame } from '../../map/frame-fit'
+import { hillshadeKeyOf } from '../../map/hillshade'
 import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overlays'
 import { movedReferenceImages, referenceImageOverlays } from '../../map/reference-images'
 import { StudioSidebar } from '../../map/studio-sidebar'
@@ -44,7 +46,9 @@ export default function AlignStepPage(props: StepBodyProps) {
       </p>
     )
   }
-  return <AlignStep {...props} doc={doc} canvas={doc.canvas} />
+  // Rebuilt terrain has pictures and places of its own: moves of those before mean nothing there.
+  const ground = hillshadeKeyOf(canvasForFrame(doc.frame, doc.canvas) ?? doc.canvas)
+  return <AlignStep key={ground} {...props} doc={doc} canvas={doc.canvas} />
 }
 
 type Props = StepBodyProps & { doc: ReadyCourseEditorDoc; canvas: TerrainCanvas }
@@ -109,18 +113,20 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     [frame, images, urls, lookOf, unlocked],
   )
   useEffect(() => editor.current?.setCustomOverlays(pictures), [pictures])
-  const [opening] = useState(() => {
-    const shown = new Set(['hillshade', 'googleOverlay'])
+  const imagery = useMemo(() => {
     const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))
-    return canvasImageryOverlays(frame, canvas, shown, { movable: true, drafted }).map(overlay => ({
-      ...overlay,
-      opacity: lookOf(overlay.id.replace(/Outer$/, '')).opacity,
-      locked: true,
-    }))
+    return canvasImageryOverlays(frame, canvas, new Set(), { movable: true, drafted })
+  }, [frame, canvas, align.overlays])
+  // The list can be used before the map is there, which then opens as the list says.
+  const opening = imagery.map(overlay => {
+    const id = overlay.id.replace(/Outer$/, '')
+    const { visible, opacity } = lookOf(id)
+    const isShown = visible && id === overlay.id
+    return { ...overlay, visible: isShown, opacity, locked: id !== unlocked }
   })
 
   const { moves, push, pop } = useMoves()
-  const placed = useRef<Placed>(placesOf(opening, frame.canvasSize))
+  const placed = useRef<Placed>(placesOf(imagery, frame.canvasSize))
   const isRestoring = useRef(false)
   const { apply } = course
   const onOverlaysChange = (overlays: ImageryOverlay[]) => {
@@ -129,7 +135,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     const moved = movedReferenceImages(frame, images, overlays)
     // Pictures of players also report what the draft has just changed about them.
     const ids = [
-      ...opening.map(({ id }) => id),
+      ...imagery.map(({ id }) => id),
       ...moved.map(({ unitId }) => `reference-${unitId}`),
     ]
     if (!hasMoved(before, placed.current, ids)) return
@@ -150,10 +156,10 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   }, [])
   // A picture whose move is taken out of the draft's list goes back on the map, too.
   useEffect(() => {
-    const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))
-    const all = canvasImageryOverlays(frame, canvas, new Set(), { drafted })
-    restore(placesOf(all, frame.canvasSize), draftedToM)
-  }, [align.overlays, canvas, frame, restore])
+    const places = placesOf(imagery, frame.canvasSize)
+    if (editor.current) restore(places, draftedToM)
+    else placed.current = places
+  }, [imagery, frame, restore])
 
   const moveSurvey = (offset: MetreOffset) => setSurveyOffset(surveyChange(offset, stored))
   const moveCanopy = (offset: MetreOffset) => setCanopyOffset(canopyChange(offset, player, laid))
@@ -209,7 +215,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   }
   const lock = (id: string | null) => {
     // All of them: after an upload, another may be unlocked than when it began.
-    const pictureIds = opening.map(overlay => overlay.id)
+    const pictureIds = imagery.map(overlay => overlay.id)
     editor.current?.setOverlaysLocked(pictureIds, true)
     if (id) {
       editor.current?.setOverlaysLocked(overlayIdsOf(id), false)

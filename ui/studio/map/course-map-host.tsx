@@ -1,7 +1,7 @@
 import { memo, type Ref, useMemo, useState } from 'react'
 import type { SplineEditorHandle, SplineEditorInputs } from '../../editor/editor-inputs'
 import { SplineEditor } from '../../editor/spline-editor'
-import type { ImageryOverlay } from '../../map/canvas-assets'
+import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
 import type { CourseMapEditor } from './course-map-editor'
@@ -34,21 +34,24 @@ export function useMapHistoryButtons(course: CourseMapEditor): MapHistoryButtons
  * whole editor is drawn again when anything it is given changes, so give it the same objects.
  */
 export const CourseMapHost = memo(function CourseMapHost(props: Props) {
+  const assets = useCourseCanvasAssets(props.doc)
+  return assets ? <OpenMap {...props} assets={assets} /> : <MapLoading />
+})
+
+/** Opened anew when the terrain was rebuilt, with the pictures where they are by then. */
+function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
   const { history, doc, editorRef, overlays, ...inputs } = props
-  const assets = useCourseCanvasAssets(doc)
   const [initialData] = useState(() => ({
     overlays: [...overlays],
     layers: [],
     features: [],
     holeLayouts: [],
   }))
-  if (!assets) return <MapLoading />
   return (
     <div className={styles.map}>
       <SplineEditor
         key={doc.courseId}
         ref={editorRef}
-        assets={assets}
         initialData={initialData}
         guided
         courseTitle={doc.input.title || 'Course'}
@@ -62,7 +65,7 @@ export const CourseMapHost = memo(function CourseMapHost(props: Props) {
       />
     </div>
   )
-})
+}
 
 export const MapLoading = () => (
   <p role="status" className={styles.loading}>

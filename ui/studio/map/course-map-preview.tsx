@@ -6,7 +6,7 @@ import type { CourseMapEditor } from './course-map-editor'
 import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
 import { useAlignedFrame } from './use-aligned-frame'
-import { useOpeningPictures } from './use-map-pictures'
+import { useAlignedPictures } from './use-map-pictures'
 
 type Props = { course: CourseMapEditor; steps: readonly GuideStep[] }
 
@@ -32,7 +32,7 @@ function Preview({ course, steps }: Props) {
       imageryOnly
       history={useMapHistoryButtons(course)}
       doc={doc}
-      overlays={useOpeningPictures(course)}
+      overlays={useAlignedPictures(course)}
       document={document}
       stepGroups={stepGroups}
       mapLayer={layer}

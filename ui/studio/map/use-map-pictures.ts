@@ -1,5 +1,5 @@
 import { useQueries } from '@tanstack/react-query'
-import { type RefObject, useEffect, useMemo, useState } from 'react'
+import { type RefObject, useEffect, useMemo } from 'react'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { directoryApi } from '../../frame/api/server'
 import type { ImageryOverlay } from '../../map/canvas-assets'
@@ -38,7 +38,7 @@ export function useReferenceImages({ doc, sources }: CourseMapEditor) {
 const shownPictures = new Set(['googleOverlay', 'googleOverlayOuter'])
 
 /** The course's own pictures, where the draft has aligned them. */
-function useAlignedPictures({ doc, align }: CourseMapEditor): readonly ImageryOverlay[] {
+export function useAlignedPictures({ doc, align }: CourseMapEditor): readonly ImageryOverlay[] {
   const { frame, canvas } = doc!
   const { overlays } = align
   return useMemo(() => {
@@ -47,14 +47,7 @@ function useAlignedPictures({ doc, align }: CourseMapEditor): readonly ImageryOv
   }, [overlays, frame, canvas])
 }
 
-/** As the map opens: the editor keeps what it is given first. */
-export function useOpeningPictures(course: CourseMapEditor): readonly ImageryOverlay[] {
-  const aligned = useAlignedPictures(course)
-  const [opening] = useState(aligned)
-  return opening
-}
-
-/** The pictures under a step's map as it opens; those that players added follow the draft. */
+/** The pictures under a step's map. The editor keeps those it opens with, and is told of changes. */
 export function useMapPictures(
   course: CourseMapEditor,
   editor: RefObject<SplineEditorHandle | null>,
@@ -64,8 +57,7 @@ export function useMapPictures(
   const added = useMemo(() => referenceImageOverlays(frame, images, urls), [frame, images, urls])
   useEffect(() => editor.current?.setCustomOverlays(added), [editor, added])
   const aligned = useAlignedPictures(course)
-  const [opening] = useState(aligned)
   // An alignment can be taken out of the draft's list on any step.
   useEffect(() => editor.current?.restoreOverlays(aligned), [editor, aligned])
-  return useMemo(() => [...opening, ...added], [opening, added])
+  return useMemo(() => [...aligned, ...added], [aligned, added])
 }
