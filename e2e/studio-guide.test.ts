@@ -1,15 +1,7 @@
-import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from './launcher'
-
-/** Types along a row of a card, from the hole that has the focus. */
-async function typeRow(page: Page, numbers: readonly number[]) {
-  for (const number of numbers) {
-    await page.keyboard.type(String(number))
-    await page.keyboard.press('Tab')
-  }
-}
+import { newCourseSteps } from './new-course'
 
 const pars = [4, 5, 3, 4, 4, 3, 5, 4, 4]
 const yards = [401, 520, 165, 380, 410, 170, 530, 390, 420]
@@ -31,40 +23,15 @@ async function openGuide(path: string) {
 
 test('a course is added from the keyboard', async () => {
   const page = await openGuide('new/guide')
-  const next = page.getByRole('button', { name: 'Next', exact: true })
-  const pick = async (field: string, text: string) => {
-    await page.getByLabel(field).fill(text)
-    await page.getByRole('option', { name: text }).waitFor()
-    await page.keyboard.press('Enter')
-  }
-
-  await page.getByLabel('Course name').fill('Tern Bay')
-  await pick('Country', 'Teskland')
-  await pick('State / Province', 'Heathland')
-  await pick('Town / city', 'Heathbridge')
-  await page.getByText('None by that name.').waitFor()
-  await page.getByText('Other courses in Heathbridge').waitFor()
-  await page.getByRole('button', { name: 'None of these: add my course' }).click()
-
-  await page.getByRole('heading', { name: 'The course', exact: true }).waitFor()
-  await next.click()
-  await page.getByRole('heading', { name: 'Terrain', level: 1 }).first().waitFor()
+  const { next, describe, place, card, tee, add } = newCourseSteps(page)
+  await describe('Tern Bay')
   expect(await next.isEnabled()).toBe(false)
-  await page.getByLabel('Find a place').fill('mill lane, heathbridge')
-  await page.keyboard.press('Enter')
-  await page.getByRole('button', { name: 'Mill Lane, Heathbridge' }).click()
+  await place()
   expect(await page.getByLabel('Width in metres').inputValue()).toBe('1500')
   await next.click()
-  await page.getByLabel('Par, hole 1', { exact: true }).focus()
-  await typeRow(page, pars)
-  await next.click()
-
-  const add = page.getByRole('button', { name: 'Add this course' })
+  await card(pars)
   await expect.poll(() => add.getAttribute('title')).toContain('Add a tee and give it a name.')
-  await page.getByRole('button', { name: 'Add a tee' }).click()
-  await page.getByLabel('Tee', { exact: true }).fill('Blue')
-  await page.getByLabel('Yards, hole 1', { exact: true }).focus()
-  await typeRow(page, yards)
+  await tee('Blue', yards)
   await add.click()
 
   // The course opens where work is left.

@@ -54,7 +54,8 @@ const mapLooks: [table: string, tag: string, colour: Colour, grain: number, widt
   ['buildings', '', [150, 112, 96], 6],
 ]
 
-const mercator = ([lon, lat]: Readonly<Point>): Point => {
+/** The world as a square of side 1. */
+export const mercator = ([lon, lat]: Readonly<Point>): Point => {
   const angle = (lat * Math.PI) / 180
   return [(lon + 180) / 360, 0.5 - Math.log(Math.tan(Math.PI / 4 + angle / 2)) / (2 * Math.PI)]
 }
@@ -112,7 +113,8 @@ const strokesByCourse = new WeakMap<Course, Stroke[]>()
 const painted = new Map<string, Uint8Array>()
 
 export function aerialPicture(courses: readonly Course[], z: number, x: number, y: number) {
-  const name = `${z}/${x}/${y}`
+  // Courses that players add are seen from above, too.
+  const name = `${courses.length}/${z}/${x}/${y}`
   const known = painted.get(name)
   if (known) return known
   const pixels = new Uint8Array(side * side * 3)

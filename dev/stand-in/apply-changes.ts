@@ -17,7 +17,9 @@ import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { landmarksSlot } from '../../course/sources/trace/slot-datum'
 import { keepAlignment } from './keep-alignment'
+import { placeObject, plantTrees, takeObjectOff } from './placed-things'
 import type { Course } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
@@ -27,6 +29,7 @@ export const isCardTable = (table: string) =>
   ['clubs', 'courses', 'tees', 'holes', 'hole_tees'].includes(table)
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
+  plantTrees(course, changes)
   for (const change of changes) {
     keepAlignment(course.alignment, change)
     switch (change.op) {
@@ -55,18 +58,20 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
         reshape(course, change, live)
         break
       case 'add':
-        addShape(course, change)
+        if (change.slot === landmarksSlot) placeObject(course, change)
+        else addShape(course, change)
         break
       case 'remove': {
         const id = shapeIdOf(live, change.unitId)
         const stored = id && course.golf.find(shape => shape.id === id)
         if (stored) stored.removed = true
+        else takeObjectOff(course, objectIdOf(live, change.unitId))
       }
     }
   }
 }
 
-function movedTo(change: CanvasChange) {
+export function movedTo(change: Omit<CanvasChange, 'op'>) {
   const { centerLat: lat, centerLon: lon, innerMeters, outerMeters } = change
   const widthMeters = change.widthMeters ?? innerMeters
   const lengthMeters = change.lengthMeters ?? innerMeters
@@ -77,6 +82,12 @@ function movedTo(change: CanvasChange) {
 export function shapeIdOf(live: LiveMap, unitId: string): string | undefined {
   const unit = live?.sources.units.find(({ id }) => id === unitId)
   return shapeRef(live, pointListOf(unit?.value))?.shapeId
+}
+
+/** A placed object keeps the id that it was placed with. */
+function objectIdOf(live: LiveMap, unitId: string): string {
+  const unit = live?.sources.units.find(({ id }) => id === unitId)
+  return (unit?.value as { id?: string } | null | undefined)?.id ?? unitId
 }
 
 const shapeRef = (live: LiveMap, pointsId: string | null) =>

@@ -1,5 +1,5 @@
 /** Players' own models and pictures: uploads, versions and the library. */
-import { createHash } from 'node:crypto'
+import { createHash, randomUUID } from 'node:crypto'
 import { customAssetLimits, pictureAssetLimits } from '../../course/sources/map/custom-assets'
 import { describeModel, readPictureSize } from './asset-files'
 import { publishedDesign } from './conversion'
@@ -114,7 +114,7 @@ function store({ state, account, address }: SignedInCall, upload: Upload) {
     return answer(earlier, 'version')
   }
   const asset: Asset = {
-    id: state.nextId('asset'),
+    id: randomUUID(),
     ownerId: account.id,
     kind,
     name,

@@ -4,10 +4,10 @@ import { latLon, parOf } from './directory'
 import { osmWayOf } from './hole-layout'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
+import { hasTracingImagery } from './terrain-builds'
 import type { CourseTee } from './world/course/card'
 import { type Course, cardField, findCourse, yardageRowId, yardsOf } from './world/course/course'
 import { teskland } from './world/course/regions'
-import { hasPictures } from './world-files'
 
 function editableTee(course: Course, { id, name, colorHex, men, women }: CourseTee): EditableTee {
   const field = <Value>(column: string, seed: Value) => cardField(course, 'tees', id, column, seed)
@@ -61,7 +61,7 @@ function editableCard(state: State, course: Course): EditableCard {
       ...(!course.projectId && {
         terrain: {
           build: course.stage === 'waiting' ? 'not_built' : 'built',
-          imagery: course.stage === 'ready' && (hasPictures(course) || !course.isPractice),
+          imagery: course.stage === 'ready' && hasTracingImagery(state, course),
         },
       }),
     },

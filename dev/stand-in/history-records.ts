@@ -13,6 +13,7 @@ import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit } from '../../course/draft/live-rows'
 import type { Ring } from '../../course/geometry/point'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { isCustomAssetTags } from '../../course/sources/map/placed-objects'
 import type { HistoryChange } from '../../server/types/course-history'
 import { type LiveMap, shapeIdOf } from './apply-changes'
 import { holeLayoutOf } from './hole-layout'
@@ -194,6 +195,17 @@ function shapeRecord(
     return fieldRecord('value', null, change.value, rowName(change.row) ?? unitId)
   }
   if (change.op === 'add') {
+    const { tags } = (change.value ?? {}) as { tags?: Record<string, string> }
+    if (isCustomAssetTags(tags)) {
+      const subject = { kind: 'customAsset' }
+      return {
+        table: 'directory.landmarks',
+        field: 'shape',
+        kind: 'add',
+        targetId: unitId,
+        subject,
+      }
+    }
     const kind = slotSurfaceKind(change.slot, change.value)
     return kind
       ? {

@@ -1,12 +1,13 @@
 /** Courses that players add to the directory, and what players changed in it. */
 import type { Point } from '../../course/geometry/point'
 import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
+import { movedTo } from './apply-changes'
 import { kmBetween } from './course-record'
 import { latLon, nameOf } from './directory'
 import { Refusal, type RouteGroup, type SignedInCall } from './routing'
 import type { State } from './state'
-import { type Course, makeCourse, newClub } from './world/course/course'
-import { drawSmallCourse, uuids } from './world/course/small-course'
+import { type Course, makeCourse, newClub, seedVersion } from './world/course/course'
+import { drawSmallCourse, frameAt, uuids } from './world/course/small-course'
 
 type Added = {
   holes: Partial<Record<'number' | 'par' | 'handicap' | 'handicapWomen', number | null>>[]
@@ -31,7 +32,12 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
   const fields: Added['fields'] = body.fields ?? []
   const family = 100 + state.courses.length
   const pars = holes.map(({ par }) => par ?? 4)
-  const drawn = drawSmallCourse(center, pars, uuids(1000 + family))
+  const nextId = uuids(1000 + family)
+  const placed = footprint && {
+    ...frameAt(center, footprint.innerMeters),
+    outerCanvasSize: footprint.outerMeters,
+  }
+  const drawn = drawSmallCourse(center, pars, nextId, placed)
   const added = makeCourse(family, club, name, [], {
     ...drawn,
     stage: 'waiting',
@@ -47,6 +53,8 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
       })),
     }),
   })
+  added.history = [{ ...seedVersion(nextId()), publishedAt: new Date().toISOString() }]
+  if (footprint) added.terrain.footprint = movedTo(footprint)
   for (const [index, hole] of added.holes.entries()) {
     const { handicap, handicapWomen } = holes[index]!
     hole.handicap = handicap ?? hole.handicap

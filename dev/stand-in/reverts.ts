@@ -1,7 +1,7 @@
 /** Taking published changes back: of the card, the look, golf shapes and what stands on the holes. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
-import type { LayoutOp } from '../../course/draft/draft-change'
+import type { LayoutOp, TreeEdit } from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { Ring } from '../../course/geometry/point'
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
@@ -9,6 +9,7 @@ import type { HoleElement } from '../../server/types/directory-course'
 import { applyChanges, isCardTable } from './apply-changes'
 import { nameOf } from './check-changes'
 import type { HistoryRecord } from './history-records'
+import { takeObjectOff, uprootTrees } from './placed-things'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import { type Course, findCourse } from './world/course/course'
@@ -43,6 +44,11 @@ function putBack(course: Course, change: Change) {
     const value = plain(before)
     course.look = value === null ? rest : { ...rest, [field]: String(value) }
   }
+  if (table === 'directory.tree_tiles' && change.kind === 'add') {
+    uprootTrees(course, after as TreeEdit)
+  }
+  const isObject = table === 'directory.landmarks' || table === 'directory.features'
+  if (isObject && change.kind === 'add' && targetId) takeObjectOff(course, targetId)
   if (table === 'directory.golf_shapes') putShapeBack(course, change)
   if (table === 'directory.hole_elements') applyChanges(course, elementsPutBack(change))
 }

@@ -38,6 +38,7 @@ import { terrainBuildRoutes, tilesOfDataset } from './terrain-builds'
 import { surveyRoutes } from './terrain-surveys'
 import { developmentEnvironment, terrainToolRoutes } from './terrain-tools'
 import { tournamentRoutes } from './tournaments'
+import { tracingImageryRoutes } from './tracing-imagery'
 import { uploadRoutes } from './uploads'
 import { worldFileRoutes } from './world-files'
 
@@ -82,6 +83,7 @@ const groups = [
   terrainRoutes,
   terrainToolRoutes,
   tournamentRoutes,
+  tracingImageryRoutes,
   uploadRoutes,
   worldImageryRoutes,
   worldFileRoutes,

@@ -112,6 +112,13 @@ export function findBuild(
   )
 }
 
+/** Pictures are fetched after the ground is built, and stay when only its surroundings change. */
+export const hasTracingImagery = ({ terrain }: State, course: Course) =>
+  terrain.builds.some(
+    ({ courseId, isComplete, record }) =>
+      isComplete && courseId === course.id && record.hasOverlays === true,
+  )
+
 /** The tiles of a level that touch a square. */
 function tilesOver({ lat, lon }: TerrainSquare['center'], sideM: number, level: number) {
   const north = sideM / 2 / metresPerDegree
@@ -331,6 +338,9 @@ function completeBuild(
     datasetKey: build.datasetKey,
   }
   build.isComplete = true
-  if (course.stage === 'waiting') course.stage = 'ready'
+  if (course.stage === 'waiting') {
+    course.stage = 'ready'
+    course.frame = { ...course.frame, outerCanvasSize: build.square.outerMeters }
+  }
   announceBuild(course.id)
 }

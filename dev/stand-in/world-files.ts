@@ -7,7 +7,7 @@ import { promisify } from 'node:util'
 import { brotliDecompress } from 'node:zlib'
 import { fileReply } from './file-reply'
 import { notFound, type RouteGroup } from './routing'
-import { type Course, findCourse } from './world/course/course'
+import type { Course } from './world/course/course'
 import { once } from './world/lazily'
 
 const place = join('dev', 'world-files', 'made')
@@ -50,18 +50,7 @@ export const worldFileRoutes: RouteGroup = {
       })
       return fileReply(call, bytes, { 'Content-Type': type })
     },
-    'GET /api/files/imagery-packs/:pack': async call =>
-      fileReply(call, await worldFile('great-heath.pack')),
     'GET /api/files/built-maps/:build': async call =>
       fileReply(call, await builtMap(), { 'Content-Type': 'application/json' }),
-  },
-  signedIn: {
-    'GET /api/terrain/courses/:id/imagery': ({ state, params, address }) => {
-      if (!hasPictures(findCourse(state, params.id))) throw notFound('Imagery')
-      return {
-        manifests: [{ url: `${address}/api/files/world/great-heath.manifest.json` }],
-        packUrlTemplate: '/api/files/imagery-packs/{pack}.pack',
-      }
-    },
   },
 }

@@ -7,12 +7,13 @@ import { isOutlineSurface } from './canvas/surface-kinds'
 import { visibilityGroupOf } from './canvas/visibility-groups'
 import { currentDrawKind, effectiveRenderType } from './drawing-settings'
 import { type EditorSession, patch } from './editor-session'
+import type { SplineEditorState } from './editor-state'
 import { outerCanvasSize } from './initial-state'
 import { newShape } from './new-shape'
 import { requestShapeDelete } from './shape-deletion'
 import { toggled } from './shown-shapes'
 
-const leastPoints: Record<RenderType, number> = { point: 1, line: 2, polygon: 3 }
+export const leastPoints: Record<RenderType, number> = { point: 1, line: 2, polygon: 3 }
 
 /** The type of the shape being drawn. */
 export function drawnType({ editor, drawing, inputs }: EditorSession): RenderType {
@@ -91,10 +92,15 @@ export function undoLastPoint(session: EditorSession) {
     editor.dispatch({ type: 'UNDO_POINT' })
     return
   }
-  const { features, activeLayerId, selectedSurface } = editor.getState()
-  const newest = features.findLast(
+  const newest = newestPoint(editor.getState())
+  if (newest) requestShapeDelete(session, [newest.id])
+}
+
+type Drawn = Pick<SplineEditorState, 'features' | 'activeLayerId' | 'selectedSurface'>
+
+/** The last shape that is drawn as a point, of the surface and in the layer that are drawn now. */
+export const newestPoint = ({ features, activeLayerId, selectedSurface }: Drawn) =>
+  features.findLast(
     ({ renderType, layerId, surface }) =>
       renderType === 'point' && layerId === activeLayerId && surface === selectedSurface,
   )
-  if (newest) requestShapeDelete(session, [newest.id])
-}

@@ -24,18 +24,21 @@ export const overlayLayerList: readonly OverlayLayerState[] = [
   { id: 'osm', visible: true, opacity: 0.3 },
 ]
 
+/** The providers whose pictures the map draws from stored tiles. */
+export type TiledProviders = { google?: boolean; bing?: boolean }
+
 /** Shows the Google picture where there is no Bing one. */
-export function overlayLayersFor(record: TerrainCanvas | null | undefined): OverlayLayerState[] {
+export function overlayLayersFor(
+  record: TerrainCanvas | null | undefined,
+  tiled: TiledProviders = {},
+): OverlayLayerState[] {
   const { bingInner, googleInner } = record?.satellite ?? {}
-  if (bingInner || !googleInner) return [...overlayLayerList]
+  if (bingInner || tiled.bing || !(googleInner || tiled.google)) return [...overlayLayerList]
   return overlayLayerList.map(layer => {
     if (layer.id === 'bingInner') return { ...layer, visible: false }
     return layer.id === 'googleInner' ? { ...layer, visible: true } : layer
   })
 }
-
-/** The providers whose pictures the map draws from stored tiles. */
-export type TiledProviders = { google?: boolean; bing?: boolean }
 
 export type OverlaySource = { url: string; extent: 'inner' | 'outer'; tiled?: true }
 

@@ -13,9 +13,10 @@ type Props = {
 
 /** The end of the studio's header: the draft with its number of changes, and the way out. */
 export function DraftButton({ onLeave, studio = noStudio }: Props) {
-  const { courseId, changes, saveError, retrySave } = useDraft(draft => ({
+  const { courseId, changes, loaded, saveError, retrySave } = useDraft(draft => ({
     courseId: draft.courseId,
     changes: draft.count + draft.unnamed,
+    loaded: draft.loaded,
     saveError: draft.saveError,
     retrySave: draft.retrySave,
   }))
@@ -49,12 +50,17 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
         variant={changes > 0 ? 'primary' : 'secondary'}
         data-tour="studio-draft"
         title="Your changes to this course, and Submit"
+        disabled={!loaded}
         // A press follows, and the list shall be there at once.
         onPointerEnter={studio.namer.prepare}
         onFocus={studio.namer.prepare}
         onClick={() => setOpenFor(courseId)}
       >
-        {changes > 0 ? `${countNoun(changes, 'change')} · Submit` : 'No changes'}
+        {changes > 0
+          ? `${countNoun(changes, 'change')} · Submit`
+          : loaded
+            ? 'No changes'
+            : 'Opening…'}
       </Button>
       <Button
         size="sm"

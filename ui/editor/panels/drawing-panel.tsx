@@ -5,6 +5,7 @@ import { HelpHeading } from '../../map/help-popover'
 import { SidebarFoldButton } from '../../map/studio-sidebar'
 import { isLineSurface, isOutlineSurface, isPointSurface } from '../canvas/surface-kinds'
 import { CompactSelect } from '../compact-select'
+import { leastPoints, newestPoint } from '../draw-shapes'
 import { currentDrawKind, effectiveRenderType } from '../drawing-settings'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorState, useSplineEditor } from '../editor-store'
@@ -197,9 +198,16 @@ function TargetLayer() {
 function DrawingButtons({ type }: { type: RenderType }) {
   const { dispatch } = useSplineEditor()
   const { finishShape, undoLastPoint } = useEditorScreen()
+  const placed = useEditorState(({ activePoints }) => activePoints.length)
+  const hasPoint = useEditorState(state => type === 'point' && newestPoint(state) !== undefined)
   return (
     <div className={styles.buttons}>
-      <Button size="sm" title="Take the last point back" onClick={undoLastPoint}>
+      <Button
+        size="sm"
+        title="Take the last point back"
+        disabled={placed === 0 && !hasPoint}
+        onClick={undoLastPoint}
+      >
         Undo Point
       </Button>
       {type !== 'point' && (
@@ -208,6 +216,7 @@ function DrawingButtons({ type }: { type: RenderType }) {
             size="sm"
             variant="primary"
             title="Finish the shape being drawn (Enter)"
+            disabled={placed < leastPoints[type]}
             onClick={finishShape}
           >
             {type === 'line' ? 'Finish Line' : 'Close Shape'}
@@ -215,6 +224,7 @@ function DrawingButtons({ type }: { type: RenderType }) {
           <Button
             size="sm"
             title="Drop the points placed so far"
+            disabled={placed === 0}
             onClick={() => dispatch({ type: 'CLEAR_ACTIVE_POINTS' })}
           >
             Clear

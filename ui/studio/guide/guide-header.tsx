@@ -8,7 +8,7 @@ import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
-import type { StepUndo } from './step-bodies'
+import { type StepUndo, stepBodies } from './step-bodies'
 import { StudioStepHeader } from './step-header'
 import { useStudioContext } from './use-studio-context'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
@@ -39,17 +39,20 @@ export function GuideHeader({
   const { directoryId = '' } = useParams()
   const navigate = useNavigate()
   const studio = useStudioContext(directoryId, stepId, steps, map)
-  const { count, terrainUndo } = useDraft(({ count, terrainUndo }) => ({ count, terrainUndo }))
+  const { count, loaded, terrainUndo } = useDraft(({ count, loaded, terrainUndo }) => ({
+    count,
+    loaded,
+    terrainUndo,
+  }))
   const { undo, redo } =
     stepId === 'terrain'
       ? {
           undo: terrainUndo.canUndo ? terrainUndo.undo : null,
           redo: terrainUndo.canRedo ? terrainUndo.redo : null,
         }
-      : {
-          undo: stepUndo?.can ? stepUndo.undo : map.canUndo ? map.undo : null,
-          redo: stepUndo?.redo ?? (map.canRedo ? map.redo : null),
-        }
+      : stepBodies[stepId]?.hasOwnUndo
+        ? { undo: stepUndo?.can ? stepUndo.undo : null, redo: stepUndo?.redo ?? null }
+        : { undo: map.canUndo ? map.undo : null, redo: map.canRedo ? map.redo : null }
   useUndoRedoKeys(
     !mapIsShown,
     () => undo?.(),
@@ -58,12 +61,14 @@ export function GuideHeader({
   const undoTip =
     stepId === 'terrain'
       ? 'Take back your last change to the footprint or its surroundings'
-      : 'Take back your last change'
+      : undo === map.undo && map.undoWhat
+        ? `Take back your last change: ${map.undoWhat}`
+        : 'Take back your last change'
   return (
     <StudioStepHeader
       kind="Greenloft"
       title={title}
-      status={draftStatus(count)}
+      status={loaded ? draftStatus(count) : 'Opening your draft…'}
       actions={
         <>
           {!mapIsShown && (

@@ -36,6 +36,8 @@ export type StepBody = {
   Body: ComponentType<StepBodyProps>
   /** The step cannot be shown before the course's map is ready. */
   needsMap?: true
+  /** What it undoes is its own; the map's edits are those of other steps. */
+  hasOwnUndo?: true
 }
 
 const TerrainStep = lazyPage(() => import('./terrain-step'))
@@ -58,8 +60,8 @@ export const stepBodies: Readonly<Record<string, StepBody>> = {
   trees: { Body: MapStep, needsMap: true },
   houses: { Body: MapStep, needsMap: true },
   roads: { Body: MapStep, needsMap: true },
-  layout: { Body: HoleLayoutStep },
-  look: { Body: LookStep, needsMap: true },
+  layout: { Body: HoleLayoutStep, hasOwnUndo: true },
+  look: { Body: LookStep, needsMap: true, hasOwnUndo: true },
   unrealImport: { Body: ConvertStep },
   unrealExport: { Body: ProjectStep },
   unrealPublish: { Body: ProjectStep },

@@ -18,13 +18,26 @@ export function useCoursePictures(
   { canvas, surveyOffset }: DirectoryHoleLayout,
 ) {
   const buildId = canvas?.buildId
-  const [shown, setShown] = useState({ buildId, layers: overlayLayersFor(canvas) })
+  const { data: imagery } = useCourseImagery(directoryId)
+  const lookups = useMemo(
+    () => ({
+      googleInner: storedTileLookup(imagery, 'google'),
+      bingInner: storedTileLookup(imagery, 'bing'),
+    }),
+    [imagery],
+  )
+  const tiled = useMemo(
+    () => ({ google: lookups.googleInner !== null, bing: lookups.bingInner !== null }),
+    [lookups],
+  )
+
+  const [chosen, setChosen] = useState<{ buildId?: string; layers: OverlayLayerState[] }>()
+  const newLayers = useMemo(() => overlayLayersFor(canvas, tiled), [canvas, tiled])
   // Another canvas has other pictures.
-  const isCurrent = !buildId || shown.buildId === buildId
-  const newLayers = useMemo(() => overlayLayersFor(canvas), [canvas])
-  const layers: readonly OverlayLayerState[] = isCurrent ? shown.layers : newLayers
+  const isCurrent = chosen && (!buildId || chosen.buildId === buildId)
+  const layers: readonly OverlayLayerState[] = isCurrent ? chosen.layers : newLayers
   const setLayers = useCallback(
-    (layers: OverlayLayerState[]) => setShown({ buildId, layers }),
+    (layers: OverlayLayerState[]) => setChosen({ buildId, layers }),
     [buildId],
   )
 
@@ -36,14 +49,6 @@ export function useCoursePictures(
     return Object.fromEntries(pictureKeys.map(key => [key, overlayOffsetFor(placed, key)]))
   }, [canvas, align])
 
-  const { data: imagery } = useCourseImagery(directoryId)
-  const lookups = useMemo(
-    () => ({
-      googleInner: storedTileLookup(imagery, 'google'),
-      bingInner: storedTileLookup(imagery, 'bing'),
-    }),
-    [imagery],
-  )
   const tileLayers = useMemo(
     () =>
       layers.flatMap(({ id, visible, opacity }): StoredTileLayer[] => {
@@ -52,10 +57,6 @@ export function useCoursePictures(
         return [{ key: id, opacity, urlOf, shiftM: offsets[id as ImageryKey] }]
       }),
     [layers, lookups, offsets],
-  )
-  const tiled = useMemo(
-    () => ({ google: lookups.googleInner !== null, bing: lookups.bingInner !== null }),
-    [lookups],
   )
   const survey = align.survey?.offset ?? surveyOffset ?? null
   return { layers, setLayers, offsets, tileLayers, tiled, survey }

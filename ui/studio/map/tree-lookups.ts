@@ -17,7 +17,7 @@ export function treeLookups(
   look: CourseStyle,
 ): Pick<CourseMapEditor, 'treeCount' | 'treeAt' | 'assignedSpeciesOf'> {
   return {
-    treeCount: rows?.reduce((sum, row) => sum + standingTrees(row), 0),
+    treeCount: rows?.reduce((sum, row) => sum + standingTrees(row), plantedTrees(changes)),
     treeAt: (lon, lat) =>
       (rows && nearestTreeId(rows, lon, lat)) ?? addedTreeNear(changes, { lon, lat }),
     assignedSpeciesOf(treeId) {
@@ -38,6 +38,19 @@ function standingTrees(row: TreeTileRow): number {
       count = 0
     }
     counts.set(row, count)
+  }
+  return count
+}
+
+/** How many more trees stand with the draft's changes, or fewer. */
+function plantedTrees(changes: readonly LayerChange[]): number {
+  let count = 0
+  for (const change of changes) {
+    if (change.op !== 'tree') continue
+    const { edit } = change
+    if (edit.op === 'add') count++
+    else if (edit.op === 'fill') count += edit.trees.length
+    else if (edit.op === 'remove') count--
   }
   return count
 }

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { Button } from '../../kit/button'
 import styles from './terrain-sidebar.module.css'
 
@@ -13,8 +14,13 @@ type Props = {
 /** For terrain without pictures: gets them, and says why they are missing. */
 export function TracingImagery(props: Props) {
   const { isOnWorldTiles, isDesktop, isFetching, isWorking, onFetch } = props
+  // The steps after this one wait for it, and it would stand below the edge of the window.
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    place.current?.scrollIntoView({ block: 'nearest' })
+  }, [])
   return (
-    <>
+    <div ref={place} className={styles.imagery}>
       {(isDesktop || isOnWorldTiles) && (
         <Button
           size="sm"
@@ -38,6 +44,6 @@ export function TracingImagery(props: Props) {
                 : ' The launcher can fetch it, which is where the elevation tools run.'
             }`}
       </p>
-    </>
+    </div>
   )
 }

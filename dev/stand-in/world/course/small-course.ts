@@ -40,9 +40,13 @@ export const uuids = (family: number) => {
     `00000000-0000-4000-8000-${String(family).padStart(4, '0')}${String(++count).padStart(8, '0')}`
 }
 
-export function drawSmallCourse(center: Point, pars: number[], nextId: () => string): DrawnCourse {
-  const frame = frameAt(center)
-  const toLonLat = lonLatOn(frame)
+export function drawSmallCourse(
+  center: Point,
+  pars: number[],
+  nextId: () => string,
+  frame = frameAt(center),
+): DrawnCourse {
+  const toLonLat = lonLatOn(frameAt(center))
   const golf: GolfShape[] = []
   const draw = (kind: GolfShape['kind'], ring: Ring, more?: Partial<GolfShape>) =>
     golf.push({ id: nextId(), kind, rings: [{ role: 'whole', points: toLonLat(ring) }], ...more })

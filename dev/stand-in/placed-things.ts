@@ -1,0 +1,56 @@
+/** Trees and objects that players place on a course, and take off again. */
+import type { DraftChange, TreeEdit } from '../../course/draft/draft-change'
+import type { LiveEdit } from '../../course/draft/live-rows'
+import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
+import type { Point } from '../../course/geometry/point'
+import { treeTile } from '../../course/sources/trace/row-source-provider'
+import type { Course } from './world/course/course'
+
+export function plantTrees(course: Course, changes: readonly DraftChange[]) {
+  if (treeEditsOf(changes).length === 0) return
+  const stored = new Map(
+    course.rows.treeTiles.flatMap(text => treeTile(text).map(row => [row, text])),
+  )
+  const edited = applyTreeEditsToTiles([...stored.keys()], changes) ?? []
+  const treeTiles = edited.map(
+    row => stored.get(row) ?? { ...row, trees: Buffer.from(row.trees).toString('base64') },
+  )
+  // The rows are those of every world that was made.
+  course.rows = { ...course.rows, treeTiles }
+}
+
+/** Takes off what was planted, by its place. */
+export function uprootTrees(course: Course, planted: TreeEdit) {
+  const places: Point[] =
+    planted.op === 'add'
+      ? [[planted.tree.lon, planted.tree.lat]]
+      : planted.op === 'fill'
+        ? planted.trees
+        : []
+  const edits = places.map(
+    ([lon, lat]): DraftChange => ({
+      op: 'tree',
+      edit: { op: 'removeTraced', source: 'player', lon, lat },
+    }),
+  )
+  plantTrees(course, edits)
+}
+
+type Landmark = { point: Point; tags?: Record<string, string> }
+
+export function placeObject(course: Course, { unitId, value }: Extract<LiveEdit, { op: 'add' }>) {
+  const { point, tags } = value as Landmark
+  const [lon, lat] = point
+  changeObjects(course, unitId, [{ type: 'node', id: unitId, lon, lat, tags }])
+}
+
+export const takeObjectOff = (course: Course, id: string) => changeObjects(course, id, [])
+
+type MapTables = NonNullable<Course['rows']['map']>
+
+function changeObjects(course: Course, id: string, placed: MapTables[string]['elements']) {
+  const map = course.rows.map ?? {}
+  const others = (map.landmarks?.elements ?? []).filter(element => String(element.id) !== id)
+  const landmarks = { ...map.landmarks, elements: [...others, ...placed] }
+  course.rows = { ...course.rows, map: { ...map, landmarks } }
+}
