@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
+import { dragTee, placeOf } from './drag-tee'
 import { newHome, signIn, startLauncher } from './launcher'
 
 const teskLinks = '00000000-0000-4000-8000-000100000001'
@@ -20,12 +20,6 @@ async function openLayout() {
   return page
 }
 
-async function placeOf(page: Page, key: string) {
-  const mark = page.locator(`[data-element="${key}"] > circle`)
-  const { x, y, width, height } = (await mark.boundingBox())!
-  return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
-}
-
 test('a tee is dragged, a pin is cut for another day, and holes change their numbers', async () => {
   const page = await openLayout()
   const changes = (count: number) =>
@@ -34,11 +28,7 @@ test('a tee is dragged, a pin is cut for another day, and holes change their num
       .waitFor()
   const undo = () => page.keyboard.press('Control+z')
 
-  const from = await placeOf(page, 'tee-1-Blue')
-  await page.mouse.move(from.x, from.y)
-  await page.mouse.down()
-  for (const step of [10, 25, 40]) await page.mouse.move(from.x + step, from.y)
-  await page.mouse.up()
+  const from = await dragTee(page, 40)
   await changes(1)
   const moved = await placeOf(page, 'tee-1-Blue')
   expect(moved).toEqual({ x: from.x + 40, y: from.y })
