@@ -5,12 +5,11 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
-import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { buildText } from '../tournaments/event-texts'
-import { publishingHint } from '../tournaments/publishing-hint'
+import { LifecycleHead, useLifecycle } from '../tournaments/lifecycle'
 import tables from '../tournaments/tournaments.module.css'
-import { isGraceOver, nextMondayUtc, utcWeekWindow } from '../tournaments/weeks'
+import { nextMondayUtc, utcWeekWindow } from '../tournaments/weeks'
 import { staleAfterChallengeChange as stale } from './challenge-queries'
 import { describeChallengeWindow, describeStationBrief, isNeverClosing } from './challenge-texts'
 import styles from './challenges.module.css'
@@ -20,75 +19,40 @@ type Props = { challenge: AdminChallenge; onEdit: () => void }
 
 export function ChallengeRowPanel({ challenge, onEdit }: Props) {
   const { id, status, closesAt } = challenge
-  const [openedAt] = useState(() => Date.now())
-  const [copyWeek, setCopyWeek] = useState(() => nextMondayUtc(openedAt))
-  const publish = useWrite({ write: () => challengesApi.adminPublish(id), stale })
-  const remove = useWrite({ write: () => challengesApi.adminDelete(id), stale })
-  const finalize = useWrite({
-    write: () => challengesApi.adminFinalize(id, status === 'final'),
+  const [copyWeek, setCopyWeek] = useState(() => nextMondayUtc())
+  const life = useLifecycle({
+    status,
+    closesAt,
     stale,
+    publish: () => challengesApi.adminPublish(id),
+    remove: () => challengesApi.adminDelete(id),
+    finalize: again => challengesApi.adminFinalize(id, again),
   })
   const copy = useWrite({
     write: async (week: string) => challengesApi.adminDuplicate(id, utcWeekWindow(week)),
     stale,
   })
-  const isTooEarly = status === 'published' && !isGraceOver(closesAt ?? '', openedAt)
 
   return (
     <div className={tables.panel}>
-      <div className={tables.panelHead}>
-        <span>
-          {describeChallengeWindow(challenge)}
-          {buildText(challenge.courseVersionId)}
-          {!challenge.isPublic && ' · hidden'}
-        </span>
-        <div className={admin.buttons}>
-          {status !== 'final' && (
-            <Button size="sm" onClick={onEdit}>
-              Edit
-            </Button>
-          )}
-          {status === 'draft' && (
-            <>
-              <Button
-                size="sm"
-                variant="primary"
-                disabled={publish.isPending}
-                onClick={() => publish.mutate()}
-              >
-                {publish.isPending ? 'Publishing…' : 'Publish'}
-              </Button>
-              <Button
-                size="sm"
-                variant="danger"
-                disabled={remove.isPending}
-                onClick={() => remove.mutate()}
-              >
-                Delete
-              </Button>
-            </>
-          )}
-          {status !== 'draft' && !isNeverClosing(closesAt) && (
-            <Button
-              size="sm"
-              disabled={finalize.isPending || isTooEarly}
-              title={
-                isTooEarly
-                  ? 'Runs can still be submitted until six hours after the close'
-                  : undefined
-              }
-              onClick={() => finalize.mutate()}
-            >
-              {status === 'final' ? 'Re-finalize' : 'Finalize'}
-            </Button>
-          )}
-        </div>
-      </div>
-      {publish.isPending && (
-        <p role="status" className={admin.muted}>
-          {publishingHint}
-        </p>
-      )}
+      <LifecycleHead
+        of={life}
+        summary={
+          <>
+            {describeChallengeWindow(challenge)}
+            {buildText(challenge.courseVersionId)}
+            {!challenge.isPublic && ' · hidden'}
+          </>
+        }
+        tooEarly="Runs can still be submitted until six hours after the close"
+        isEndless={isNeverClosing(closesAt)}
+      >
+        {status !== 'final' && (
+          <Button size="sm" onClick={onEdit}>
+            Edit
+          </Button>
+        )}
+      </LifecycleHead>
       <ol className={styles.brief} aria-label="Stations">
         {challenge.stations.map((station, index) => (
           <li key={station.stationNumber ?? index}>
@@ -114,7 +78,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
           Copy as draft
         </Button>
       </form>
-      <FailureLine of={[publish, remove, finalize, copy]} />
+      <FailureLine of={[life.publish, life.remove, life.finalize, copy]} />
       {status !== 'draft' && (
         <>
           <ChallengeStandingsPanel challengeId={id} />

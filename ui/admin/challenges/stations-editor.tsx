@@ -50,9 +50,6 @@ export function StationsEditor({ card, type, stations, onChange }: Props) {
         Stations · {card.title}
         {buildNote(card)}
       </legend>
-      {card.kind === 'directory' && card.holes.length === 0 && (
-        <p className={admin.failure}>This course has no holes on its card yet.</p>
-      )}
       {stations.length > 0 && (
         <ol className={styles.stations}>
           {stations.map((station, index) => (
@@ -95,6 +92,9 @@ export function StationsEditor({ card, type, stations, onChange }: Props) {
             </li>
           ))}
         </ol>
+      )}
+      {card.kind === 'directory' && card.holes.length === 0 && (
+        <p className={admin.failure}>This course has no holes on its card yet.</p>
       )}
       <div>
         <Button onClick={() => onChange([...stations, newStationDefaults(card, type)])}>

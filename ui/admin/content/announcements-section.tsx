@@ -5,15 +5,11 @@ import { announcementsApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
-import { Card } from '../../kit/card'
-import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { clearSent } from '../shared/clear-sent'
-import { FailureLine } from '../shared/failure-line'
-import { useArrivals } from '../shared/use-arrivals'
 import {
   type AnnouncementForm,
   announcementRecord,
@@ -23,6 +19,7 @@ import {
   targetAppLabels,
   validateAnnouncement,
 } from './announcement-form'
+import { ContentForm, ContentRow, ContentSection } from './content-section'
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
 
 const stale = [['announcements']]
@@ -32,34 +29,27 @@ const severityOptions = Object.entries(severityLooks).map(([value, { label }]) =
   label,
 }))
 
+const SeverityBadge = ({ severity }: Pick<ManagedAnnouncement, 'severity'>) => (
+  <Badge tone={severityLooks[severity]?.tone} className={admin.badge}>
+    {severityLooks[severity]?.label ?? severity}
+  </Badge>
+)
+
 export function AnnouncementsSection() {
   const announcements = useQuery({
     queryKey: ['announcements', 'admin'],
     queryFn: () => announcementsApi.listAll(),
   })
-  const list = announcements.data?.items ?? []
-  const isNew = useArrivals(announcements.data && list.map(({ id }) => id))
-
   return (
-    <Card
+    <ContentSection
       title="Announcements"
       description="Banner shown at the top of the web and desktop apps. Only active banners within their schedule window are shown; users can dismiss them."
-    >
-      <PublishAnnouncement />
-      {list.length > 0 ? (
-        <ul className={admin.list} aria-label="Announcements">
-          {list.map(one => (
-            <li key={one.id} className={classNames(isNew(one.id) && admin.arrived)}>
-              <AnnouncementRow announcement={one} />
-            </li>
-          ))}
-        </ul>
-      ) : (
-        <p className={admin.muted}>
-          {announcements.isPending ? 'Loading…' : 'No announcements yet.'}
-        </p>
-      )}
-    </Card>
+      form={<PublishAnnouncement />}
+      items={announcements.data?.items}
+      isPending={announcements.isPending}
+      emptyText="No announcements yet."
+      row={announcement => <AnnouncementRow announcement={announcement} />}
+    />
   )
 }
 
@@ -73,25 +63,10 @@ function PublishAnnouncement() {
     stale,
     onSaved: sent => fields.setForm(form => clearSent(form, sent, cleared)),
   })
-
   return (
-    <form
-      className={admin.form}
-      onSubmit={event => {
-        event.preventDefault()
-        if (publish.isPending) return
-        publish.reset()
-        if (fields.passes()) publish.mutate(fields.form)
-      }}
-    >
+    <ContentForm fields={fields} saving={publish} labels={['Publish', 'Publishing…']}>
       <AnnouncementFields {...fields} linkHint="https://…" />
-      <div className={admin.buttons}>
-        <Button type="submit" variant="primary" disabled={publish.isPending}>
-          {publish.isPending ? 'Publishing…' : 'Publish'}
-        </Button>
-        <FailureLine of={[publish]} />
-      </div>
-    </form>
+    </ContentForm>
   )
 }
 
@@ -155,44 +130,34 @@ function AnnouncementFields({ form, errors, set, linkHint }: FieldsProps) {
 
 function AnnouncementRow({ announcement }: { announcement: ManagedAnnouncement }) {
   const { id, severity, targetApp, title, message, isActive } = announcement
-  const [isEdited, setEdited] = useState(false)
   const toggle = useWrite({
     write: () => announcementsApi.update(id, { isActive: !isActive }),
     stale,
   })
-  const remove = useWrite({ write: () => announcementsApi.remove(id), stale })
-  if (isEdited) {
-    return <EditAnnouncement announcement={announcement} onDone={() => setEdited(false)} />
-  }
-
-  const look = severityLooks[severity]
   return (
-    <div className={admin.row}>
-      <Badge tone={look?.tone} className={admin.badge}>
-        {look?.label ?? severity}
-      </Badge>
+    <ContentRow
+      remove={() => announcementsApi.remove(id)}
+      stale={stale}
+      editor={close => <EditAnnouncement announcement={announcement} onDone={close} />}
+      actions={
+        <Button
+          size="sm"
+          variant="quiet"
+          disabled={toggle.isPending}
+          onClick={() => toggle.mutate()}
+        >
+          {isActive ? 'Deactivate' : 'Activate'}
+        </Button>
+      }
+    >
+      <SeverityBadge severity={severity} />
       <span className={admin.muted}>{targetAppLabels[targetApp]}</span>
       <span className={admin.grow} title={message}>
         {title && <strong>{title} </strong>}
         {message}
       </span>
       {!isActive && <span className={admin.muted}>(inactive)</span>}
-      <Button size="sm" variant="quiet" onClick={() => setEdited(true)}>
-        Edit
-      </Button>
-      <Button size="sm" variant="quiet" disabled={toggle.isPending} onClick={() => toggle.mutate()}>
-        {isActive ? 'Deactivate' : 'Activate'}
-      </Button>
-      <Button
-        size="sm"
-        variant="quiet"
-        className={admin.delete}
-        disabled={remove.isPending}
-        onClick={() => remove.mutate()}
-      >
-        Delete
-      </Button>
-    </div>
+    </ContentRow>
   )
 }
 
@@ -208,27 +173,9 @@ function EditAnnouncement({ announcement, onDone }: EditProps) {
     stale,
     onFresh: onDone,
   })
-
   return (
-    <form
-      className={admin.form}
-      onSubmit={event => {
-        event.preventDefault()
-        if (save.isPending) return
-        save.reset()
-        if (fields.passes()) save.mutate(fields.form)
-      }}
-    >
+    <ContentForm fields={fields} saving={save} labels={['Save', 'Saving…']} onCancel={onDone}>
       <AnnouncementFields {...fields} />
-      <div className={admin.buttons}>
-        <Button type="submit" variant="primary" disabled={save.isPending}>
-          {save.isPending ? 'Saving…' : 'Save'}
-        </Button>
-        <Button variant="quiet" disabled={save.isPending} onClick={onDone}>
-          Cancel
-        </Button>
-        <FailureLine of={[save]} />
-      </div>
-    </form>
+    </ContentForm>
   )
 }

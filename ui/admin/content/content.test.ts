@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ManagedAnnouncement } from '../../../server/types/announcements'
-import { releaseDate } from '../../frame/announcements/release-date'
+import { formatReleaseDate } from '../../frame/announcements/release-date'
 import {
   announcementRecord,
   announcementToForm,
@@ -75,6 +75,6 @@ test('an untouched schedule stays where it is when the clocks go back', () => {
 test.each(['America/New_York', 'Pacific/Auckland'])('a release day is a day in %s', zone => {
   vi.stubEnv('TZ', zone)
   const released = { ...note, id: 'n', sortOrder: 0, releasedAt: '2026-05-12T00:00:00.000Z' }
-  expect(releaseDate(released.releasedAt)).toBe('May 12, 2026')
+  expect(formatReleaseDate(released.releasedAt)).toBe('May 12, 2026')
   expect(releaseNoteToForm(released).releasedAt).toBe('2026-05-12')
 })

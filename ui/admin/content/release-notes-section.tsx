@@ -1,20 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useRef } from 'react'
 import type { ReleaseNote } from '../../../server/types/release-notes'
-import { releaseDate } from '../../frame/announcements/release-date'
+import { formatReleaseDate } from '../../frame/announcements/release-date'
 import { releaseNotesApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
-import { Button } from '../../kit/button'
-import { Card } from '../../kit/card'
-import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { clearSent } from '../shared/clear-sent'
-import { FailureLine } from '../shared/failure-line'
-import { useArrivals } from '../shared/use-arrivals'
+import { ContentForm, ContentRow, ContentSection } from './content-section'
 import {
   newReleaseNote,
   productLabels,
@@ -30,32 +26,27 @@ const stale = [['releaseNotes']]
 const productOptions = optionsOf(productLabels)
 const tagOptions = Object.entries(tagLooks).map(([value, { label }]) => ({ value, label }))
 
+const TagBadge = ({ tag }: Pick<ReleaseNote, 'tag'>) => (
+  <Badge tone={tagLooks[tag]?.tone} className={admin.badge}>
+    {tagLooks[tag]?.label ?? tag}
+  </Badge>
+)
+
 export function ReleaseNotesSection() {
   const notes = useQuery({
     queryKey: ['releaseNotes', 'all'],
     queryFn: () => releaseNotesApi.list('all'),
   })
-  const list = notes.data?.notes ?? []
-  const isNew = useArrivals(notes.data && list.map(({ id }) => id))
-
   return (
-    <Card
+    <ContentSection
       title="Release notes"
       description="Shown in the desktop launcher, grouped by version (newest first). Notes sharing a version are ordered by sort order. Game notes appear on the Play page, Plotwright notes under the course list — the two products version independently."
-    >
-      <AddReleaseNote />
-      {list.length > 0 ? (
-        <ul className={admin.list} aria-label="Release notes">
-          {list.map(note => (
-            <li key={note.id} className={classNames(isNew(note.id) && admin.arrived)}>
-              <ReleaseNoteRow note={note} />
-            </li>
-          ))}
-        </ul>
-      ) : (
-        <p className={admin.muted}>{notes.isPending ? 'Loading…' : 'No release notes yet.'}</p>
-      )}
-    </Card>
+      form={<AddReleaseNote />}
+      items={notes.data?.notes}
+      isPending={notes.isPending}
+      emptyText="No release notes yet."
+      row={note => <ReleaseNoteRow note={note} />}
+    />
   )
 }
 
@@ -70,26 +61,10 @@ function AddReleaseNote() {
       title.current?.focus()
     },
   })
-
   return (
-    <form
-      className={admin.form}
-      noValidate
-      onSubmit={event => {
-        event.preventDefault()
-        if (add.isPending) return
-        add.reset()
-        if (fields.passes()) add.mutate(fields.form)
-      }}
-    >
+    <ContentForm fields={fields} saving={add} labels={['Add note', 'Adding…']}>
       <ReleaseNoteFields {...fields} titleRef={title} />
-      <div className={admin.buttons}>
-        <Button type="submit" variant="primary" disabled={add.isPending}>
-          {add.isPending ? 'Adding…' : 'Add note'}
-        </Button>
-        <FailureLine of={[add]} />
-      </div>
-    </form>
+    </ContentForm>
   )
 }
 
@@ -148,41 +123,27 @@ function ReleaseNoteFields({ form, errors, set, titleRef, children }: FieldsProp
 }
 
 function ReleaseNoteRow({ note }: { note: ReleaseNote }) {
-  const [isEdited, setEdited] = useState(false)
-  const remove = useWrite({ write: () => releaseNotesApi.remove(note.id), stale })
-  if (isEdited) return <EditReleaseNote note={note} onDone={() => setEdited(false)} />
-
-  const tag = tagLooks[note.tag]
   return (
-    <div className={admin.row}>
+    <ContentRow
+      remove={() => releaseNotesApi.remove(note.id)}
+      stale={stale}
+      editor={close => <EditReleaseNote note={note} onDone={close} />}
+    >
       <span className={admin.muted}>{productLabels[note.product]}</span>
       <span className={admin.code}>{note.version}</span>
-      <Badge tone={tag?.tone} className={admin.badge}>
-        {tag?.label ?? note.tag}
-      </Badge>
+      <TagBadge tag={note.tag} />
       <span className={admin.grow} title={note.title}>
         {note.title}
-        {note.releasedAt && <span className={admin.muted}> · {releaseDate(note.releasedAt)}</span>}
+        {note.releasedAt && (
+          <span className={admin.muted}> · {formatReleaseDate(note.releasedAt)}</span>
+        )}
       </span>
-      <Button size="sm" variant="quiet" onClick={() => setEdited(true)}>
-        Edit
-      </Button>
-      <Button
-        size="sm"
-        variant="quiet"
-        className={admin.delete}
-        disabled={remove.isPending}
-        onClick={() => remove.mutate()}
-      >
-        Delete
-      </Button>
-    </div>
+    </ContentRow>
   )
 }
 
 function EditReleaseNote({ note, onDone }: { note: ReleaseNote; onDone: () => void }) {
   const fields = useCheckedForm(releaseNoteToForm(note), validateReleaseNote)
-  const date = useRef<HTMLInputElement>(null)
   const save = useWrite({
     write: (form: ReleaseNoteForm) =>
       releaseNotesApi.update(note.id, {
@@ -192,39 +153,17 @@ function EditReleaseNote({ note, onDone }: { note: ReleaseNote; onDone: () => vo
     stale,
     onFresh: onDone,
   })
-
   return (
-    <form
-      className={admin.form}
-      noValidate
-      onSubmit={event => {
-        event.preventDefault()
-        if (save.isPending) return
-        save.reset()
-        // A date typed halfway reads as none, and would take the stored one away.
-        if (date.current?.validity.badInput) date.current.reportValidity()
-        else if (fields.passes()) save.mutate(fields.form)
-      }}
-    >
+    <ContentForm fields={fields} saving={save} labels={['Save', 'Saving…']} onCancel={onDone}>
       <ReleaseNoteFields {...fields}>
         <Field label="Released at">
           <FormInput
-            ref={date}
             type="date"
             value={fields.form.releasedAt}
             onChange={event => fields.set('releasedAt', event.target.value)}
           />
         </Field>
       </ReleaseNoteFields>
-      <div className={admin.buttons}>
-        <Button type="submit" variant="primary" disabled={save.isPending}>
-          {save.isPending ? 'Saving…' : 'Save'}
-        </Button>
-        <Button variant="quiet" disabled={save.isPending} onClick={onDone}>
-          Cancel
-        </Button>
-        <FailureLine of={[save]} />
-      </div>
-    </form>
+    </ContentForm>
   )
 }

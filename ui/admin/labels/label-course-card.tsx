@@ -5,14 +5,14 @@ import { Button } from '../../kit/button'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { useSetLabelStatus } from './label-queries'
-import { labelGuidePath, labelStatusLooks, labelSummary } from './label-texts'
+import { labelGuidePath, labelStatusNames, labelSummary } from './label-texts'
 import styles from './labels.module.css'
 
 export function LabelCourseCard({ label }: { label: DeepRoughLabel }) {
   const navigate = useNavigate()
   const setStatus = useSetLabelStatus(label.courseId)
   const isReviewed = label.status === 'reviewed'
-  const look = labelStatusLooks[label.status]
+  const look = labelStatusNames[label.status]
 
   return (
     <li className={styles.card}>

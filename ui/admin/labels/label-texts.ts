@@ -1,7 +1,7 @@
 import type { DeepRoughLabel, LabelStatus } from '../../../server/types/deep-rough-labels'
 import type { BadgeTone } from '../../kit/badge'
 
-export const labelStatusLooks = {
+export const labelStatusNames = {
   draft: { label: 'Draft', tone: 'warning' },
   reviewed: { label: 'Reviewed', tone: 'success' },
 } as const satisfies Record<LabelStatus, { label: string; tone: BadgeTone }>

@@ -2,7 +2,7 @@
 import type { LogIdKey, LogLine, LogSearch } from '../../../server/types/telemetry'
 
 /** In the order in which ids are looked for and sent. */
-export const logIds = [
+export const logIdKeys = [
   { key: 'roundId', label: 'Round' },
   { key: 'matchId', label: 'Match' },
   { key: 'sessionId', label: 'Session' },
@@ -56,16 +56,16 @@ export const minutesOf = (params: URLSearchParams): number =>
 
 /** The id the search is for, as the form shows it. */
 export function idFilterOf(params: URLSearchParams): { key: LogIdKey; id: string } {
-  const key = logIds.find(({ key }) => params.get(key))?.key ?? 'matchId'
+  const key = logIdKeys.find(({ key }) => params.get(key))?.key ?? 'matchId'
   return { key, id: params.get(key) ?? '' }
 }
 
 /** Level, testing and time alone would search for everything. */
 export const isSearch = (params: URLSearchParams): boolean =>
-  [...logIds.map(({ key }) => key), 'text', 'app', 'job'].some(name => params.get(name))
+  [...logIdKeys.map(({ key }) => key), 'text', 'app', 'job'].some(name => params.get(name))
 
 export function logSearchOf(params: URLSearchParams, now = Date.now()): LogSearch {
-  const ids = logIds.flatMap(({ key }) => {
+  const ids = logIdKeys.flatMap(({ key }) => {
     const id = params.get(key)
     return id ? [[key, id] as const] : []
   })
@@ -102,7 +102,7 @@ export function withLogParams(params: URLSearchParams, changes: LogParams): URLS
 
 /** Only one id at a time is searched for. */
 export const onlyId = (key: LogIdKey, id: string): LogParams => ({
-  ...Object.fromEntries(logIds.map(({ key }) => [key, ''])),
+  ...Object.fromEntries(logIdKeys.map(({ key }) => [key, ''])),
   [key]: id,
 })
 

@@ -16,7 +16,7 @@ import {
   isSearch,
   type LogParams,
   logApps,
-  logIds,
+  logIdKeys,
   logLevels,
   logSearchOf,
   logTesting,
@@ -28,7 +28,7 @@ import {
 } from './log-search'
 import styles from './logs.module.css'
 
-const idOptions = logIds.map(({ key, label }) => ({ value: key, label }))
+const idOptions = logIdKeys.map(({ key, label }) => ({ value: key, label }))
 const moment = (time: string) => new Date(time).toLocaleString()
 
 export function LogsViewer() {

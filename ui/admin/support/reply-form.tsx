@@ -9,11 +9,11 @@ import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
 import { SelectField } from '../../kit/select-field'
 import { showToast } from '../../kit/toast'
+import type { ReplyComposerProps } from './reply-composer'
 import { type ReplyAction, replyReducer, startReply } from './reply-state'
 import { fillNamePlaceholder, findPlaceholder, firstNameOf, longestReply } from './reply-texts'
 import styles from './support.module.css'
 import { supportListsKey, supportThreadKey, useApplyThread } from './support-queries'
-import type { ThreadPanelProps } from './thread-panel'
 
 type Sending = { body: string; status: SupportStatus; goOnTo: string | null }
 
@@ -26,7 +26,7 @@ export function ReplyForm({
   nextId,
   focusesReply,
   dispatch: tellInbox,
-}: ThreadPanelProps) {
+}: ReplyComposerProps) {
   const { thread, draft } = detail
   const cache = useQueryClient()
   const apply = useApplyThread()

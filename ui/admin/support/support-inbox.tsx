@@ -18,6 +18,7 @@ import {
   topicOf,
   topicOptions,
 } from './inbox-state'
+import { ReplyComposer } from './reply-composer'
 import styles from './support.module.css'
 import {
   type StatusFilter,
@@ -31,7 +32,6 @@ import {
 import { statusLooks } from './support-texts'
 import { TemplateEditor } from './template-editor'
 import { ThreadListItem } from './thread-list'
-import { ThreadPanel } from './thread-panel'
 
 const noTemplates: never[] = []
 
@@ -116,14 +116,14 @@ export function SupportInbox() {
 }
 
 type CurrentProps = Pick<
-  React.ComponentProps<typeof ThreadPanel>,
+  React.ComponentProps<typeof ReplyComposer>,
   'focusesReply' | 'templates' | 'nextId' | 'dispatch'
 > & { id: string | null; lastMessageAt: string | undefined }
 
 function CurrentThread({ id, lastMessageAt, ...rest }: CurrentProps) {
   const thread = useSupportThread(id, lastMessageAt)
   if (!id) return <p className={styles.empty}>Pick a conversation.</p>
-  if (thread.data) return <ThreadPanel key={id} detail={thread.data} {...rest} />
+  if (thread.data) return <ReplyComposer key={id} detail={thread.data} {...rest} />
   return thread.isError ? (
     <p role="alert" className={styles.emptyProblem}>
       {failureText(thread.error, 'The conversation could not be loaded')}

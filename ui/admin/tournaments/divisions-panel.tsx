@@ -6,15 +6,13 @@ import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
-import { tourBranchLabels } from '../../player/competitions/tournament-texts'
 import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
-import { ChoiceField, optionsOf } from '../shared/choice'
+import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { NumberField } from '../shared/number-field'
+import { tournamentBranches } from './event-texts'
 import { divisionsKey, useDivisions, useSetups } from './tournament-queries'
-
-const branches = optionsOf(tourBranchLabels)
 
 type Form = Omit<DivisionRecord, 'seasonId'>
 
@@ -42,7 +40,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
       title="Divisions"
       description="Open takes anyone. A handicap division sets a minimum tournament handicap, which keeps low handicappers out. Players can enter every division they qualify for. Par 3 is Open only. Publishing an event copies the divisions of its branch."
     >
-      {branches.map(({ value: branch, label }) => {
+      {tournamentBranches.map(({ value: branch, label }) => {
         const own = (divisions.data?.divisions ?? []).filter(one => one.branch === branch)
         return (
           <section key={branch}>
@@ -82,7 +80,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
           <ChoiceField
             label="Branch"
             value={form.branch}
-            options={branches}
+            options={tournamentBranches}
             onChange={value => {
               const branch = value as TournamentBranch
               set(branch === 'par3' ? { branch, minIndex: null } : { branch })

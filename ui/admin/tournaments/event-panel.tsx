@@ -15,7 +15,7 @@ import {
   eventWindow,
   roundSpecs,
 } from './event-texts'
-import { publishingHint } from './publishing-hint'
+import { LifecycleHead, useLifecycle } from './lifecycle'
 import { ReasonAction, useReason } from './reason-action'
 import {
   staleAfterEventChange,
@@ -24,65 +24,27 @@ import {
   useEventSpecs,
 } from './tournament-queries'
 import styles from './tournaments.module.css'
-import { isGraceOver } from './weeks'
 
 export function EventPanel({ event }: { event: AdminEvent }) {
-  const { id, status, seasonId } = event
-  const [openedAt] = useState(() => Date.now())
+  const { id, status, seasonId, closesAt } = event
   const specs = useEventSpecs(id, status === 'draft')
-  const stale = staleAfterEventChange(seasonId)
-  const publish = useWrite({ write: () => tournamentsApi.adminPublishEvent(id), stale })
-  const remove = useWrite({ write: () => tournamentsApi.adminDeleteEvent(id), stale })
-  const finalize = useWrite({
-    write: () => tournamentsApi.adminFinalizeEvent(id, status === 'final'),
-    stale,
+  const life = useLifecycle({
+    status,
+    closesAt,
+    stale: staleAfterEventChange(seasonId),
+    publish: () => tournamentsApi.adminPublishEvent(id),
+    remove: () => tournamentsApi.adminDeleteEvent(id),
+    finalize: again => tournamentsApi.adminFinalizeEvent(id, again),
   })
-  const isTooEarly = status === 'published' && !isGraceOver(event.closesAt, openedAt)
 
   return (
     <div className={styles.panel}>
-      <div className={styles.panelHead}>
-        <span>{eventWindow(event)}</span>
-        <div className={admin.buttons}>
-          {status === 'draft' ? (
-            <>
-              <Button
-                size="sm"
-                variant="primary"
-                disabled={publish.isPending}
-                onClick={() => publish.mutate()}
-              >
-                {publish.isPending ? 'Publishing…' : 'Publish'}
-              </Button>
-              <Button
-                size="sm"
-                variant="danger"
-                disabled={remove.isPending}
-                onClick={() => remove.mutate()}
-              >
-                Delete
-              </Button>
-            </>
-          ) : (
-            <Button
-              size="sm"
-              disabled={finalize.isPending || isTooEarly}
-              title={
-                isTooEarly ? 'Rounds can still finish until six hours after the close' : undefined
-              }
-              onClick={() => finalize.mutate()}
-            >
-              {status === 'final' ? 'Re-finalize' : 'Finalize'}
-            </Button>
-          )}
-        </div>
-      </div>
-      {publish.isPending && (
-        <p role="status" className={admin.muted}>
-          {publishingHint}
-        </p>
-      )}
-      <FailureLine of={[publish, remove, finalize]} />
+      <LifecycleHead
+        of={life}
+        summary={eventWindow(event)}
+        tooEarly="Rounds can still finish until six hours after the close"
+      />
+      <FailureLine of={[life.publish, life.remove, life.finalize]} />
       {status !== 'draft' &&
         specs.data?.divisions.map(division => (
           <section key={division.eventDivisionId} className={styles.division}>

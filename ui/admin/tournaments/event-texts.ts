@@ -5,8 +5,12 @@ import type {
   LeaderboardEntry,
 } from '../../../server/types/tournaments'
 import { humanizeValue } from '../../play/game-settings/game-settings'
+import { tourBranchLabels } from '../../player/competitions/tournament-texts'
 import { formatToPar, isFigure } from '../../player/shared/figures'
+import { optionsOf } from '../shared/choice'
 import { shortDayUtc } from './weeks'
+
+export const tournamentBranches = optionsOf(tourBranchLabels)
 
 /** With the points of the winner. */
 export const eventTierOptions: { value: EventTier; label: string }[] = [

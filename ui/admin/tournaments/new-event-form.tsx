@@ -11,9 +11,8 @@ import {
   WindDirection,
   WindSpeed,
 } from '../../play/game-settings/game-settings'
-import { tourBranchLabels } from '../../player/competitions/tournament-texts'
 import admin from '../shared/admin.module.css'
-import { Choice, ChoiceField, optionsOf } from '../shared/choice'
+import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import {
   choiceOf,
@@ -27,12 +26,11 @@ import {
   withChoice,
   withOwnCourse,
 } from './event-form'
-import { eventTierOptions } from './event-texts'
+import { eventTierOptions, tournamentBranches } from './event-texts'
 import { eventsKey } from './tournament-queries'
 import styles from './tournaments.module.css'
 import { VenuePicker } from './venue-picker'
 
-const branchOptions = optionsOf(tourBranchLabels)
 const roundCountOptions = [1, 2, 3, 4].map(count => ({
   value: String(count),
   label: `${count} ${count === 1 ? 'round' : 'rounds'}`,
@@ -86,7 +84,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
         <ChoiceField
           label="Branch"
           value={form.branch}
-          options={branchOptions}
+          options={tournamentBranches}
           onChange={branch => set({ branch: branch as EventForm['branch'] })}
         />
         <ChoiceField

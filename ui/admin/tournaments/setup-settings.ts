@@ -69,7 +69,7 @@ const hours: Option[] = Array.from({ length: 24 }, (_, hour) => ({
 
 const firmness = valuesWithoutCustom(GreenFirmness)
 
-export const setupSettingGroups: readonly { title: string; settings: readonly SetupSetting[] }[] = [
+export const setupSettingFields: readonly { title: string; settings: readonly SetupSetting[] }[] = [
   {
     title: 'Greens and pins',
     settings: [

@@ -15,7 +15,7 @@ import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { NumberField } from '../shared/number-field'
 import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
-import { pickedValue, type SetupSetting, setupSettingGroups } from './setup-settings'
+import { pickedValue, type SetupSetting, setupSettingFields } from './setup-settings'
 import { setupsKey, useSettingsPresets, useSetups } from './tournament-queries'
 
 type Edited = { id: string | null; form: TournamentSetupRecord }
@@ -104,7 +104,7 @@ export function SetupsPanel() {
             Plays the preset exactly, from the furthest tee. Rounds on it post course records.
           </p>
         ) : (
-          setupSettingGroups.map(({ title, settings }) => (
+          setupSettingFields.map(({ title, settings }) => (
             <fieldset key={title} className={admin.group}>
               <legend>{title}</legend>
               <div className={admin.fields}>

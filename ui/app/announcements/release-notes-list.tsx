@@ -1,6 +1,6 @@
 import type { ReleaseNoteProduct, ReleaseNoteTag } from '../../../server/types/release-notes'
 import { useReleaseNotes } from '../../frame/announcements/news-queries'
-import { releaseDate } from '../../frame/announcements/release-date'
+import { formatReleaseDate } from '../../frame/announcements/release-date'
 import styles from './release-notes.module.css'
 
 const tagLabels: Record<ReleaseNoteTag, string> = { new: 'New', fix: 'Fix', improved: 'Improved' }
@@ -14,7 +14,7 @@ export function ReleaseNotesList({ product }: { product?: ReleaseNoteProduct }) 
     <section key={release.version} className={styles.release}>
       <header className={styles.heading}>
         <h3>{release.version}</h3>
-        {release.date && <span>{releaseDate(release.date)}</span>}
+        {release.date && <span>{formatReleaseDate(release.date)}</span>}
       </header>
       <ul className={styles.notes}>
         {release.notes.map((note, index) => (

@@ -16,7 +16,7 @@ import { SupportMessageView } from './support-message'
 import { useApplyThread } from './support-queries'
 import { accountText, playerText, sourceText, statusLabel, statusLooks } from './support-texts'
 
-export type ThreadPanelProps = {
+export type ReplyComposerProps = {
   detail: SupportThreadDetail
   templates: readonly ReplyTemplate[]
   nextId: string | null
@@ -25,7 +25,7 @@ export type ThreadPanelProps = {
 }
 
 /** One conversation. It needs a `key`: everything typed in it belongs to this one alone. */
-export function ThreadPanel(props: ThreadPanelProps) {
+export function ReplyComposer(props: ReplyComposerProps) {
   const { detail, dispatch } = props
   const { thread, user, messages, otherThreads } = detail
   const panel = useRef<HTMLDivElement>(null)

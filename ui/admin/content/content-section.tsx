@@ -1,0 +1,119 @@
+/** What release notes and announcements share: a form above a list of rows edited in place. */
+import type { QueryKey } from '@tanstack/react-query'
+import { type FormEvent, type ReactNode, useState } from 'react'
+import { useWrite } from '../../frame/use-write'
+import { Button } from '../../kit/button'
+import { Card } from '../../kit/card'
+import { classNames } from '../../kit/class-names'
+import admin from '../shared/admin.module.css'
+import { FailureLine } from '../shared/failure-line'
+import { useArrivals } from '../shared/use-arrivals'
+import type { CheckedForm } from './use-checked-form'
+
+type SectionProps<Item> = {
+  title: string
+  description: string
+  /** The form of a new one. */
+  form: ReactNode
+  items: readonly Item[] | undefined
+  isPending: boolean
+  emptyText: string
+  row: (item: Item) => ReactNode
+}
+
+export function ContentSection<Item extends { id: string }>(props: SectionProps<Item>) {
+  const { title, description, form, items, isPending, emptyText, row } = props
+  const isNew = useArrivals(items?.map(({ id }) => id))
+  return (
+    <Card title={title} description={description}>
+      {form}
+      {items && items.length > 0 ? (
+        <ul className={admin.list} aria-label={title}>
+          {items.map(item => (
+            <li key={item.id} className={classNames(isNew(item.id) && admin.arrived)}>
+              {row(item)}
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p className={admin.muted}>{isPending ? 'Loading…' : emptyText}</p>
+      )}
+    </Card>
+  )
+}
+
+type RowProps = {
+  /** What the row says. */
+  children: ReactNode
+  /** Between "Edit" and "Delete". */
+  actions?: ReactNode
+  remove: () => Promise<unknown>
+  stale: readonly QueryKey[]
+  editor: (close: () => void) => ReactNode
+}
+
+export function ContentRow({ children, actions, remove, stale, editor }: RowProps) {
+  const [isEdited, setEdited] = useState(false)
+  const removal = useWrite({ write: remove, stale })
+  if (isEdited) return editor(() => setEdited(false))
+  return (
+    <div className={admin.row}>
+      {children}
+      <Button size="sm" variant="quiet" onClick={() => setEdited(true)}>
+        Edit
+      </Button>
+      {actions}
+      <Button
+        size="sm"
+        variant="quiet"
+        className={admin.delete}
+        disabled={removal.isPending}
+        onClick={() => removal.mutate()}
+      >
+        Delete
+      </Button>
+    </div>
+  )
+}
+
+type FormProps<Form extends object> = {
+  fields: CheckedForm<Form>
+  saving: ReturnType<typeof useWrite<Form, unknown>>
+  /** What the button says, at rest and while the form is sent. */
+  labels: readonly [save: string, saving: string]
+  onCancel?: () => void
+  children: ReactNode
+}
+
+/** Sends only what passes its check. */
+export function ContentForm<Form extends object>(props: FormProps<Form>) {
+  const { fields, saving, labels, onCancel, children } = props
+  function submit(event: FormEvent<HTMLFormElement>) {
+    event.preventDefault()
+    if (saving.isPending) return
+    saving.reset()
+    // A date typed halfway reads as none, and would take the stored one away.
+    const unread = [...event.currentTarget.querySelectorAll('input')].find(
+      ({ validity }) => validity.badInput,
+    )
+    if (unread) unread.reportValidity()
+    else if (fields.passes()) saving.mutate(fields.form)
+  }
+  return (
+    // The browser's own messages would hide those of the check.
+    <form className={admin.form} noValidate onSubmit={submit}>
+      {children}
+      <div className={admin.buttons}>
+        <Button type="submit" variant="primary" disabled={saving.isPending}>
+          {labels[saving.isPending ? 1 : 0]}
+        </Button>
+        {onCancel && (
+          <Button variant="quiet" disabled={saving.isPending} onClick={onCancel}>
+            Cancel
+          </Button>
+        )}
+        <FailureLine of={[saving]} />
+      </div>
+    </form>
+  )
+}
