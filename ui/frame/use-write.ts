@@ -7,7 +7,7 @@ type Write<Sent, Reply> = {
   stale: readonly QueryKey[]
   onSaved?: (sent: Sent, reply: Reply) => void
   /** Once what it changed is fresh. */
-  onFresh?: () => void
+  onFresh?: (sent: Sent, reply: Reply) => void
 }
 
 /** A write to the server from a form or a button, once however often it is pressed. */
@@ -20,7 +20,7 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
     onSuccess: async (reply, sent: Sent) => {
       onSaved?.(sent, reply)
       await Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
-      onFresh?.()
+      onFresh?.(sent, reply)
     },
     onSettled: (_reply, _error, sent) => {
       running.current.delete(sent)

@@ -21,7 +21,8 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
   const add = useWrite({
     write: (record: SeasonRecord) => tournamentsApi.adminCreateSeason(record),
     stale: [seasonsKey],
-    onSaved: (_sent, season) => onSelect(season.id),
+    // Not before the list has it: until then the first season would show in its place.
+    onFresh: (_sent, season) => onSelect(season.id),
   })
   const list = seasons.data?.seasons ?? []
 
