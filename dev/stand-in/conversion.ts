@@ -12,8 +12,8 @@ import { type Course, findCourse } from './world/course/course'
 const realCourseId = '00000000-0000-4000-8000-000100000001'
 
 const savedVersions = [
-  { versionNumber: 2, at: '2026-04-02T12:00:00.000Z', lastImport: true },
   { versionNumber: 1, at: '2026-04-01T12:00:00.000Z', lastImport: false },
+  { versionNumber: 2, at: '2026-04-02T12:00:00.000Z', lastImport: true },
 ]
 
 /** A design goes by the id of its course, or of the build that was published from it. */

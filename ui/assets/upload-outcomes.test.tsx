@@ -10,6 +10,10 @@ test.each([
     reasons: ['c', 'd'],
   },
   { error: Object.assign(new Error('x'), { details: null }), reasons: ['x'] },
+  {
+    error: new TypeError('Failed to fetch'),
+    reasons: ["The server can't be reached. Check your connection."],
+  },
   { error: undefined, reasons: ['Something went wrong.'] },
 ])('the reasons of a failed upload: $reasons', ({ error, reasons }) => {
   expect(uploadErrorReasons(error)).toEqual(reasons)

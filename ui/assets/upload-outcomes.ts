@@ -1,6 +1,7 @@
 /** What became of uploads: in words, and as a list that My Assets shows while the page lives. */
 import { useSyncExternalStore } from 'react'
 import type { UploadOutcome } from '../../server/types/assets'
+import { failureText } from '../frame/failure-text'
 import { AssetConvertError } from './convert/asset-convert-error'
 
 export type AssetInboxProgressItem = {
@@ -60,5 +61,5 @@ export function uploadErrorReasons(error: unknown): string[] {
     message?: string
   }
   if (Array.isArray(details?.reasons)) return details.reasons.map(String)
-  return [message || 'Something went wrong.']
+  return [failureText(error, message || 'Something went wrong.')]
 }

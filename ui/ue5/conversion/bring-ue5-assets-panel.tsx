@@ -64,7 +64,7 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
     enabled: plugin !== undefined,
     staleTime: 0,
   })
-  const { phase, startedAt, outcome, run, cancel } = useBringAssets(courseId)
+  const { phase, startedAt, outcome, isStopping, run, cancel } = useBringAssets(courseId)
   const canRun = allowance !== undefined && plugin !== undefined
   const start = (exportAgain = false) => canRun && run(plugin, allowance, exportAgain)
   const isMissing = projectId === '' || local.data?.length === 0
@@ -113,6 +113,7 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
           <BringProgress phase={phase} startedAt={startedAt} />
           <Button
             title="Stop after the step under way; run it again to pick up from there"
+            disabled={isStopping}
             onClick={cancel}
           >
             Cancel

@@ -79,6 +79,21 @@ test('a course that is no copy of a real one can only stand alone, and says why'
   await page.close()
 })
 
+test('a real course that could not be read is asked for again', async () => {
+  const lines = { dead: true }
+  const page = await openPage({
+    'GET ue5-join': () => {
+      if (lines.dead) throw new TypeError('Failed to fetch')
+      return preview
+    },
+  })
+  await page.shows("The server can't be reached.")
+  lines.dead = false
+  await page.click(page.button('Try again'))
+  await page.shows('Merge into Tesk Links')
+  await page.close()
+})
+
 test('merging waits for its own preview, and happens once', async () => {
   let answerMerge = (_: JoinPreview) => {}
   const page = await openPage({

@@ -38,6 +38,7 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
   })
   const { data: preview, isPlaceholderData } = join
   const into = preview?.into
+  const unread = [join, world].filter(({ error, data }) => error && !data)
   const ways = waysFor(into)
   const way = ways.find(one => one.way === chosen)
 
@@ -82,6 +83,11 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
               <StepLoading what="Reading the real world at your course…" />
             )}
             {!join.isPending && !into && <p>{whyAlone(join.error, preview)}</p>}
+            {unread.length > 0 && (
+              <Button onClick={() => unread.forEach(({ refetch }) => void refetch())}>
+                Try again
+              </Button>
+            )}
           </>
         )}
       </section>

@@ -33,6 +33,7 @@ export function useBringAssets(courseId: string) {
   const [phase, setPhase] = useState<RunPhase | null>(null)
   const [startedAt, setStartedAt] = useState(0)
   const [outcome, setOutcome] = useState<Outcome | null>(null)
+  const [isStopping, setStopping] = useState(false)
   const running = useRef<AbortController | null>(null)
   /** A new export was asked for, and has not come about yet. */
   const wantsExport = useRef(false)
@@ -88,6 +89,8 @@ export function useBringAssets(courseId: string) {
     phase,
     startedAt,
     outcome,
+    /** Cancel was pressed, and the step under way has yet to end. */
+    isStopping,
 
     async run(plugin: string, allowance: ConversionAllowance, exportAgain = false) {
       if (running.current) return
@@ -96,6 +99,7 @@ export function useBringAssets(courseId: string) {
       wantsExport.current ||= exportAgain
       setStartedAt(Date.now())
       setOutcome(null)
+      setStopping(false)
       try {
         setOutcome({ result: await bring(plugin, allowance, stop.signal) })
       } catch (error) {
@@ -112,6 +116,9 @@ export function useBringAssets(courseId: string) {
       }
     },
 
-    cancel: () => running.current?.abort(),
+    cancel() {
+      setStopping(true)
+      running.current?.abort()
+    },
   }
 }
