@@ -56,6 +56,7 @@ import type {
 import type {
   CourseVersions,
   CustomAssetExportResult,
+  DownloadedSource,
   EditorLaunchResult,
   EngineDetection,
   ExportZipEntry,
@@ -69,7 +70,6 @@ import type {
   RecookOutcome,
   RecookProgressEvent,
   RecookScan,
-  RecookSource,
   RemovedCourseFiles,
   Ue5ExportResult,
   Ue5JobRecord,
@@ -196,7 +196,7 @@ export const requests = {
         courseId: string,
         versionId: string,
         engineVersion: string | null,
-      ) => RecookSource
+      ) => DownloadedSource
     >(),
   recookOpenSource: request<(plugin: string, engineVersion: string | null) => EditorLaunchResult>(),
   recookRun:

@@ -123,7 +123,7 @@ export interface Ue5ProgressEvent {
   error?: string
 }
 
-export interface RecookSource {
+export interface DownloadedSource {
   plugin: string
   installDir: string
   /** Null when the project's engine doesn't tell. */
@@ -146,7 +146,7 @@ export interface RecookCandidate {
   canAutoUpgrade: boolean
   canPakRebuild: boolean
   hasLocalPlugin: boolean
-  downloadedSource?: RecookSource
+  downloadedSource?: DownloadedSource
   pendingPlugin?: string
   pendingMethod?: RecookMethod
   preparedAt?: string

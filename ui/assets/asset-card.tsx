@@ -63,7 +63,8 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
                 : 'Take it out of your library. Courses it already stands on keep it.'
             }
             disabled={deletion.isPending}
-            onClick={() => deletion.mutate(asset.id)}
+            // The second click of a double click on the button that asked lands here.
+            onClick={event => event.detail <= 1 && deletion.mutate(asset.id)}
           >
             Delete
           </Action>

@@ -14,7 +14,7 @@ type Conversion = {
 
 const { conversions, uploads } = vi.hoisted(() => ({
   conversions: [] as Conversion[],
-  uploads: [] as { name: string; converted: ConvertResult }[],
+  uploads: [] as { name: string; converted: ConvertResult; signal: AbortSignal }[],
 }))
 
 vi.mock('./convert/convert-model', () => ({
@@ -145,6 +145,15 @@ test('a corrected file of the same name makes the old result useless', async () 
   await dialog.convert('Convert again')
   expect(conversions[1]!.files).not.toBe(conversions[0]!.files)
   expect(dialog.offers()).toEqual(['Upload to My Assets'])
+})
+
+test('Cancel also stops an upload', async () => {
+  const dialog = await openImport(pick('chair.glb'))
+  await dialog.convert()
+  await dialog.press('Upload to My Assets')
+  expect(uploads[0]!.signal.aborted).toBe(false)
+  await dialog.press('Cancel')
+  expect(uploads[0]!.signal.aborted).toBe(true)
 })
 
 test('a choice made during a conversion is not lost', async () => {

@@ -15,7 +15,7 @@ import { Notice } from '../kit/notice'
 import { Progress } from '../kit/progress'
 import { SelectField } from '../kit/select-field'
 import styles from './asset-import-dialog.module.css'
-import { useUploadConvertedAsset } from './asset-queries'
+import { quietOnce, useUploadConvertedAsset } from './asset-queries'
 import { formatCount, formatSize } from './asset-words'
 import { convertModel } from './convert/convert-model'
 import type { ConvertResult } from './convert/convert-types'
@@ -47,19 +47,30 @@ type AssetImportDialogProps = { source: ImportSource; onClose: () => void }
 
 export function AssetImportDialog({ source, onClose }: AssetImportDialogProps) {
   const model = findModelFile(source.files)
+  const [cancelled] = useState(() => new AbortController())
   return (
     <Card
       aria-label="Import an asset"
       title="New asset"
       description={source.files.map(({ name }) => name).join(', ')}
       actions={
-        <Button title="Close this import without uploading" onClick={onClose}>
+        <Button
+          title="Close this import without uploading"
+          onClick={() => {
+            cancelled.abort()
+            onClose()
+          }}
+        >
           Cancel
         </Button>
       }
     >
       {model ? (
-        <ModelImport source={source} hasUnits={!/^gl/.test(modelFormatOf(model.name)!)} />
+        <ModelImport
+          source={source}
+          hasUnits={!/^gl/.test(modelFormatOf(model.name)!)}
+          cancelled={cancelled.signal}
+        />
       ) : (
         <p>Pick a .glb, .gltf, .fbx, .obj or .dae file.</p>
       )}
@@ -67,7 +78,9 @@ export function AssetImportDialog({ source, onClose }: AssetImportDialogProps) {
   )
 }
 
-function ModelImport({ source, hasUnits }: { source: ImportSource; hasUnits: boolean }) {
+type ModelImportProps = { source: ImportSource; hasUnits: boolean; cancelled: AbortSignal }
+
+function ModelImport({ source, hasUnits, cancelled }: ModelImportProps) {
   const { files } = source
   const [name, setName] = useState(() => assetNameFromFile(source.name))
   const [surface, setSurface] = useState<CollisionSurface | null>(null)
@@ -79,6 +92,7 @@ function ModelImport({ source, hasUnits }: { source: ImportSource; hasUnits: boo
   const conversion = useMutation({
     // A result is large, and nothing of it is wanted once the dialog is closed.
     gcTime: 0,
+    meta: quietOnce(cancelled),
     mutationFn: (asked: ImportChoices) => {
       const { files, scale, materials, surface } = asked
       const options = { scale, materials, ...(surface && { surfaceType: surface }) }
@@ -93,7 +107,7 @@ function ModelImport({ source, hasUnits }: { source: ImportSource; hasUnits: boo
     },
     onSettled: () => setProgress(null),
   })
-  const upload = useUploadConvertedAsset()
+  const upload = useUploadConvertedAsset(cancelled)
 
   const choices = { files, scale, surface, materials }
   const { data: result, variables: asked } = conversion

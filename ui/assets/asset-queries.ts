@@ -89,13 +89,21 @@ export function useBlenderAddonStatus() {
   })
 }
 
-export function useUploadConvertedAsset() {
+/** Of what was cancelled, nobody wants to hear that it failed. */
+export const quietOnce = (cancelled: AbortSignal) => ({
+  get quiet() {
+    return cancelled.aborted
+  },
+})
+
+export function useUploadConvertedAsset(cancelled: AbortSignal) {
   const cache = useQueryClient()
   const userId = useUserId()
   return useMutation({
     // It would hold the whole model.
     gcTime: 0,
-    mutationFn: (upload: ConvertedUpload) => uploadConvertedAsset(upload),
+    meta: quietOnce(cancelled),
+    mutationFn: (upload: ConvertedUpload) => uploadConvertedAsset({ ...upload, signal: cancelled }),
     async onSuccess({ outcome: _, ...asset }) {
       await changeList(cache, assetQueryKeys.list(userId), list => addAssetToList(list, asset))
       void cache.invalidateQueries({ queryKey: assetQueryKeys.all })

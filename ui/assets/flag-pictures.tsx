@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { failureText } from '../frame/failure-text'
 import { Button } from '../kit/button'
+import { ErrorState } from '../kit/error-state'
 import { AssetCard } from './asset-card'
 import cardStyles from './asset-card.module.css'
 import { useImageAssets, useUploadImageAsset } from './asset-queries'
@@ -51,9 +52,10 @@ export function FlagPictures() {
       </header>
       {upload.isError && <ReasonList label="Why the picture was refused" error={upload.error} />}
       {pictures.isError && !items && (
-        <p role="alert" className={styles.failure}>
-          {failureText(pictures.error, "Your pictures didn't load.")}
-        </p>
+        <ErrorState
+          title={failureText(pictures.error, "Your pictures didn't load.")}
+          onRetry={() => void pictures.refetch()}
+        />
       )}
       {items?.length === 0 && (
         <p className={styles.note}>

@@ -4,6 +4,7 @@ import { failureText } from '../frame/failure-text'
 import { formatBytes } from '../frame/format-bytes'
 import { Page } from '../frame/page'
 import { Button } from '../kit/button'
+import { ErrorState } from '../kit/error-state'
 import { PageHeader } from '../kit/page-header'
 import { showToast } from '../kit/toast'
 import { AssetCard } from './asset-card'
@@ -83,9 +84,10 @@ export default function MyAssetsPage() {
       <section className={styles.section} aria-label="Your library">
         {library.isPending && <p className={styles.note}>Loading…</p>}
         {library.isError && !items && (
-          <p role="alert" className={styles.failure}>
-            {failureText(library.error, "Your library didn't load.")}
-          </p>
+          <ErrorState
+            title={failureText(library.error, "Your library didn't load.")}
+            onRetry={() => void library.refetch()}
+          />
         )}
         {items?.length === 0 && (
           <p className={styles.note}>Your library is empty. Add a model to place it on courses.</p>

@@ -1,4 +1,4 @@
-import { collisionMaterials, collisionSurfaceGroups } from '../../course/sources/map/custom-assets'
+import { collisionGroups, collisionMaterials } from '../../course/sources/map/custom-assets'
 import type { SelectGroup, SelectOption } from '../kit/select-options'
 
 /** A choice of a table as an entry of a select. */
@@ -11,7 +11,7 @@ export const optionOf =
   })
 
 /** What the ball can play something solid as. */
-export const surfaceOptions: SelectGroup[] = collisionSurfaceGroups.map(({ label, surfaces }) => ({
+export const surfaceOptions: SelectGroup[] = collisionGroups.map(({ label, surfaces }) => ({
   label,
   options: surfaces.map(optionOf(collisionMaterials)),
 }))

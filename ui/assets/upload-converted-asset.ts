@@ -13,10 +13,12 @@ export type ConvertedUpload = {
   conversionOf?: string
   /** The file it came from, as it was when it was read; it leaves the inbox afterwards. */
   inboxItem?: AssetInboxItem
+  /** Stops it until the library takes the asset. */
+  signal?: AbortSignal
 }
 
 export async function uploadConvertedAsset(upload: ConvertedUpload) {
-  const { name, converted, sourceFormat, conversionOf, inboxItem } = upload
+  const { name, converted, sourceFormat, conversionOf, inboxItem, signal } = upload
   const { glb, previewGlb, sourceId } = converted
   // The drawing library is large, and few visits upload.
   const { drawAssetThumbnail } = await import('./draw-asset-thumbnail')
@@ -29,9 +31,10 @@ export async function uploadConvertedAsset(upload: ConvertedUpload) {
     ...belongsTo,
   })
   await Promise.all([
-    uploadToPresignedUrl(slots.glb, glb, 'asset'),
-    uploadToPresignedUrl(slots.thumbnail, thumbnail, 'thumbnail'),
+    uploadToPresignedUrl(slots.glb, glb, 'asset', signal),
+    uploadToPresignedUrl(slots.thumbnail, thumbnail, 'thumbnail', signal),
   ])
+  signal?.throwIfAborted()
   const { asset, outcome = 'created' } = await assetsApi.complete({
     name,
     glbObjectKey: slots.glb.objectKey,

@@ -25,8 +25,10 @@ export async function checkPicture(
   const { maxBytes, maxPixels } = pictureAssetLimits
   if (file.type !== 'image/png') return 'A picture is a PNG'
   if (file.size > maxBytes) return `A picture is at most ${maxBytes / 1024 ** 2} MB`
-  const { width, height } = await measure(file as File)
-  if (Math.max(width, height) > maxPixels) {
+  const size = await measure(file as File).catch(() => null)
+  // Its name says so, and its content doesn't.
+  if (!size) return 'A picture is a PNG'
+  if (Math.max(size.width, size.height) > maxPixels) {
     return `A picture is at most ${maxPixels} pixels on a side`
   }
 }

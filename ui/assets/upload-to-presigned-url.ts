@@ -5,7 +5,9 @@ export async function uploadToPresignedUrl(
   { uploadUrl, requiredHeaders }: Pick<UploadSlot, 'uploadUrl' | 'requiredHeaders'>,
   bytes: Uint8Array<ArrayBuffer>,
   what: string,
+  signal?: AbortSignal,
 ): Promise<void> {
-  const response = await fetch(uploadUrl, { method: 'PUT', headers: requiredHeaders, body: bytes })
+  const request = { method: 'PUT', headers: requiredHeaders, body: bytes, signal }
+  const response = await fetch(uploadUrl, request)
   if (!response.ok) throw new Error(`The ${what} didn't upload (${response.status}); try again.`)
 }

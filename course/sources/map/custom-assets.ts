@@ -58,7 +58,7 @@ export const collisionMaterials = {
 export type CollisionMaterial = keyof typeof collisionMaterials
 export type CollisionSurface = Exclude<CollisionMaterial, 'none'>
 
-export const collisionSurfaceGroups = [
+export const collisionGroups = [
   { label: 'Hard', surfaces: ['wood', 'metal', 'rock', 'concrete', 'plastic'] },
   { label: 'Ground', surfaces: ['dirt', 'sand', 'pineStraw', 'desert'] },
   {

@@ -2,12 +2,12 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type {
+  DownloadedSource,
   RecookCandidate,
   RecookMethod,
   RecookOutcome,
   RecookProgressEvent,
   RecookScan,
-  RecookSource,
 } from '../../../bridge/types/ue5'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { runHostJob } from '../../frame/host-job'
@@ -33,7 +33,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   const [scanError, setScanError] = useState<string | null>(null)
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
   const [methods, setMethods] = useState<Record<string, RecookMethod>>({})
-  const [sources, setSources] = useState<Record<string, RecookSource>>({})
+  const [sources, setSources] = useState<Record<string, DownloadedSource>>({})
   const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
   const [run, setRun] = useState<Run | null>(null)
   const [log, setLog] = useState<string[]>([])
@@ -168,7 +168,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     downloading,
     downloadSource,
     openRebuild: (plugin: string) => openEditor(() => bridge.launchCourse(plugin)),
-    openSource: ({ plugin, engineVersion }: RecookSource) =>
+    openSource: ({ plugin, engineVersion }: DownloadedSource) =>
       openEditor(() => bridge.recookOpenSource(plugin, engineVersion)),
 
     async deleteRebuild({ courseId, courseTitle }: RecookCandidate, plugin: string) {
