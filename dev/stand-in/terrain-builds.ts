@@ -23,11 +23,15 @@ export type TerrainSquare = {
 
 type StoredTile = Omit<PackedTile, 'pack'> & { packHash: string; lowest: number; highest: number }
 
+type BuiltSurroundings = { outerMeters: number; horizonMeters: number | null }
+
 export type TerrainBuildRow = {
   id: string
   courseId: string
   datasetKey: string
   square: TerrainSquare
+  /** How far the ground round it and the horizon reach. */
+  surroundings: BuiltSurroundings
   isComplete: boolean
   record: Record<string, unknown>
 }
@@ -51,6 +55,7 @@ export const seedTerrain = (courses: Course[]): TerrainCache => ({
       courseId: course.id,
       datasetKey: seededKey,
       square: ownSquare(course),
+      surroundings: surroundingsOf(course),
       isComplete: true,
       record: {
         sourceLabel: 'Teskland Heights 2009',
@@ -97,6 +102,16 @@ const mapSquare = ({ frame }: Course): TerrainSquare => ({
 
 const ownSquare = (course: Course) => course.terrain.footprint ?? mapSquare(course)
 
+/** Those of a player's choice, or else as the footprint has them. */
+export function surroundingsOf(course: Course, square = ownSquare(course)): BuiltSurroundings {
+  const chosen = course.terrain.surroundings
+  const isOwn = squareKey(square) === squareKey(ownSquare(course))
+  return {
+    outerMeters: (isOwn && chosen?.outerMeters) || square.outerMeters,
+    horizonMeters: chosen?.horizonMeters ?? null,
+  }
+}
+
 export function findBuild(
   { terrain }: State,
   course: Course,
@@ -138,7 +153,10 @@ function tilesOver({ lat, lon }: TerrainSquare['center'], sideM: number, level: 
 
 const coarseLevel = 6
 
-const neededTiles = ({ center, innerMeters, outerMeters }: TerrainSquare) => ({
+const neededTiles = ({
+  square: { center, innerMeters },
+  surroundings: { outerMeters },
+}: TerrainBuildRow) => ({
   inner: tilesOver(center, innerMeters, 0),
   outer: tilesOver(center, outerMeters, 1),
   global: [terrainTileKeyAt(coarseLevel, center.lon, center.lat)],
@@ -202,7 +220,7 @@ export function builtGroundOf({ terrain }: State, course: Course, address: strin
     one => one.isComplete && one.courseId === course.id && one.datasetKey !== seededKey,
   )
   if (!build || squareKey(build.square) !== squareKey(mapSquare(course))) return null
-  const { inner, outer } = neededTiles(build.square)
+  const { inner, outer } = neededTiles(build)
   const found = storedTiles(terrain, build.datasetKey, [...inner, ...outer])
   return {
     tiles: found.map(({ packHash, offset, length, hash }) => ({
@@ -239,6 +257,7 @@ export const terrainBuildRoutes: RouteGroup = {
         courseId: course.id,
         datasetKey,
         square,
+        surroundings: surroundingsOf(course, square),
         isComplete: false,
         record: {},
       })
@@ -251,8 +270,9 @@ export const terrainBuildRoutes: RouteGroup = {
       }
     },
     'GET /api/terrain/builds/:build/tile-plan': ({ state, params }) => {
-      const { datasetKey, square } = findOpenBuild(state, params.build)
-      const { inner, outer, global } = neededTiles(square)
+      const build = findOpenBuild(state, params.build)
+      const { datasetKey, square, surroundings } = build
+      const { inner, outer, global } = neededTiles(build)
       const isMissing = (key: TerrainTileKey) => !state.terrain.tiles.has(tileId(datasetKey, key))
       const missing = [inner, outer, global].map(keys => keys.filter(isMissing).map(asKey))
       const { minLon, minLat, maxLon, maxLat } = terrainTileBounds(global[0]!)
@@ -264,7 +284,7 @@ export const terrainBuildRoutes: RouteGroup = {
           global: { box: [minLon, minLat, maxLon, maxLat], tiles: missing[2] },
         }),
         innerMeters: square.innerMeters,
-        outerMeters: square.outerMeters,
+        outerMeters: surroundings.outerMeters,
         reused: all - missing.flat().length,
       }
     },
@@ -279,7 +299,7 @@ export const terrainBuildRoutes: RouteGroup = {
     },
     'GET /api/terrain/builds/:build/tiles/finish': ({ state, params, address, announceBuild }) => {
       const build = findOpenBuild(state, params.build)
-      const { inner, outer } = neededTiles(build.square)
+      const { inner, outer } = neededTiles(build)
       const keys = [...inner, ...outer]
       const found = storedTiles(state.terrain, build.datasetKey, keys)
       if (found.length < keys.length) {

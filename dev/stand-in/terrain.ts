@@ -6,7 +6,7 @@ import type { LatLon, Ring } from '../../server/types/place'
 import { footprint } from './directory'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
-import { findBuild } from './terrain-builds'
+import { findBuild, surroundingsOf } from './terrain-builds'
 import { type Course, findCourse } from './world/course/course'
 
 /** The side of the square round the course that holds a ring. */
@@ -18,10 +18,10 @@ function sideAround({ lat, lon }: LatLon, ring: Ring): number {
 }
 
 function viewState(state: State, course: Course): FootprintViewState {
-  const { center, innerMeters, outerMeters } = footprint(course)
+  const { center, innerMeters } = footprint(course)
   const { view, surroundings } = course.terrain
-  const isBuilt = findBuild(state, course) !== undefined
-  const stored = { outerMeters, horizonMeters: null }
+  const { outerMeters, horizonMeters } = surroundingsOf(course)
+  const built = findBuild(state, course)?.surroundings
   return {
     points: course.holes.flatMap(({ line }) => [line[0], line.at(-1)]),
     settings: { radiusM: 8000, readableM: 2000, objectM: 8, marginM: 100 },
@@ -29,8 +29,8 @@ function viewState(state: State, course: Course): FootprintViewState {
     surroundings: {
       mode: surroundings?.mode ?? 'auto',
       innerMeters,
-      outerMeters: surroundings?.outerMeters ?? stored.outerMeters,
-      horizonMeters: surroundings?.horizonMeters ?? stored.horizonMeters,
+      outerMeters,
+      horizonMeters,
     },
     view: view && {
       extentMeters: sideAround(center, view.detail),
@@ -38,7 +38,13 @@ function viewState(state: State, course: Course): FootprintViewState {
       detail: view.detail,
       stale: false,
     },
-    built: isBuilt ? { current: true, extentMeters: outerMeters, horizonMeters: null } : null,
+    built: built
+      ? {
+          current: built.outerMeters === outerMeters && built.horizonMeters === horizonMeters,
+          extentMeters: built.outerMeters,
+          horizonMeters: built.horizonMeters,
+        }
+      : null,
   }
 }
 

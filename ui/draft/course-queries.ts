@@ -1,5 +1,7 @@
 /** The keys under which the directory's answers are cached, and what a new version makes stale. */
 import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
+import type { CanvasChange } from '../../course/draft/draft-change'
+import type { DirectoryCourse } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
 
 export const directoryQueryKeys = {
@@ -73,6 +75,25 @@ const courseData = [
   'club-courses',
   'mapLayers',
 ]
+
+/**
+ * Shows a submitted footprint at once. An edit made from the one before, while the course is read
+ * again, would move it back.
+ */
+export function showFootprint(cache: QueryClient, courseId: string, change: CanvasChange) {
+  const { centerLat: lat, centerLon: lon, innerMeters, outerMeters } = change
+  const footprint = {
+    center: { lat, lon },
+    innerMeters,
+    outerMeters,
+    widthMeters: change.widthMeters ?? innerMeters,
+    lengthMeters: change.lengthMeters ?? innerMeters,
+  }
+  cache.setQueryData<DirectoryCourse>(
+    ['directory-course', courseId],
+    course => course && { ...course, footprint: { ...course.footprint, ...footprint } },
+  )
+}
 
 /**
  * After anything that gives the course a new version: a submit, or a revert. Resolves when what the

@@ -193,6 +193,16 @@ test('edits after a submit start from the course as it is now', async () => {
   expect(posted[0]!.changeset.baseRevision).toBe('3')
 })
 
+test('a submitted footprint stays where it is while the course is read again', async () => {
+  const { read, cache } = await openDraft()
+  const course = ['directory-course', 'c1']
+  const sizes = { innerMeters: 1200, outerMeters: 2000 }
+  cache.setQueryData(course, { footprint: { center: { lat: 1, lon: 1 }, ...sizes } })
+  read().setSlot('terrain', [{ op: 'canvas', centerLat: 2, centerLon: 3, ...sizes }])
+  await read().submit('')
+  expect(cache.getQueryData(course)).toMatchObject({ footprint: { center: { lat: 2, lon: 3 } } })
+})
+
 test('what keeps a draft from being submitted is told together', async () => {
   const { read } = await openDraft()
   read().setSlot('terrain', [], 'Place the footprint.')

@@ -19,7 +19,7 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
-import { invalidateCourse } from './course-queries'
+import { invalidateCourse, showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
 import type { Conflict, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
@@ -118,6 +118,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
         .catch(error => Promise.reject(failedSubmit(error, posted)))
       forgetPublish()
       markGameEditsTaken(courseId, 'filed')
+      const footprint = changes.find(isCanvasChange)
+      if (footprint) showFootprint(cache, courseId, footprint)
       store.empty({ baseRevision: reply.revision ?? body.baseRevision })
       store.saveNow()
       await store.whenSaved()
@@ -223,9 +225,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
     async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {
       const { drafts, addedRows, slots } = store.state().content
-      const footprint = slots.terrain.changes.find(
-        (change): change is CanvasChange => change.op === 'canvas',
-      )
+      const footprint = slots.terrain.changes.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
       if (unnamed > 0) throw new Error(unnamedTeeText)
       const reply = await client.proposeAddCourse(proposal)
@@ -235,6 +235,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     },
   }
 }
+
+const isCanvasChange = (change: DraftChange): change is CanvasChange => change.op === 'canvas'
 
 const objections = <Said extends { index: number }>(
   records: readonly Said[] | undefined,

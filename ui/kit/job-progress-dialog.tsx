@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { Button } from './button'
 import { Dialog } from './dialog'
 import {
@@ -83,6 +83,13 @@ function JobView({ jobState, isFinished = false, jobError, isCanceled = false }:
   const elapsed = jobElapsedMs(job, now, clockStopped)
   /** Failed before it knew how far it was, a job has nothing more to calculate. */
   const isOver = clockStopped && percent === undefined
+  const list = useRef<HTMLOListElement>(null)
+  const currentIndex = job.steps?.findIndex(step => isCurrentStep(job, step)) ?? -1
+  // Long jobs have more steps than there is room for.
+  useEffect(() => {
+    const step = list.current?.children[currentIndex]
+    if (step) keepInSight(list.current!, step)
+  }, [currentIndex])
 
   return (
     <div className={styles.job}>
@@ -122,7 +129,7 @@ function JobView({ jobState, isFinished = false, jobError, isCanceled = false }:
 
       {job.steps && job.steps.length > 0 && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: a list that scrolls must be reachable by key
-        <ol className={styles.steps} tabIndex={0} aria-label="Steps">
+        <ol ref={list} className={styles.steps} tabIndex={0} aria-label="Steps">
           {job.steps.map(step => (
             <StepRow key={step.id} step={step} current={isCurrentStep(job, step)} now={now} />
           ))}
@@ -130,6 +137,13 @@ function JobView({ jobState, isFinished = false, jobError, isCanceled = false }:
       )}
     </div>
   )
+}
+
+/** Unlike `scrollIntoView`, leaves the page round the list where it is. */
+function keepInSight(list: Element, entry: Element) {
+  const [room, place] = [list.getBoundingClientRect(), entry.getBoundingClientRect()]
+  if (place.bottom > room.bottom) list.scrollTop += place.bottom - room.bottom
+  else if (place.top < room.top) list.scrollTop -= room.top - place.top
 }
 
 function StepRow({ step, current, now }: { step: JobStep; current: boolean; now: number }) {

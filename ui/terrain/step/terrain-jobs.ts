@@ -93,7 +93,10 @@ export class TerrainJobs {
   close = () => this.#put({ isOpen: false })
   cancel = () => {
     this.#put({ isCancelled: true })
-    this.#running?.abort()
+    if (!this.#running) return
+    // Tiles that are being cut are finished first.
+    this.#put({ status: { kind: 'running', message: 'Canceling job...' } })
+    this.#running.abort()
   }
 
   async refresh(movedPlan: CanvasPlan | null): Promise<void> {
@@ -157,7 +160,10 @@ export class TerrainJobs {
     signal: AbortSignal,
     watcher: Watcher,
   ): Promise<FootprintViewState | null> {
-    const view = await directoryApi.getFootprintView(this.directoryId).catch(() => held)
+    const view = await directoryApi.getFootprintView(this.directoryId).then(
+      read => this.#keepView(read),
+      () => held,
+    )
     if (!viewNeedsMeasuring(view) || !canMeasureView()) return view
     return this.#keepView(await ViewshedJob(this.directoryId, { ...watcher, signal }))
   }

@@ -28,7 +28,7 @@ import { MapNotes } from './map-notes'
 import { holesOutsideFootprint, isOffSurveys, surveyOutlines } from './survey-coverage'
 import { SurveySources } from './survey-sources'
 import { formatDistance, TerrainFactsBar } from './terrain-facts-bar'
-import { terrainJobsOf } from './terrain-jobs'
+import { type TerrainPageStatus, terrainJobsOf } from './terrain-jobs'
 import { isMovedFootprint, useSettledPlan } from './terrain-plans'
 import sidebar from './terrain-sidebar.module.css'
 import { TerrainStatus } from './terrain-status'
@@ -358,7 +358,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
       <JobProgressDialog
         open={isDialogOpen}
         title={job?.id === viewshedJobId ? measuringLabel : undefined}
-        jobState={job && { label: currentStepLabel(job), ...job }}
+        jobState={job && { label: doingOf(job, status), ...job }}
         isFinished={status.kind === 'done'}
         jobError={status.kind === 'failed' ? status.error : null}
         isCanceled={isCancelled}
@@ -369,8 +369,12 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   )
 }
 
-const currentStepLabel = ({ steps, currentStepId }: JobProgress) =>
-  steps?.find(({ id }) => id === currentStepId)?.label
+/** The course's surroundings are measured after the last step, and that can take minutes. */
+function doingOf({ steps, currentStepId }: JobProgress, status: TerrainPageStatus) {
+  const step = steps?.find(({ id }) => id === currentStepId)
+  const isOver = steps?.every(({ status }) => status === 'completed')
+  return isOver && status.kind === 'running' ? status.message : step?.label
+}
 
 function NoFootprint({ reason, onRetry }: { reason: string; onRetry: () => void }) {
   return (
