@@ -1,10 +1,10 @@
 import type { LayoutOp, ShapeSettingChange } from '../course/draft/draft-change'
 import type { Point } from '../course/geometry/point'
 import { LayoutBuilds } from '../course/layout/layout-builds'
-import type { EditableLayout } from '../course/layout/records'
+import type { LayoutDocument } from '../course/layout/records'
 import { type GridBlock, groundCellOf } from '../course/live/ground-grid'
 import {
-  buildLiveFiles,
+  buildLivePayload,
   type LiveDraft,
   type LiveFiles,
   noStudioParts,
@@ -26,7 +26,7 @@ export async function run(): Promise<Figure[]> {
   builds.receive({ type: 'course', courseKey: 1, course })
   const { patch } = builds.receive({ type: 'build', courseKey: 1, seq: 1, ops: [] })!
   const { sources: origins, ...built } = structuredClone(patch)!
-  const stored = { ...built, sources: new Map(origins) } as unknown as EditableLayout
+  const stored = { ...built, sources: new Map(origins) } as unknown as LayoutDocument
   const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters } = input
   const projection = {
     center,
@@ -54,7 +54,7 @@ export async function run(): Promise<Figure[]> {
     const drawn = { ...stored, ...next.layout }
     const waterEdges = waters(sources, drawn, next.gameChanges, canvasSize)
     const parts = { ...noStudioParts, scenery, waterEdges }
-    const files = buildLiveFiles(
+    const files = buildLivePayload(
       courseId,
       { ...next, layout: { ...next.layout, features: [...features] }, parts },
       facts,

@@ -1,7 +1,11 @@
 import type { SourceSlot } from '../course/catalogs/surfaces/source-slots'
 import type { Point } from '../course/geometry/point'
 import { buildLayout } from '../course/layout/layout-builds'
-import { type LayoutBase, rebuildLayout, warmRebuild } from '../course/layout/rebuild-layout'
+import {
+  type LayoutBase,
+  rebuildLayoutDoc,
+  warmLayoutDocIndex,
+} from '../course/layout/rebuild-layout'
 import { applySourceEdits } from '../course/sources/document/apply-source-edits'
 import { pointListRefsOf } from '../course/sources/document/source-refs'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
@@ -28,7 +32,7 @@ export async function run(): Promise<Figure[]> {
 
   const steps: number[] = []
   let start = performance.now()
-  for (const _ of warmRebuild(base)) {
+  for (const _ of warmLayoutDocIndex(base)) {
     steps.push(performance.now() - start)
     start = performance.now()
   }
@@ -43,7 +47,7 @@ export async function run(): Promise<Figure[]> {
       const points = list.points.map(([x, y], index): Point => [index === 1 ? x + metres : x, y])
       const began = performance.now()
       const edited = applySourceEdits(sources, [{ op: 'points', pointsId: list.id, points }])
-      rebuildLayout(base, edited)
+      rebuildLayoutDoc(base, edited)
       return performance.now() - began
     })
     const [first] = times

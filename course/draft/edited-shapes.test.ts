@@ -9,7 +9,7 @@ import { setRingBoundary } from '../sources/document/shape-provenance'
 import { emptyGolf } from '../sources/golf/golf-stage'
 import type { OsmCtx, OsmGolf } from '../sources/map/map-context'
 import type { TraceInput } from '../sources/trace/trace-input'
-import { editsOfShapes, grownShapeMessage } from './edited-shapes'
+import { editsToDraftChanges, grownShapeMessage } from './edited-shapes'
 
 const input: TraceInput = {
   center: [8.9, 49.1],
@@ -40,7 +40,7 @@ function testMap(stored: PreparedSources) {
   const shapes = () => projectSourcesToLayout(sources, { input })
   const edit = (change: (features: LayoutFeature[]) => LayoutFeature[]) => {
     const layout = shapes()
-    const edits = editsOfShapes(
+    const edits = editsToDraftChanges(
       {
         sources,
         layout,
@@ -183,7 +183,7 @@ test('what is grown from others is refused, and the rest of the edit goes in', (
   const derived = { kind: 'collars', of: 'p' } as const
   layout.sources.set(green!.id, { ...layout.sources.get(green!.id)!, derived })
   const refused: string[] = []
-  const edits = editsOfShapes(
+  const edits = editsToDraftChanges(
     { sources, layout, newId: () => 'new', refuse: reason => refused.push(reason) },
     [{ ...bunker!, points: square(310, 300) }],
   )

@@ -23,7 +23,7 @@ import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { LineStretch } from '../layout/lines/line-stretch'
 import { mergeStreamPieces, StreamPieceError } from '../layout/lines/merge-stream-pieces'
 import { carryNodeValues } from '../layout/lines/node-widths'
-import type { EditableLayout, FeatureSource, LayoutFeature } from '../layout/records'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from '../layout/records'
 import type {
   CurveRecord,
   PointList,
@@ -35,8 +35,8 @@ import { pointsIdOf, unitsById } from '../sources/document/source-refs'
 import { libraryObjectOf } from '../sources/map/placed-objects'
 import { sameCanonical } from './canonical-value'
 import { setGroundSetting } from './set-ground-setting'
-import { type AttributeChanges, shapeAttributeChanges } from './shape-attributes'
-import { sameShapeGeometry, shapeGeometry } from './shape-geometry'
+import { type AttributeChanges, featureAttributeChanges } from './shape-attributes'
+import { featureGeometry, sameFeatureGeometry } from './shape-geometry'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
@@ -47,20 +47,20 @@ const pieceMessage =
 export type ShapeEditing = {
   /** With the draft's edits. */
   sources: PreparedSources
-  layout: EditableLayout
+  layout: LayoutDocument
   newId: () => string
   /** Hears why a part of the edit does not go in; the rest does. */
   refuse: (reason: string) => void
   /** Hears which unit a drawn shape becomes. */
   onAdd?: (shapeId: string, unitId: string) => void
   /** As the course was opened; what comes back to it is stored exactly as it was. */
-  base?: { sources: PreparedSources; doc: EditableLayout }
+  base?: { sources: PreparedSources; doc: LayoutDocument }
 }
 
 type StoredKind = 'boundary' | 'parkingTiers'
 
 /** `edited` are all shapes after the edit; those not touched are the same records as before. */
-export function editsOfShapes(
+export function editsToDraftChanges(
   editing: ShapeEditing,
   edited: readonly LayoutFeature[],
 ): SourceEdit[] {
@@ -93,11 +93,11 @@ class ShapeEdits {
       else if (before !== feature) this.#change(before, feature, sources.get(feature.id))
     }
     for (const [pointsId, { unitIds, pieces }] of this.#pieces) {
-      this.#mergePieces(pointsId, unitIds, pieces)
+      this.#streamPieceChanges(pointsId, unitIds, pieces)
     }
-    if (this.#storedAsDrawn.has('parkingTiers')) this.#storeAsDrawn('parkingTiers')
+    if (this.#storedAsDrawn.has('parkingTiers')) this.#storeDerivedShapes('parkingTiers')
     this.#edits.push(...this.#newBands)
-    if (this.#storedAsDrawn.has('boundary')) this.#storeAsDrawn('boundary')
+    if (this.#storedAsDrawn.has('boundary')) this.#storeDerivedShapes('boundary')
     return this.#edits.map(edit => this.#asStored(edit))
   }
 
@@ -114,7 +114,7 @@ class ShapeEdits {
     } else if (derived) {
       this.#editDerived(derived.kind)
     } else {
-      const settings = pointsId === null ? [] : this.#settingsOf(pointsId)
+      const settings = pointsId === null ? [] : this.#shapeSettingUnits(pointsId)
       for (const unitId of [...unitIds, ...settings.map(({ id }) => id)]) this.#removeUnit(unitId)
     }
   }
@@ -130,7 +130,7 @@ class ShapeEdits {
     if (!isRemoved) this.#edits.push({ op: 'remove', unitId })
   }
 
-  #settingsOf(pointsId: string): { id: string; value: GroundSetting }[] {
+  #shapeSettingUnits(pointsId: string): { id: string; value: GroundSetting }[] {
     return this.editing.sources.units.flatMap(({ id, slot, value }) =>
       slot === 'groundSettings' && isGroundSetting(value) && value.shape === pointsId
         ? [{ id, value }]
@@ -147,20 +147,20 @@ class ShapeEdits {
   #change(before: LayoutFeature, after: LayoutFeature, source: FeatureSource | undefined) {
     if (!source?.editable) return
     if (before.surface !== after.surface) {
-      const resurfaced = this.#resurface(source, before, after)
+      const resurfaced = this.#resurfaceTracedShape(source, before, after)
       if (resurfaced) {
         this.#edits.push(...resurfaced)
         return
       }
     }
     if (after.surface === 'out_of_bounds') this.#setBoundaryMode(before, after, source)
-    const fields = shapeAttributeChanges(source.role, before, after)
+    const fields = featureAttributeChanges(source.role, before, after)
     if (fields && this.#setFields(source.unitIds, fields, after) === 'replaced') return
-    if (!sameShapeGeometry(before, after)) this.#reshape(before, after, source)
+    if (!sameFeatureGeometry(before, after)) this.#reshape(before, after, source)
   }
 
   /** A shape that becomes another surface moves to the slot of that surface. */
-  #resurface(
+  #resurfaceTracedShape(
     { pointsId, unitIds }: FeatureSource,
     before: LayoutFeature,
     { surface, ...after }: LayoutFeature,
@@ -183,11 +183,11 @@ class ShapeEdits {
         : slot === 'osmGolf.semiRoughs'
           ? { points }
           : points
-    const isReshaped = this.#listOf(pointsId) !== undefined && !sameShapeGeometry(before, after)
-    const settings = before.surface === 'sand' ? this.#settingsOf(pointsId) : []
+    const isReshaped = this.#listOf(pointsId) !== undefined && !sameFeatureGeometry(before, after)
+    const settings = before.surface === 'sand' ? this.#shapeSettingUnits(pointsId) : []
     return [
       { op: 'add', unitId: this.editing.newId(), slot, value, pointLists: [] },
-      ...(isReshaped ? [{ op: 'points' as const, pointsId, ...shapeGeometry(after) }] : []),
+      ...(isReshaped ? [{ op: 'points' as const, pointsId, ...featureGeometry(after) }] : []),
       ...unitIds.map(unitId => ({ op: 'remove' as const, unitId })),
       ...settings
         .filter(setting => setting.value.key.startsWith('bunkers.'))
@@ -229,7 +229,7 @@ class ShapeEdits {
         this.#mergeIntoUnit(unitId, fields)
       } else if (unit.slot === 'osmGolf.pathLines' && typeof fields.surface === 'string') {
         // A cart path is a bare line; only roads say what they are made of.
-        this.#addShape(pathTarget(fields.surface), after)
+        this.#addShapeChanges(pathTarget(fields.surface), after)
         this.#removeUnit(unitId)
         result = 'replaced'
       }
@@ -254,7 +254,7 @@ class ShapeEdits {
 
   #reshape(before: LayoutFeature, after: LayoutFeature, source: FeatureSource) {
     const { derived, pointsId, unitIds, piece, pieceNodes } = source
-    const { points, curve } = shapeGeometry(after)
+    const { points, curve } = featureGeometry(after)
     if (derived) {
       this.#editDerived(derived.kind)
     } else if (pointsId === null) {
@@ -274,7 +274,7 @@ class ShapeEdits {
   #storedOutline(pointsId: string, after: LayoutFeature) {
     const { base } = this.editing
     const shape = base?.doc.features.find(({ id }) => id === after.id)
-    if (!shape || !sameShapeGeometry(shape, after)) return undefined
+    if (!shape || !sameFeatureGeometry(shape, after)) return undefined
     const list = base?.sources.pointLists.find(({ id }) => id === pointsId)
     return list && structuredClone({ points: list.points, curve: list.curve })
   }
@@ -295,7 +295,11 @@ class ShapeEdits {
     }
   }
 
-  #mergePieces(pointsId: string, unitIds: readonly string[], pieces: readonly LineStretch[]) {
+  #streamPieceChanges(
+    pointsId: string,
+    unitIds: readonly string[],
+    pieces: readonly LineStretch[],
+  ) {
     const list = this.#listOf(pointsId)
     if (!list) return
     try {
@@ -322,7 +326,7 @@ class ShapeEdits {
     if (surface === 'library_object_scatter' || surface === 'library_object_row') return
     const target = drawTargetFor(surface, renderType)
     if (target?.slot !== 'groundBands') {
-      if (target) this.#addShape(target, feature)
+      if (target) this.#addShapeChanges(target, feature)
     } else if (points.length >= 3) {
       this.#newBands.push(this.#newShape(target, feature).edit)
     }
@@ -332,21 +336,21 @@ class ShapeEdits {
     const unitId = this.editing.newId()
     const id = this.editing.newId()
     this.editing.onAdd?.(feature.id, unitId)
-    const outline = shapeGeometry(feature)
+    const outline = featureGeometry(feature)
     const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
     const made = value(id, outline.points[0]!)
     const edit: SourceEdit = { op: 'add', unitId, slot, value: made, pointLists }
     return { edit, pointsId: id }
   }
 
-  #addShape(target: LayerDraw, feature: LayoutFeature): string {
+  #addShapeChanges(target: LayerDraw, feature: LayoutFeature): string {
     const { edit, pointsId } = this.#newShape(target, feature)
     this.#edits.push(edit)
     return pointsId
   }
 
   /** From now on these shapes are the player's, and no longer follow the course. */
-  #storeAsDrawn(kind: StoredKind) {
+  #storeDerivedShapes(kind: StoredKind) {
     this.#edits.push(...this.#setting(`${kind}.stored`, true))
     for (const { id } of this.editing.layout.features) {
       const feature = this.#edited.get(id)
@@ -354,10 +358,10 @@ class ShapeEdits {
       if (!isOfKind || !feature || feature.points.length < 3) continue
       if (kind === 'parkingTiers') {
         const isRamp = feature.surface === 'parking_ramp'
-        this.#addShape(isRamp ? parkingRampTarget : parkingTierTarget, feature)
+        this.#addShapeChanges(isRamp ? parkingRampTarget : parkingTierTarget, feature)
         continue
       }
-      const pointsId = this.#addShape(drawTargetFor('out_of_bounds')!, feature)
+      const pointsId = this.#addShapeChanges(drawTargetFor('out_of_bounds')!, feature)
       if (feature.outOfBoundsMode === 'inner') {
         this.#edits.push(...this.#setting('boundary.mode', 'inner', pointsId))
       }
@@ -369,12 +373,12 @@ class ShapeEdits {
       edit.op === 'unit' && this.editing.base?.sources.units.find(({ id }) => id === edit.unitId)
     if (!stored) return edit
     const { value } = stored
-    return sameCanonical(value, withRoofFaces(value, edit.value)) ? { ...edit, value } : edit
+    return sameCanonical(value, keepRoofFaces(value, edit.value)) ? { ...edit, value } : edit
   }
 }
 
 /** Roof faces that were dropped for an edit come back when the roof is as it was. */
-function withRoofFaces(stored: unknown, value: unknown): unknown {
+function keepRoofFaces(stored: unknown, value: unknown): unknown {
   if (!isPlainObject(stored) || !isPlainObject(value)) return value
   if (!stored.roofFaces || value.roofFaces) return value
   const isSameRoof = !roofTagsDiffer(stored.tags as OsmTags, value.tags as OsmTags)

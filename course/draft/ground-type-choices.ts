@@ -1,9 +1,9 @@
 /** What a player can turn the picked ground into. */
-import type { EditableLayout } from '../layout/records'
+import type { LayoutDocument } from '../layout/records'
 
 type Choice = { surface: string; label: string }
 
-const golfSurfaces: readonly Choice[] = [
+const rowSurfaces: readonly Choice[] = [
   { surface: 'green', label: 'Green' },
   { surface: 'fringe', label: 'Fringe' },
   { surface: 'tee', label: 'Tee' },
@@ -16,7 +16,7 @@ const golfSurfaces: readonly Choice[] = [
 const choicesOfKind = {
   /** A shape that is stored as one. */
   row: [
-    ...golfSurfaces,
+    ...rowSurfaces,
     { surface: 'deep_rough', label: 'Deep rough' },
     { surface: 'desert', label: 'Desert' },
     { surface: 'pine_straw', label: 'Pine straw' },
@@ -40,7 +40,7 @@ const choicesOfKind = {
 export type GroundShapeKind = keyof typeof choicesOfKind
 
 export function groundShapeKind(
-  { sources }: Pick<EditableLayout, 'sources'>,
+  { sources }: Pick<LayoutDocument, 'sources'>,
   featureId: string,
   surface: string | undefined,
 ): GroundShapeKind | undefined {
@@ -58,13 +58,13 @@ export function groundShapeKind(
     case 'ground-band':
       return isStored ? 'row' : 'grown'
     default:
-      return isStored && golfSurfaces.some(golf => golf.surface === surface) ? 'row' : undefined
+      return isStored && rowSurfaces.some(golf => golf.surface === surface) ? 'row' : undefined
   }
 }
 
 /** None unless all of the shapes can become the same. */
 export function groundTypeChoices(
-  layout: Pick<EditableLayout, 'features' | 'sources'> | undefined,
+  layout: Pick<LayoutDocument, 'features' | 'sources'> | undefined,
   featureIds: readonly string[],
 ): readonly Choice[] | null {
   if (!layout || featureIds.length === 0) return null

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DraftChange } from './draft-change'
-import { applyLayoutChanges, type HoleElement, keySerial, validHoleOrder } from './hole-edits'
+import { applyLayoutChanges, type HoleElement, refSerial, validHoleOrder } from './hole-edits'
 
 const element = (key: string, more: Partial<HoleElement> = {}): HoleElement => ({
   key,
@@ -80,5 +80,5 @@ test.each([
 })
 
 test('only a number after a colon is a serial', () => {
-  expect([keySerial('new:pin:2::3'), keySerial('pin-2-3')]).toEqual([3, 0])
+  expect([refSerial('new:pin:2::3'), refSerial('pin-2-3')]).toEqual([3, 0])
 })

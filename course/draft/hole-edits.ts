@@ -27,7 +27,7 @@ export type LaidHole = {
   elements: HoleElement[]
 }
 
-export type HoleEdits = {
+export type LayoutEdits = {
   moves: { key: string; lon: number; lat: number }[]
   /** Under the number that the hole has on the server. */
   added: { holeNumber: number; element: HoleElement }[]
@@ -38,8 +38,8 @@ export type HoleEdits = {
 export function foldLayoutOps(
   changes: readonly DraftChange[],
   nextSerial: () => number,
-): HoleEdits & { order: number[] | null } {
-  const edits: HoleEdits = { moves: [], added: [], removed: [], renames: new Map() }
+): LayoutEdits & { order: number[] | null } {
+  const edits: LayoutEdits = { moves: [], added: [], removed: [], renames: new Map() }
   let order: number[] | null = null
   for (const change of changes) {
     if (change.op === 'layoutMove') {
@@ -81,7 +81,7 @@ export function retagElement(
 }
 
 /** The number at the end of an element's key. */
-export const keySerial = (key: string) => Number(/:(\d+)$/.exec(key)?.[1] ?? 0)
+export const refSerial = (key: string) => Number(/:(\d+)$/.exec(key)?.[1] ?? 0)
 
 export const sortedHoleNumbers = (holes: readonly { holeNumber: number }[]) =>
   [...new Set(holes.map(hole => hole.holeNumber))].sort((a, b) => a - b)
@@ -106,7 +106,7 @@ export function applyLayoutOps<Hole extends LaidHole>(
   holes: readonly Hole[],
   numbers: readonly number[],
   order: readonly number[],
-  { moves, added, removed, renames }: HoleEdits,
+  { moves, added, removed, renames }: LayoutEdits,
 ): Hole[] {
   const byNumber = new Map(holes.map(hole => [hole.holeNumber, hole]))
   const moved = new Map(moves.map(move => [move.key, move]))

@@ -2,7 +2,7 @@
 import type { DraftChange, LonLat } from './draft-change'
 import { sameSpot } from './plant-edit-counts'
 
-export type DraftedRock = LonLat & {
+export type RockRecord = LonLat & {
   /** Null for a rock that was laid with the course. */
   id: string | null
   diameterM: number
@@ -15,15 +15,15 @@ export type DraftedRock = LonLat & {
 }
 
 /** Names a rock also when it has no id. */
-export const rockKey = ({ id, sourceRef, lon, lat }: DraftedRock): string =>
+export const rockKey = ({ id, sourceRef, lon, lat }: RockRecord): string =>
   id ?? `laid:${sourceRef ?? ''}:${lon.toFixed(7)},${lat.toFixed(7)}`
 
 export function applyRockEdits(
-  rocks: readonly DraftedRock[],
+  rocks: readonly RockRecord[],
   changes: readonly DraftChange[],
-): DraftedRock[] {
+): RockRecord[] {
   let edited = [...rocks]
-  const change = (id: string, fields: Partial<DraftedRock>) => {
+  const change = (id: string, fields: Partial<RockRecord>) => {
     edited = edited.map(rock => (rock.id === id ? { ...rock, ...fields } : rock))
   }
   for (const { edit } of changes.filter(one => one.op === 'rock')) {

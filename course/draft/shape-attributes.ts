@@ -52,7 +52,7 @@ const fieldsOfRole: ReadonlyMap<string, Fields> = new Map<string, Fields>([
   ),
 ])
 
-export function shapeAttributeChanges(
+export function featureAttributeChanges(
   role: string,
   before: LayoutFeature,
   after: LayoutFeature,

@@ -7,7 +7,7 @@ type Geometry = Pick<
 >
 
 /** A shape's outline as edits store it. */
-export function shapeGeometry(shape: Geometry): {
+export function featureGeometry(shape: Geometry): {
   points: LayoutFeature['points']
   curve: CurveRecord
 } {
@@ -28,4 +28,4 @@ const geometryText = (shape: Geometry) => {
   return JSON.stringify([points, bezierControls, !!curveEnabled, curveMode, nodeTypes])
 }
 
-export const sameShapeGeometry = (a: Geometry, b: Geometry) => geometryText(a) === geometryText(b)
+export const sameFeatureGeometry = (a: Geometry, b: Geometry) => geometryText(a) === geometryText(b)

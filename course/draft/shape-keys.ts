@@ -7,7 +7,7 @@ import {
 } from '../catalogs/surfaces/ground-settings'
 import { applyGroundSettingsToLooks } from '../layout/ground-setting-looks'
 import type { NativeGround } from '../layout/project-sources'
-import type { EditableLayout, FeatureSource } from '../layout/records'
+import type { FeatureSource, LayoutDocument } from '../layout/records'
 import type { PointList, PreparedSources } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { groundSettingsOf } from './ground-setting-words'
@@ -21,7 +21,7 @@ export function sourceKeyOf(source: FeatureSource | undefined): string | undefin
 }
 
 export const featureSourceKey = (
-  { sources }: Pick<EditableLayout, 'sources'>,
+  { sources }: Pick<LayoutDocument, 'sources'>,
   featureId: string,
 ): string | undefined => sourceKeyOf(sources.get(featureId))
 

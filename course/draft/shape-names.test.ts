@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { Point, Ring } from '../geometry/point'
-import type { EditableLayout, FeatureSource, HoleLayout, LayoutFeature } from '../layout/records'
+import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'
 import type { PreparedSources } from '../sources/document/document'
-import { shapeDisplayNames, shapeGroups, shapeOriginTeller } from './shape-names'
+import { shapeDisplayNames, shapeGroups, shapeOriginLabel } from './shape-names'
 import { buildStepGroups } from './step-groups'
 import { guideSteps } from './studio-steps'
 
@@ -16,7 +16,7 @@ const square = (x: number, y: number, side = 10): Ring => [
 type Shape = { surface: string; at: Point; side?: number } & Partial<FeatureSource>
 
 /** Each shape has a point list that is called as it is. */
-function layoutOf(shapes: Record<string, Shape>): EditableLayout {
+function layoutOf(shapes: Record<string, Shape>): LayoutDocument {
   const entries = Object.entries(shapes)
   return {
     layers: [],
@@ -56,7 +56,7 @@ const playedAlong = (holeNumber: number, ...playLine: Point[]): HoleLayout => ({
 //         (0,0)  (200,0)          (0,500) (200,500)
 const holes = [playedAlong(1, [0, 0], [200, 0]), playedAlong(3, [0, 500], [200, 500])]
 
-const namesOf = (layout: EditableLayout, own: Record<string, string> = {}) =>
+const namesOf = (layout: LayoutDocument, own: Record<string, string> = {}) =>
   shapeDisplayNames(
     layout,
     layout.features.map(({ id }) => id),
@@ -133,7 +133,7 @@ test('where a shape comes from is told by the stored course', () => {
       { id: 'plain', points: [] },
     ],
   }
-  const tell = shapeOriginTeller(sources)
+  const tell = shapeOriginLabel(sources)
   const from = (pointsId: string | null, ...unitIds: string[]) =>
     tell({ pointsId, unitIds, role: '', editable: true })
   expect(from('measured')).toBe('Measured from satellite imagery')

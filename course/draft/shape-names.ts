@@ -16,13 +16,13 @@ import {
 import { outlineDistance } from '../geometry/outline-distance'
 import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
-import type { EditableLayout, FeatureSource, HoleLayout, LayoutFeature } from '../layout/records'
+import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'
 import type { PreparedSources } from '../sources/document/document'
 import { isCustomAssetTags, libraryObjectOf } from '../sources/map/placed-objects'
 import { rememberedOf } from './remembered-of'
 import { sourceKeyOf } from './shape-keys'
 
-type Layout = Pick<EditableLayout, 'features' | 'sources'>
+type Layout = Pick<LayoutDocument, 'features' | 'sources'>
 type Names = ReadonlyMap<string, string>
 
 const surfaceLabels: ReadonlyMap<string, string> = new Map([
@@ -95,7 +95,7 @@ const namesOfUnits = rememberedOf((units: PreparedSources['units']) => {
 
 /** By feature, the names that the map or a player gave the things themselves. */
 export function shapeNamesFromTags(
-  { sources: features }: Pick<EditableLayout, 'sources'>,
+  { sources: features }: Pick<LayoutDocument, 'sources'>,
   { units }: Pick<PreparedSources, 'units'>,
 ): Map<string, string> {
   const unitNames = namesOfUnits(units)
@@ -372,7 +372,7 @@ const shapeOriginLabels: ReadonlyMap<string, string> = new Map([
 ])
 
 /** Where shapes come from, told by the course as it is stored. */
-export function shapeOriginTeller(
+export function shapeOriginLabel(
   stored: Pick<PreparedSources, 'units' | 'pointLists'> | null | undefined,
 ): (source: FeatureSource | undefined) => string | null {
   const lists = new Map(stored?.pointLists.map(list => [list.id, list]))

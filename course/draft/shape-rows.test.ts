@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditableLayout, FeatureSource, LayoutFeature } from '../layout/records'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from '../layout/records'
 import type { PreparedSources } from '../sources/document/document'
 import { shapeRowNamer } from './shape-rows'
 
@@ -12,7 +12,7 @@ const source = (name: string): FeatureSource => ({
   role: 'golf-area',
   editable: true,
 })
-const layoutOf = (...shapes: [string, string][]): EditableLayout => ({
+const layoutOf = (...shapes: [string, string][]): LayoutDocument => ({
   layers: [],
   layouts: [],
   features: shapes.map(([name, surface]) => feature(name, surface)),

@@ -1,6 +1,6 @@
 /** Finds the place of a changed shape in the list of changes: its step, and its name there. */
 
-import type { EditableLayout } from '../layout/records'
+import type { LayoutDocument } from '../layout/records'
 import { once } from '../once'
 import type { PreparedSources } from '../sources/document/document'
 import {
@@ -33,10 +33,10 @@ export type ShapeRowNamer = {
 /** The course as it is shown; missing while it is still being built. */
 export type NamedCourse = {
   /** With the draft's edits. */
-  drafted?: EditableLayout
+  drafted?: LayoutDocument
   sources?: PreparedSources
   /** As the server has it. */
-  stored?: EditableLayout
+  stored?: LayoutDocument
   storedSources?: PreparedSources
   /** Those of the course. */
   steps?: readonly GuideStep[]
@@ -150,7 +150,7 @@ type ShapeIndex = {
 }
 
 function shapeIndex(
-  shapes: EditableLayout,
+  shapes: LayoutDocument,
   sources: PreparedSources,
   steps: readonly GuideStep[],
 ): ShapeIndex {

@@ -1,6 +1,6 @@
 /** Sorts the shapes of a course into the groups that the guide's steps list. */
 import { type LayerKind, layerKindMatches } from '../catalogs/surfaces/layer-kinds'
-import type { EditableLayout, LayoutFeature } from '../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import { type GuideStep, stepLayerKinds } from './studio-steps'
 
 export type StepGroup = {
@@ -17,7 +17,7 @@ type Entry = { group: StepGroup; kind: LayerKind }
 
 export function buildStepGroups(
   steps: readonly GuideStep[],
-  { features, sources }: Pick<EditableLayout, 'features' | 'sources'>,
+  { features, sources }: Pick<LayoutDocument, 'features' | 'sources'>,
 ): StepGroup[] {
   const entries = steps.map(entriesOfStep)
   const groupOf = groupFinder(entries.flatMap(matchingOrder))

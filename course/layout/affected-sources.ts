@@ -17,7 +17,7 @@ import { drawnTogether, isPowerPart } from './drawn-together'
 import { neighboursOf } from './edges-around'
 
 /** Any change in one of these is a change of them all. */
-const wholeSlots: ReadonlySet<string> = new Set([
+const wholeRebuildSlots: ReadonlySet<string> = new Set([
   'groundBands',
   'treeGroundBands',
   'parkingTiers',
@@ -25,7 +25,7 @@ const wholeSlots: ReadonlySet<string> = new Set([
 ] satisfies SourceSlot[])
 
 /** The shapes that a group of course-wide settings is about. */
-const slotsOfSettings: ReadonlyMap<string, SourceSlot> = new Map([
+const bandHostSlots: ReadonlyMap<string, SourceSlot> = new Map([
   ['collars', 'osmGolf.greens'],
   ['semiRoughs', 'osmGolf.fairways'],
   ['bunkers', 'osmGolf.bunkers'],
@@ -83,7 +83,7 @@ function unitIndexOf(units: readonly SourceUnit[]): UnitIndex {
   const derivedFrom = new Map<string, string[]>()
   const aliases: [string, string][] = []
   for (const unit of units) {
-    const of = originListOf(unit)
+    const of = unitDerivedFrom(unit)
     if (of !== undefined) derivedFrom.set(of, [...(derivedFrom.get(of) ?? []), unit.id])
     const alias = unitAliasOf(unit.value)
     if (alias !== null) aliases.push([unit.id, alias])
@@ -107,7 +107,7 @@ function changedListsOf(before: PreparedSources, after: PreparedSources): PointL
   return others.filter(list => listIndexOf(before.pointLists).get(list.id) !== list)
 }
 
-const originListOf = ({ value }: SourceUnit): string | undefined =>
+const unitDerivedFrom = ({ value }: SourceUnit): string | undefined =>
   isPlainObject(value) && typeof value.of === 'string' ? value.of : undefined
 
 /** Works out what the first edit of a document would otherwise wait for. */
@@ -139,7 +139,7 @@ export function affectedSources(
 
   const touchSlot = (slot: string) => {
     changedSlots.add(slot)
-    if (wholeSlots.has(slot)) slots.add(slot)
+    if (wholeRebuildSlots.has(slot)) slots.add(slot)
   }
   const touchList = (id: string) => {
     lists.add(id)
@@ -157,7 +157,7 @@ export function affectedSources(
     if (!isPlainObject(value) || typeof value.key !== 'string') return
     const { key, shape } = value
     if (key === 'parkingTiers.stored') slots.add('parkingTiers')
-    const group = slotsOfSettings.get(key.slice(0, key.indexOf('.')))
+    const group = bandHostSlots.get(key.slice(0, key.indexOf('.')))
     if (typeof shape === 'string') {
       if (group || key === 'boundary.mode') touchList(shape)
     } else if (group) {
@@ -174,7 +174,7 @@ export function affectedSources(
     }
     touchSlot(slot)
     units.add(id)
-    const of = originListOf(unit)
+    const of = unitDerivedFrom(unit)
     if (of !== undefined) lists.add(of)
   }
   for (const unit of removedUnits) {
@@ -184,7 +184,7 @@ export function affectedSources(
     }
     touchSlot(unit.slot)
     for (const id of pointListRefsOf(unit.value)) lists.add(id)
-    const of = originListOf(unit)
+    const of = unitDerivedFrom(unit)
     if (of !== undefined) touchList(of)
   }
   for (const { id } of changedLists) touchList(id)
@@ -212,7 +212,7 @@ export function affectedSources(
   const together = drawnTogether(before, after, unitsOf(unitsBefore), unitsOf(unitsAfter))
   for (const { id, slot } of together) {
     units.add(id)
-    if (wholeSlots.has(slot)) slots.add(slot)
+    if (wholeRebuildSlots.has(slot)) slots.add(slot)
   }
 
   slots.forEach(addSlot)

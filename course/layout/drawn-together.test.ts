@@ -7,8 +7,8 @@ import { pointListRefsOf } from '../sources/document/source-refs'
 import { emptyGolf } from '../sources/golf/golf-stage'
 import { groundHeightmap } from '../sources/terrain/ground-heightmap'
 import { buildLayout } from './layout-builds'
-import { type LayoutBase, rebuildLayout } from './rebuild-layout'
-import type { EditableLayout } from './records'
+import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout'
+import type { LayoutDocument } from './records'
 
 const box = (x: number, y: number, w: number, h: number): Ring => [
   [x, y],
@@ -79,7 +79,7 @@ const sources = encodePreparedSources({
 const ground = { raw }
 const course = { sources, input, layouts: null, ground, yardFences: [] }
 
-function build(...edits: SourceEdit[]): EditableLayout {
+function build(...edits: SourceEdit[]): LayoutDocument {
   const { layout, error } = buildLayout(course, edits)
   if (!layout) throw new Error(error)
   return layout
@@ -94,7 +94,7 @@ const base: LayoutBase = {
   heightmap: groundHeightmap(ground, input),
 }
 
-const shapesOf = ({ features, sources: from }: EditableLayout) =>
+const shapesOf = ({ features, sources: from }: LayoutDocument) =>
   features
     .map(feature => ({ ...feature, name: '', source: from.get(feature.id) }))
     .sort((a, b) => (a.id < b.id ? -1 : 1))
@@ -127,7 +127,7 @@ test.each<[string, SourceEdit]>([
   ['a car park with tiers moves', move('osmCtx.landcoverRings#0', 1)],
   ['a tier moves', move('parkingTiers#1', -2)],
 ])('when %s, all that follows from it is drawn again', (_, edit) => {
-  const rebuilt = rebuildLayout(base, applySourceEdits(sources, [edit]))
+  const rebuilt = rebuildLayoutDoc(base, applySourceEdits(sources, [edit]))
   expect(shapesOf(rebuilt)).toEqual(shapesOf(build(edit)))
 })
 
@@ -142,7 +142,7 @@ test('a measured roof goes along with its house', () => {
   const [pointsId] = pointListRefsOf(oneHouse.units[0]!.value)
   const roofAfter = (points: Ring) => {
     const edited = applySourceEdits(oneHouse, [{ op: 'points', pointsId: pointsId!, points }])
-    return rebuildLayout(opened, edited).features[0]!.roofFaces![0]!.points
+    return rebuildLayoutDoc(opened, edited).features[0]!.roofFaces![0]!.points
   }
   expect(roofAfter(box(57, 48, 10, 10))).toEqual(box(57, 48, 10, 10))
   expect(roofAfter(box(50, 50, 12, 10))).toEqual(outline)
@@ -160,6 +160,6 @@ test('the measured widths of a stream go along with it', () => {
   const [pointsId] = pointListRefsOf(oneStream.units[0]!.value)
   const drawn = layout.features[0]!.points.map(([x, y]): Point => [x + 5, y + 40])
   const edited = applySourceEdits(oneStream, [{ op: 'points', pointsId: pointsId!, points: drawn }])
-  const moved = rebuildLayout({ ...base, sources: oneStream, doc: layout }, edited).features[0]!
+  const moved = rebuildLayoutDoc({ ...base, sources: oneStream, doc: layout }, edited).features[0]!
   expect(moved.widthSamples).toEqual([[65, 340, 9]])
 })

@@ -15,7 +15,7 @@ import { collectPointListRefs } from '../sources/document/source-refs'
 type UsableSetting = GroundSettingColumn & { value: unknown; shape?: string }
 
 /** Where a course-wide setting finds its shapes. Other kinds are reached one by one only. */
-const shapesOfKind = new Map<string, (unit: SourceUnit) => boolean>([
+const settingKindLists = new Map<string, (unit: SourceUnit) => boolean>([
   [
     'bunker',
     ({ slot, value }) =>
@@ -43,7 +43,7 @@ export function applyGroundSettingsToLooks(sources: PreparedSources): PreparedSo
     if (shape !== undefined) return [shape]
     return new Set(
       kinds.flatMap(kind => {
-        const isOfKind = shapesOfKind.get(kind)
+        const isOfKind = settingKindLists.get(kind)
         if (!isOfKind) return []
         let ids = listsOfKind.get(kind)
         if (!ids) {

@@ -9,12 +9,12 @@ import {
 } from '../sources/map/placed-objects'
 import type { LayoutFeature } from './records'
 
-export type LibraryObjectOptions = { objectType: string; spacingM: number; snap: boolean }
+export type ObjectBrush = { objectType: string; spacingM: number; snap: boolean }
 
 /** One feature per object, or null when the feature does not stand for library objects. */
 export function expandLibraryObject(
   feature: LayoutFeature,
-  { objectType, spacingM, snap }: LibraryObjectOptions,
+  { objectType, spacingM, snap }: ObjectBrush,
   makeKey: () => string,
   seed: number,
 ): LayoutFeature[] | null {

@@ -6,8 +6,8 @@ import type { SourceEdit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import { buildLayout, LayoutBuilds } from './layout-builds'
-import { mergeLayoutPatch } from './layout-patch'
-import type { EditableLayout } from './records'
+import { mergeBuildPatch } from './layout-patch'
+import type { LayoutDocument } from './records'
 
 test('a build that keeps parts of the one before is like one from scratch', async () => {
   const { courseId, input, rows } = generateCourse()
@@ -44,10 +44,10 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
 
   const builds = new LayoutBuilds()
   builds.receive({ type: 'course', courseKey: 1, course })
-  let merged: EditableLayout | undefined
+  let merged: LayoutDocument | undefined
   for (const [seq, ops] of edits.entries()) {
     const { patch } = builds.receive({ type: 'build', courseKey: 1, seq, ops })!
-    merged = mergeLayoutPatch(merged, patch!)
+    merged = mergeBuildPatch(merged, patch!)
     const fresh = buildLayout({ ...course }, ops).layout!
     const wanted = textsOf(fresh)
     expect(textsOf(merged).filter((text, index) => text !== wanted[index])).toEqual([])
@@ -57,7 +57,7 @@ test('a build that keeps parts of the one before is like one from scratch', asyn
 })
 
 // A new name alone is never told.
-const textsOf = ({ features, sources }: EditableLayout) =>
+const textsOf = ({ features, sources }: LayoutDocument) =>
   features.map(feature => JSON.stringify([{ ...feature, name: '' }, sources.get(feature.id)]))
 
 test('a build that fails halfway leaves the next one whole', async () => {

@@ -15,7 +15,7 @@ import type { TraceInput } from '../sources/trace/trace-input'
 import { LayerMemory } from './layer-memory'
 import { LayoutDiffer, type LayoutPatch } from './layout-patch'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
-import type { EditableLayout, HoleLayout } from './records'
+import type { HoleLayout, LayoutDocument } from './records'
 
 export interface BuildCourse {
   sources: PreparedSources
@@ -52,7 +52,7 @@ export interface BuildReply {
 }
 
 export type LayoutBuild =
-  | { layout: EditableLayout; golf: OsmGolf | null; error: null }
+  | { layout: LayoutDocument; golf: OsmGolf | null; error: null }
   | { layout: null; golf: null; error: string }
 
 interface CourseMemory {

@@ -1,10 +1,10 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import { LayoutDiffer, mergeLayoutPatch } from './layout-patch'
+import { LayoutDiffer, mergeBuildPatch } from './layout-patch'
 import type {
-  EditableLayout,
   FeatureSource,
   HoleLayout,
+  LayoutDocument,
   LayoutFeature,
   LayoutLayer,
 } from './records'
@@ -49,7 +49,7 @@ const holeLayout = (holeNumber: number): HoleLayout => ({
 const layout = (
   features: LayoutFeature[],
   sourced = features.map(({ id }) => id),
-): EditableLayout => ({
+): LayoutDocument => ({
   features,
   layers: [],
   layouts: [],
@@ -60,7 +60,7 @@ test('merging every patch gives the layout, whatever was added, moved, changed o
   const entry = fc.record({ id: fc.constantFrom(...'abcdefgh'), x: fc.nat(2), users: fc.nat(1) })
   const anyLayout = fc
     .tuple(fc.uniqueArray(entry, { selector: ({ id }) => id }), fc.nat(1), fc.nat(1))
-    .map(([entries, layers, holes]): EditableLayout => {
+    .map(([entries, layers, holes]): LayoutDocument => {
       // Whether a shape has a source is part of its id, so it never changes for one id.
       const sources = entries
         .filter(({ id }) => id < 'f')
@@ -75,9 +75,9 @@ test('merging every patch gives the layout, whatever was added, moved, changed o
   fc.assert(
     fc.property(fc.array(anyLayout), layouts => {
       const differ = new LayoutDiffer()
-      let merged: EditableLayout | undefined
+      let merged: LayoutDocument | undefined
       for (const next of layouts) {
-        merged = mergeLayoutPatch(merged, structuredClone(differ.diff(next)))
+        merged = mergeBuildPatch(merged, structuredClone(differ.diff(next)))
         expect(merged).toEqual(next)
       }
     }),
@@ -105,7 +105,7 @@ test('a patch for another layout is refused', () => {
   const differ = new LayoutDiffer()
   differ.diff(layout([feature('a')]))
   const patch = differ.diff(layout([feature('b'), feature('a')]))
-  expect(() => mergeLayoutPatch(null, { ...patch, features: [] })).toThrow(
+  expect(() => mergeBuildPatch(null, { ...patch, features: [] })).toThrow(
     "A build told only what changed names a shape the one before it didn't have: b",
   )
 })

@@ -3,9 +3,9 @@
  * told last, so every patch has to be merged, in the order in which they come.
  */
 import type {
-  EditableLayout,
   FeatureSource,
   HoleLayout,
+  LayoutDocument,
   LayoutFeature,
   LayoutLayer,
 } from './records'
@@ -56,7 +56,7 @@ export class LayoutDiffer {
     this.#told = nothingTold()
   }
 
-  diff(layout: EditableLayout): LayoutPatch {
+  diff(layout: LayoutDocument): LayoutPatch {
     const last = this.#told
     const told: Told = {
       features: new Map(),
@@ -115,10 +115,10 @@ function orderEditOf(before: readonly string[], after: readonly string[]): Order
   return { removed: before.filter(id => !afterIds.has(id)), inserted }
 }
 
-export function mergeLayoutPatch(
-  before: EditableLayout | null | undefined,
+export function mergeBuildPatch(
+  before: LayoutDocument | null | undefined,
   patch: LayoutPatch,
-): EditableLayout {
+): LayoutDocument {
   const changed = new Map(patch.features.map(feature => [feature.id, feature]))
   const previous = before?.features ?? []
   const sources = new Map(before?.sources)

@@ -1,7 +1,7 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
 import { paintClassOfLayer, paintRank } from './areas/paint-classes'
 import { broughtAlong } from './brought-along'
-import type { EditableLayout, LayoutFeature, LayoutLayer } from './records'
+import type { LayoutDocument, LayoutFeature, LayoutLayer } from './records'
 
 /** A build names the ground after what it made last; both are one layer. */
 const sameGround: ReadonlyMap<string, string> = new Map([
@@ -12,12 +12,12 @@ const sameGround: ReadonlyMap<string, string> = new Map([
 const start = Symbol('before all layers')
 type Place = string | typeof start
 
-export function mergePartialLayout(
-  whole: EditableLayout,
+export function mergeLayoutDoc(
+  whole: LayoutDocument,
   takenOut: ReadonlySet<string>,
-  part: EditableLayout,
+  part: LayoutDocument,
   putIn: readonly LayoutFeature[],
-): EditableLayout {
+): LayoutDocument {
   const known = featuresById(whole.features)
   const { layerOf, newLayers } = placeLayers(whole.layers, part.layers, putIn)
   const freshName = nameKeeper(whole.features, takenOut)
@@ -106,7 +106,7 @@ function placeLayers(
       : (idByName.get(name) ?? idByName.get(sameGround.get(name) ?? ''))
     if (found === undefined) {
       if (!used.has(id)) continue
-      const place = placeByPaint(layers, name) ?? last
+      const place = layerInsertPoint(layers, name) ?? last
       newLayers.set(place, [...(newLayers.get(place) ?? []), { ...layer, featureIds: [] }])
     }
     last = found ?? id
@@ -118,7 +118,7 @@ function placeLayers(
 const rankOf = (name: string) => paintRank(paintClassOfLayer(name))
 
 /** After which layer one of that name is painted; undefined when it has no place of its own. */
-function placeByPaint(layers: readonly LayoutLayer[], name: string): Place | undefined {
+function layerInsertPoint(layers: readonly LayoutLayer[], name: string): Place | undefined {
   const rank = rankOf(name)
   if (rank < 0) return undefined
   const higher = layers.findIndex(layer => rankOf(layer.name) > rank)

@@ -12,10 +12,10 @@ import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import type { TraceInput } from '../sources/trace/trace-input'
 import { applyGroundSettingsToLooks } from './ground-setting-looks'
 import { type BuildCourse, LayoutBuilds } from './layout-builds'
-import { mergeLayoutPatch } from './layout-patch'
+import { mergeBuildPatch } from './layout-patch'
 import { type PreparedCourse, sharedEdgesOf } from './prepared-layout-options'
 import { projectSourcesToLayout } from './project-sources'
-import type { EditableLayout, HoleLayout } from './records'
+import type { HoleLayout, LayoutDocument } from './records'
 
 const input: TraceInput = {
   center: [8.9, 49.1],
@@ -34,7 +34,7 @@ const square = (x: number, y: number, side = 20): Ring => [
 const course = (golf: Partial<OsmGolf> = {}, osmCtx: Partial<OsmCtx> = {}, more = {}) =>
   encodePreparedSources({ osmCtx, osmGolf: { ...emptyGolf(), ...golf }, ...more })
 
-const idsOf = ({ features }: EditableLayout) => features.map(({ id }) => id)
+const idsOf = ({ features }: LayoutDocument) => features.map(({ id }) => id)
 
 test('shapes are named after what they were drawn from, and repeats are numbered', () => {
   const road = (points: Point[]): RoadLine => ({ surface: 'road', isBridge: false, points })
@@ -144,7 +144,7 @@ test('the builds of a course tell what changed since the last good one', () => {
   expect(moved.patch!.features.map(({ id }) => id)).toEqual([`${fairway.id}:golf-area`])
   expect(moved.golfJson).toContain('189')
 
-  const whole = mergeLayoutPatch(mergeLayoutPatch(null, first.patch!), moved.patch!)
+  const whole = mergeBuildPatch(mergeBuildPatch(null, first.patch!), moved.patch!)
   const edited = {
     ...sources,
     pointLists: sources.pointLists.map(l => (l === fairway ? { ...l, points } : l)),
@@ -207,7 +207,7 @@ test('shapes built alone come out as in the whole course, so that they can take 
   }
   const full = projectSourcesToLayout(sources, { input: whole })
   // Their names are numbered through the build.
-  const shapesOf = ({ features, sources: from }: EditableLayout, unitIds: Set<string>) =>
+  const shapesOf = ({ features, sources: from }: LayoutDocument, unitIds: Set<string>) =>
     features.flatMap(feature => {
       const source = from.get(feature.id)
       return source?.unitIds.some(id => unitIds.has(id)) ? [{ ...feature, name: '', source }] : []

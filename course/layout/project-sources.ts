@@ -19,7 +19,7 @@ import { applyGroundSettingsToLooks } from './ground-setting-looks'
 import { applyHoleElementMoves } from './holes/hole-element-moves'
 import type { LayoutOptions } from './layout-options'
 import { type PreparedCourse, preparedLayoutOptions } from './prepared-layout-options'
-import type { EditableLayout, HoleLayout } from './records'
+import type { HoleLayout, LayoutDocument } from './records'
 import { withStableIds } from './stable-feature-ids'
 
 export type NativeGround = 'parkland' | 'desert'
@@ -38,7 +38,7 @@ export interface LayoutSettings {
 export function projectSourcesToLayout(
   sources: PreparedSources,
   settings: LayoutSettings,
-): EditableLayout {
+): LayoutDocument {
   return layoutOfDecoded(sources, decodeForLayout(sources), settings)
 }
 
@@ -51,7 +51,7 @@ export function layoutOfDecoded(
   sources: PreparedSources,
   decoded: DecodedSources,
   settings: LayoutSettings,
-): EditableLayout {
+): LayoutDocument {
   const { layouts, nativeGround = 'parkland', yardFences, options } = settings
   const input = { ...settings.input, nativeGround }
   const prepared = preparedCourseOf(decoded, settings)

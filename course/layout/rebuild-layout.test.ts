@@ -8,8 +8,8 @@ import type { SourceEdit, SourceUnit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import { type BuildCourse, buildLayout } from './layout-builds'
-import { type LayoutBase, rebuildLayout } from './rebuild-layout'
-import type { EditableLayout } from './records'
+import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout'
+import type { LayoutDocument } from './records'
 
 let course: BuildCourse
 let base: LayoutBase
@@ -22,14 +22,14 @@ beforeAll(async () => {
   base = { sources, input, layouts: doc.layouts, ground: 'parkland', doc, yardFences: [] }
 })
 
-function build(...edits: SourceEdit[]): EditableLayout {
+function build(...edits: SourceEdit[]): LayoutDocument {
   const { layout, error } = buildLayout(course, edits, 'parkland')
   if (!layout) throw new Error(error)
   return layout
 }
 
 const rebuild = (...edits: SourceEdit[]) =>
-  rebuildLayout(base, applySourceEdits(base.sources, edits))
+  rebuildLayoutDoc(base, applySourceEdits(base.sources, edits))
 
 const unitsIn = (slot: SourceSlot) => base.sources.units.filter(unit => unit.slot === slot)
 const listOf = ({ value }: SourceUnit) => {
@@ -41,8 +41,8 @@ const listOf = ({ value }: SourceUnit) => {
 const isGroundBeside = (id: string) => id.endsWith(':ground-band')
 
 /** The shapes that are drawn otherwise or come from elsewhere; names count through a build. */
-function differences(part: EditableLayout, whole: EditableLayout): string[] {
-  const textsOf = ({ features, sources }: EditableLayout) =>
+function differences(part: LayoutDocument, whole: LayoutDocument): string[] {
+  const textsOf = ({ features, sources }: LayoutDocument) =>
     new Map(
       features.map(feature => [
         feature.id,
@@ -163,6 +163,6 @@ test('what an edit does not reach stays the same record in the same place', () =
 
 test('sources that draw the same give the very same layout', () => {
   const { sources, doc } = base
-  expect(rebuildLayout(base, sources, 'desert')).toBe(doc)
-  expect(rebuildLayout(base, { ...sources })).toBe(doc)
+  expect(rebuildLayoutDoc(base, sources, 'desert')).toBe(doc)
+  expect(rebuildLayoutDoc(base, { ...sources })).toBe(doc)
 })

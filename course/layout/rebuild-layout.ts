@@ -20,9 +20,9 @@ import type { FitMemory } from './curve-fitting'
 import { edgesAround } from './edges-around'
 import type { PartOfCourse } from './layout-options'
 import { LiveSharedEdges } from './live-shared-edges'
-import { mergePartialLayout } from './merge-partial-layout'
+import { mergeLayoutDoc } from './merge-partial-layout'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
-import type { EditableLayout, FeatureSource, HoleLayout, LayoutFeature } from './records'
+import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from './records'
 
 /** What edits are laid over. Keep one object for each build: what is worked out hangs on it. */
 export type LayoutBase = {
@@ -30,7 +30,7 @@ export type LayoutBase = {
   input: TraceInput
   layouts: HoleLayout[] | null
   ground: NativeGround
-  doc: EditableLayout
+  doc: LayoutDocument
   yardFences: readonly Line[]
   heightmap?: CanvasHeightmap | null
 }
@@ -56,11 +56,11 @@ function memoryOf(base: LayoutBase): Memory {
   return memory
 }
 
-export function rebuildLayout(
+export function rebuildLayoutDoc(
   base: LayoutBase,
   sources: PreparedSources,
   nativeGround = base.ground,
-): EditableLayout {
+): LayoutDocument {
   const { doc } = base
   if (sources === base.sources) return doc
   const affected = affectedSources(base.sources, sources)
@@ -68,20 +68,20 @@ export function rebuildLayout(
   if (!units) return doc
   const part = buildPart(base, sources, units, nativeGround)
   const isRebuilt = rebuiltTest(affected)
-  const rebuiltIn = ({ layers, features, sources: origins }: EditableLayout) => {
+  const rebuiltIn = ({ layers, features, sources: origins }: LayoutDocument) => {
     const names = new Map(layers.map(({ id, name }) => [id, name]))
     return features.filter(feature =>
       isRebuilt(feature, origins.get(feature.id), names.get(feature.layerId) ?? ''),
     )
   }
   const takenOut = new Set(rebuiltIn(doc).map(({ id }) => id))
-  return mergePartialLayout(doc, takenOut, part, rebuiltIn(part))
+  return mergeLayoutDoc(doc, takenOut, part, rebuiltIn(part))
 }
 
 const warmedTogether = 4
 
 /** Works out, step by step, what the first edits would otherwise wait for. */
-export function* warmRebuild(base: LayoutBase): Generator<void, void> {
+export function* warmLayoutDocIndex(base: LayoutBase): Generator<void, void> {
   const { sources } = base
   buildPart(base, sources, [], base.ground)
   yield
@@ -101,7 +101,7 @@ function buildPart(
   sources: PreparedSources,
   units: SourceUnit[],
   nativeGround: NativeGround,
-): EditableLayout {
+): LayoutDocument {
   const { input, layouts, yardFences, heightmap } = base
   const memory = memoryOf(base)
   const partial = cutSources(sources, units)

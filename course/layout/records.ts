@@ -199,7 +199,7 @@ export interface FeatureSource {
 }
 
 /** A whole layout with stable ids, and where each feature came from. */
-export interface EditableLayout {
+export interface LayoutDocument {
   layers: LayoutLayer[]
   features: LayoutFeature[]
   layouts: HoleLayout[]

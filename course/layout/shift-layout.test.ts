@@ -4,7 +4,7 @@ import { encodePreparedSources } from '../sources/document/encode-sources'
 import { groundIdsOf, reframePreparedSources } from '../sources/document/reframe-sources'
 import { emptyGolf } from '../sources/golf/golf-stage'
 import { projectSourcesToLayout } from './project-sources'
-import { shiftLayout } from './shift-layout'
+import { shiftLayoutDoc } from './shift-layout'
 
 test('a layout that is moved is like one built from moved sources', () => {
   const input = {
@@ -47,7 +47,7 @@ test('a layout that is moved is like one built from moved sources', () => {
     { ...frame, osmShiftMeters: { x: 6, y: 5 } },
     ground,
   )
-  const shifted = shiftLayout(projectSourcesToLayout(sources, { input }), { x: 5, y: 3 }, ground)
+  const shifted = shiftLayoutDoc(projectSourcesToLayout(sources, { input }), { x: 5, y: 3 }, ground)
   const built = projectSourcesToLayout(moved, { input })
   expect(shifted.features[0]).toMatchObject({
     widthSetSamples: [expect.anything(), expect.anything()],

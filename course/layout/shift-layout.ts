@@ -1,14 +1,14 @@
 import type { Point } from '../geometry/point'
 import type { GroundIds } from '../sources/document/reframe-sources'
 import { movedRoofFaces, movedWidthSamples } from './brought-along'
-import type { EditableLayout, FeatureSource, LayoutFeature } from './records'
+import type { FeatureSource, LayoutDocument, LayoutFeature } from './records'
 
 /** Moves everything that came from the map by metres east and north. */
-export function shiftLayout(
-  layout: EditableLayout,
+export function shiftLayoutDoc(
+  layout: LayoutDocument,
   { x: east, y: north }: { x: number; y: number },
   ground: GroundIds,
-): EditableLayout {
+): LayoutDocument {
   if (east === 0 && north === 0) return layout
   const shift = ([x, y]: Point): Point => [x + east, y - north]
   const features = layout.features.map(feature =>

@@ -16,7 +16,7 @@ import { pointListUsers } from '../sources/document/source-refs'
 import { isPlacedObjectTags } from '../sources/map/placed-objects'
 import { landmarkTypeOf } from './areas/landmarks-layer'
 import type { CourseLayout } from './build-course-layout'
-import type { EditableLayout, FeatureSource, LayoutFeature, LayoutLayer } from './records'
+import type { FeatureSource, LayoutDocument, LayoutFeature, LayoutLayer } from './records'
 
 /** Placed along roads by the game itself; the editor never shows them. */
 const streetFurnitureTypes: ReadonlySet<string | undefined> = new Set([
@@ -63,7 +63,7 @@ export function withStableIds(
   built: Pick<CourseLayout, 'layers' | 'features'>,
   sources: PreparedSources,
   ids: SourceIds,
-): Pick<EditableLayout, 'layers' | 'features' | 'sources'> {
+): Pick<LayoutDocument, 'layers' | 'features' | 'sources'> {
   const usersOf = pointListUsers(sources.units)
   const { layers, layerOf } = renamedLayers(built.layers)
   const freeId = idKeeper()

@@ -3,11 +3,11 @@
  * it, with the model that it had, and the scenery leaves it out.
  */
 import type { Frame } from '../geometry/frame'
-import type { EditableLayout, LayoutFeature } from '../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import { projectScenery, type StoredScenery } from '../sources/map/scenery'
 import { writeSceneryFile } from './scenery-file'
 
-type Shapes = Pick<EditableLayout, 'features'> | null | undefined
+type Shapes = Pick<LayoutDocument, 'features'> | null | undefined
 
 /** The game builds such a house itself. */
 const builtByTheGame = '@built'

@@ -17,9 +17,9 @@ import {
   type LayerOpacities,
   outlineAttributes,
   pathAttribute,
+  shapeNameKey,
   strokeAttributes,
   svgElement,
-  svgId,
 } from './svg-elements'
 
 export interface SvgLayer {
@@ -256,7 +256,7 @@ export function layoutSvgLayers(
     const present = featureIds.flatMap(id => shapes.get(id) ?? [])
     if (present.length === 0) return []
     const elements = present.flatMap(shape => write(shape, opacities) ?? [])
-    return [{ name, id: svgId(name).toLowerCase(), elements }]
+    return [{ name, id: shapeNameKey(name).toLowerCase(), elements }]
   })
 }
 

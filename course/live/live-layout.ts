@@ -5,7 +5,7 @@ import type { Frame } from '../geometry/frame'
 import { applyHoleElementMoves, type FurnishedHole } from '../layout/holes/hole-element-moves'
 import type { HoleLayout, LayoutFeature } from '../layout/records'
 import type { HoleElementMove, PinDay, PinPosition } from '../sources/golf/hole-element-move'
-import { svgId } from './svg-elements'
+import { shapeNameKey } from './svg-elements'
 
 const addedKeyStart = 'draft-added-'
 
@@ -116,7 +116,7 @@ export function shapeSettingsJson(
   for (const { id, name } of features) {
     const row = rowOf(id)
     const settings = row && byRow.get(shapeRowKey(row))
-    if (settings) shapes.set(svgId(name), { ...shapes.get(svgId(name)), ...settings })
+    if (settings) shapes.set(shapeNameKey(name), { ...shapes.get(shapeNameKey(name)), ...settings })
   }
   return shapes.size > 0 ? JSON.stringify({ version: 1, shapes: Object.fromEntries(shapes) }) : null
 }

@@ -4,7 +4,7 @@ import type { HoleLayout, LayoutFeature } from '../layout/records'
 import { canvasUnprojectorOf } from '../sources/trace/canvas-datum'
 import { groundCellOf } from './ground-grid'
 import { withLiveNames } from './live-layout'
-import { buildLiveFiles, type LiveDraft, noStudioParts } from './live-payload'
+import { buildLivePayload, type LiveDraft, noStudioParts } from './live-payload'
 import { overlayOffsetsJson, waterEdgesJson } from './studio-records'
 
 const named = (id: string, name: string, fields: Partial<LayoutFeature> = {}): LayoutFeature => ({
@@ -83,7 +83,7 @@ test('layout, shape settings and ground of a draft', () => {
     storedGround: [hill],
     parts: { ...noStudioParts, rocks: 'rocks' },
   }
-  const { layoutJson, studio } = buildLiveFiles('C1', draft, { projection, holeLayouts: [] })
+  const { layoutJson, studio } = buildLivePayload('C1', draft, { projection, holeLayouts: [] })
   const { course } = JSON.parse(layoutJson)
   expect(course.id).toBe('C1')
   expect(course.holeLayouts).toMatchObject([
@@ -105,7 +105,7 @@ test('layout, shape settings and ground of a draft', () => {
 
   const untouched = { ...draft, gameChanges: [] }
   const ground = (given: LiveDraft) =>
-    buildLiveFiles('C1', given, { projection, holeLayouts: [] }).studio.ground
+    buildLivePayload('C1', given, { projection, holeLayouts: [] }).studio.ground
   const { blocks } = JSON.parse(ground(untouched)!)
   expect(Math.max(...blocks.flatMap((block: { deltasCm: number[] }) => block.deltasCm))).toBe(7)
   expect(ground({ ...untouched, storedGround: null })).toBe(null)

@@ -3,7 +3,7 @@ import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/draft-c
 import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
-import type { EditableLayout, HoleLayout } from '../layout/records'
+import type { HoleLayout, LayoutDocument } from '../layout/records'
 import {
   type CourseProjection,
   canvasProjectorOf,
@@ -39,8 +39,8 @@ export const noStudioParts: StudioParts = {
 }
 
 export type LiveDraft = {
-  layout: Pick<EditableLayout, 'features' | 'layers' | 'layouts'>
-  stored: Pick<EditableLayout, 'features'>
+  layout: Pick<LayoutDocument, 'features' | 'layers' | 'layouts'>
+  stored: Pick<LayoutDocument, 'features'>
   layoutChanges: readonly DraftChange[]
   /** Reshaped ground and settings of single shapes. */
   gameChanges: readonly DraftChange[]
@@ -59,7 +59,7 @@ export type LiveFiles = {
   studio: LiveStudio
 }
 
-export function buildLiveFiles(
+export function buildLivePayload(
   courseId: string,
   { layout, stored, layoutChanges, gameChanges, rowOf, storedGround, parts }: LiveDraft,
   { projection }: PackageFacts,

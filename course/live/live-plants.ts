@@ -4,7 +4,7 @@ import type { MixShare } from '../catalogs/trees/regional-planting-mixes'
 import type { DraftChange } from '../draft/draft-change'
 import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
-import { applyRockEdits, type DraftedRock, rockKey } from '../draft/rock-edits'
+import { applyRockEdits, type RockRecord, rockKey } from '../draft/rock-edits'
 import { applyTreeEditsToTiles, type CanopyShift } from '../draft/tree-tile-edits'
 import type { AxisBox, Projector } from '../geometry/point'
 import type { LayoutFeature } from '../layout/records'
@@ -59,7 +59,7 @@ export function liveTreeBundle(
 }
 
 export function liveRocksFile(
-  rocks: readonly DraftedRock[],
+  rocks: readonly RockRecord[],
   changes: readonly DraftChange[],
   toCanvas: Projector,
   canvasSize: number,
@@ -72,7 +72,7 @@ export function liveRocksFile(
 
 export type Plants = {
   trees: readonly TreeTileRow[] | null
-  rocks: readonly DraftedRock[] | null
+  rocks: readonly RockRecord[] | null
   mix: Mix
   toCanvas: Projector
   canvasSize: number

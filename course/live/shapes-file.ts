@@ -8,14 +8,14 @@ import type { SvgLayer } from './layout-svg'
 const version = 1
 const tagCodes = { path: 0, circle: 1 } as const
 /** In the order of their codes, each with the numbers it takes. */
-const pathOps = new Map([
+const shapesFileOps = new Map([
   ['M', 2],
   ['L', 2],
   ['Q', 4],
   ['C', 6],
   ['Z', 0],
 ])
-const opCodes = new Map([...pathOps.keys()].map((op, code) => [op, code]))
+const opCodes = new Map([...shapesFileOps.keys()].map((op, code) => [op, code]))
 
 export type PathGeometry = { ops: string[]; coordsCm: number[] }
 export type LayoutShape = {
@@ -71,7 +71,7 @@ export function parsePathData(data: string): PathGeometry {
   const tokens = data.trim() ? data.trim().split(/[\s,]+/) : []
   for (let at = 0; at < tokens.length; ) {
     const op = tokens[at++]!
-    const count = pathOps.get(op)
+    const count = shapesFileOps.get(op)
     if (count === undefined) throw new Error(`a path op the shapes file can't hold: ${op}`)
     geometry.ops.push(op)
     for (const end = at + count; at < end; at++) {

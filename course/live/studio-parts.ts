@@ -9,7 +9,7 @@ import { applyWaterStretchEdits, waterStretchEditsById } from '../draft/water-ed
 import type { Frame } from '../geometry/frame'
 import { courseWaterEdges } from '../layout/course-water-edges'
 import type { PreparedCourse } from '../layout/prepared-layout-options'
-import type { EditableLayout, LayoutFeature } from '../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import { readPreparedSources } from '../sources/document/decode-sources'
 import type { PreparedSources, WaterRecord } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
@@ -37,8 +37,8 @@ export function housesForTheGame() {
 
   /** `before` is the layout that the draft's edits were laid over. */
   return (
-    layout: Pick<EditableLayout, 'features'>,
-    before: Pick<EditableLayout, 'features'>,
+    layout: Pick<LayoutDocument, 'features'>,
+    before: Pick<LayoutDocument, 'features'>,
     scenery: StoredScenery | null,
     frame: Frame,
   ) => {
@@ -64,7 +64,7 @@ const waterSlots = new Set<string>([
   'osmGolf.courseBoundary',
 ])
 
-type Drawn = Pick<EditableLayout, 'features' | 'sources'>
+type Drawn = Pick<LayoutDocument, 'features' | 'sources'>
 
 /** What dresses the banks of a course's waters. */
 export function waterEdgeSources(sources: PreparedSources, layout: Drawn): WaterEdgeRun[] {

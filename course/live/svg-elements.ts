@@ -22,13 +22,13 @@ export const attribute = (name: string, value: string | number | null | undefine
   value === undefined || value === null ? '' : ` ${name}="${escapeSvgText(String(value))}"`
 
 /** The name as an id; two shapes may share one. */
-export const svgId = (name: string) => name.replace(/[^A-Za-z0-9_-]/g, '_')
+export const shapeNameKey = (name: string) => name.replace(/[^A-Za-z0-9_-]/g, '_')
 
 export const svgElement = (
   tag: 'circle' | 'path',
   { name }: LayoutFeature,
   ...attributes: string[]
-) => `      <${tag} id="${svgId(name)}"${attributes.join('')} />`
+) => `      <${tag} id="${shapeNameKey(name)}"${attributes.join('')} />`
 
 export type LayerOpacities = ReadonlyMap<string, number>
 

@@ -6,7 +6,7 @@ import { curvePathData } from '../../course/geometry/curve-path'
 import type { Point } from '../../course/geometry/point'
 import { riverOutline } from '../../course/layout/lines/river-outline'
 import { projectSourcesToLayout } from '../../course/layout/project-sources'
-import type { EditableLayout, LayoutFeature } from '../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../course/layout/records'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { TraceInput } from '../../course/sources/trace/trace-input'
 import { unpackTree } from '../../course/sources/trees/placed-tree'
@@ -32,7 +32,7 @@ export type CourseScene = {
   trees: [x: number, y: number, crown: number, isConifer: 0 | 1][]
 }
 
-export async function buildLayout(course: Course): Promise<EditableLayout> {
+export async function buildLayout(course: Course): Promise<LayoutDocument> {
   const { id, frame, holes, golf, rows } = course
   const input: TraceInput = {
     ...frame,
@@ -44,7 +44,7 @@ export async function buildLayout(course: Course): Promise<EditableLayout> {
   return projectSourcesToLayout(sources, { input, layouts: holes.map(({ layout }) => layout) })
 }
 
-export function sceneOf(course: Course, layout: EditableLayout, practice: Course): CourseScene {
+export function sceneOf(course: Course, layout: LayoutDocument, practice: Course): CourseScene {
   const { frame, rows } = course
   const mapped = makeCanvasProjector(frame, frame.canvasSize, frame.osmShiftMeters)
   const ground = makeCanvasProjector(frame, frame.canvasSize)

@@ -5,7 +5,7 @@ import { withLook, withMap } from '../../course/draft/draft-content'
 import { pushMapBatch } from '../../course/draft/map-history'
 import { remembered } from '../../course/draft/remembered'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
-import type { EditableLayout, FeatureSource } from '../../course/layout/records'
+import type { FeatureSource, LayoutDocument } from '../../course/layout/records'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { courseDraftOperations, readCourseDraft } from '../../ui/draft/course-draft'
 import { DraftButton } from '../../ui/draft/dialogs/draft-button'
@@ -29,7 +29,7 @@ const operations = courseDraftOperations(store, submits)
 const read = remembered((_state: DraftState) => readCourseDraft(store, operations))
 const source = { read: () => read(store.state()), subscribe: store.subscribe }
 
-type Course = { sources: PreparedSources; layout: EditableLayout }
+type Course = { sources: PreparedSources; layout: LayoutDocument }
 let course: Course
 
 /** As after an edit: nothing is known yet of the course's shapes. */
@@ -57,7 +57,7 @@ async function timed(selector: string) {
 }
 
 const driver = {
-  load(sources: PreparedSources, layout: EditableLayout, shapeSources: [string, FeatureSource][]) {
+  load(sources: PreparedSources, layout: LayoutDocument, shapeSources: [string, FeatureSource][]) {
     course = { sources, layout: { ...layout, sources: new Map(shapeSources) } }
     store.learn({ mapContext: { sources } })
 

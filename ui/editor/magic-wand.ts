@@ -11,10 +11,10 @@ import {
 } from './canvas/wand/overlay-pictures'
 import {
   floodTrace,
-  maskBounds,
   type PicturePart,
   type PicturePlace,
-  traceMask,
+  sam2MaskBounds,
+  traceSam2Mask,
   type WandResult,
 } from './canvas/wand/trace-region'
 import { addShape } from './draw-shapes'
@@ -111,14 +111,14 @@ async function segmentedTrace(
   const whole = await encodeOverlayPng(address)
   const rough = await maskAt(whole, at)
   const preSmoothPasses = 1
-  if (!rough) return traceMask(rough, at, place, simplifyMeters, { preSmoothPasses })
-  const roi = grownPart(maskBounds(rough, at))
+  if (!rough) return traceSam2Mask(rough, at, place, simplifyMeters, { preSmoothPasses })
+  const roi = grownPart(sam2MaskBounds(rough, at))
   onRefine()
   const crop = await encodeOverlayCrop(address, roi)
   const inCrop = (share: number, from: number, to: number) =>
     clampShare((share - from) / Math.max(1e-6, to - from))
   const fine = await maskAt(crop, [inCrop(at[0], roi.x0, roi.x1), inCrop(at[1], roi.y0, roi.y1)])
-  return traceMask(fine, at, place, simplifyMeters, { roi, preSmoothPasses })
+  return traceSam2Mask(fine, at, place, simplifyMeters, { roi, preSmoothPasses })
 }
 
 async function maskAt(

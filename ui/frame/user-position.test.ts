@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from 'vitest'
-import { locateUser, recentKnownPosition } from './user-position'
+import { lastKnownPosition, locateUser } from './user-position'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -15,7 +15,7 @@ test('a position service that never answers is given up after 8 seconds', async 
 test('a remembered position serves for 30 days', () => {
   const at = (day: string) => ({ lastKnownLat: 0, lastKnownLon: 7, lastKnownAt: day })
   const now = Date.parse('2026-05-31')
-  expect(recentKnownPosition(at('2026-05-02'), now)).toEqual({ lat: 0, lon: 7 })
-  expect(recentKnownPosition(at('2026-04-30'), now)).toBeNull()
-  expect(recentKnownPosition({ lastKnownLat: 0, lastKnownLon: 7 }, now)).toBeNull()
+  expect(lastKnownPosition(at('2026-05-02'), now)).toEqual({ lat: 0, lon: 7 })
+  expect(lastKnownPosition(at('2026-04-30'), now)).toBeNull()
+  expect(lastKnownPosition({ lastKnownLat: 0, lastKnownLon: 7 }, now)).toBeNull()
 })

@@ -32,7 +32,7 @@ export async function rememberLastKnownPosition({ lat, lon }: Position): Promise
     .catch(() => {})
 }
 
-export function recentKnownPosition(
+export function lastKnownPosition(
   { lastKnownLat: lat, lastKnownLon: lon, lastKnownAt }: Partial<LauncherSettings>,
   now = Date.now(),
 ): Position | null {

@@ -1,7 +1,7 @@
 /** Draws a built layout as it stands, bottom layer first, in canvas metres. */
 
 import { riverOutline } from '../../course/layout/lines/river-outline'
-import type { EditableLayout, HoleLayout, LayoutFeature } from '../../course/layout/records'
+import type { HoleLayout, LayoutDocument, LayoutFeature } from '../../course/layout/records'
 
 export interface LayoutView {
   /** The canvas point in the middle of the picture. */
@@ -13,7 +13,7 @@ export interface LayoutView {
 
 export function drawLayout(
   canvas: HTMLCanvasElement,
-  { layers, features, layouts }: EditableLayout,
+  { layers, features, layouts }: LayoutDocument,
   view: LayoutView,
 ): void {
   const context = canvas.getContext('2d')!

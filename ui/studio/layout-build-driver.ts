@@ -5,9 +5,9 @@ import {
   buildLayout,
   type CourseMessage,
 } from '../../course/layout/layout-builds'
-import { mergeLayoutPatch } from '../../course/layout/layout-patch'
+import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
-import type { EditableLayout } from '../../course/layout/records'
+import type { LayoutDocument } from '../../course/layout/records'
 import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import type { OsmGolf } from '../../course/sources/map/map-context'
 import { startWorker } from './start-worker'
@@ -23,7 +23,7 @@ export interface LayoutRequest {
 export interface LayoutResult {
   /** What it was built for; the very object that was asked with. */
   request: LayoutRequest
-  shapes: EditableLayout | null
+  shapes: LayoutDocument | null
   golf: OsmGolf | null
   error: string | null
 }
@@ -44,7 +44,7 @@ export class LayoutBuildDriver {
   #courseKey = 0
   #seq = 0
   #latest: LayoutRequest | undefined
-  #merged: EditableLayout | undefined
+  #merged: LayoutDocument | undefined
   #golf: OsmGolf | null = null
   #hasEnded = false
 
@@ -108,7 +108,7 @@ export class LayoutBuildDriver {
     if (courseKey !== this.#courseKey) return
     if (patch) {
       try {
-        this.#merged = mergeLayoutPatch(this.#merged, patch)
+        this.#merged = mergeBuildPatch(this.#merged, patch)
       } catch (failure) {
         this.#startOver(failure)
         return

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { Frame } from '../../course/geometry/frame'
-import type { EditableLayout } from '../../course/layout/records'
+import type { LayoutDocument } from '../../course/layout/records'
 import { SplineEditor } from '../editor/spline-editor'
 import { getBridge } from '../frame/bridge'
 import { buildConfig } from '../frame/build-config'
@@ -41,7 +41,7 @@ export default function MapEditorPage() {
   )
 }
 
-function Editor({ layout, assets }: { layout: EditableLayout; assets: CourseCanvasAssets }) {
+function Editor({ layout, assets }: { layout: LayoutDocument; assets: CourseCanvasAssets }) {
   const document = useMemo(
     () => ({ features: layout.features, layers: layout.layers, holeLayouts: layout.layouts }),
     [layout],
@@ -80,10 +80,10 @@ function worldImageryAround(
   }
 }
 
-const stepsOf = ({ layers }: EditableLayout) =>
+const stepsOf = ({ layers }: LayoutDocument) =>
   layers.map(({ id, name, featureIds }) => ({ id, label: name, featureIds, shown: true }))
 
-const shapeListOf = ({ layers, features, sources }: EditableLayout) => ({
+const shapeListOf = ({ layers, features, sources }: LayoutDocument) => ({
   ids: features.map(({ id }) => id),
   titles: new Map(features.map(({ id, name }) => [id, name.replace(/_/g, ' ')])),
   groups: layers.map(({ id, name, featureIds }) => ({ id, label: name, ids: featureIds })),

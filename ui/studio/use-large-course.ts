@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Frame } from '../../course/geometry/frame'
-import type { EditableLayout, HoleLayout } from '../../course/layout/records'
+import type { HoleLayout, LayoutDocument } from '../../course/layout/records'
 import type { CourseSourcesRequest } from '../../course/sources/trace/sources-from-rows'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import { buildConfig } from '../frame/build-config'
@@ -15,7 +15,7 @@ type CourseReply = CourseSourcesRequest['doc'] & {
 
 export type LargeCourse = {
   courseId: string | null
-  layout: EditableLayout | null
+  layout: LayoutDocument | null
   frame: Frame | null
   canvas: TerrainCanvas | null
   status: string

@@ -71,7 +71,7 @@ const noisePrefixes = [
   'mvdgis:',
 ]
 
-const golfFeatures = new Set([
+const golfTagValues = new Set([
   'tee',
   'green',
   'fairway',
@@ -162,7 +162,7 @@ export function readOsmTagsAttribute(
 export const isCartPath = (tags: MaybeTags) => tags?.golf === 'cartpath' || tags?.golf === 'path'
 
 export const isGolfFeature = (tags: MaybeTags) =>
-  golfFeatures.has(tags?.golf ?? '') || tags?.leisure === 'golf_course'
+  golfTagValues.has(tags?.golf ?? '') || tags?.leisure === 'golf_course'
 
 /** Mapped, but not standing there: planned or taken away. */
 export const isGoneFeature = (tags: MaybeTags) =>

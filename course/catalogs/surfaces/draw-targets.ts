@@ -36,7 +36,7 @@ const slotSurfaces: Partial<Record<SourceSlot, string>> = {
   'osmGolf.roughs': 'rough',
 }
 
-const golfSurfaceOfSlot: ReadonlyMap<string, string> = new Map([
+const golfSlotSurfaces: ReadonlyMap<string, string> = new Map([
   ['osmGolf.greens', 'green'],
   ['osmGolf.fringes', 'fringe'],
   ['osmGolf.tees', 'tee'],
@@ -48,7 +48,7 @@ const golfSurfaceOfSlot: ReadonlyMap<string, string> = new Map([
 
 /** The slot that holds each golf surface. */
 export const golfSlotOfSurface: ReadonlyMap<string, SourceSlot> = new Map(
-  [...golfSurfaceOfSlot].map(([slot, surface]) => [surface, slot as SourceSlot]),
+  [...golfSlotSurfaces].map(([slot, surface]) => [surface, slot as SourceSlot]),
 )
 
 const drawnSurfaceOf = ({ surface, slot }: LayerDraw) => surface ?? slotSurfaces[slot]
@@ -121,7 +121,7 @@ export const isGroundBandSurface = (surface: unknown): surface is string =>
 
 /** The golf surface that an entry of the prepared sources is drawn as. */
 export function unitGolfSurface({ slot, value }: { slot: string; value: unknown }) {
-  if (slot !== 'groundBands') return golfSurfaceOfSlot.get(slot)
+  if (slot !== 'groundBands') return golfSlotSurfaces.get(slot)
   const surface = isPlainObject(value) ? value.surface : undefined
   return isGroundBandSurface(surface) ? surface : undefined
 }

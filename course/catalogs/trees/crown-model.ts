@@ -3,7 +3,7 @@ import { type CrownSurvey, crown_table, type ForestType } from './crown-surveys'
 
 export type CrownCurve = readonly (readonly [heightM: number, crownM: number])[]
 
-export interface PooledCrownTable {
+export interface ForestCrownTable {
   /** Rising in height; the crown never shrinks. */
   table: CrownCurve
   spacingFactor: number
@@ -40,7 +40,7 @@ export const regionForestTypes: Readonly<Record<string, ForestType>> = {
 }
 
 /** The surveys as one curve, each height weighted by the trees measured there. */
-export function poolCrownSurveys(surveys: readonly CrownSurvey[]): PooledCrownTable | undefined {
+export function poolCrownSurveys(surveys: readonly CrownSurvey[]): ForestCrownTable | undefined {
   const used = surveys.filter(survey => survey.spacingFactor !== null && survey.table.length >= 2)
   if (used.length === 0) return undefined
 
@@ -62,11 +62,11 @@ export function poolCrownSurveys(surveys: readonly CrownSurvey[]): PooledCrownTa
   return { table, spacingFactor: factors / trees, courses: used.length }
 }
 
-const pooledTables = new Map<string, PooledCrownTable | undefined>(
+const pooledTables = new Map<string, ForestCrownTable | undefined>(
   Object.entries(crown_table).map(([forest, surveys]) => [forest, poolCrownSurveys(surveys)]),
 )
 
-export function pooledCrownTable(forest: string): PooledCrownTable | undefined {
+export function pooledCrownTable(forest: string): ForestCrownTable | undefined {
   return pooledTables.get(forest)
 }
 

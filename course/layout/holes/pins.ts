@@ -36,7 +36,7 @@ export function placePins(
   }
   const forward = approachOf(geometry)
   const anchor = anchorOf(green, geometry.greenCenter, forward)
-  const positionAt = pinPositionsOf(green, forward)
+  const positionAt = pinPositionOf(green, forward)
   const spacing = Math.max(1, Math.min(6, Math.sqrt(Math.abs(ringSignedArea(green)) / Math.PI) / 2))
 
   // Every draw below comes in a fixed order: another one would move the pins of all courses.
@@ -206,7 +206,7 @@ function areaCentroid(ring: Ring): Point {
   return [x / (3 * doubled), y / (3 * doubled)]
 }
 
-function pinPositionsOf(green: Ring, [dx, dy]: Point): (point: Point) => PinPosition {
+function pinPositionOf(green: Ring, [dx, dy]: Point): (point: Point) => PinPosition {
   const depths = green.map(([x, y]) => x * dx + y * dy)
   const front = Math.min(...depths)
   const span = Math.max(...depths) - front

@@ -46,7 +46,7 @@ export function groundKeeper() {
     )
 
   return {
-    contextFor(
+    groundContextFor(
       stored: StoredGround,
       changes: readonly DraftChange[],
       projection: LiveProjection,

@@ -15,7 +15,7 @@ import type { GameEditContext, GameRock } from './edit-context'
 import { canvasToGame, type GameEdit, packageFrameOf } from './game-edit'
 import { leadingEditRun } from './leading-run'
 import { mergeLayoutMoves } from './merge-layout-moves'
-import { takeBackEdits } from './take-back-edits'
+import { takeBackGameEdits } from './take-back-edits'
 
 // The studio's canvas lies 10 m east of the package's, and the map 3 m beside the ground.
 const shift = { x: 3, y: -1 }
@@ -370,7 +370,7 @@ test('an element that the game moves twice keeps one change, from where it first
 
   const log = new Map(records.map(record => [record.seq, record]))
   const draft = { layout, look: new Map(), map: null }
-  const undone = takeBackEdits([edit('undo', { undoSeq: 1 }, 2)], log, draft)
+  const undone = takeBackGameEdits([edit('undo', { undoSeq: 1 }, 2)], log, draft)
   expect(undone).toMatchObject({ dropped: [], layoutChanged: true })
   const to = (undone.draft.layout[1] as LayoutMove).to
   expect(toCanvas(to.lon, to.lat)[0]).toBeCloseTo(150, 3)
@@ -388,7 +388,7 @@ test('an undo says why it can do nothing, once', () => {
   ])
   const map = pushMapBatch(emptyMapHistory, [change])
   const undos = [1, 1, 2, 3, 4, 5].map((undoSeq, index) => edit('undo', { undoSeq }, 10 + index))
-  const { dropped, draft } = takeBackEdits(undos, log, { layout: [], look: new Map(), map })
+  const { dropped, draft } = takeBackGameEdits(undos, log, { layout: [], look: new Map(), map })
   const { filed, takenBack, unknown } = takeBackMessages
   expect(dropped).toEqual([
     { seq: 10, reason: filed },
@@ -402,7 +402,7 @@ test('ground that was taken back in the studio stays away when the game edits be
   const keeper = groundKeeper()
   const stored = { terrainId: 't', blocks: [] as GridBlock[] }
   const raise = (bx: number, changes: DraftChange[]) => {
-    const ground = keeper.contextFor(stored, changes, projection)
+    const ground = keeper.groundContextFor(stored, changes, projection)
     const block = { bx, by: 100, terrainId: 't', deltasCm: Array(256).fill(50) }
     const result = convert(edit('groundBlock', block), { ground })
     return { ...result, field: ground.field }

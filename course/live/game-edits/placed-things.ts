@@ -243,7 +243,7 @@ export function landmarkChanges(edit: GameEdit, context: GameEditContext): Taken
   const place = gamePlace(edit.worldLocation)
   const yawDeg = numberOf(edit.yawDeg)
   if (!place || yawDeg === null) return refuse('That landmark is nowhere on the course')
-  const unit = findLandmark(sources, edit)
+  const unit = findLandmarkUnit(sources, edit)
   if (!unit) return refuse("That landmark isn't one of the map's any more")
   const { id: unitId, slot, value } = unit
   if (edit.op === 'remove') return [{ op: 'remove', unitId }]
@@ -253,7 +253,7 @@ export function landmarkChanges(edit: GameEdit, context: GameEditContext): Taken
   return [{ op: 'unit', unitId, value: { ...value, point, tags } }]
 }
 
-function findLandmark(sources: PreparedSources, edit: GameEdit) {
+function findLandmarkUnit(sources: PreparedSources, edit: GameEdit) {
   const [row, ref] = [textOf(edit.landmarkRow), textOf(edit.osmRef)]
   const units = landmarkUnits(sources)
   return (

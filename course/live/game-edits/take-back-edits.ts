@@ -17,7 +17,7 @@ export type TakenBackEdits = {
 }
 
 /** What the game's own undo takes out of the draft, and why some of it can't be taken out. */
-export function takeBackEdits(
+export function takeBackGameEdits(
   edits: readonly GameEdit[],
   taken: ReadonlyMap<number, GameEditsTakenRecord>,
   given: GameEditedDraft,

@@ -57,19 +57,19 @@ function rockEditChanges(
       ),
     ]
   }
-  if (kind === 'remove') return [removeLaidRock(found)]
+  if (kind === 'remove') return [removeLaidRockChange(found)]
   const { diameterM, heightM, yawDeg, kind: rockKind = 'boulder' } = found
   if (!movedAsTheyAre.has(rockKind)) return refuse("Wood laid on the course can't be moved yet")
   return [
-    removeLaidRock(found),
+    removeLaidRockChange(found),
     rock({ op: 'add', ref, ...to, diameterM, heightM, yawDeg, kind: rockKind }),
   ]
 }
 
-const removeLaidRock = ({ lon, lat, sourceRef, diameterM, heightM, yawDeg }: GameRock) =>
+const removeLaidRockChange = ({ lon, lat, sourceRef, diameterM, heightM, yawDeg }: GameRock) =>
   rock({ op: 'removeLaid', lon, lat, sourceRef: sourceRef ?? '', diameterM, heightM, yawDeg })
 
-const placeableSpecies = new Set(speciesOptions.map(({ id }) => id))
+const placeableSpeciesIds = new Set(speciesOptions.map(({ id }) => id))
 
 function treeEditChanges(
   edit: GameEdit,
@@ -78,7 +78,7 @@ function treeEditChanges(
   ref: string,
 ): Taken {
   const { kind } = edit
-  const species = placeableSpecies.has(String(edit.species)) ? String(edit.species) : null
+  const species = placeableSpeciesIds.has(String(edit.species)) ? String(edit.species) : null
   const givenM = numberOf(edit.heightM) ?? 0
   const isHigh = givenM >= treeHeightRange.min && givenM <= treeHeightRange.max
   const heightM = isHigh ? Math.round(givenM * 10) / 10 : null

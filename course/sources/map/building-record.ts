@@ -27,8 +27,8 @@ export function readBuildingRecord(text: string | undefined): BuildingRecord | u
   const trimmedTitle = typeof title === 'string' ? title.trim() : ''
   return {
     id: id.toLowerCase(),
-    ...measuredKeys(stored, 'measured'),
-    ...measuredKeys(stored, 'edited'),
+    ...buildingMeasuredKeys(stored, 'measured'),
+    ...buildingMeasuredKeys(stored, 'edited'),
     ...(trimmedTitle && { title: trimmedTitle }),
     ...word(stored, 'mesh'),
     ...word(stored, 'scheme'),
@@ -37,7 +37,7 @@ export function readBuildingRecord(text: string | undefined): BuildingRecord | u
   }
 }
 
-function measuredKeys(stored: JsonRecord, field: 'measured' | 'edited') {
+function buildingMeasuredKeys(stored: JsonRecord, field: 'measured' | 'edited') {
   const list = stored[field]
   const known = Array.isArray(list) ? list.filter(key => roofTagKeys.includes(key)) : []
   return known.length > 0 ? { [field]: known } : {}

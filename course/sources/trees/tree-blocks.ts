@@ -6,7 +6,7 @@ export type TreeBlockKey = { by: number; bx: number }
 
 const tilesPerBlock = 8
 
-export function treeBlocksIn({ minLon, minLat, maxLon, maxLat }: LonLatBox): TreeBlockKey[] {
+export function tileBlocksFor({ minLon, minLat, maxLon, maxLat }: LonLatBox): TreeBlockKey[] {
   const blocks = new Map<string, TreeBlockKey>()
   const rowAt = (lat: number) => treeTilePosition(minLon, lat).tile.y
   // A box that seems to span the world lies across the 180th meridian.

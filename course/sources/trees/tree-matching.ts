@@ -4,7 +4,7 @@
  */
 import {
   crownAtHeight,
-  type PooledCrownTable,
+  type ForestCrownTable,
   pooledCrownTable,
   regionForestTypes,
 } from '../../catalogs/trees/crown-model'
@@ -33,7 +33,7 @@ function localMetres({ lon, lat }: LocatedTree, lat0: number) {
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /** One survey says too little of a forest type. */
-function usableForestCrownTable(forest: string): PooledCrownTable | null {
+function usableForestCrownTable(forest: string): ForestCrownTable | null {
   const table = pooledCrownTable(forest)
   return table && table.courses >= 2 ? table : null
 }

@@ -1,5 +1,5 @@
 import type { RegionOperation, SelectMode } from '../editor-inputs'
-import { brushLimits } from '../view/region-gestures'
+import { brushSizeLimits } from '../view/region-gestures'
 import styles from './map-toolbar.module.css'
 import { ToolbarGroup } from './toolbar-button'
 import { ToolbarIcon, type ToolbarIconName } from './toolbar-icon'
@@ -47,7 +47,7 @@ type SelectModeBarProps = {
 
 export function SelectModeBar(props: SelectModeBarProps) {
   const { mode, onMode, brushM, onBrush, regionMode, onRegionMode } = props
-  const { min, max, step } = brushLimits
+  const { min, max, step } = brushSizeLimits
   return (
     <>
       <ToolbarGroup label="Select modes">

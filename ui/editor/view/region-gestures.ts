@@ -5,7 +5,7 @@ import { type EditorSession, patch, type RegionGesture } from '../editor-session
 import { selectedIds } from '../reducer/reducer-parts'
 import { boxRegion, combineSelection, extendBrushStroke, regionCovers } from '../selection-region'
 
-export const brushLimits = { min: 2, max: 200, step: 2 }
+export const brushSizeLimits = { min: 2, max: 200, step: 2 }
 
 /** The chosen mode where regions are offered, else plain clicks. */
 export function selectModeOf({ inputs, editor, regions }: EditorSession): SelectMode {

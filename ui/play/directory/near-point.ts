@@ -1,11 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { LatLon } from '../../../server/types/place'
 import { getBridge } from '../../frame/bridge'
-import {
-  locateUser,
-  recentKnownPosition,
-  rememberLastKnownPosition,
-} from '../../frame/user-position'
+import { lastKnownPosition, locateUser, rememberLastKnownPosition } from '../../frame/user-position'
 
 /** A browser may take many seconds to find out, or to give up. The directory doesn't wait for that. */
 const longestWaitMs = 1000
@@ -23,7 +19,7 @@ async function locate(): Promise<LatLon | null> {
 }
 
 const lastKnown = async () =>
-  recentKnownPosition(
+  lastKnownPosition(
     (await getBridge()
       ?.getSettings()
       .catch(() => null)) ?? {},

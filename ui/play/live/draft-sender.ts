@@ -1,6 +1,6 @@
 /** Writes the draft of a course for the running game, and follows when the game has taken it. */
 import type { LivePayload } from '../../../bridge/types/game'
-import { buildLiveFiles, type LiveDraft, type LiveFiles } from '../../../course/live/live-payload'
+import { buildLivePayload, type LiveDraft, type LiveFiles } from '../../../course/live/live-payload'
 import { latestOnlyRunner } from '../../draft/latest-only-runner'
 import { type LinkStateStore, messageOf } from './link-state'
 import { type LiveRequest, neededBridge, packageFactsOf } from './package-facts'
@@ -32,7 +32,7 @@ const studioParts = [
 ] as const satisfies (keyof LiveFiles['studio'])[]
 
 /** Null when nothing of the layout is new to the game. */
-export async function writeLiveFiles(courseId: string, files: LiveFiles): Promise<Stamps | null> {
+export async function writeLiveDraft(courseId: string, files: LiveFiles): Promise<Stamps | null> {
   const bridge = neededBridge()
   const last = written.get(courseId)
   const isStudioNew = studioParts.some(
@@ -116,7 +116,7 @@ export function draftSender(
       // The draft as it is after the wait.
       const draft = latest()
       if (!draft || !state.get().standing) return
-      const stamps = await writeLiveFiles(courseId, buildLiveFiles(courseId, draft, facts))
+      const stamps = await writeLiveDraft(courseId, buildLivePayload(courseId, draft, facts))
       if (!state.get().standing) return
       setError(null)
       if (stamps) follow(stamps, began)
@@ -182,7 +182,7 @@ export function draftSender(
       request.onProgress?.({ phase: 'writing' })
       const draft = latest()
       if (!draft) return null
-      const files = buildLiveFiles(courseId, draft, facts)
+      const files = buildLivePayload(courseId, draft, facts)
       written.set(courseId, files)
       return files
     },

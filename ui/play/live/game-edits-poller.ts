@@ -21,7 +21,7 @@ import type { GameEditContext } from '../../../course/live/game-edits/edit-conte
 import type { GameEdit } from '../../../course/live/game-edits/game-edit'
 import { isUndoEdit, leadingEditRun } from '../../../course/live/game-edits/leading-run'
 import { mergeLayoutMoves } from '../../../course/live/game-edits/merge-layout-moves'
-import { takeBackEdits } from '../../../course/live/game-edits/take-back-edits'
+import { takeBackGameEdits } from '../../../course/live/game-edits/take-back-edits'
 import type { PackageFacts } from '../../../course/live/live-payload'
 import type { CourseDraft } from '../../draft/course-draft'
 import {
@@ -31,7 +31,7 @@ import {
 } from '../../draft/game-edits-log'
 import { neededBridge, packageFactsOf } from './package-facts'
 
-export type EditedCourse = Omit<
+export type GameEditsPollerContext = Omit<
   GameEditContext,
   'projection' | 'elementOf' | 'lookOf' | 'newId' | 'isRefTaken' | 'ground'
 > & {
@@ -43,10 +43,10 @@ export type EditedCourse = Omit<
   setLook(fields: Readonly<Record<string, string>>): void
 }
 
-type Poller = {
+type GameEditsPoller = {
   courseId: string
   /** The course as it is at the moment of the call: an edit may have changed it just now. */
-  read(): EditedCourse | null
+  read(): GameEditsPollerContext | null
   onTaken(): void
   onDropped(dropped: readonly DroppedEdit[]): void
 }
@@ -54,7 +54,7 @@ type Poller = {
 const restMs = 250
 
 /** Runs until the returned function is called. */
-export function pollGameEdits({ courseId, read, onTaken, onDropped }: Poller): () => void {
+export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsPoller): () => void {
   const ground = groundKeeper()
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -135,7 +135,7 @@ const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).fla
 function takeRun(
   courseId: string,
   run: readonly GameEdit[],
-  { draft, storedGround, look, setLook, ...course }: EditedCourse,
+  { draft, storedGround, look, setLook, ...course }: GameEditsPollerContext,
   facts: PackageFacts,
   ground: ReturnType<typeof groundKeeper>,
 ): DroppedEdit[] {
@@ -152,7 +152,7 @@ function takeRun(
     isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),
     ground:
       storedGround && reshapes
-        ? ground.contextFor(storedGround, layerChangesOf(draft.map), projection)
+        ? ground.groundContextFor(storedGround, layerChangesOf(draft.map), projection)
         : null,
   })
 
@@ -178,9 +178,9 @@ function takeRun(
 function undoRun(
   courseId: string,
   run: readonly GameEdit[],
-  { draft, look, setLook }: EditedCourse,
+  { draft, look, setLook }: GameEditsPollerContext,
 ): DroppedEdit[] {
-  const undone = takeBackEdits(run, readGameEditsTaken(courseId), {
+  const undone = takeBackGameEdits(run, readGameEditsTaken(courseId), {
     layout: draft.slot('layout'),
     look: new Map(Object.entries(look)),
     map: draft.map,

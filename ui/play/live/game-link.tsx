@@ -7,7 +7,7 @@ import type { GameLinkProps } from '../../studio/guide/game-link'
 import { useCanopyOffset } from '../../studio/trees/canopy-trees'
 import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/rocks-query'
 import { EditInGameButton } from './edit-in-game-button'
-import { createLiveLink } from './live-link'
+import { createLiveGameLoop } from './live-link'
 
 /** Keeps a course in the studio and in the running game alike. Shows nothing without the desktop app. */
 export default function GameLink(props: GameLinkProps) {
@@ -21,7 +21,7 @@ function OpenGameLink({
   onPreviewLookChange,
   draft,
 }: GameLinkProps & { draft: DraftSource }) {
-  const [link] = useState(() => createLiveLink(directoryId, draft.read))
+  const [link] = useState(() => createLiveGameLoop(directoryId, draft.read))
   const { data: ground = null } = useGroundBlocks(directoryId, Boolean(course.doc))
   // Read by the link itself; here they only say that there is something to send.
   const [, align] = useDraft(({ slot, align }) => [slot('layout'), align] as const)

@@ -8,13 +8,13 @@ import { pointListRows } from '../../../course/draft/live-rows'
 import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
-import { applyRockEdits, type DraftedRock, rockKey } from '../../../course/draft/rock-edits'
+import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/rock-edits'
 import { courseBunkerLook } from '../../../course/draft/shape-keys'
 import { nearestOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
 import type { Projector } from '../../../course/geometry/point'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import {
   gameSettingKeys,
   shapeBunkerLookFields,
@@ -25,19 +25,19 @@ import { plantsForTheGame } from '../../../course/live/live-plants'
 import { steadyList } from '../../../course/live/steady-list'
 import { housesForTheGame, waterEdgesForTheGame } from '../../../course/live/studio-parts'
 import { overlayOffsetsJson } from '../../../course/live/studio-records'
-import { svgId } from '../../../course/live/svg-elements'
+import { shapeNameKey } from '../../../course/live/svg-elements'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { alignedFrame, datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { treeLookups } from '../../studio/map/tree-lookups'
-import type { EditedCourse } from './game-edits-poller'
+import type { GameEditsPollerContext } from './game-edits-poller'
 
 export type LiveCourse = {
   course: CourseMapEditor
   /** These are null until they are loaded. */
   ground: StoredGround | null
-  rocks: readonly DraftedRock[] | null
+  rocks: readonly RockRecord[] | null
   /** Where the canopy's trees were laid, in metres east and north; only while the draft moves them. */
   canopyLaid: Offset | null
 }
@@ -116,24 +116,24 @@ export function liveDrafts() {
   }
 }
 
-const storedShapesOf = rememberedOf(({ features, sources }: EditableLayout) => {
+const storedShapesOf = rememberedOf(({ features, sources }: LayoutDocument) => {
   const lists = new Map<string, string>()
   for (const { id, name } of features) {
     const pointsId = sources.get(id)?.pointsId
-    if (pointsId) lists.set(svgId(name), pointsId)
+    if (pointsId) lists.set(shapeNameKey(name), pointsId)
   }
   return lists
 })
 
-const bunkersOf = rememberedOf(({ features, sources }: EditableLayout) =>
+const bunkersOf = rememberedOf(({ features, sources }: LayoutDocument) =>
   features.flatMap(({ id, name, surface }): [string, string][] => {
     const pointsId = surface === 'sand' && sources.get(id)?.pointsId
-    return pointsId ? [[svgId(name), pointsId]] : []
+    return pointsId ? [[shapeNameKey(name), pointsId]] : []
   }),
 )
 
 const bunkerFields = remembered(
-  (sources: PreparedSources, stored: EditableLayout, isDesert: boolean) => {
+  (sources: PreparedSources, stored: LayoutDocument, isDesert: boolean) => {
     const { style, lipCm, extraDepthM } = courseBunkerLook(
       sources,
       isDesert ? 'desert' : 'parkland',
@@ -157,7 +157,7 @@ export const gameLook = remembered(
 const treeChanges = steadyList<LayerChange>()
 const treeLookup = remembered(treeLookupAfterEdits)
 
-export function editedCourse(live: LiveCourse, draft: CourseDraft): EditedCourse | null {
+export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPollerContext | null {
   const { course, ground, rocks, canopyLaid } = live
   const { doc, base, stored, treeTiles } = course
   if (!doc || !base || !stored) return null

@@ -8,7 +8,7 @@ import { addedElementKey } from '../../../course/live/live-layout'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
 import { directoryApi } from '../../frame/api/server'
 import { gameHost } from './game-host.fixture'
-import { createLiveLink } from './live-link'
+import { createLiveGameLoop } from './live-link'
 import { courseId, openStudio } from './studio.fixture'
 
 function randomNumbers(seed: number) {
@@ -39,7 +39,7 @@ async function openLink({ packageMs = (): number => 0 } = {}) {
     await new Promise(resolve => setTimeout(resolve, packageMs()))
     return { ready: true, downloadUrl: 'https://package' } as never
   })
-  const link = createLiveLink(courseId, studio.readDraft)
+  const link = createLiveGameLoop(courseId, studio.readDraft)
   const show = () =>
     link.update({ course: studio.course(), ground: { blocks: [] }, rocks: [], canopyLaid: null })
   show()

@@ -15,9 +15,9 @@ import { forgetPackageFacts, neededBridge } from './package-facts'
 
 const refusalMs = 20_000
 
-export type LiveLink = ReturnType<typeof createLiveLink>
+export type LiveGameLoop = ReturnType<typeof createLiveGameLoop>
 
-export function createLiveLink(courseId: string, readDraft: () => CourseDraft) {
+export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraft) {
   const state = createLinkState()
   /** Why the game's latest edits could not all go into the draft. */
   const refusal = createValueStore<string | null>(null)

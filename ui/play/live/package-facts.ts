@@ -27,7 +27,7 @@ function readMetadata(zip: Uint8Array): string | null {
   return file ? new TextDecoder().decode(file) : null
 }
 
-export async function fetchPackageFacts(
+export async function fetchLivePackage(
   courseId: string,
   { signal, onProgress }: LiveRequest = {},
 ): Promise<PackageFacts> {
@@ -62,7 +62,7 @@ const known = new Map<string, Promise<PackageFacts>>()
 export function packageFactsOf(courseId: string, request?: LiveRequest): Promise<PackageFacts> {
   const asked = known.get(courseId)
   if (asked) return asked
-  const facts = fetchPackageFacts(courseId, request)
+  const facts = fetchLivePackage(courseId, request)
   known.set(courseId, facts)
   facts.catch(() => {
     // By now others may have asked anew.

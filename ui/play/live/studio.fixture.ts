@@ -6,7 +6,7 @@ import { layerOpsOnly, mapOpsOnly } from '../../../course/draft/change-keys'
 import { batchesInForce, type MapHistory, pushMapBatch } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { projectSourcesToLayout } from '../../../course/layout/project-sources'
-import { type LayoutBase, rebuildLayout } from '../../../course/layout/rebuild-layout'
+import { type LayoutBase, rebuildLayoutDoc } from '../../../course/layout/rebuild-layout'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
 import { pruneSourceEdits } from '../../../course/sources/document/fit-source-edits'
 import { sourcesFromRows } from '../../../course/sources/trace/sources-from-rows'
@@ -55,7 +55,7 @@ export async function openStudio() {
       : sources
     return {
       sources: drafted,
-      shapes: rebuildLayout(base, drafted),
+      shapes: rebuildLayoutDoc(base, drafted),
       layerChanges: layerOpsOnly(changes),
     }
   })

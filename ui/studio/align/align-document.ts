@@ -1,5 +1,5 @@
 /** What the map shows while a course is aligned: its golf and water, and the trees of the canopy map. */
-import type { EditableLayout, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type { MetreOffset } from '../../../server/types/terrain-canvas'
 import type { EditorDocument } from '../../editor/editor-state'
 import { type CanopyTree, canopyTreeShapes } from '../trees/canopy-trees'
@@ -25,7 +25,7 @@ export const shiftBetween = (shown: MetreOffset, stored: MetreOffset): Shift => 
 export type LayerLook = { visible: boolean; opacity: number }
 
 export function alignDocument(
-  stored: EditableLayout,
+  stored: LayoutDocument,
   shapes: { shift: Shift; look: LayerLook },
   canopy: { trees: readonly CanopyTree[]; shift: Shift; look: LayerLook },
 ): EditorDocument {

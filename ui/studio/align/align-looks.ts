@@ -1,5 +1,5 @@
 /** How the layers of the Align imagery step are shown at first, by row. */
-export const defaultLook = {
+export const alignLayerDefaults = {
   shapes: { visible: true, opacity: 0.5 },
   canopy: { visible: true, opacity: 0.8 },
   bingOverlay: { visible: false, opacity: 0.5 },

@@ -11,10 +11,10 @@ import { movedReferenceImages, referenceImageOverlays } from '../../map/referenc
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { StepBodyProps } from '../guide/step-bodies'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
-import { CourseMapHost, MapLoading } from '../map/course-map-host'
+import { MapLoading, StudioMapLoading } from '../map/course-map-host'
 import { useReferenceImages } from '../map/use-map-pictures'
 import {
-  canopyLayerId,
+  alignCanopyOverlayId,
   canopyTreesFromTiles,
   movedCanopyOffset,
   useCanopyOffset,
@@ -22,7 +22,7 @@ import {
 import { canopyChange, overlayChanges, surveyChange } from './align-changes'
 import { alignDocument, shiftBetween } from './align-document'
 import { AlignLayers } from './align-layers'
-import { defaultLook, type LayerPatch, overlayIdsOf } from './align-looks'
+import { alignLayerDefaults, type LayerPatch, overlayIdsOf } from './align-looks'
 import styles from './align-step.module.css'
 import { hasMoved, type Placed, placesOf, placesToRestore } from './picture-places'
 
@@ -62,12 +62,16 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     setCanopyOffset: draft.setCanopyOffset,
     setOverlayOffset: draft.setOverlayOffset,
   }))
-  const [looks, setLooks] = useState<ReadonlyMap<string, typeof defaultLook.shapes>>(new Map())
+  const [looks, setLooks] = useState<ReadonlyMap<string, typeof alignLayerDefaults.shapes>>(
+    new Map(),
+  )
   const [unlocked, setUnlocked] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const lookOf = useCallback(
     (id: string) =>
-      looks.get(id) ?? defaultLook[id as keyof typeof defaultLook] ?? defaultLook.picture,
+      looks.get(id) ??
+      alignLayerDefaults[id as keyof typeof alignLayerDefaults] ??
+      alignLayerDefaults.picture,
     [looks],
   )
 
@@ -98,8 +102,8 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   const [document, setDocument] = useState(built)
   if (built && built !== document) setDocument(built)
   const movedLayerIds = useMemo(() => {
-    if (unlocked === 'canopy') return [canopyLayerId]
-    return document?.layers.flatMap(({ id }) => (id === canopyLayerId ? [] : id))
+    if (unlocked === 'canopy') return [alignCanopyOverlayId]
+    return document?.layers.flatMap(({ id }) => (id === alignCanopyOverlayId ? [] : id))
   }, [document, unlocked])
 
   const { images, urls } = useReferenceImages(course)
@@ -230,7 +234,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
       <div className={styles.map}>
         {error && <Notice tone="danger">{error}</Notice>}
         {document ? (
-          <CourseMapHost
+          <StudioMapLoading
             imageryOnly
             history={history}
             doc={doc}

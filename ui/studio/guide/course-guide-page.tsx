@@ -7,7 +7,7 @@ import { Notice } from '../../kit/notice'
 import { useFootprintBlocker } from '../../terrain/step/use-footprint-blocker'
 import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
-import { firstOpenJob } from '../map/first-open-job'
+import { firstOpenTraceJob } from '../map/first-open-job'
 import { useCourseMap } from '../map/use-course-map'
 import { courseFailureWords } from './course-failure-words'
 import type { PreviewLook } from './game-link'
@@ -99,7 +99,7 @@ export default function CourseGuidePage() {
             open
             inline
             title="Getting the course's map ready"
-            jobState={firstOpenJob(map.progress)}
+            jobState={firstOpenTraceJob(map.progress)}
           />
         </div>
       </div>

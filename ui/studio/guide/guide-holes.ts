@@ -7,7 +7,7 @@ import {
   type HoleCheck,
 } from '../../../course/draft/hole-checks'
 import { holeYardageCounts } from '../../../course/draft/hole-yardage-counts'
-import type { EditableLayout, HoleLayout } from '../../../course/layout/records'
+import type { HoleLayout, LayoutDocument } from '../../../course/layout/records'
 import { draftHoleLayouts } from '../../../course/live/live-layout'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type {
@@ -57,7 +57,7 @@ export function placementChecks({
   layoutChanges,
 }: {
   doc: ReadyEditorRecord
-  shapes: EditableLayout | undefined
+  shapes: LayoutDocument | undefined
   golf: OsmGolf
   card: readonly CheckedHole[]
   layoutChanges: readonly DraftChange[]

@@ -44,7 +44,7 @@ const TerrainStep = lazyPage(() => import('./terrain-step'))
 const RecordStep = lazyPage(() => import('../record/record-step'))
 const AlignStep = lazyPage(() => import('../align/align-step-page'))
 const HoleLayoutStep = lazyPage(() => import('../holes/hole-layout-step'))
-const LookStep = lazyPage(() => import('../look/look-step'))
+const WholeCourseLookPanel = lazyPage(() => import('../look/look-step'))
 const MapStep = lazyPage(() => import('../map/map-step-page'))
 const ConvertStep = lazyPage(() => import('../unreal/convert-step'))
 const ProjectStep = lazyPage(() => import('../unreal/project-step'))
@@ -61,7 +61,7 @@ export const stepBodies: Readonly<Record<string, StepBody>> = {
   houses: { Body: MapStep, needsMap: true },
   roads: { Body: MapStep, needsMap: true },
   layout: { Body: HoleLayoutStep, hasOwnUndo: true },
-  look: { Body: LookStep, needsMap: true, hasOwnUndo: true },
+  look: { Body: WholeCourseLookPanel, needsMap: true, hasOwnUndo: true },
   unrealImport: { Body: ConvertStep },
   unrealExport: { Body: ProjectStep },
   unrealPublish: { Body: ProjectStep },

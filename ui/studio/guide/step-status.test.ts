@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditableLayout, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { newCourseCard } from '../record/record-cells'
 import { stepStatusLines, terrainGateReason } from './step-status'
@@ -58,7 +58,7 @@ test('the card and the map are counted', () => {
     yardages: index === 3 ? 0 : 2,
   }))
   const surfaces = ['sand', 'sand', 'rough', 'houses', 'path', 'out_of_bounds']
-  const shapes: EditableLayout = {
+  const shapes: LayoutDocument = {
     layers: [],
     layouts: [],
     features: surfaces.map((surface, index) => ({ id: `${index}`, surface }) as LayoutFeature),

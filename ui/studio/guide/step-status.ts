@@ -1,7 +1,7 @@
 /** What stands beside each step of the rail: where it is, or what it still needs. */
 import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type { EditableCard } from '../../../server/types/directory-course'
 
@@ -31,7 +31,7 @@ export type StepFacts = {
   coverage: readonly HoleCheck[]
   expectedHoles: number
   golf?: OsmGolf
-  shapes?: EditableLayout
+  shapes?: LayoutDocument
   /** Why the map waits. */
   waitsFor?: string
   record?: EditableCard
@@ -41,10 +41,10 @@ export type StepFacts = {
 
 const figures = new Intl.NumberFormat('en-US')
 
-const counted = (count: number, one: string, several = `${one}s`) =>
+const pluralize = (count: number, one: string, several = `${one}s`) =>
   `${figures.format(count)} ${count === 1 ? one : several}`
 
-export const holesToDo = (count: number) => `${counted(count, 'hole')} to do`
+export const holesToDo = (count: number) => `${pluralize(count, 'hole')} to do`
 
 const ok = (text: string): StatusLine => ({ tone: 'ok', text })
 const todo = (text: string): StatusLine => ({ tone: 'todo', text })
@@ -67,12 +67,12 @@ export function stepStatusLines(facts: StepFacts): StatusLines {
   if (ground && isPlaced) lines.terrain = ground
 
   if (card.length > 0 || expectedHoles !== 0) {
-    checked('scorecard', `${counted(card.length, 'hole')} carded`)
+    checked('scorecard', `${pluralize(card.length, 'hole')} carded`)
     checked('teeCard', "Every hole's yardages")
   }
   if (shapes) Object.assign(lines, mapLines(shapes, facts.golf))
   if (shapes && coverage.length > 0) checked('layout', 'Every hole placed')
-  if (trees !== undefined) lines.trees = info(counted(trees, 'tree'))
+  if (trees !== undefined) lines.trees = info(pluralize(trees, 'tree'))
   return lines
 }
 
@@ -96,7 +96,7 @@ function groundLine(record: EditableCard | undefined, waitsFor?: string): Status
 
 const openGround = new Set(['rough', 'deep_rough', 'desert'])
 
-function mapLines({ features, sources }: EditableLayout, golf?: OsmGolf) {
+function mapLines({ features, sources }: LayoutDocument, golf?: OsmGolf) {
   const landcover = new Set(layerKinds.find(({ id }) => id === 'landcover')?.surfaces)
   const isEditable = (id: string) => sources.get(id)?.editable === true
   const count = { golf: 0, landcover: 0, houses: 0, roads: 0 }
@@ -110,13 +110,13 @@ function mapLines({ features, sources }: EditableLayout, golf?: OsmGolf) {
   }
   const greens = golf?.greens.length ?? 0
   const shapes = greens + (golf?.tees.length ?? 0) + (golf?.fairways.length ?? 0) + count.golf
-  const greensText = counted(greens, 'green')
+  const greensText = pluralize(greens, 'green')
   return {
     golf: isBounded
-      ? info(`${greensText} · ${counted(shapes, 'shape')}`)
+      ? info(`${greensText} · ${pluralize(shapes, 'shape')}`)
       : todo(`${greensText} · no out-of-bounds line`),
-    landcover: info(counted(count.landcover, 'land cover shape')),
-    houses: info(counted(count.houses, 'building')),
-    roads: info(counted(count.roads, 'road or path', 'roads and paths')),
+    landcover: info(pluralize(count.landcover, 'land cover shape')),
+    houses: info(pluralize(count.houses, 'building')),
+    roads: info(pluralize(count.roads, 'road or path', 'roads and paths')),
   }
 }

@@ -1,5 +1,9 @@
 /** The holes as the step shows them: with the draft's edits, and yardages that fit them. */
-import { applyLayoutOps, type HoleEdits, sortedHoleNumbers } from '../../../course/draft/hole-edits'
+import {
+  applyLayoutOps,
+  type LayoutEdits,
+  sortedHoleNumbers,
+} from '../../../course/draft/hole-edits'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import { teeYardage } from '../../../course/layout/holes/tee-yardage'
 import type { LayoutHole } from '../../../server/types/directory-course'
@@ -40,7 +44,7 @@ export function createHoleReader(stored: readonly LayoutHole[], projection: Loca
   const byNumber = new Map(stored.map(hole => [hole.holeNumber, hole]))
   let before = new Map<number, { text: string; hole: LayoutHole }>()
 
-  return (order: readonly number[], edits: HoleEdits): LayoutHole[] => {
+  return (order: readonly number[], edits: LayoutEdits): LayoutHole[] => {
     const moved = new Set([...edits.moves.map(({ key }) => key), ...edits.removed])
     const added = new Set(edits.added.map(({ holeNumber }) => holeNumber))
     const now: typeof before = new Map()

@@ -6,9 +6,9 @@ import { sameJson } from '../../../course/draft/canonical-value'
 import type { DraftChange, LayoutAdd, LayoutRetag } from '../../../course/draft/draft-change'
 import {
   foldLayoutOps,
-  type HoleEdits,
   type HoleElement,
-  keySerial,
+  type LayoutEdits,
+  refSerial,
 } from '../../../course/draft/hole-edits'
 import {
   applyRetag,
@@ -72,7 +72,7 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
   function newKey({ kind, holeNumber, label }: Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label'>) {
     for (const change of current()) {
       if (change.op === 'layoutAdd' && change.ref) {
-        serial = Math.max(serial, keySerial(change.ref) + 1)
+        serial = Math.max(serial, refSerial(change.ref) + 1)
       }
     }
     return `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
@@ -163,7 +163,7 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
 
   return {
     /** With keys for new elements that stay the same through every edit. */
-    edits: (): HoleEdits =>
+    edits: (): LayoutEdits =>
       foldLayoutOps(
         current().map(change =>
           change.op === 'layoutAdd' ? { ...change, ref: keyOf(change) } : change,

@@ -1,5 +1,5 @@
 import { groundSettingRanges } from '../../../course/catalogs/surfaces/ground-settings'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
 import type { MapPanelProps } from '../map/map-panels'
 import { applyEdits, effectiveLooks, pointListsOf, setForShapes } from './ground-setting-edits'
@@ -11,7 +11,7 @@ const key = 'ground.paintRank'
 const { min, max } = groundSettingRanges[key]
 
 /** The selected pieces of ground that can be painted over one another. */
-export const groundLayerPieces = (shapes: EditableLayout, selected: readonly string[]) =>
+export const groundLayerPieces = (shapes: LayoutDocument, selected: readonly string[]) =>
   pointListsOf(shapes, ({ id, surface }) => {
     // Asked with each edit of any kind, and mostly nothing is selected.
     if (!selected.includes(id)) return false

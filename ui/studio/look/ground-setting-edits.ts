@@ -7,7 +7,7 @@ import {
 import { remembered } from '../../../course/draft/remembered'
 import { setGroundSetting } from '../../../course/draft/set-ground-setting'
 import { applyGroundSettingsToLooks } from '../../../course/layout/ground-setting-looks'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
 import type { CourseMapEditor } from '../map/course-map-editor'
 
@@ -62,8 +62,8 @@ export function clearForCourse(
 
 /** The point lists of those features, each once. */
 export function pointListsOf(
-  { features, sources }: EditableLayout,
-  isWanted: (feature: EditableLayout['features'][number]) => boolean,
+  { features, sources }: LayoutDocument,
+  isWanted: (feature: LayoutDocument['features'][number]) => boolean,
 ): string[] {
   const lists = features.filter(isWanted).map(({ id }) => sources.get(id)?.pointsId)
   return [...new Set(lists.filter(id => typeof id === 'string'))]

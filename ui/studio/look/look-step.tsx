@@ -7,7 +7,7 @@ import { useCourseTees } from './use-course-tees'
 import { useLookUndo } from './use-look-undo'
 
 /** How the turf, the flags and the tee markers of the whole course look. */
-export default function LookStep(props: StepBodyProps) {
+export default function WholeCourseLookPanel(props: StepBodyProps) {
   const { course, directoryId, previewLook } = props
   const panel = useRef<HTMLDivElement>(null)
   const setLook = useLookUndo(panel, props)

@@ -4,7 +4,7 @@ import { isPlainObject } from '../../../course/catalogs/json-value'
 import type { WaterStretchChange } from '../../../course/draft/draft-change'
 import { waterStretchEditsById } from '../../../course/draft/water-edits'
 import type { Point } from '../../../course/geometry/point'
-import type { EditableLayout, LayoutFeature } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import type {
   PreparedSources,
   SourceUnit,
@@ -29,7 +29,7 @@ export type WaterBody = {
 const areaSurfaces = new Set(['lake', 'ocean', 'river'])
 
 export function selectedWater(
-  { features, sources: origins }: EditableLayout,
+  { features, sources: origins }: LayoutDocument,
   { pointLists, units }: PreparedSources,
   selected: readonly string[],
 ): WaterBody | undefined {

@@ -1,8 +1,8 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { directoryApi } from '../../frame/api/server'
-import { courseEditorKeys, loadCourseEditor } from './course-editor-queries'
-import { firstOpenJob } from './first-open-job'
+import { CourseEditorLoader, courseEditorQueryKeys } from './course-editor-queries'
+import { firstOpenTraceJob } from './first-open-job'
 
 const frame = { center: [9, 49], canvasSize: 1000, outerCanvasSize: 2000, osmShiftMeters: null }
 const shape = { id: 's1', kind: 'green', source: 'player', rings: [] }
@@ -42,7 +42,7 @@ test('a first open moves on with every answer, and a ready course is asked for o
     progress: { step: 'world', percent },
   })
   const getShapes = serverHas(preparing(10), preparing(50), captured)
-  const load = () => loadCourseEditor('c', client)
+  const load = () => CourseEditorLoader('c', client)
   expect(await load()).toMatchObject({ state: 'capturing', progress: { percent: 10 } })
   expect(await load()).toMatchObject({ state: 'capturing', progress: { percent: 50 } })
   expect(await load()).toMatchObject({ state: 'ready', sources: { version: 1 } })
@@ -53,21 +53,21 @@ test('a first open moves on with every answer, and a ready course is asked for o
 test('the trace stays the same object until the course has another revision', async () => {
   serverHas(captured)
   const sources = async () => {
-    const doc = await loadCourseEditor('c', client)
+    const doc = await CourseEditorLoader('c', client)
     return doc.state === 'ready' && doc.sources
   }
   const first = await sources()
-  await client.invalidateQueries({ queryKey: courseEditorKeys.editor('c') })
+  await client.invalidateQueries({ queryKey: courseEditorQueryKeys.editor('c') })
   expect(await sources()).toBe(first)
   record = { ...record, revision: '2' }
   expect(await sources()).not.toBe(first)
-  expect(client.getQueriesData({ queryKey: courseEditorKeys.traces('c') })).toHaveLength(1)
+  expect(client.getQueriesData({ queryKey: courseEditorQueryKeys.traces('c') })).toHaveLength(1)
 })
 
 test('a course that waits for its terrain is not asked for its shapes', async () => {
   const getShapes = serverHas(captured)
   record = { state: 'waiting', courseId: 'c', reason: 'terrain_not_built' }
-  expect(await loadCourseEditor('c', client)).toBe(record)
+  expect(await CourseEditorLoader('c', client)).toBe(record)
   expect(getShapes).not.toHaveBeenCalled()
 })
 
@@ -76,7 +76,7 @@ test.each([
   { percent: 130, overall: 100 },
   { percent: -5, overall: 55 },
 ])('$percent % of the second step are $overall % of all', ({ percent, overall }) => {
-  const job = firstOpenJob({ step: 'world', percent })
+  const job = firstOpenTraceJob({ step: 'world', percent })
   expect(job.overallPercent).toBeCloseTo(overall)
   expect(job.steps!.map(({ status }) => status)).toEqual(['completed', 'running'])
 })

@@ -16,12 +16,12 @@ import { loadTerrainSource } from '../../map/load-heightmap'
 import { type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 
-export const courseEditorKeys = {
+export const courseEditorQueryKeys = {
   editor: (courseId: string) => ['course-editor', courseId],
   shapes: (courseId: string, box: string) => ['course-editor', courseId, 'shapes', box],
   traces: (courseId: string) => ['course-editor', courseId, 'sources'],
   trace: (courseId: string, editor: string, shapes: string, box: string) => [
-    ...courseEditorKeys.traces(courseId),
+    ...courseEditorQueryKeys.traces(courseId),
     editor,
     shapes,
     box,
@@ -31,7 +31,7 @@ export const courseEditorKeys = {
 
 const minutes = (count: number) => count * 60_000
 
-export async function loadCourseEditor(
+export async function CourseEditorLoader(
   courseId: string,
   client: QueryClient,
 ): Promise<CourseEditorDoc> {
@@ -39,7 +39,7 @@ export async function loadCourseEditor(
   if (record.state !== 'ready') return record as CourseEditorDoc
   const box = boxText(outerCanvasBox(record.input))
   const shapes = await client.query({
-    queryKey: courseEditorKeys.shapes(courseId, box),
+    queryKey: courseEditorQueryKeys.shapes(courseId, box),
     queryFn: () => directoryApi.getShapes(courseId, box),
     // While the server prepares them, each question has to reach it.
     staleTime: ({ state }) => (state.data?.state === 'ready' ? minutes(5) : 0),
@@ -80,7 +80,7 @@ async function tracedCourse(
   box: string,
   client: QueryClient,
 ): Promise<SharedTrace> {
-  const queryKey = courseEditorKeys.trace(courseId, revision, shapes.revision, box)
+  const queryKey = courseEditorQueryKeys.trace(courseId, revision, shapes.revision, box)
   const trace = await client.query({
     queryKey,
     queryFn: async ({ signal }): Promise<SharedTrace> => {
@@ -97,7 +97,7 @@ async function tracedCourse(
   })
   // Each holds a whole course, and an earlier revision never comes back.
   client.removeQueries({
-    queryKey: courseEditorKeys.traces(courseId),
+    queryKey: courseEditorQueryKeys.traces(courseId),
     predicate: query => query.state.data !== undefined && query.state.data !== trace,
   })
   return trace
@@ -123,8 +123,8 @@ const polls = newPolls()
 export function useCourseEditorQuery(courseId: string) {
   const client = useQueryClient()
   const query = useQuery({
-    queryKey: courseEditorKeys.editor(courseId),
-    queryFn: () => loadCourseEditor(courseId, client),
+    queryKey: courseEditorQueryKeys.editor(courseId),
+    queryFn: () => CourseEditorLoader(courseId, client),
     enabled: courseId !== '',
     refetchInterval: read => polls.map(poll => poll(read)).find(delay => delay !== false) ?? false,
     // Others' changes come with the next opening: a map must not change under a player's hands.
@@ -136,7 +136,7 @@ export function useCourseEditorQuery(courseId: string) {
   const isAwaited = state === 'capturing' || state === 'waiting'
   useEffect(() => {
     if (!isAwaited) return
-    const queryKey = courseEditorKeys.editor(courseId)
+    const queryKey = courseEditorQueryKeys.editor(courseId)
     return subscribeBuildEvents(buildEventsUrl([courseId]), () => {
       void client.invalidateQueries({ queryKey, exact: true })
     })
@@ -152,7 +152,7 @@ function groundKeyOf({ input, canvas }: Pick<ReadyCourseEditorDoc, 'input' | 'ca
 
 export function useCourseGroundQuery(courseId: string, doc: ReadyCourseEditorDoc | undefined) {
   return useQuery({
-    queryKey: courseEditorKeys.ground(courseId, doc ? groundKeyOf(doc) : ''),
+    queryKey: courseEditorQueryKeys.ground(courseId, doc ? groundKeyOf(doc) : ''),
     queryFn: () => loadTerrainSource(doc!.input, doc!.canvas),
     enabled: doc !== undefined,
     staleTime: Number.POSITIVE_INFINITY,

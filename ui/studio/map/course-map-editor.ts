@@ -6,7 +6,7 @@ import type {
   MapBatchChange,
 } from '../../../course/draft/draft-change'
 import type { AlignEdits } from '../../../course/draft/draft-lists'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import type { CaptureProgress } from '../../../server/types/directory-course'
@@ -26,18 +26,18 @@ export type CourseMapEditor = {
   sources?: PreparedSources
   golf?: OsmGolf
   /** With the draft's edits, as far as they can be built. */
-  shapes?: EditableLayout
+  shapes?: LayoutDocument
   /**
    * The same with edits that are filed but not shown yet. Whoever turns a gesture into edits starts
    * from these, or would undo a quick one before it.
    */
   latest(): Pick<CourseMapEditor, 'sources' | 'shapes'>
   /** As the server has the course. */
-  stored?: EditableLayout
+  stored?: LayoutDocument
   /** As the draft has it, and what was just submitted until the course comes with it. */
   align: AlignEdits
   /** What the draft's edits are laid over: the stored course, moved by the draft's alignment. */
-  base?: { sources: PreparedSources; doc: EditableLayout }
+  base?: { sources: PreparedSources; doc: LayoutDocument }
   /** The stored course is not built yet. It stays so after a `buildError`. */
   building: boolean
   buildError?: string

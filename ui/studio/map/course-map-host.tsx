@@ -33,7 +33,7 @@ export function useMapHistoryButtons(course: CourseMapEditor): MapHistoryButtons
  * The map editor as the steps of the guide use it: the draft keeps the edits and their history. The
  * whole editor is drawn again when anything it is given changes, so give it the same objects.
  */
-export const CourseMapHost = memo(function CourseMapHost(props: Props) {
+export const StudioMapLoading = memo(function StudioMapLoading(props: Props) {
   const assets = useCourseCanvasAssets(props.doc)
   return assets ? <OpenMap {...props} assets={assets} /> : <MapLoading />
 })

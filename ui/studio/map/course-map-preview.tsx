@@ -3,7 +3,7 @@ import { buildStepGroups } from '../../../course/draft/step-groups'
 import type { GuideStep } from '../../../course/draft/studio-steps'
 import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
-import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
+import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './course-map-host'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useAlignedPictures } from './use-map-pictures'
@@ -28,7 +28,7 @@ function Preview({ course, steps }: Props) {
     return visibilityGroups(groups, () => true, { areas, treeCount, rockCount })
   }, [steps, shapes, areas, treeCount, rockCount])
   return (
-    <CourseMapHost
+    <StudioMapLoading
       imageryOnly
       history={useMapHistoryButtons(course)}
       doc={doc}

@@ -9,9 +9,9 @@ import { remembered } from '../../../course/draft/remembered'
 import { applyWaterEdits, waterEditsById } from '../../../course/draft/water-edits'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
-import { golfOf, type LayoutBase, rebuildLayout } from '../../../course/layout/rebuild-layout'
-import type { EditableLayout } from '../../../course/layout/records'
-import { shiftLayout } from '../../../course/layout/shift-layout'
+import { golfOf, type LayoutBase, rebuildLayoutDoc } from '../../../course/layout/rebuild-layout'
+import type { LayoutDocument } from '../../../course/layout/records'
+import { shiftLayoutDoc } from '../../../course/layout/shift-layout'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
 import { courseFailureMessage } from '../../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
@@ -33,7 +33,7 @@ export type DraftedCourse = {
   /** Missing when an edit no longer applies. */
   sources?: PreparedSources
   golf?: OsmGolf
-  shapes: EditableLayout
+  shapes: LayoutDocument
   error?: string
   /** Somebody deleted what some edits are about; the map is shown with the others. */
   isPartial?: boolean
@@ -45,7 +45,7 @@ type StoredCourse = Pick<BuildCourse, 'sources' | 'layouts' | 'input' | 'ground'
 /** The stored course where the draft's alignment puts it. */
 export function alignedBase(
   { sources, layouts, scenery, frame, input, ground: heights }: StoredCourse,
-  stored: EditableLayout,
+  stored: LayoutDocument,
   ground: NativeGround,
   offset: SurveyOffset['offset'] | undefined,
 ): LayoutBase {
@@ -58,7 +58,7 @@ export function alignedBase(
   return {
     ...base,
     sources: reframePreparedSources(sources, frame, aligned, groundIds),
-    doc: shiftLayout(stored, { x: offset.x - x, y: offset.y - y }, groundIds),
+    doc: shiftLayoutDoc(stored, { x: offset.x - x, y: offset.y - y }, groundIds),
     yardFences: yardFenceLines(scenery, aligned),
   }
 }
@@ -66,7 +66,7 @@ export function alignedBase(
 export function createDraftedCourse() {
   const build = remembered((base: LayoutBase, sources: PreparedSources, ground: NativeGround) => {
     try {
-      return { shapes: rebuildLayout(base, sources, ground), golf: golfOf(base, sources) }
+      return { shapes: rebuildLayoutDoc(base, sources, ground), golf: golfOf(base, sources) }
     } catch (failure) {
       return { shapes: base.doc, error: courseFailureMessage(failure) }
     }

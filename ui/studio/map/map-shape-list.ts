@@ -8,12 +8,12 @@ import {
   shapeGroups,
   shapeNamesFromTags,
 } from '../../../course/draft/shape-names'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
 import type { ShapeListInput } from '../../editor/editor-inputs'
 
 export function mapShapeList(
-  shapes: EditableLayout,
+  shapes: LayoutDocument,
   sources: PreparedSources,
   ids: readonly string[],
   /** By shape, for those that the sources know nothing of. */
@@ -36,7 +36,7 @@ export function mapShapeList(
 
 /** An empty name gives the shape back the one made from its kind. */
 export function renameEdits(
-  shapes: EditableLayout,
+  shapes: LayoutDocument,
   sources: PreparedSources,
   id: string,
   name: string,

@@ -3,7 +3,7 @@ import { drawChoicesOf } from '../../../course/catalogs/surfaces/draw-targets'
 import type { LayerKind } from '../../../course/catalogs/surfaces/layer-kinds'
 import type { StepGroup } from '../../../course/draft/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
-import type { EditableLayout, LayoutFeature, LayoutLayer } from '../../../course/layout/records'
+import type { LayoutDocument, LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import type { DrawKind, StepGroup as EditorStepGroup } from '../../editor/editor-inputs'
 import type { EditorDocument } from '../../editor/editor-state'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
@@ -26,7 +26,7 @@ export function stepFeatureIds(groups: readonly StepGroup[], stepId: string): Se
 
 /** `own` are the shapes of the step; the others cannot be edited in it. */
 export function mapStepDocument(
-  { features, layers, layouts, sources }: EditableLayout,
+  { features, layers, layouts, sources }: LayoutDocument,
   step: GuideStep,
   own: ReadonlySet<string>,
   sharedShapes: ReadyCourseEditorDoc['sharedShapes'],
@@ -61,7 +61,7 @@ export function mapStepDocument(
 
 /** The course as it is, to be looked at. */
 export function readOnlyDocument(
-  { features, layers, layouts }: EditableLayout,
+  { features, layers, layouts }: LayoutDocument,
   areas: readonly LayoutFeature[],
 ): EditorDocument {
   const shown = [...features, ...areas]
@@ -105,7 +105,7 @@ export function visibilityGroups(
 export type PlacedKind = DrawKind & { placement?: 'tree' | 'rock' }
 
 const tree: PlacedKind = { surface: 'trees', label: 'Tree', renderType: 'point', placement: 'tree' }
-export const treeAreaKind: PlacedKind = {
+export const treeAreaDrawKind: PlacedKind = {
   surface: 'trees',
   label: 'Tree area',
   renderType: 'polygon',
@@ -133,6 +133,6 @@ export function drawKindsOf(
   // A tap on the map plants a tree then, and can mean nothing else.
   const outlines = own.filter(({ renderType }) => renderType !== 'point')
   return kinds.some(({ id }) => id === 'trees')
-    ? [tree, treeAreaKind, rock, ...outlines]
-    : [...outlines, treeAreaKind, tree, rock]
+    ? [tree, treeAreaDrawKind, rock, ...outlines]
+    : [...outlines, treeAreaDrawKind, tree, rock]
 }

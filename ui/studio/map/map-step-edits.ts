@@ -1,20 +1,17 @@
 /** Takes from what was done on the map what the step may change. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
 import { type LayerKind, layerKindMatches } from '../../../course/catalogs/surfaces/layer-kinds'
-import {
-  expandLibraryObject,
-  type LibraryObjectOptions,
-} from '../../../course/layout/lay-library-objects'
-import type { EditableLayout, LayoutFeature } from '../../../course/layout/records'
+import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
+import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 
 /** All shapes as the edit leaves them. */
 export function shapesAfterEdit(
-  { features, sources }: EditableLayout,
+  { features, sources }: LayoutDocument,
   { changed, added, removed }: FeatureEdits,
   kinds: readonly LayerKind[],
-  brush: LibraryObjectOptions,
+  brush: ObjectBrush,
 ): LayoutFeature[] {
   const isOwn = ({ id, surface }: LayoutFeature) =>
     kinds.some(kind => layerKindMatches(kind, surface, sources.get(id)?.role))
@@ -42,7 +39,7 @@ export function shapesAfterEdit(
  */
 export function withCourseIds(
   edits: FeatureEdits,
-  { sources }: Pick<EditableLayout, 'sources'>,
+  { sources }: Pick<LayoutDocument, 'sources'>,
   units: ReadonlyMap<string, string>,
 ): FeatureEdits {
   const courseId = (id: string) => {

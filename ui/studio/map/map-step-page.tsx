@@ -2,14 +2,14 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { onTurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
-import { editsOfShapes } from '../../../course/draft/edited-shapes'
+import { editsToDraftChanges } from '../../../course/draft/edited-shapes'
 import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { groundTypeChoices } from '../../../course/draft/ground-type-choices'
-import { shapeOriginTeller } from '../../../course/draft/shape-names'
+import { shapeOriginLabel } from '../../../course/draft/shape-names'
 import { buildStepGroups } from '../../../course/draft/step-groups'
 import { stepLayerKinds } from '../../../course/draft/studio-steps'
-import type { LibraryObjectOptions } from '../../../course/layout/lay-library-objects'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
+import type { LayoutDocument } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
 import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
@@ -20,7 +20,7 @@ import { tourSelectShapeEvent } from '../tour/select-shape-event'
 import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
-import { CourseMapHost, MapLoading, useMapHistoryButtons } from './course-map-host'
+import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './course-map-host'
 import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
 import { mapShapeList, renameEdits } from './map-shape-list'
 import {
@@ -57,7 +57,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     kind: null,
   })
   const [selection, setSelection] = useState(nothingSelected)
-  const [brush, setBrush] = useState<LibraryObjectOptions>({
+  const [brush, setBrush] = useState<ObjectBrush>({
     objectType: 'bench',
     spacingM: libraryObjectSpacing.default,
     snap: false,
@@ -92,7 +92,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   }, [sources, own, stepAreas, shapes, areaNames])
 
   const storedSources = doc.sources
-  const originOf = useMemo(() => shapeOriginTeller(storedSources), [storedSources])
+  const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
   const { areaOf, renameArea } = trees
   const { latest, apply, base } = course
   const shapeList = useMemo(
@@ -133,7 +133,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       const refuse = (why: string) => {
         reason = why
       }
-      const changes = editsOfShapes(
+      const changes = editsToDraftChanges(
         { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
         shapesAfterEdit(layout, edits, kinds, brush),
       )
@@ -213,7 +213,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   }, [course, selection, tool, trees, previewLook, kinds, hasTrees, refused])
 
   return (
-    <CourseMapHost
+    <StudioMapLoading
       history={useMapHistoryButtons(course)}
       doc={doc}
       editorRef={editor}
@@ -294,7 +294,7 @@ function useStepTrees(
 /** A shape gets another id once it is part of the course, and stays selected all the same. */
 function useSelectDrawn(
   drawn: { current: string[] },
-  { sources }: EditableLayout,
+  { sources }: LayoutDocument,
   editor: { current: SplineEditorHandle | null },
 ) {
   useEffect(() => {
@@ -311,7 +311,7 @@ function useSelectDrawn(
 function useTourSelection(
   editor: { current: SplineEditorHandle | null },
   own: ReadonlySet<string>,
-  { sources }: EditableLayout,
+  { sources }: LayoutDocument,
 ) {
   useEffect(() => {
     const select = () => {

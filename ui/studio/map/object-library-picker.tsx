@@ -1,5 +1,5 @@
 import { type FurnitureType, furnitureCatalog } from '../../../course/catalogs/buildings/furniture'
-import type { LibraryObjectOptions } from '../../../course/layout/lay-library-objects'
+import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
 import { Button } from '../../kit/button'
 import styles from './object-library-picker.module.css'
@@ -13,7 +13,7 @@ export const objectBrushKinds: ReadonlyMap<string, ObjectBrushKind> = new Map([
   ['library_object_row', 'row'],
 ])
 
-const hints: Record<ObjectBrushKind, (name: string) => string> = {
+const libraryObjectHints: Record<ObjectBrushKind, (name: string) => string> = {
   single: name => `Each tap on the map drops a ${name}.`,
   scatter: name =>
     `Draw an area: copies of the ${name} are strewn over it, each turned its own way.`,
@@ -28,9 +28,9 @@ const categories = [
 ] as const
 
 type Props = {
-  brush: LibraryObjectOptions
+  brush: ObjectBrush
   kind: ObjectBrushKind
-  onChange: (brush: LibraryObjectOptions) => void
+  onChange: (brush: ObjectBrush) => void
 }
 
 /** Chooses what is placed on the course, and how. */
@@ -93,7 +93,7 @@ export function ObjectLibraryPicker({ brush, kind, onChange }: Props) {
       </div>
       {picked && (
         <p className={styles.hint}>
-          {`${hints[kind](picked.name.toLowerCase())} Select one to move, turn or size it.`}
+          {`${libraryObjectHints[kind](picked.name.toLowerCase())} Select one to move, turn or size it.`}
         </p>
       )}
     </div>

@@ -17,7 +17,7 @@ import { remembered } from '../../../course/draft/remembered'
 import { mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
-import { type LayoutBase, warmRebuild } from '../../../course/layout/rebuild-layout'
+import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
@@ -264,7 +264,7 @@ function useWarmUp(base: LayoutBase | undefined): boolean {
       while (!isLeft && !work.next().done) yield
     }
     const timer = setTimeout(async () => {
-      await runInSlices(untilLeft(warmRebuild(base)))
+      await runInSlices(untilLeft(warmLayoutDocIndex(base)))
       if (!isLeft) setWarm(base)
     })
     return () => {

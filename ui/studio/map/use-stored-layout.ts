@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
-import type { EditableLayout } from '../../../course/layout/records'
+import type { LayoutDocument } from '../../../course/layout/records'
 import { LayoutBuildDriver, type LayoutResult } from '../layout-build-driver'
 
-type Built = { course: BuildCourse; ground: NativeGround; shapes: EditableLayout }
+type Built = { course: BuildCourse; ground: NativeGround; shapes: LayoutDocument }
 
 /** The last course that was built, so that it is there at once when it is opened again. */
 let lastBuilt: Built | undefined
@@ -14,7 +14,7 @@ export function useStoredLayout(
   course: BuildCourse | undefined,
   ground: NativeGround,
   trace: string | undefined,
-): { shapes?: EditableLayout; error?: string } {
+): { shapes?: LayoutDocument; error?: string } {
   const [result, setResult] = useState<LayoutResult>()
   const [driver, setDriver] = useState<LayoutBuildDriver>()
   useEffect(() => {

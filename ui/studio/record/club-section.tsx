@@ -4,7 +4,7 @@ import { AddressLookup } from './address-lookup'
 import { useCourseRecord } from './course-record-context'
 import { RatingField } from './rating-field'
 import styles from './record.module.css'
-import { cellValue } from './record-cells'
+import { draftValue } from './record-cells'
 import { TownPicker } from './town-picker'
 import { type FoundPlace, usePlace } from './use-place'
 
@@ -14,7 +14,7 @@ type Props = { card: EditableCard; foundPlace: FoundPlace | null; isNew: boolean
 export function ClubSection({ card, foundPlace, isNew }: Props) {
   const { drafts } = useCourseRecord()
   const { id, clubId } = card.course
-  const chosen = cellValue(drafts, { table: 'courses', rowId: id, field: 'clubId' }, clubId)
+  const chosen = draftValue(drafts, { table: 'courses', rowId: id, field: 'clubId' }, clubId)
   const isNewClub = chosen === newClubRowId
   return (
     <section className={styles.section}>
@@ -66,7 +66,7 @@ function ClubFields({
   const waitingTown = pending.get(cardDraftKey(townCell))
 
   const addressCell = { table: 'clubs', rowId, field: 'address' }
-  const address = cellValue(drafts, addressCell, club?.address ?? null)
+  const address = draftValue(drafts, addressCell, club?.address ?? null)
   const isAddressPending = pending.has(cardDraftKey(addressCell))
 
   return (

@@ -10,7 +10,7 @@ import { SelectField } from '../../kit/select-field'
 import { useCourseRecord } from './course-record-context'
 import { RatingField } from './rating-field'
 import styles from './record.module.css'
-import { cellValue, compassPoint, isSameName } from './record-cells'
+import { compassPoint, draftValue, isSameName } from './record-cells'
 
 export const parentCourseCell = { table: 'courses', rowId: 'new', field: 'parentCourseId' }
 const metresPerFoot = 0.3048
@@ -23,7 +23,7 @@ export function CourseFields({ card, isNew }: Props) {
   const { displayName = '' } = useAuth().authState?.user ?? {}
   const { id, name, altitudeM, windTowardDeg, designer } = card.course
   const own = (field: string) => ({ table: 'courses', rowId: id, field })
-  const wind = cellValue(drafts, own('windTowardDeg'), windTowardDeg)
+  const wind = draftValue(drafts, own('windTowardDeg'), windTowardDeg)
   const text = (value: number | null) => (value === null ? null : String(value))
   return (
     <div className={styles.fields}>

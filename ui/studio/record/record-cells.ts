@@ -13,7 +13,7 @@ import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-r
 import type { CardValue } from '../../../course/draft/draft-change'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 
-export const cellValue = <Stored>(
+export const draftValue = <Stored>(
   drafts: CardDrafts,
   cell: CardField,
   stored: Stored,

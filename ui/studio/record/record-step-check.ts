@@ -1,6 +1,6 @@
 import type { CardDrafts } from '../../../course/draft/card-rows'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
-import { cellValue, isFilled } from './record-cells'
+import { draftValue, isFilled } from './record-cells'
 import { holePar, isComboTee, type ListedTee, shownYardage, teeName } from './tee-list'
 
 export type RecordSection = 'club' | 'scorecard' | 'teeCard'
@@ -18,7 +18,7 @@ export function recordStepCheck(section: RecordSection | undefined, record: Reco
   const { card, drafts, holes, tees, isPractice } = record
   if (section === 'club') {
     const { id, name } = card.course
-    const shown = cellValue(drafts, { table: 'courses', rowId: id, field: 'name' }, name)
+    const shown = draftValue(drafts, { table: 'courses', rowId: id, field: 'name' }, name)
     const kind = isPractice ? 'practice facility' : 'course'
     return String(shown ?? '').trim() ? null : `Give the ${kind} its name.`
   }

@@ -7,7 +7,7 @@ import type {
   EditableHole,
   EditableTee,
 } from '../../../server/types/directory-course'
-import { cellValue, isFilled } from './record-cells'
+import { draftValue, isFilled } from './record-cells'
 
 export type YardageRow = EditableCard['yardages'][number]
 export type TeeCell = { hole: EditableHole; row: YardageRow | null }
@@ -100,30 +100,30 @@ export function listTees({
 }
 
 export const teeName = (drafts: CardDrafts, { id, name }: EditableTee): string => {
-  const value = cellValue(drafts, { table: 'tees', rowId: id, field: 'name' }, name)
+  const value = draftValue(drafts, { table: 'tees', rowId: id, field: 'name' }, name)
   return typeof value === 'string' ? value.trim() : ''
 }
 
 export const isComboTee = (drafts: CardDrafts, { id, isCombo }: EditableTee) =>
-  Boolean(cellValue(drafts, { table: 'tees', rowId: id, field: 'isCombo' }, isCombo))
+  Boolean(draftValue(drafts, { table: 'tees', rowId: id, field: 'isCombo' }, isCombo))
 
 const yardageCell = (rowId: string, field: string) => ({ table: 'hole_tees', rowId, field })
 
 export const holePar = (drafts: CardDrafts, { id, par }: EditableHole) =>
-  cellValue(drafts, { table: 'holes', rowId: id, field: 'par' }, par)
+  draftValue(drafts, { table: 'holes', rowId: id, field: 'par' }, par)
 
 export const shownYardage = (drafts: CardDrafts, row: YardageRow) =>
-  cellValue(drafts, yardageCell(row.id, 'yardage'), row.yardage)
+  draftValue(drafts, yardageCell(row.id, 'yardage'), row.yardage)
 
 /** Without a par of its own, a tee plays the hole's. */
 export const storedTeePar = (drafts: CardDrafts, { hole, row }: TeeCell) =>
   isFilled(row?.par) ? (row!.par ?? null) : holePar(drafts, hole)
 
 export const shownTeePar = (drafts: CardDrafts, cell: TeeCell) =>
-  cell.row ? cellValue(drafts, yardageCell(cell.row.id, 'par'), storedTeePar(drafts, cell)) : null
+  cell.row ? draftValue(drafts, yardageCell(cell.row.id, 'par'), storedTeePar(drafts, cell)) : null
 
 export const playsFrom = (drafts: CardDrafts, row: YardageRow): string | null => {
-  const value = cellValue(drafts, yardageCell(row.id, 'playsFromTeeId'), row.playsFromTeeId)
+  const value = draftValue(drafts, yardageCell(row.id, 'playsFromTeeId'), row.playsFromTeeId)
   return typeof value === 'string' && value !== '' ? value : null
 }
 
@@ -137,7 +137,7 @@ export function teeTotals(drafts: CardDrafts, cells: readonly TeeCell[]) {
 }
 
 export function teeColour(drafts: CardDrafts, tee: EditableTee): string {
-  const own = cellValue(drafts, { table: 'tees', rowId: tee.id, field: 'colorHex' }, tee.colorHex)
+  const own = draftValue(drafts, { table: 'tees', rowId: tee.id, field: 'colorHex' }, tee.colorHex)
   if (typeof own === 'string' && /^#[\da-f]{6}$/i.test(own)) {
     return own.toLowerCase()
   }

@@ -3,12 +3,12 @@ import type { TreeSet } from './tree-set'
 type CellBox = { x0: number; y0: number; x1: number; y1: number }
 
 /** Whole numbers, so that a set taken out again leaves exactly the cover there was. */
-const fullCell = 65_536
+const canopyCoverScale = 65_536
 const mostAlpha = 200
 const green = [34, 139, 34] as const
 
 /** How much of the ground crowns cover, for views from far above. */
-export class CanopyCoverage {
+export class CanopyCoverageRaster {
   readonly width: number
   readonly rgba: Uint8ClampedArray<ArrayBuffer>
   private readonly cover: Float64Array
@@ -36,7 +36,9 @@ export class CanopyCoverage {
     if (box.x1 < 0) return null
     for (let row = box.y0; row <= box.y1; row++) {
       for (let cell = row * this.width + box.x0; cell <= row * this.width + box.x1; cell++) {
-        this.rgba[4 * cell + 3] = Math.round(Math.min(1, this.cover[cell]! / fullCell) * mostAlpha)
+        this.rgba[4 * cell + 3] = Math.round(
+          Math.min(1, this.cover[cell]! / canopyCoverScale) * mostAlpha,
+        )
       }
     }
     return box
@@ -49,7 +51,7 @@ export class CanopyCoverage {
       const row = Math.floor((y[index]! - y0) / cellM)
       if (column < 0 || row < 0 || column >= width || row >= width) continue
       const area = (Math.PI * (crown[index]! / 2) ** 2) / cellM ** 2
-      this.cover[row * width + column]! += sign * Math.round(area * fullCell)
+      this.cover[row * width + column]! += sign * Math.round(area * canopyCoverScale)
       if (column < box.x0) box.x0 = column
       if (column > box.x1) box.x1 = column
       if (row < box.y0) box.y0 = row

@@ -8,8 +8,8 @@ import { type TreeTileRow, treesOfRow } from '../../../course/sources/trees/tree
 import type { MetreOffset } from '../../../server/types/terrain-canvas'
 import { directoryApi } from '../../frame/api/server'
 
-export const canopyLayerId = 'align-canopy'
-const mostShown = 4000
+export const alignCanopyOverlayId = 'align-canopy'
+const canopyTreeLimit = 4000
 
 export type CanopyTree = { x: number; y: number; crownM: number }
 
@@ -38,10 +38,10 @@ export function canopyTreesFromTiles(rows: readonly TreeTileRow[], frame: Frame)
       return []
     }
   })
-  if (trees.length <= mostShown) return trees
+  if (trees.length <= canopyTreeLimit) return trees
   return Array.from(
-    { length: mostShown },
-    (_, index) => trees[Math.floor((index * trees.length) / mostShown)]!,
+    { length: canopyTreeLimit },
+    (_, index) => trees[Math.floor((index * trees.length) / canopyTreeLimit)]!,
   )
 }
 
@@ -58,7 +58,7 @@ export function canopyTreeShapes(
       color: '#22c55e',
       points: [[x + dx, y + dy]],
       visible: true,
-      layerId: canopyLayerId,
+      layerId: alignCanopyOverlayId,
       renderType: 'point',
       pointRadius: Math.min(6, Math.max(1.5, crownM / 2)),
       curveEnabled: false,
@@ -67,7 +67,7 @@ export function canopyTreeShapes(
     }),
   )
   const layer: LayoutLayer = {
-    id: canopyLayerId,
+    id: alignCanopyOverlayId,
     name: 'Canopy trees',
     visible: true,
     opacity,

@@ -98,21 +98,23 @@ export function useCoursePlants(
         : null,
     [frame],
   )
-  const [{ treeChanges, rockChanges, areaEdits, editSets, foldAreas }] = useState(() => ({
-    treeChanges: steadyList<LayerChange>(),
-    rockChanges: steadyList<LayerChange>(),
-    areaEdits: steadyList<ReturnType<typeof treeEditsOf>[number]>(),
-    editSets: treeSetEditor(),
-    foldAreas: remembered(foldTreeAreaOps),
-  }))
+  const [{ treeChanges, rockChanges, areaEdits, applyTreeEditsToSets, foldAreas }] = useState(
+    () => ({
+      treeChanges: steadyList<LayerChange>(),
+      rockChanges: steadyList<LayerChange>(),
+      areaEdits: steadyList<ReturnType<typeof treeEditsOf>[number]>(),
+      applyTreeEditsToSets: treeSetEditor(),
+      foldAreas: remembered(foldTreeAreaOps),
+    }),
+  )
   const blocks = useTreeBlocks(courseId, frame)
   const treeEdits = treeChanges(draft.filter(({ op }) => op === 'tree'))
   const trees = useMemo(() => {
     if (!place) return []
     const sets = blocks.flatMap(block => setsOfBlock(block, place.toCanvas))
     const shared = ownTrees ? sets.map(set => outsideCanvas(set, place.canvas)) : sets
-    return editSets(shared, treeEdits, place.toCanvas)
-  }, [blocks, place, ownTrees, editSets, treeEdits])
+    return applyTreeEditsToSets(shared, treeEdits, place.toCanvas)
+  }, [blocks, place, ownTrees, applyTreeEditsToSets, treeEdits])
 
   const { data: rockAnswer } = useRocksQuery(courseId, place?.rockBox)
   const rockEdits = rockChanges(draft.filter(({ op }) => op === 'rock'))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { LayerChange } from '../../../course/draft/draft-change'
-import { applyRockEdits, type DraftedRock } from '../../../course/draft/rock-edits'
+import { applyRockEdits, type RockRecord } from '../../../course/draft/rock-edits'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { TreeArea } from '../../../server/types/map-layers'
@@ -15,7 +15,7 @@ const mix = [{ species: 'Tree_Red_Oak', weight: 1 }]
 /** Degrees are large here, and areas small. */
 const tiny = 1e-4
 
-type Course = { trees?: ReturnType<typeof treeSet>; rocks?: DraftedRock[]; areas?: TreeArea[] }
+type Course = { trees?: ReturnType<typeof treeSet>; rocks?: RockRecord[]; areas?: TreeArea[] }
 
 /** A course to work on as the step does; each edit is one entry of the history. */
 function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) {
@@ -75,7 +75,7 @@ function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) 
   }
 }
 
-const rock = (lon: number, fields: Partial<DraftedRock> = {}): DraftedRock => ({
+const rock = (lon: number, fields: Partial<RockRecord> = {}): RockRecord => ({
   id: null,
   lon,
   lat: 0,

@@ -2,7 +2,7 @@
 import { speciesSizeRange } from '../../../course/catalogs/trees/species-sizes'
 import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
-import type { DraftedRock } from '../../../course/draft/rock-edits'
+import type { RockRecord } from '../../../course/draft/rock-edits'
 import { sampleAreaPoints } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
@@ -70,7 +70,7 @@ export const freshPlantTools: PlantTools = {
   filter: noTreeFilter,
 }
 
-export type ShownRock = PlantSpot & { rock: DraftedRock }
+export type ShownRock = PlantSpot & { rock: RockRecord }
 
 export type PlantContext = {
   tools: PlantTools

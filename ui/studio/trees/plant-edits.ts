@@ -1,6 +1,6 @@
 /** What is done with picked trees and rocks, as edits of the draft. */
 import type { LayerChange, RockEdit, TreeEdit } from '../../../course/draft/draft-change'
-import type { DraftedRock } from '../../../course/draft/rock-edits'
+import type { RockRecord } from '../../../course/draft/rock-edits'
 import type { Point } from '../../../course/geometry/point'
 import { crownDiameter, rockHeight } from './plant-sizes'
 import type { ShownSpecies } from './shown-species'
@@ -29,7 +29,7 @@ export type PickedTree = Picked &
     crownMeasured: boolean
     group: string | null
   }
-export type PickedRock = Picked & { kind: 'rock'; rock: DraftedRock }
+export type PickedRock = Picked & { kind: 'rock'; rock: RockRecord }
 export type PickedPlant = PickedTree | PickedRock
 
 /** The changes of one operation, and what is picked after it. */
@@ -45,7 +45,7 @@ const rockEdits = (...edits: RockEdit[]): LayerChange[] => edits.map(edit => ({ 
 
 const treeKey = ({ id }: PickedTree): TreeKey => ({ kind: 'tree', id })
 
-export const rockPlantKey = ({ id, lon, lat, sourceRef = null }: DraftedRock): RockKey => ({
+export const rockPlantKey = ({ id, lon, lat, sourceRef = null }: RockRecord): RockKey => ({
   kind: 'rock',
   id,
   lon,
@@ -62,14 +62,7 @@ export const keyText = (key: PlantKey): string =>
     ? `tree ${key.id}`
     : `rock ${[key.id, key.lon, key.lat, key.sourceRef].join(' ')}`
 
-const removeLaid = ({
-  lon,
-  lat,
-  sourceRef,
-  diameterM,
-  heightM,
-  yawDeg,
-}: DraftedRock): RockEdit => ({
+const removeLaid = ({ lon, lat, sourceRef, diameterM, heightM, yawDeg }: RockRecord): RockEdit => ({
   op: 'removeLaid',
   lon,
   lat,
@@ -87,7 +80,7 @@ export const isLaidWood = (plant: PickedPlant): boolean =>
 
 /** Another rock like this one. */
 function rockCopy(
-  { diameterM, heightM, yawDeg, kind = 'boulder' }: DraftedRock,
+  { diameterM, heightM, yawDeg, kind = 'boulder' }: RockRecord,
   ref: string,
   [lon, lat]: Point,
 ): Extract<RockEdit, { op: 'add' }> {

@@ -7,7 +7,7 @@ import type { PlantDrag, PlantScene, PlantSpot } from './plant-scene'
 
 const reachPx = 22
 /** A press that travels no farther is a tap. */
-const slopPx = 8
+const clickSlopPx = 8
 
 const controls =
   'button, a, input, select, textarea, label, [role=button], [role=toolbar], [role=menu], ' +
@@ -36,7 +36,7 @@ type Press = {
   isDragged: boolean
 }
 
-const mouseEvents = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick'] as const
+const capturedMouseEvents = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick'] as const
 
 /** Returns the end. */
 export function takePlantGestures(element: HTMLElement, view: View): () => void {
@@ -89,7 +89,7 @@ export function takePlantGestures(element: HTMLElement, view: View): () => void 
     if (!press || press.pointer !== event.pointerId || !isSwallowing) return
     swallow(event)
     const { plant, offset } = press
-    press.isDragged ||= travelled(event, press) > slopPx
+    press.isDragged ||= travelled(event, press) > clickSlopPx
     if (!plant || !press.isDragged) return
     const [x, y] = view.place(event).point
     view.showDrag({ plant, x: x + offset[0], y: y + offset[1] })
@@ -105,7 +105,7 @@ export function takePlantGestures(element: HTMLElement, view: View): () => void 
       const moved =
         isDragged && view.scene().onDrag(point[0] + offset[0], point[1] + offset[1], plant)
       if (!moved) view.showDrag(null)
-    } else if (travelled(event, press) <= slopPx) view.scene().onTap(...point, reachPx / scale)
+    } else if (travelled(event, press) <= clickSlopPx) view.scene().onTap(...point, reachPx / scale)
     letGo()
   }
 
@@ -124,6 +124,6 @@ export function takePlantGestures(element: HTMLElement, view: View): () => void 
   element.addEventListener('pointermove', onMove, options)
   element.addEventListener('pointerup', onUp, options)
   element.addEventListener('pointercancel', onCancel, options)
-  for (const type of mouseEvents) element.addEventListener(type, onMouse, options)
+  for (const type of capturedMouseEvents) element.addEventListener(type, onMouse, options)
   return () => end.abort()
 }

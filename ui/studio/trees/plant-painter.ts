@@ -2,10 +2,10 @@
 import { grownBox } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../course/geometry/point'
 import { boxShown, type CanvasTransform } from '../../editor/canvas/canvas-transform'
-import { CanopyCoverage } from './canopy-coverage'
+import { CanopyCoverageRaster } from './canopy-coverage'
 import { createCrownPictures, paintCrowns } from './crown-pictures'
 import type { PlantDrag, PlantScene, PlantSpot } from './plant-scene'
-import { detailScale, type PointSet, thinningStep, thinPoints } from './thin-points'
+import { type PointSet, thinPoints, treeDetailScale, treeThinningStep } from './thin-points'
 import { unknownCrownM } from './tree-set'
 
 /** Pixels a metre, below which single crowns cannot be told apart. */
@@ -46,7 +46,7 @@ export function createPlantPainter() {
       return false
     }
     crowns.show(trees, away)
-    if (scale < detailScale) {
+    if (scale < treeDetailScale) {
       return crowns.draw(context, box, transform.scale, rest =>
         coverage.draw(context, trees, square, rest),
       )
@@ -75,10 +75,14 @@ export function createPlantPainter() {
     const box = grownBox(boxShown(transform, width, height), 5)
     context.setTransform(1, 0, 0, 1, 0, 0)
     context.beginPath()
-    for (const index of thinPoints(pointsOf(rocks), box, thinningStep(transform.scale / ratio))) {
+    for (const index of thinPoints(
+      pointsOf(rocks),
+      box,
+      treeThinningStep(transform.scale / ratio),
+    )) {
       const { x, y, d } = rocks[index]!
       const isAway = drag?.plant.kind === 'rock' && drag.plant.x === x && drag.plant.y === y
-      if (!isAway) addCircle(context, transform, x, y, rockRadius(d, ratio, transform))
+      if (!isAway) addCircle(context, transform, x, y, rockDotRadius(d, ratio, transform))
     }
     paintRocks(context, ratio)
   }
@@ -109,7 +113,7 @@ export function createPlantPainter() {
   }
 }
 
-const rockRadius = (d: number, ratio: number, { scale }: CanvasTransform) =>
+const rockDotRadius = (d: number, ratio: number, { scale }: CanvasTransform) =>
   Math.max((d / 2) * scale, leastRockPx * ratio)
 
 function addCircle(
@@ -136,7 +140,7 @@ function paintRocks(context: CanvasRenderingContext2D, ratio: number) {
 function drawDragged({ context, ratio, transform }: Sheet, { plant, x, y }: PlantDrag) {
   context.beginPath()
   if (plant.kind === 'rock') {
-    addCircle(context, transform, x, y, rockRadius(plant.d || 1, ratio, transform))
+    addCircle(context, transform, x, y, rockDotRadius(plant.d || 1, ratio, transform))
     paintRocks(context, ratio)
     return
   }
@@ -146,14 +150,17 @@ function drawDragged({ context, ratio, transform }: Sheet, { plant, x, y }: Plan
 }
 
 function createCoveragePicture() {
-  let made: { square: MapSquare; coverage: CanopyCoverage; picture: HTMLCanvasElement } | null =
-    null
+  let made: {
+    square: MapSquare
+    coverage: CanopyCoverageRaster
+    picture: HTMLCanvasElement
+  } | null = null
   let synced: PlantScene['trees'] | null = null
 
   function pictureOf(trees: PlantScene['trees'], { viewOrigin, viewExtent }: MapSquare) {
     if (made?.square.viewOrigin !== viewOrigin || made.square.viewExtent !== viewExtent) {
       const cellM = Math.max(2, viewExtent / 2048)
-      const coverage = new CanopyCoverage(viewOrigin, viewOrigin, viewExtent, cellM)
+      const coverage = new CanopyCoverageRaster(viewOrigin, viewOrigin, viewExtent, cellM)
       const picture = document.createElement('canvas')
       picture.width = coverage.width
       picture.height = coverage.width

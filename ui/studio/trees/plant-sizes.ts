@@ -33,7 +33,7 @@ export const severalTitle = (trees: number, rocks: number): string =>
     .filter(Boolean)
     .join(' and ')
 
-const sourceWords: Readonly<Record<string, string>> = {
+const treeSourceLabels: Readonly<Record<string, string>> = {
   osm: 'OpenStreetMap',
   canopy: 'The canopy map',
   lidar: 'The LiDAR survey',
@@ -42,7 +42,7 @@ const sourceWords: Readonly<Record<string, string>> = {
 }
 
 export const treeSourceLabel = (source: string): string =>
-  Object.hasOwn(sourceWords, source) ? sourceWords[source]! : source
+  Object.hasOwn(treeSourceLabels, source) ? treeSourceLabels[source]! : source
 
 export const rockSourceLabel = (source: string): string =>
   source === 'generated' ? 'Worked out from the course' : treeSourceLabel(source)

@@ -6,13 +6,13 @@ import type { AxisBox } from '../../../course/geometry/point'
 export type PointSet = { count: number; x: Float32Array; y: Float32Array }
 
 /** From this many pixels a metre, each one is shown. */
-export const detailScale = 4
+export const treeDetailScale = 4
 
 /** The side of the squares that show one point each; 0 when all are shown. */
-export const thinningStep = (scale: number): number =>
-  scale >= detailScale || scale <= 0 ? 0 : 2 ** Math.ceil(Math.log2(detailScale / scale))
+export const treeThinningStep = (scale: number): number =>
+  scale >= treeDetailScale || scale <= 0 ? 0 : 2 ** Math.ceil(Math.log2(treeDetailScale / scale))
 
-export function spatialHash(x: number, y: number): number {
+export function spatialTreeHash(x: number, y: number): number {
   let hash =
     Math.imul(Math.round(10 * x), 2_654_435_761) ^ Math.imul(Math.round(10 * y), 2_246_822_507)
   hash = Math.imul(hash ^ (hash >>> 15), 739_982_445)
@@ -31,7 +31,7 @@ function factsOf(set: PointSet): Facts {
     for (let index = 0; index < set.count; index++) {
       const x = set.x[index]!
       const y = set.y[index]!
-      hashes[index] = spatialHash(x, y)
+      hashes[index] = spatialTreeHash(x, y)
       box.minX = Math.min(box.minX, x)
       box.maxX = Math.max(box.maxX, x)
       box.minY = Math.min(box.minY, y)

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import type { TreeChange, TreeEdit } from '../../../course/draft/draft-change'
 import type { Ring } from '../../../course/geometry/point'
-import { CanopyCoverage } from './canopy-coverage'
+import { CanopyCoverageRaster } from './canopy-coverage'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import { assignTreeSpecies, countSpeciesAndSources, filterTreeSets } from './shown-species'
-import { thinningStep, thinPoints } from './thin-points'
+import { thinPoints, treeThinningStep } from './thin-points'
 import { pickTreeAt } from './tree-set'
 import { toCanvas, treeSet } from './tree-set.fixture'
 import { treeSetEditor } from './tree-set-edits'
@@ -95,7 +95,7 @@ test('the nearest tree under the pointer is picked, a wide crown also from afar'
 })
 
 test('thinned points stay the same ones wherever the view lies', () => {
-  expect([4, 3.99, 1.5, 0.5, 0].map(thinningStep)).toEqual([0, 2, 4, 8, 0])
+  expect([4, 3.99, 1.5, 0.5, 0].map(treeThinningStep)).toEqual([0, 2, 4, 8, 0])
   const set = treeSet(
     ...Array.from({ length: 400 }, (_, index) => ({ x: index % 20, y: Math.floor(index / 20) })),
   )
@@ -106,7 +106,7 @@ test('thinned points stay the same ones wherever the view lies', () => {
 })
 
 test('cover that is taken away leaves exactly what was there', () => {
-  const coverage = new CanopyCoverage(0, 0, 20)
+  const coverage = new CanopyCoverageRaster(0, 0, 20)
   const [thick, thin] = [treeSet({ x: 3, y: 3, crown: 8 }), treeSet({ x: 3, y: 3, crown: 1 })]
   expect(coverage.sync([thin])).toEqual({ x0: 1, y0: 1, x1: 1, y1: 1 })
   const before = coverage.rgba.slice()

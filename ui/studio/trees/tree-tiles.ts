@@ -6,7 +6,7 @@ import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projectio
 import type { Frame } from '../../../course/geometry/frame'
 import { treeTile } from '../../../course/sources/trace/row-source-provider'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
-import { type TreeBlockKey, treeBlocksIn } from '../../../course/sources/trees/tree-blocks'
+import { type TreeBlockKey, tileBlocksFor } from '../../../course/sources/trees/tree-blocks'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock, TreeStoreRecord } from '../../../server/types/map-layers'
 import { mapLayersApi } from '../../frame/api/server'
@@ -38,7 +38,7 @@ export function useTreeTilesForFrame(
   frame: Frame | null | undefined,
 ): CourseTreeTiles | undefined {
   const client = useQueryClient()
-  const blocks = useMemo(() => (frame ? treeBlocksIn(outerLonLatBox(frame)) : []), [frame])
+  const blocks = useMemo(() => (frame ? tileBlocksFor(outerLonLatBox(frame)) : []), [frame])
   const { data } = useQuery({
     queryKey: ['mapLayers', courseId, 'treeBlocks', blocks.map(({ by, bx }) => `${by}:${bx}`)],
     queryFn: async () => joined(await loadBlocks(courseId, blocks, client)),
@@ -58,7 +58,7 @@ export function useTreeBlocks(
   useTreeTilesForFrame(courseId, frame)
   const queries = useMemo(
     () =>
-      (frame ? treeBlocksIn(outerLonLatBox(frame)) : []).map(block => ({
+      (frame ? tileBlocksFor(outerLonLatBox(frame)) : []).map(block => ({
         queryKey: treeBlockKey(courseId, block),
         queryFn: () => mapLayersApi.treeBlock(courseId, block.by, block.bx),
         // They are loaded above, a few at a time.

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
-import { recentKnownPosition } from '../../frame/user-position'
+import { lastKnownPosition } from '../../frame/user-position'
 import type { ViewerArea } from '../viewer-area'
 
 const radiusM = 6000
@@ -22,7 +22,7 @@ export async function findViewerArea(): Promise<ViewerArea | null> {
   const settings = await getBridge()
     ?.getSettings()
     .catch(() => null)
-  const known = settings && recentKnownPosition(settings)
+  const known = settings && lastKnownPosition(settings)
   if (known) return { ...known, radiusM }
   const here = await directoryApi.here().catch(() => null)
   return here?.position ? { ...here.position, radiusM } : null

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ringArea } from '../../../../course/geometry/ring-area'
 import type { Picture } from './pixel-regions'
-import { floodTrace, maskBounds, maskFromPixels, traceMask } from './trace-region'
+import { floodTrace, maskFromPixels, sam2MaskBounds, traceSam2Mask } from './trace-region'
 
 /** Each letter is a colour; a blank is transparent. */
 const colours: Record<string, number[]> = {
@@ -66,13 +66,13 @@ test('cleaning closes the hole in the region', () => {
 
 test('a mask is read at the click, or where it has something nearby', () => {
   const mask = maskFromPixels(bunker)!
-  expect(maskBounds(mask, [0.95, 0.3])).toEqual({ x0: 0.2, y0: 0.2, x1: 0.8, y1: 0.7 })
+  expect(sam2MaskBounds(mask, [0.95, 0.3])).toEqual({ x0: 0.2, y0: 0.2, x1: 0.8, y1: 0.7 })
   const roi = { x0: 0.5, y0: 0.5, x1: 1, y1: 1 }
-  const traced = traceMask(mask, [0.75, 0.7], place, 0, { roi })
+  const traced = traceSam2Mask(mask, [0.75, 0.7], place, 0, { roi })
   if (!traced.ok) throw new Error(traced.reason)
   for (const [x, y] of traced.points) {
     expect(x).toBeGreaterThan(60)
     expect(y).toBeLessThan(90)
   }
-  expect(traceMask(null, [0, 0], place, 0)).toMatchObject({ ok: false })
+  expect(traceSam2Mask(null, [0, 0], place, 0)).toMatchObject({ ok: false })
 })

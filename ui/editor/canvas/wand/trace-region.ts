@@ -129,14 +129,14 @@ function regionAt(mask: PixelMask, fx: number, fy: number): PixelRegion {
   return isolateRegion(mask, first % width, Math.floor(first / width))!
 }
 
-export function maskBounds(mask: PixelMask, [fx, fy]: Point): PicturePart {
+export function sam2MaskBounds(mask: PixelMask, [fx, fy]: Point): PicturePart {
   const { width, height } = mask
   const { minX, minY, maxX, maxY } = regionAt(mask, fx, fy).bounds
   return { x0: minX / width, y0: minY / height, x1: (maxX + 1) / width, y1: (maxY + 1) / height }
 }
 
 /** `at` is the click in shares of the whole picture; the mask may cover a part of it. */
-export function traceMask(
+export function traceSam2Mask(
   mask: PixelMask | null,
   [fx, fy]: Point,
   { canvasSize, offsetX, offsetY }: PicturePlace,
