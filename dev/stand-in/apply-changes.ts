@@ -1,9 +1,11 @@
 /**
- * Lays published changes onto a stored course. Card fields, the look, golf shapes, what stands on
+ * Lays published changes onto a stored course. Card fields, tees, the look, golf shapes, what stands on
  * the holes, alignments and reshaped ground are kept; other changes only stand in the course's history.
  */
 
+import { randomUUID } from 'node:crypto'
 import type {
+  AddTee,
   CanvasChange,
   DraftChange,
   GroundBlockChange,
@@ -20,7 +22,8 @@ import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { landmarksSlot } from '../../course/sources/trace/slot-datum'
 import { keepAlignment } from './keep-alignment'
 import { placeObject, plantTrees, takeObjectOff } from './placed-things'
-import type { Course } from './world/course/course'
+import type { CourseTee } from './world/course/card'
+import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
 export type LiveMap = LiveSources | null | undefined
@@ -36,6 +39,16 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
       case 'field':
         course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
         break
+      case 'addTee':
+        addTee(course, change)
+        break
+      case 'removeTee': {
+        const place = course.tees.findIndex(
+          ({ id, name }) => cardField(course, 'tees', id, 'name', name) === change.name,
+        )
+        if (place >= 0) course.formerTees.push(...course.tees.splice(place, 1))
+        break
+      }
       case 'look':
         course.look = { ...course.look, [change.field]: String(change.value ?? '') }
         break
@@ -69,6 +82,35 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
       }
     }
   }
+}
+
+export function addTee(course: Course, change: AddTee) {
+  const { name, isCombo, colorHex = '#8a8f98', playsFrom = {} } = change
+  const tee: CourseTee = {
+    id: randomUUID(),
+    name,
+    colorHex,
+    men: null,
+    women: null,
+    row: 1 + Math.max(-1, ...course.tees.map(({ row }) => row)),
+    isCombo,
+  }
+  for (const hole of course.holes) {
+    const { number, id } = hole
+    const from = course.tees.find(other => other.name === playsFrom[number])
+    const cells = {
+      yardage: from ? yardsOf(course, hole, from.name) : change.yardages?.[number],
+      par: change.pars?.[number],
+      playsFromTeeId: from?.id,
+    }
+    for (const [field, value] of Object.entries(cells)) {
+      if (value) course.cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
+    }
+  }
+  for (const [field, value] of Object.entries(change.ratings ?? {})) {
+    course.cardFields.set(`tees:${tee.id}:${field}`, value)
+  }
+  course.tees.push(tee)
 }
 
 export function movedTo(change: Omit<CanvasChange, 'op'>) {

@@ -9,20 +9,25 @@ import type { CourseTee } from './world/course/card'
 import { type Course, cardField, findCourse, yardageRowId, yardsOf } from './world/course/course'
 import { teskland } from './world/course/regions'
 
-function editableTee(course: Course, { id, name, colorHex, men, women }: CourseTee): EditableTee {
-  const field = <Value>(column: string, seed: Value) => cardField(course, 'tees', id, column, seed)
+function editableTee(course: Course, tee: CourseTee): EditableTee {
+  const { id, name, colorHex, men, women, isCombo = false } = tee
+  const own = `tees:${id}:`
+  const edited = [...course.cardFields].flatMap(([key, value]) =>
+    key.startsWith(own) ? [[key.slice(own.length), value] as const] : [],
+  )
   return {
     id,
-    name: field('name', name),
-    isCombo: false,
-    colorHex: field('colorHex', colorHex),
+    name,
+    isCombo,
+    colorHex,
     totalYards: course.holes.reduce((sum, hole) => sum + yardsOf(course, hole, name), 0),
-    menCourseRating: field('menCourseRating', men?.rating ?? null),
-    menSlopeRating: field('menSlopeRating', men?.slope ?? null),
-    womenCourseRating: field('womenCourseRating', women?.rating ?? null),
-    womenSlopeRating: field('womenSlopeRating', women?.slope ?? null),
+    menCourseRating: men?.rating ?? null,
+    menSlopeRating: men?.slope ?? null,
+    womenCourseRating: women?.rating ?? null,
+    womenSlopeRating: women?.slope ?? null,
     // Stepped from the tees that the club had rated.
     ...(!women && men && { inUse: { womenCourseRating: men.rating + 5.4, womenSlopeRating: 139 } }),
+    ...Object.fromEntries(edited),
   }
 }
 
@@ -85,13 +90,17 @@ function editableCard(state: State, course: Course): EditableCard {
     })),
     tees: tees.map(tee => editableTee(course, tee)),
     yardages: holes.flatMap(hole =>
-      tees.map((tee, index) => ({
-        id: yardageRowId(hole.id, index),
-        teeId: tee.id,
-        holeId: hole.id,
-        yardage: yardsOf(course, hole, tee.name) || null,
-        par: null,
-      })),
+      tees.map(tee => {
+        const id = yardageRowId(hole.id, tee)
+        return {
+          id,
+          teeId: tee.id,
+          holeId: hole.id,
+          yardage: yardsOf(course, hole, tee.name) || null,
+          par: field<number | null>('hole_tees', id, 'par', null),
+          playsFromTeeId: field<string | null>('hole_tees', id, 'playsFromTeeId', null),
+        }
+      }),
     ),
     pending: [],
   }

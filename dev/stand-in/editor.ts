@@ -4,6 +4,7 @@ import { applyChanges } from './apply-changes'
 import { findConflicts, findRefused } from './check-changes'
 import { historyRecords } from './history-records'
 import { Refusal, type RouteGroup } from './routing'
+import { asStored } from './stored-places'
 import { type Course, findCourse } from './world/course/course'
 
 const versionsPerPage = 20
@@ -39,7 +40,7 @@ export const editorRoutes: RouteGroup = {
       const earlier = publishId && course.published.get(publishKey)
       if (earlier) return earlier
 
-      const changes: DraftChange[] = body?.changes ?? []
+      const changes = asStored(body?.changes ?? [], course, body?.live)
       const clubs = state.courses.map(({ club }) => club)
       const named = [...state.towns, ...clubs, ...state.assets]
       const nameOf = (id: unknown) => named.find(one => one.id === id)?.name

@@ -50,6 +50,7 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
         colorHex: colorToHex(cardTeeColor({ name: tee, colorHex })),
         men: null,
         women: null,
+        row: index,
       })),
     }),
   })

@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
-import type { LayoutOp } from '../../course/draft/draft-change'
-import type { DirectoryHoleLayout } from '../../server/types/directory-course'
+import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
+import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
 import { startStandIn } from './start'
 
 const server = await startStandIn({ port: 0 })
@@ -8,15 +8,16 @@ afterAll(() => server.close())
 
 const course = '00000000-0000-4000-8000-000100000001'
 
+let login = ''
+const call = async (path: string, body?: object) => {
+  const init = body && { method: 'POST', body: JSON.stringify(body) }
+  const headers = { Authorization: `Bearer ${login}` }
+  return (await fetch(server.address + path, { ...init, headers })).json()
+}
+const account = { email: 'player@tesk.test', password: 'teskgolf' }
+login = (await call('/api/auth/login', account)).tokens.accessToken
+
 test('what stood on a hole stands there again after its version was reverted', async () => {
-  let login = ''
-  const call = async (path: string, body?: object) => {
-    const init = body && { method: 'POST', body: JSON.stringify(body) }
-    const headers = { Authorization: `Bearer ${login}` }
-    return (await fetch(server.address + path, { ...init, headers })).json()
-  }
-  const account = { email: 'player@tesk.test', password: 'teskgolf' }
-  login = (await call('/api/auth/login', account)).tokens.accessToken
   const elements = async () => {
     const layout: DirectoryHoleLayout = await call(`/api/directory/${course}/hole-layout`)
     return layout.holes[0]!.elements.toSorted((a, b) => (a.key! < b.key! ? -1 : 1)).map(
@@ -44,4 +45,24 @@ test('what stood on a hole stands there again after its version was reverted', a
   const version = `/api/course-history/${course}/versions/${items[0].changesetId}`
   expect(await call(`${version}/put-back`, {})).toMatchObject({ reverted: 3, refused: [] })
   expect(await elements()).toEqual(before)
+})
+
+test('tees join and leave the card with their yardages, until that is reverted', async () => {
+  const card = async () => {
+    const { tees, yardages }: EditableCard = await call(`/api/directory/${course}/editable-card`)
+    return tees.map(({ id, name }) => {
+      const row = yardages.find(({ teeId }) => teeId === id)
+      return `${name} ${row?.yardage}`
+    })
+  }
+  const before = await card()
+  const changes: DraftChange[] = [
+    { op: 'removeTee', name: 'Blue' },
+    { op: 'addTee', name: 'Gold', isCombo: false, yardages: { 1: 321 } },
+  ]
+  await call(`/api/directory/${course}/changesets`, { baseRevision: '3', changes })
+  expect(await card()).toEqual([...before.filter(tee => !tee.startsWith('Blue')), 'Gold 321'])
+  const { items } = await call(`/api/course-history/${course}`)
+  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  expect((await card()).sort()).toEqual(before.sort())
 })

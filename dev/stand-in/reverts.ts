@@ -39,6 +39,13 @@ function putBack(course: Course, change: Change) {
   if (isCardTable(table) && targetId) {
     course.cardFields.set(`${table}:${targetId}:${field}`, plain(before) as string)
   }
+  if (table === 'tees' && change.kind === 'add') {
+    applyChanges(course, [{ op: 'removeTee', name: String(after) }])
+  }
+  if (table === 'tees' && change.kind === 'remove') {
+    const place = course.formerTees.findLastIndex(({ name }) => name === before)
+    if (place >= 0) course.tees.push(...course.formerTees.splice(place, 1))
+  }
   if (table === 'course.look' && isPlainObject(after)) {
     const { [field]: _, ...rest } = course.look
     const value = plain(before)

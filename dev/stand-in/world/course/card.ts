@@ -5,9 +5,13 @@ export type CourseTee = {
   colorHex: string
   men: { rating: number; slope: number } | null
   women: { rating: number; slope: number } | null
+  /** Its yardages are found by this, also when others are taken off the card. */
+  row: number
+  /** Played from other tees, hole by hole. */
+  isCombo?: boolean
 }
 
-const rows: Omit<CourseTee, 'id'>[] = [
+const rows: Omit<CourseTee, 'id' | 'row'>[] = [
   { name: 'Black', colorHex: '#1a1a1a', men: { rating: 74.6, slope: 138 }, women: null },
   { name: 'Blue', colorHex: '#2456c4', men: { rating: 72.1, slope: 131 }, women: null },
   {
@@ -28,9 +32,15 @@ const rows: Omit<CourseTee, 'id'>[] = [
 export const standardTees = (nextId: () => string, holes: number): CourseTee[] => {
   const share = (rating: CourseTee['men']) =>
     rating && { ...rating, rating: Math.round((rating.rating * holes * 10) / 18) / 10 }
-  return rows.map(tee => ({ ...tee, id: nextId(), men: share(tee.men), women: share(tee.women) }))
+  return rows.map((tee, row) => ({
+    ...tee,
+    id: nextId(),
+    row,
+    men: share(tee.men),
+    women: share(tee.women),
+  }))
 }
 
 export const practiceTees = (nextId: () => string): CourseTee[] => [
-  { id: nextId(), name: 'Practice', colorHex: '#8a8f98', men: null, women: null },
+  { id: nextId(), name: 'Practice', colorHex: '#8a8f98', men: null, women: null, row: 0 },
 ]

@@ -9,6 +9,7 @@ import { type Alignment, notAligned } from '../../keep-alignment'
 import { notFound } from '../../routing'
 import type { Row, State } from '../../state'
 import { daysAgo } from '../calendar'
+import type { CourseTee } from './card'
 import type { StoredHole } from './furnish-hole'
 import { type DrawnCourse, drawSmallCourse, uuids } from './small-course'
 
@@ -38,6 +39,8 @@ export type Course = DrawnCourse & {
   osmDifferences: OsmDifference[]
   groundBlocks: StoredGroundBlock[]
   alignment: Alignment
+  /** Those that were taken off the card. */
+  formerTees: CourseTee[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -132,6 +135,7 @@ export function makeCourse(
     osmDifferences: [],
     groundBlocks: [],
     alignment: notAligned(),
+    formerTees: [],
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),
@@ -177,12 +181,13 @@ export const cardField = <Value>(
   return course.cardFields.has(key) ? (course.cardFields.get(key) as Value) : seed
 }
 
-export const yardageRowId = (holeId: string, tee: number) =>
-  holeId.replace('-4000-', `-4${String(tee + 1).padStart(3, '0')}-`)
+export const yardageRowId = (holeId: string, { row }: Pick<CourseTee, 'row'>) =>
+  holeId.replace('-4000-', `-4${String(row + 1).padStart(3, '0')}-`)
 
 /** What a tee's card says of a hole. */
 export const yardsOf = (course: Course, hole: StoredHole, teeName: string): number => {
-  const tee = course.tees.findIndex(({ name }) => name === teeName)
+  const tee = course.tees.find(({ name }) => name === teeName)
   const seed = hole.yardages[teeName] ?? 0
+  if (!tee) return seed
   return cardField(course, 'hole_tees', yardageRowId(hole.id, tee), 'yardage', seed)
 }

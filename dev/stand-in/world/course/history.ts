@@ -94,13 +94,13 @@ const writers: Writer[] = [
   ],
   ({ id, yardages }, { tees }) => [
     undefined,
-    tees.slice(0, 2).map(({ name }, index) => ({
+    tees.slice(0, 2).map(({ name, row }) => ({
       table: 'hole_tees',
       field: 'yardage',
       kind: 'setField',
       before: yardages[name]! - 11,
       after: yardages[name]!,
-      targetId: yardageRowId(id, index),
+      targetId: yardageRowId(id, { row }),
       subject: { title: name },
     })),
   ],

@@ -1,0 +1,39 @@
+/**
+ * Players send golf shapes where they lie on the ground; the map's rows lie beside it by the course's
+ * offset, and are shown with it. Stored as they came, an edited green would jump aside.
+ */
+import type { DraftChange } from '../../course/draft/draft-change'
+import type { LiveEdit } from '../../course/draft/live-rows'
+import type { Point } from '../../course/geometry/point'
+import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
+import { projectCurve, withCurve } from '../../course/sources/trace/slot-datum'
+import type { LiveMap } from './apply-changes'
+import type { Course } from './world/course/course'
+
+export function asStored(
+  changes: readonly DraftChange[],
+  { frame, alignment, golf }: Course,
+  live: LiveMap,
+): DraftChange[] {
+  const shown = live?.frame ?? alignedFrame(frame, alignment.shapes)
+  const { toCanvas } = datumConverter(shown, 'ground')
+  const { toLonLat } = datumConverter(shown, 'source')
+  const move = (point: Point) => toLonLat(toCanvas(point))
+  const moved = <Entry extends { points: Point[]; curve?: Parameters<typeof projectCurve>[0] }>({
+    curve,
+    ...entry
+  }: Entry) => withCurve({ ...entry, points: entry.points.map(move) }, projectCurve(curve, move))
+
+  return changes.map(change => {
+    const edit = change as LiveEdit
+    if (edit.op === 'points' && edit.lonLat && edit.row?.table === 'golf_shapes') {
+      const shape = golf.find(({ id }) => id === edit.row?.id)
+      return shape?.measured === 'lidar' ? change : moved(edit)
+    }
+    if (edit.op === 'add' && edit.lonLat && slotSurfaceKind(edit.slot, edit.value)) {
+      return { ...edit, pointLists: edit.pointLists.map(moved) }
+    }
+    return change
+  })
+}
