@@ -82,11 +82,15 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
             ) : (
               <StepLoading what="Reading the real world at your course…" />
             )}
-            {!join.isPending && !into && <p>{whyAlone(join.error, preview)}</p>}
+            {!join.isPending && !into && !(join.error && world.error) && (
+              <p>{whyAlone(join.error, preview)}</p>
+            )}
             {unread.length > 0 && (
-              <Button onClick={() => unread.forEach(({ refetch }) => void refetch())}>
-                Try again
-              </Button>
+              <div className={styles.row}>
+                <Button onClick={() => unread.forEach(({ refetch }) => void refetch())}>
+                  Try again
+                </Button>
+              </div>
             )}
           </>
         )}
