@@ -22,7 +22,7 @@ import { installExportToGame, listTestInstalls, uninstallTestCourse } from './te
 export function registerGame(handlers: HandlerTable, host: HostContext): void {
   const processes = createGameProcesses()
   // In memory only: they hold access tokens.
-  let accounts: GameAccount[] = []
+  let gameAccounts: GameAccount[] = []
 
   const findSavedDir = async () =>
     resolveGameSavedDir(gameFolder(await host.settings.getSettings(), host.userDataFolder), host)
@@ -34,14 +34,14 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
       work(await findSavedDir(), ...args)
 
   handlers.handle('launchGame', async (_caller, options) => {
-    const result = await launchGame(host, options ?? {}, accounts, processes)
+    const result = await launchGame(host, options ?? {}, gameAccounts, processes)
     if (!result.launched) {
       console.warn(`[launch] game not started: ${result.error || 'no reason given'}`)
     }
     return result
   })
   handlers.handle('setGameAccounts', (_caller, given) => {
-    accounts = (Array.isArray(given) ? given : [])
+    gameAccounts = (Array.isArray(given) ? given : [])
       .filter(account => account?.userId && account.accessToken)
       .map(({ userId, accessToken }) => ({ userId, accessToken }))
   })

@@ -5,6 +5,7 @@
 import type { Point } from '../../course/geometry/point'
 import type { LayoutFeature } from '../../course/layout/records'
 import { createValueStore, type ValueStore } from '../frame/value-store'
+import type { ShiftStore } from './canvas/course-painter'
 import { type DrawingSettings, forSurface, initialDrawingSettings } from './drawing-settings'
 import type {
   EditorBodyInputs,
@@ -68,7 +69,7 @@ export interface EditorSession {
   regions: ValueStore<RegionSettings>
   pointerMarks: ValueStore<PointerMarks>
   /** How far all shapes are shown from their places, while a drag shifts the whole layout. */
-  shapesShift: ValueStore<Point | null>
+  shapesShift: ShiftStore
   notes: ValueStore<EditorNotes>
   deleteQuestion: ValueStore<DeleteQuestion | null>
   importError: ValueStore<string | null>

@@ -18,7 +18,7 @@ export function StepShapes() {
   const selected = useMemo(() => new Set(selectedIds(selection)), [selection])
   if (!shapeList) return null
 
-  const pick = (featureId: string, additive: boolean) => {
+  const pickFromShapeList = (featureId: string, additive: boolean) => {
     if (additive) editor.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
     else showShape({ editor, view }, featureId)
   }
@@ -31,7 +31,7 @@ export function StepShapes() {
       origin={origin}
       hidden={hidden}
       selected={selected}
-      onSelect={pick}
+      onSelect={pickFromShapeList}
       onShow={(id, shown) => patch(visibility, { hidden: toggled(hidden, id, !shown) })}
     />
   )

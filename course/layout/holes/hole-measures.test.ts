@@ -70,8 +70,8 @@ test('yardages are whole, and their labels step aside', () => {
     [100, 0],
   ]
   expect(labelPosition(...line, 2)).toEqual([50, 0])
-  expect(labelPosition(...line, 2, { offset: true })).toEqual([50, 38])
-  expect(labelPosition(...line, 2, { direction: [-5, 0], extra: 4 })).toEqual([8, 0])
+  expect(labelPosition(...line, 2, { offsetLabel: true })).toEqual([50, 38])
+  expect(labelPosition(...line, 2, { offsetDirection: [-5, 0], extraOffset: 4 })).toEqual([8, 0])
   // The circle round the label reaches 49 pixels.
   expect(labelClearance([0, 0], [10, 0], [3, 0], 1)).toBeCloseTo(59)
   expect(labelClearance([0, 0], [49, 0], [1, 0], 1)).toBe(0)

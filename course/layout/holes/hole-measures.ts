@@ -110,10 +110,10 @@ export const labelBoxSize = (px: number) => ({ w: 68 * px, h: 26 * px })
 
 type LabelShift = {
   /** Beside the line. */
-  offset?: boolean
+  offsetLabel?: boolean
   /** Instead of square to the line. */
-  direction?: Point
-  extra?: number
+  offsetDirection?: Point
+  extraOffset?: number
 }
 
 /** The middle of a line's label. */
@@ -121,13 +121,13 @@ export function labelPosition(
   from: Point,
   to: Point,
   px: number,
-  { offset = false, direction, extra = 0 }: LabelShift = {},
+  { offsetLabel = false, offsetDirection, extraOffset = 0 }: LabelShift = {},
 ): Point {
   const middle: Point = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]
-  if (!offset && !extra) return middle
+  if (!offsetLabel && !extraOffset) return middle
   const [alongX, alongY] = unitDirection(from, to)
-  const [x, y] = direction ? unitDirection([0, 0], direction) : [-alongY, alongX]
-  const shift = labelBoxSize(px).h / 2 + 6 * px + extra
+  const [x, y] = offsetDirection ? unitDirection([0, 0], offsetDirection) : [-alongY, alongX]
+  const shift = labelBoxSize(px).h / 2 + 6 * px + extraOffset
   return [middle[0] + x * shift, middle[1] + y * shift]
 }
 

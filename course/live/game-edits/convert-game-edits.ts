@@ -22,7 +22,14 @@ import {
   withBunkerSetting,
 } from './bunker-settings'
 import { type GameEditContext, mapNotOpen, refuse, type Taken } from './edit-context'
-import { type GameEdit, neededNumber, placesOf, textOf, UnreadableGameEdit } from './game-edit'
+import {
+  type GameEdit,
+  GameEditError,
+  neededNumber,
+  placesOf,
+  textOf,
+  UnreadableGameEdit,
+} from './game-edit'
 import {
   buildingChanges,
   houseModelChanges,
@@ -98,6 +105,7 @@ function takeEdit(edit: GameEdit, run: Run): Taken {
   try {
     return converters.get(edit.kind)?.(edit, run) ?? []
   } catch (error) {
+    if (error instanceof GameEditError) return refuse(error.message)
     if (!(error instanceof UnreadableGameEdit)) console.error('gameEdits:', error)
     return refuse("Greenloft couldn't read that edit")
   }

@@ -7,16 +7,16 @@ import { canvasBlockKey, type GridBlock, groundBlockKey } from '../ground-grid'
 import { groundBlocksInForce, lastGroundChanges } from '../ground-in-force'
 import { addedElementIndex, elementMovesOf } from '../live-layout'
 import { canvasGroundBlocks, type LiveProjection, type PackageFacts } from '../live-payload'
-import type { GroundContext, PlacedElement } from './edit-context'
+import type { GroundContext, LayoutContext } from './edit-context'
 
-export function elementFinder(
+export function layoutContextFor(
   { projection, holeLayouts }: PackageFacts,
   layoutChanges: readonly DraftChange[],
-): (key: string) => PlacedElement | null {
+): LayoutContext {
   const layouts = applyHoleElementMoves(holeLayouts, elementMovesOf(layoutChanges), projection)
   const anchors = holeAnchorIndex(layouts)
   const toLonLat = canvasUnprojectorOf(projection)
-  return elementKey => {
+  const elementOf = (elementKey: string) => {
     const anchor = anchors.get(elementKey)
     if (!anchor) return null
     const { id, key, kind, label, holeNumber, x, y } = anchor
@@ -24,6 +24,7 @@ export function elementFinder(
     const isAdded = id !== undefined && addedElementIndex(id) !== null
     return { key: isAdded ? id : key, kind, label, holeNumber, at: { lon, lat } }
   }
+  return { projection, elementOf }
 }
 
 export type StoredGround = { terrainId?: string | null; blocks: readonly GridBlock[] }

@@ -36,10 +36,14 @@ export type GroundContext = {
   storedOf(row: number, col: number): readonly number[] | null
 }
 
-/** What a player in the game may refer to, as the draft has it. */
-export type GameEditContext = {
+/** The tees, aim points and pins, and the canvas that the game has them on. */
+export type LayoutContext = {
   projection: LiveProjection
   elementOf(key: string): PlacedElement | null
+}
+
+/** What a player in the game may refer to, as the draft has it. */
+export type GameEditContext = LayoutContext & {
   lookOf(field: string): string | null
   /** Null while the course's map is not open. */
   sources: PreparedSources | null

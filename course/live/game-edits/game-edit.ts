@@ -17,6 +17,21 @@ export class UnreadableGameEdit extends Error {
   override name = 'UnreadableGameEdit'
 }
 
+export type GameEditErrorCode =
+  'unknown_house_mesh' | 'unknown_house_scheme' | 'house_mesh_wrong_type' | 'house_not_found'
+
+/** Why a building can't have the model or colour that it was given in the game. */
+export class GameEditError extends Error {
+  override name = 'GameEditError'
+
+  constructor(
+    readonly code: GameEditErrorCode,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
 /** The first two of the game's three coordinates. */
 export function gamePlace(value: unknown): Point | null {
   const place = Array.isArray(value) ? value.slice(0, 2) : value

@@ -10,11 +10,12 @@ import type { PreparedSources, SourceEdit, SourceUnit } from '../../sources/docu
 import { canvasProjectorOf } from '../../sources/trace/canvas-datum'
 import { type CanvasBlock, canvasBlockKey, type GridBlock } from '../ground-grid'
 import { convertGameEdits } from './convert-game-edits'
-import { elementFinder, groundKeeper } from './draft-context'
+import { groundKeeper, layoutContextFor } from './draft-context'
 import type { GameEditContext, GameRock } from './edit-context'
 import { canvasToGame, type GameEdit, packageFrameOf } from './game-edit'
 import { leadingEditRun } from './leading-run'
 import { mergeLayoutMoves } from './merge-layout-moves'
+import { houseModelChanges } from './placed-things'
 import { takeBackGameEdits } from './take-back-edits'
 
 // The studio's canvas lies 10 m east of the package's, and the map 3 m beside the ground.
@@ -227,6 +228,17 @@ test("bunkers take the game's settings, and a new style brings its own lip", () 
   ])
 })
 
+test.each([
+  ['unknown_house_mesh', { mesh: 'Hut' }],
+  ['unknown_house_scheme', { scheme: 'Pink' }],
+  ['house_mesh_wrong_type', { osmRef: 'way/7', mesh: barn.mesh }],
+  ['house_not_found', { buildingRow: 'b' }],
+])('a building that cannot be changed fails with %s', (code, fields) => {
+  expect(() => houseModelChanges(sources(building), edit('houseModel', fields))).toThrow(
+    expect.objectContaining({ code }),
+  )
+})
+
 test.each<[kind: string, fields: object, reason: string, context?: Partial<GameEditContext>]>([
   ['moveElement', { elementKey: 'x' }, 'That tee, aim point or pin is no longer on the course'],
   ['courseLook', { field: 'x', value: 'y' }, 'x does not take y'],
@@ -347,7 +359,7 @@ test('an element that the game moves twice keeps one change, from where it first
   }
   let layout: DraftChange[] = [add]
   const move = (elementKey: string, x: number) => {
-    const elementOf = elementFinder({ projection, holeLayouts: [hole] }, layout)
+    const { elementOf } = layoutContextFor({ projection, holeLayouts: [hole] }, layout)
     const moved = edit('moveElement', { elementKey, canvasX: x, canvasY: 100 })
     const { changes } = convert(moved, { elementOf })
     const merged = mergeLayoutMoves(layout, changes as LayoutMove[])

@@ -24,6 +24,7 @@ import {
 import { type GameEditContext, mapNotOpen, refuse, type Taken } from './edit-context'
 import {
   type GameEdit,
+  GameEditError,
   gamePlace,
   gamePlaces,
   neededNumber,
@@ -70,21 +71,30 @@ function buildingWords(subject: Subject): string {
     : (textOf(subject.osmRef) ?? `the building placed as ${subject.key}`)
 }
 
-export function houseModelChanges(sources: PreparedSources, edit: GameEdit): Taken {
+/** Throws a `GameEditError` for an edit that can't be taken. */
+export function houseModelChanges(sources: PreparedSources, edit: GameEdit): DraftChange[] {
   const [mesh, scheme] = [textOf(edit.mesh), textOf(edit.scheme)]
   const model = buildingMesh(mesh)
-  if (mesh && !model) return refuse(`No building model is called ${mesh}`)
+  if (mesh && !model) {
+    throw new GameEditError('unknown_house_mesh', `No building model is called ${mesh}`)
+  }
   if (scheme && !buildingColourSchemes.some(({ name }) => name === scheme)) {
-    return refuse(`No building colour is called ${scheme}`)
+    throw new GameEditError('unknown_house_scheme', `No building colour is called ${scheme}`)
   }
   const houses = housesOfBuilding(sources, edit)
   if (houses.length === 0) {
-    return refuse(`The course draws no building from ${buildingWords(edit)}`)
+    throw new GameEditError(
+      'house_not_found',
+      `The course draws no building from ${buildingWords(edit)}`,
+    )
   }
   const changes: DraftChange[] = []
   for (const { id, value } of houses) {
     if (model && value.type && value.type !== model.type) {
-      return refuse(`${mesh} is a ${model.type}, and this building is a ${value.type}`)
+      throw new GameEditError(
+        'house_mesh_wrong_type',
+        `${mesh} is a ${model.type}, and this building is a ${value.type}`,
+      )
     }
     if ((value.mesh ?? null) === mesh && (value.scheme ?? null) === scheme) continue
     const styled = Object.entries({ ...value, mesh, scheme }).filter(([, entry]) => entry !== null)

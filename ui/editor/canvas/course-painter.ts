@@ -35,12 +35,14 @@ const settleDelayMs = 160
 const quickBuildMs = 12
 const restBetweenBuildsMs = 100
 
+/** How far the whole map has been slid, in metres; null while it is not. */
+export type ShiftStore = ValueStore<Point | null>
+
 export type PainterInput = ShapesInput & {
   viewportStore: ValueStore<EditorViewport>
   /** In drawing order. */
   overlays: readonly ImageryOverlay[]
-  /** How far the whole map has been slid, in metres; null while it is not. */
-  shapesShift?: ValueStore<Point | null>
+  shapesShift?: ShiftStore
 }
 
 export class CoursePainter {

@@ -15,7 +15,7 @@ import { EdgesSection, NodeSection } from './node-sections'
 import styles from './panel.module.css'
 import { commonValue, type SelectedShapes, useSelectedShapes } from './selected-shapes'
 import { SelectionButtons } from './selection-buttons'
-import { hasOwnCard, selectionPhrase } from './selection-words'
+import { ownCardSurfaces, selectionPhrase } from './selection-words'
 import { ShapeNameField } from './shape-name-field'
 import { ShapePropertiesPanel } from './shape-properties-panel'
 import { SurfaceSection } from './surface-section'
@@ -42,7 +42,7 @@ type Selected = { selected: SelectedShapes }
 function OwnCard({ selected: { shapes, update, updateEach } }: Selected) {
   const surface = commonValue(shapes, shape => shape.surface)
   const [first] = shapes
-  if (!first || !surface || !hasOwnCard(surface)) return null
+  if (!first || !surface || !ownCardSurfaces.has(surface)) return null
   const phrase = selectionPhrase(surface, shapes)
   const hasRoof = surface === 'houses' && shapes.length === 1 && first.renderType !== 'point'
   return (

@@ -19,7 +19,7 @@ const selectionNouns: ReadonlyMap<string, Noun> = new Map<string, Noun>([
 ])
 
 /** In a step of the studio, the settings of these surfaces have a card of their own. */
-export const hasOwnCard = (surface: string) => selectionNouns.has(surface)
+export const ownCardSurfaces: ReadonlySet<string> = new Set(selectionNouns.keys())
 
 export function surfaceNounSingular(surface: string): string {
   const noun = selectionNouns.get(surface)

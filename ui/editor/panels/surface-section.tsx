@@ -17,7 +17,7 @@ export function SurfaceSection({ selected: { shapes } }: { selected: SelectedSha
   const single = others.length === 0 ? first : undefined
   const renderType = commonValue(shapes, renderTypeOf)
 
-  const change = (surface: string) => {
+  const changeSelectionSurface = (surface: string) => {
     const updatesOf = (shape: LayoutFeature): FeatureUpdates => ({
       surface,
       ...kindFieldReset(surface, shape),
@@ -41,7 +41,7 @@ export function SurfaceSection({ selected: { shapes } }: { selected: SelectedSha
           placeholder="-- Select Surface --"
           value={single?.surface ?? null}
           options={surfaceSelectOptions(renderType, single?.surface)}
-          onChange={change}
+          onChange={changeSelectionSurface}
         />
         {renderType && (
           <p className={styles.note}>

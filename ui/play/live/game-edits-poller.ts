@@ -13,8 +13,8 @@ import {
   type DroppedEdit,
 } from '../../../course/live/game-edits/convert-game-edits'
 import {
-  elementFinder,
   groundKeeper,
+  layoutContextFor,
   type StoredGround,
 } from '../../../course/live/game-edits/draft-context'
 import type { GameEditContext } from '../../../course/live/game-edits/edit-context'
@@ -145,8 +145,7 @@ function takeRun(
   let refs: ReadonlySet<string> | undefined
   const { changes, madeBy, dropped } = convertGameEdits(run, {
     ...course,
-    projection,
-    elementOf: elementFinder(facts, layout),
+    ...layoutContextFor(facts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
     isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),

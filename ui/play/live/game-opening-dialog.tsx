@@ -57,11 +57,7 @@ export function GameOpeningDialog({ progress, cancel, retry, close }: Props) {
             <p>{errorDetail || error}</p>
           </Notice>
         )}
-        <ol className={styles.steps}>
-          {steps.map(step => (
-            <OpeningStepRow key={step.key} step={step} now={now} />
-          ))}
-        </ol>
+        <OpeningStepList steps={steps} now={now} />
       </div>
     </Dialog>
   )
@@ -69,6 +65,16 @@ export function GameOpeningDialog({ progress, cancel, retry, close }: Props) {
 
 const signs = { done: '✓', failed: '✕', running: '•', waiting: '·' } as const
 const tones = { done: 'done', failed: 'failed', running: 'active', waiting: 'idle' } as const
+
+function OpeningStepList({ steps, now }: { steps: readonly OpeningStep[]; now: number }) {
+  return (
+    <ol className={styles.steps}>
+      {steps.map(step => (
+        <OpeningStepRow key={step.key} step={step} now={now} />
+      ))}
+    </ol>
+  )
+}
 
 function OpeningStepRow({ step, now }: { step: OpeningStep; now: number }) {
   const { label, status, percent, detail, startedAt, endedAt } = step

@@ -83,7 +83,7 @@ export function AlignLayers(props: Props) {
     row('hillshade', 'Shaded ground (lidar)', { locked: undefined }),
   ]
 
-  const importPicture = async (file: File) => {
+  const importReferencePicture = async (file: File) => {
     onError(null)
     try {
       const stored = await upload.mutateAsync(file)
@@ -113,7 +113,7 @@ export function AlignLayers(props: Props) {
             onChange={event => {
               const [file] = event.target.files ?? []
               event.target.value = ''
-              if (file) void importPicture(file)
+              if (file) void importReferencePicture(file)
             }}
           />
           <Button

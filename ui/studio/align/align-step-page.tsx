@@ -26,7 +26,7 @@ import { alignLayerDefaults, type LayerPatch, overlayIdsOf } from './align-looks
 import styles from './align-step.module.css'
 import { hasMoved, type Placed, placesOf, placesToRestore } from './picture-places'
 
-type Move =
+type AlignUndoEntry =
   { kind: 'pictures'; placed: Placed } | { kind: 'canopy' | 'shapes'; offset: MetreOffset }
 
 const notMoved: MetreOffset = { x: 0, y: 0 }
@@ -279,12 +279,12 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
 
 /** The moves that can be taken back, as long as the step is open. */
 function useMoves() {
-  const stack = useRef<Move[]>([])
+  const stack = useRef<AlignUndoEntry[]>([])
   const [moves, setMoves] = useState(0)
   const count = () => setMoves(stack.current.length)
   return {
     moves,
-    push(move: Move) {
+    push(move: AlignUndoEntry) {
       stack.current.push(move)
       count()
     },

@@ -20,7 +20,7 @@ export function DropZoneList(props: Omit<CardBodyProps, 'slope'>) {
           key={key}
           selected={key === selectedKey}
           onSelect={() => actions.selectElement(key)}
-          onRemove={() => actions.remove(key)}
+          onRemove={() => actions.deleteLayoutElement(key)}
           title="Select this drop zone; drag it on the map to move it"
           removeTitle="Remove this drop zone"
           removeLabel={`Remove drop zone ${index + 1}`}

@@ -90,7 +90,7 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
   const rowOf = ({ key }: HoleElement) => ({
     selected: key === selectedKey,
     onSelect: () => actions.selectElement(key),
-    onRemove: () => actions.remove(key),
+    onRemove: () => actions.deleteLayoutElement(key),
   })
   return (
     <>
@@ -168,7 +168,9 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
             {...rowOf(pin)}
             title={selectHint}
             removeTitle={`Remove pin ${index + 1}`}
-            below={<PinChoices pin={pin} name={`Pin ${index + 1}`} retag={actions.retag} />}
+            below={
+              <PinChoices pin={pin} name={`Pin ${index + 1}`} retag={actions.updateLayoutElement} />
+            }
           >
             <PinIcon colour={pinColour(pin.pinPosition)} />
             <span className={styles.label}>Pin {index + 1}</span>
@@ -200,7 +202,7 @@ function TeeYards({ card, measured }: { card?: number; measured?: number }) {
 type PinChoicesProps = {
   pin: HoleElement
   name: string
-  retag: CardBodyProps['actions']['retag']
+  retag: CardBodyProps['actions']['updateLayoutElement']
 }
 
 const PinChoices = memo(({ pin, name, retag }: PinChoicesProps) => (

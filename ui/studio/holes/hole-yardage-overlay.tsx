@@ -52,19 +52,26 @@ function labelCentres(lines: readonly YardageLineRow[], px: number) {
   const centres: Partial<Record<YardageLineRow['id'], Point>> = {}
   const find = (wanted: YardageLineRow['id']) => lines.find(({ id }) => id === wanted)
   const place = (line: YardageLineRow, direction: Point, beside: Point, from: Point) => {
-    const extra = labelClearance(from, beside, direction, px)
-    return labelPosition(line.from, line.to, px, { offset: true, direction, extra })
+    const extraOffset = labelClearance(from, beside, direction, px)
+    return labelPosition(line.from, line.to, px, {
+      offsetLabel: true,
+      offsetDirection: direction,
+      extraOffset,
+    })
   }
   const [depth, width, front, side] = [find('depth'), find('width'), find('front'), find('side')]
   if (depth && width) {
     const direction = directionOf(width)
-    const usual = labelPosition(width.from, width.to, px, { offset: true })
+    const usual = labelPosition(width.from, width.to, px, { offsetLabel: true })
     centres.width = place(width, direction, labelPosition(depth.from, depth.to, px), usual)
   }
   if (front && side) {
     const direction = directionOf(front)
-    const frontCentre = labelPosition(front.from, front.to, px, { offset: true })
-    const usual = labelPosition(side.from, side.to, px, { offset: true, direction })
+    const frontCentre = labelPosition(front.from, front.to, px, { offsetLabel: true })
+    const usual = labelPosition(side.from, side.to, px, {
+      offsetLabel: true,
+      offsetDirection: direction,
+    })
     centres.front = frontCentre
     centres.side = place(side, direction, frontCentre, usual)
   }

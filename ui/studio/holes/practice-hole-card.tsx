@@ -53,7 +53,7 @@ const PracticeCardBody = memo(function PracticeCardBody(props: CardBodyProps) {
   const rowOf = (key: string) => ({
     selected: key === selectedKey,
     onSelect: () => actions.selectElement(key),
-    onRemove: () => actions.remove(key),
+    onRemove: () => actions.deleteLayoutElement(key),
   })
   return (
     <>
@@ -76,7 +76,7 @@ const PracticeCardBody = memo(function PracticeCardBody(props: CardBodyProps) {
                     title="The pin this spot faces when a player picks it. With none, it faces the nearest pin."
                     value={target?.key ?? ''}
                     options={targets}
-                    onChange={key => actions.retag(spot.key, { target: key || null })}
+                    onChange={key => actions.updateLayoutElement(spot.key, { target: key || null })}
                   />
                 </div>
               }

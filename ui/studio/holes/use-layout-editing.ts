@@ -104,6 +104,32 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
     }
     const elementOf = (key: string) =>
       latest.current.holes.flatMap(({ elements }) => elements).find(one => one.key === key)
+    const placeElementAt = (at: LatLon) => {
+      const { placing, holes } = latest.current
+      if (!placing) return
+      const { holeNumber, type: kind, label } = placing
+      const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
+      const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
+      const [aim] = ofKind('aimPoint')
+      const hole = {
+        teeBoxes: ofKind('teeBox').map(projection.toMetres),
+        aimPoint: aim && projection.toMetres(aim),
+      }
+      const pin = kind === 'pin' &&
+        !isPractice && {
+          pinDay: nextPinDay(ofKind('pin')),
+          pinPosition: pinPositionOnGreen(projection.toMetres(at), hole, greens),
+        }
+      editor.add({
+        kind,
+        holeNumber: groundOf(holeNumber),
+        label,
+        at: { lon: at.lon, lat: at.lat },
+        ...pin,
+        keepsKey: kind === 'pin' && isPractice,
+      })
+      setPlacing(null)
+    }
     return {
       selectElement,
       selectHole: setActiveHole,
@@ -123,34 +149,11 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
       setCursor,
 
       press(at: LatLon) {
-        const { placing, holes } = latest.current
         // A press on a marker of the open hole drags that.
-        if (drag.takeHold(at) || !placing) return
-        const { holeNumber, type: kind, label } = placing
-        const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
-        const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
-        const [aim] = ofKind('aimPoint')
-        const hole = {
-          teeBoxes: ofKind('teeBox').map(projection.toMetres),
-          aimPoint: aim && projection.toMetres(aim),
-        }
-        const pin = kind === 'pin' &&
-          !isPractice && {
-            pinDay: nextPinDay(ofKind('pin')),
-            pinPosition: pinPositionOnGreen(projection.toMetres(at), hole, greens),
-          }
-        editor.add({
-          kind,
-          holeNumber: groundOf(holeNumber),
-          label,
-          at: { lon: at.lon, lat: at.lat },
-          ...pin,
-          keepsKey: kind === 'pin' && isPractice,
-        })
-        setPlacing(null)
+        if (!drag.takeHold(at)) placeElementAt(at)
       },
 
-      retag(key: string, fields: PinFields) {
+      updateLayoutElement(key: string, fields: PinFields) {
         const element = elementOf(key)
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
@@ -158,7 +161,7 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
         if (isNew) editor.retag(key, fields, stored.get(key))
       },
 
-      remove(key: string) {
+      deleteLayoutElement(key: string) {
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)

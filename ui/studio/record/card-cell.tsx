@@ -13,12 +13,12 @@ type Props = CardField & {
 
 /** One number on a card. */
 export function CardCell({ table, rowId, field, label, value }: Props) {
-  const { drafts, pending, setDraft } = useCourseRecord()
+  const { drafts, pendingFor, setDraft } = useCourseRecord()
   const key = cardDraftKey({ table, rowId, field })
   const draft = drafts.get(key)
   const shown = draft ? draft.value : value
   const typed = useTypedText(key, shown)
-  const waiting = pending.get(key)
+  const waiting = pendingFor.get(key)
   return (
     <input
       type="text"

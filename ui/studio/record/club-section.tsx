@@ -52,7 +52,7 @@ function ClubFields({
   foundPlace: FoundPlace | null
   isNewClub: boolean
 }) {
-  const { drafts, pending, setDraft } = useCourseRecord()
+  const { drafts, pendingFor, setDraft } = useCourseRecord()
   const club = isNewClub ? null : card.club
   const rowId = club?.id ?? newClubRowId
   const { place, onCountryChange, onStateChange } = usePlace(() => ({
@@ -63,11 +63,11 @@ function ClubFields({
   const townCell = { table: 'clubs', rowId, field: 'cityId' }
   const townDraft = drafts.get(cardDraftKey(townCell))
   const townId = townDraft ? townDraft.value : (club?.cityId ?? null)
-  const waitingTown = pending.get(cardDraftKey(townCell))
+  const waitingTown = pendingFor.get(cardDraftKey(townCell))
 
   const addressCell = { table: 'clubs', rowId, field: 'address' }
   const address = draftValue(drafts, addressCell, club?.address ?? null)
-  const isAddressPending = pending.has(cardDraftKey(addressCell))
+  const isAddressPending = pendingFor.has(cardDraftKey(addressCell))
 
   return (
     <div className={styles.fields}>

@@ -6,7 +6,7 @@ import type { PendingCells } from './record-cells'
 /** What every field of a course's record reads and writes. */
 export type CourseRecord = {
   drafts: CardDrafts
-  pending: PendingCells
+  pendingFor: PendingCells
   /** `from` is what the server holds. */
   setDraft(cell: CardCell, from: CardCell['value']): void
 }

@@ -49,8 +49,8 @@ export function CourseRecordEditor(props: Props) {
     }),
   )
   const { drafts, addedRows, removedTees, setDraft } = draft
-  const pending = useMemo(() => pendingCells(card ?? newCourseCard), [card])
-  const record = useMemo(() => ({ drafts, pending, setDraft }), [drafts, pending, setDraft])
+  const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
+  const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
   const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])
   const tees = useMemo(
     () => (card ? listTees({ card, holes, drafts, addedRows, removedTees }) : []),

@@ -79,7 +79,7 @@ export function CourseSection({
 }
 
 function ClubChoice({ card }: { card: EditableCard }) {
-  const { drafts, pending, setDraft } = useCourseRecord()
+  const { drafts, pendingFor, setDraft } = useCourseRecord()
   const [text, setText] = useState('')
   const { course, club, courseId } = card
   const search = text.trim()
@@ -118,7 +118,7 @@ function ClubChoice({ card }: { card: EditableCard }) {
         label={
           <>
             Club
-            {pending.has(cardDraftKey(cell)) && (
+            {pendingFor.has(cardDraftKey(cell)) && (
               <span className={styles.pending}>not published</span>
             )}
           </>

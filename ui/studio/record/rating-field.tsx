@@ -48,7 +48,7 @@ export function RatingField(props: Props) {
   const number = scale ? parseCardNumber(cellText) : null
   const shown = typed.text ?? (number === null ? cellText : String(Math.round(number / scale!)))
   const isOurs = !draft && value === null && inUse !== null && typed.text === null
-  const pending = record.pending.get(key)
+  const pending = record.pendingFor.get(key)
   const error = draft && props.error?.(shown)
   return (
     <div

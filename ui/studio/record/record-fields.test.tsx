@@ -15,7 +15,7 @@ let drafted: Record<string, unknown>
 function Record({ children }: { children: React.ReactNode }) {
   const { drafts, setDraft } = useDraft(({ drafts, setDraft }) => ({ drafts, setDraft }))
   drafted = Object.fromEntries([...drafts].map(([key, { value }]) => [key, value]))
-  const record = useMemo(() => ({ drafts, setDraft, pending: new Map() }), [drafts, setDraft])
+  const record = useMemo(() => ({ drafts, setDraft, pendingFor: new Map() }), [drafts, setDraft])
   return <CourseRecordContext value={record}>{children}</CourseRecordContext>
 }
 

@@ -43,7 +43,7 @@ type Props = {
 /** One set of tees: what it is called, how it is rated, and how long it plays. */
 export function TeeEditor({ listed, tees, ticked, onTick, isNine, hasBackNine }: Props) {
   const { tee, cells, isAdded } = listed
-  const { drafts, pending, setDraft } = useCourseRecord()
+  const { drafts, pendingFor, setDraft } = useCourseRecord()
   const isCombo = isComboTee(drafts, tee)
   const name = teeName(drafts, tee)
   const totals = teeTotals(drafts, cells)
@@ -72,7 +72,7 @@ export function TeeEditor({ listed, tees, ticked, onTick, isNine, hasBackNine }:
             />
           )}
           <Checkbox
-            label={`is a combo${pending.has(cardDraftKey(own('isCombo'))) ? ' · not published' : ''}`}
+            label={`is a combo${pendingFor.has(cardDraftKey(own('isCombo'))) ? ' · not published' : ''}`}
             checked={isCombo}
             onChange={event =>
               setDraft({ ...own('isCombo'), value: event.target.checked }, tee.isCombo)
@@ -202,11 +202,11 @@ function MadeUpOf({ listed, tees, members, ticked, onTick }: MadeUpOfProps) {
 }
 
 function PlaysFrom({ cell, members }: { cell: TeeCell; members: readonly EditableTee[] }) {
-  const { drafts, pending, setDraft } = useCourseRecord()
+  const { drafts, pendingFor, setDraft } = useCourseRecord()
   const { row, hole } = cell
   if (!row) return <None />
   const own = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId' }
-  const waiting = pending.get(cardDraftKey(own))
+  const waiting = pendingFor.get(cardDraftKey(own))
   return (
     <select
       className={gridStyles.select}

@@ -21,7 +21,7 @@ export function createPlantPainter() {
   const coverage = createCoveragePicture()
   let rockPoints: { of: PlantScene['rocks']; set: PointSet } | null = null
 
-  const pointsOf = (rocks: PlantScene['rocks']): PointSet => {
+  const rockPointSet = (rocks: PlantScene['rocks']): PointSet => {
     if (rockPoints?.of !== rocks) {
       const x = Float32Array.from(rocks, rock => rock.x)
       const y = Float32Array.from(rocks, rock => rock.y)
@@ -76,7 +76,7 @@ export function createPlantPainter() {
     context.setTransform(1, 0, 0, 1, 0, 0)
     context.beginPath()
     for (const index of thinPoints(
-      pointsOf(rocks),
+      rockPointSet(rocks),
       box,
       treeThinningStep(transform.scale / ratio),
     )) {
