@@ -25,6 +25,7 @@ import { findBrowser } from './find-browser'
 import { createOutsideAnswers } from './outside-answers'
 import { type PageServer, pageOrigin, startPageServer } from './page-server'
 import { quietProfile } from './quiet-profile'
+import { removeLeftSockets } from './remove-left-sockets'
 
 const darkPage = (title: string) =>
   `data:text/html,<title>${title}</title><body style="background:%230d1210">`
@@ -256,7 +257,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     this.#browserEnd = new Promise(resolve => {
       browser.on('exit', (code, signal) => {
         this.#browserEnded(code, signal)
-        resolve(undefined)
+        resolve(removeLeftSockets(profile))
       })
       browser.on('error', resolve)
     })
@@ -390,6 +391,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
       await ended
       clearTimeout(impatient)
     }
+    await this.#browserEnd
     await this.#server?.close()
     await this.#lock?.release()
   }

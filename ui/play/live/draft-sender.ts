@@ -7,9 +7,13 @@ import { type LiveRequest, neededBridge, packageFactsOf } from './package-facts'
 
 export type Stamps = { layoutStampMs: number; surfacesStampMs: number }
 
-/** What the game was last given of each course. */
-const written = new Map<string, LiveFiles>()
-export const forgetWrittenDraft = (courseId: string) => void written.delete(courseId)
+/** What the game was last given. It runs one course, and the files of one are many megabytes. */
+let written: { courseId: string; files: LiveFiles } | null = null
+const writtenOf = (courseId: string) => (written?.courseId === courseId ? written.files : undefined)
+
+export function forgetWrittenDraft(courseId: string): void {
+  if (writtenOf(courseId)) written = null
+}
 
 const sameBytes = (a: Uint8Array, b: Uint8Array) => {
   if (a === b) return true
@@ -34,13 +38,13 @@ const studioParts = [
 /** Null when nothing of the layout is new to the game. */
 export async function writeLiveDraft(courseId: string, files: LiveFiles): Promise<Stamps | null> {
   const bridge = neededBridge()
-  const last = written.get(courseId)
+  const last = writtenOf(courseId)
   const isStudioNew = studioParts.some(
     part => !samePart(last?.studio[part] ?? null, files.studio[part]),
   )
   if (isStudioNew) {
     needed(await bridge.writeRuntimeLiveStudio(courseId, files.studio))
-    if (last) written.set(courseId, { ...last, studio: files.studio })
+    if (last) written = { courseId, files: { ...last, studio: files.studio } }
   }
   const isLayoutNew =
     last?.layoutJson !== files.layoutJson ||
@@ -51,7 +55,7 @@ export async function writeLiveDraft(courseId: string, files: LiveFiles): Promis
   const surfaces = needed(
     await bridge.writeRuntimeLiveSurfaces(courseId, files.layoutShapes, files.layoutSvg),
   )
-  written.set(courseId, files)
+  written = { courseId, files }
   return { layoutStampMs: layout.stampMs, surfacesStampMs: surfaces.stampMs }
 }
 
@@ -183,7 +187,7 @@ export function draftSender(
       const draft = latest()
       if (!draft) return null
       const files = buildLivePayload(courseId, draft, facts)
-      written.set(courseId, files)
+      written = { courseId, files }
       return files
     },
     /** The game has closed, or the page is left. */

@@ -1,4 +1,4 @@
-import { QueryClient } from '@tanstack/react-query'
+import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { directoryApi } from '../../frame/api/server'
 import { CourseEditorLoader, courseEditorQueryKeys } from './course-editor-queries'
@@ -62,6 +62,30 @@ test('the trace stays the same object until the course has another revision', as
   record = { ...record, revision: '2' }
   expect(await sources()).not.toBe(first)
   expect(client.getQueriesData({ queryKey: courseEditorQueryKeys.traces('c') })).toHaveLength(1)
+})
+
+test('of the courses opened in a day the latest stay in memory, and the one on show', async () => {
+  serverHas(captured)
+  const open = async (courseId: string) => {
+    record = { ...record, courseId }
+    const queryFn = () => CourseEditorLoader(courseId, client)
+    await client.fetchQuery({ queryKey: courseEditorQueryKeys.editor(courseId), queryFn })
+  }
+  await open('shown')
+  const queryKey = courseEditorQueryKeys.editor('shown')
+  const leave = new QueryObserver(client, { queryKey, enabled: false }).subscribe(() => {})
+  const kept = () =>
+    ['shown', 'a', 'b', 'c', 'd', 'e'].filter(
+      id => client.getQueriesData({ queryKey: courseEditorQueryKeys.editor(id) }).length > 0,
+    )
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const id of ['a', 'b', 'c', 'd', 'e']) {
+    vi.advanceTimersByTime(1000)
+    await open(id)
+  }
+  vi.useRealTimers()
+  expect(kept()).toEqual(['shown', 'c', 'd', 'e'])
+  leave()
 })
 
 test('a course that waits for its terrain is not asked for its shapes', async () => {

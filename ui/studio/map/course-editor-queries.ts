@@ -31,10 +31,32 @@ export const courseEditorQueryKeys = {
 
 const minutes = (count: number) => count * 60_000
 
+/** With its ground, a large course takes a hundred megabytes. */
+const coursesKept = 3
+
+/** Lets go of the courses that were left longest ago. Those that a page shows stay. */
+function forgetOlderCourses(courseId: string, client: QueryClient): void {
+  const cache = client.getQueryCache()
+  const ofCourses = cache
+    .getAll()
+    .filter(({ queryKey: [kind] }) => kind === 'course-editor' || kind === 'course-ground')
+    .toSorted((a, b) => b.state.dataUpdatedAt - a.state.dataUpdatedAt)
+  const latest = new Set([courseId, ...ofCourses.map(({ queryKey }) => queryKey[1])])
+  const kept = new Set([...latest].slice(0, coursesKept))
+  const shown = new Set(
+    ofCourses.filter(one => one.getObserversCount() > 0).map(({ queryKey }) => queryKey[1]),
+  )
+  for (const query of ofCourses) {
+    const [, id] = query.queryKey
+    if (!kept.has(id) && !shown.has(id)) cache.remove(query)
+  }
+}
+
 export async function CourseEditorLoader(
   courseId: string,
   client: QueryClient,
 ): Promise<CourseEditorDoc> {
+  forgetOlderCourses(courseId, client)
   const record = await directoryApi.getEditor(courseId)
   if (record.state !== 'ready') return record as CourseEditorDoc
   const box = boxText(outerCanvasBox(record.input))
