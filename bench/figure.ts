@@ -3,5 +3,5 @@ export interface Figure {
   what: string
   value: number
   aim: number
-  unit: 'ms' | 'times the floor'
+  unit: 'ms' | 'times the floor' | 'MB' | 'left'
 }
