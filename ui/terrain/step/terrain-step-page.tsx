@@ -259,7 +259,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                 <SurroundingsEditor
                   state={surroundings.state}
                   loading={surroundings.isLoading}
-                  error={surroundings.failure?.text ?? surroundings.readError}
+                  error={surroundings.failureText}
                   busy={isWorking && action !== 'measure'}
                   measuring={surroundings.isApplying}
                   canMeasure={canMeasureView()}
@@ -271,11 +271,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   }
                   onApply={surroundings.applySurroundings}
                   onPreview={surroundings.setPreview}
-                  onRetry={
-                    surroundings.failure
-                      ? () => void surroundings.applySurroundings(surroundings.failure!.choice)
-                      : null
-                  }
+                  onRetry={surroundings.retry}
                 />
                 {isMovedFromStored && (
                   <p className={sidebar.note}>

@@ -86,8 +86,7 @@ export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
   return {
     stored,
     state,
-    isLoading: view.isLoading,
-    readError: view.error && failureText(view.error, "The surroundings can't be read"),
+    isLoading: view.isFetching && !view.data,
     isAuto,
     byHand: isAuto ? null : byHand,
     /** As the page shows them; null while the automatic ones are not measured. */
@@ -97,7 +96,13 @@ export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
     setPreview,
     isApplying: applying > 0,
     applySurroundings,
-    failure,
+    failureText:
+      failure?.text ?? (view.error && failureText(view.error, "The surroundings can't be read")),
+    retry: failure
+      ? () => void applySurroundings(failure.choice)
+      : view.error
+        ? () => void view.refetch()
+        : null,
   }
 }
 

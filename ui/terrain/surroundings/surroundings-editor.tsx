@@ -52,7 +52,25 @@ export function SurroundingsEditor(props: Props) {
       </p>
     )
   }
-  return <Notice tone="danger">{error ?? "The surroundings can't be read for this course."}</Notice>
+  return (
+    <Failure disabled={false} onRetry={props.onRetry}>
+      {error ?? "The surroundings can't be read for this course."}
+    </Failure>
+  )
+}
+
+function Failure(props: { children: string; disabled: boolean; onRetry: (() => void) | null }) {
+  const { children, disabled, onRetry } = props
+  return (
+    <Notice tone="danger" className={styles.error}>
+      {children}
+      {onRetry && (
+        <Button size="sm" title="Try it again" disabled={disabled} onClick={onRetry}>
+          Try again
+        </Button>
+      )}
+    </Notice>
+  )
 }
 
 function SurroundingsRows(props: Props & { state: FootprintViewState }) {
@@ -133,14 +151,9 @@ function SurroundingsRows(props: Props & { state: FootprintViewState }) {
       </KilometreStepper>
       {built && !built.current && <p className={styles.note}>{unbuiltNote(built)}</p>}
       {error && (
-        <Notice tone="danger" className={styles.error}>
+        <Failure disabled={isWorking} onRetry={onRetry}>
           {error}
-          {onRetry && (
-            <Button size="sm" title="Try it again" disabled={isWorking} onClick={onRetry}>
-              Try again
-            </Button>
-          )}
-        </Notice>
+        </Failure>
       )}
     </div>
   )
