@@ -1,9 +1,10 @@
 /** The player's library in the page's cache, and what each change to it makes stale. */
-import { type QueryClient, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import type { AssetList, CustomAsset } from '../../server/types/assets'
 import { assetsApi } from '../frame/api/server'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
+import { useSingleMutation } from '../frame/use-single-mutation'
 import { type ConvertedUpload, uploadConvertedAsset } from './upload-converted-asset'
 import { uploadPictureAsset } from './upload-picture'
 
@@ -99,7 +100,7 @@ export const quietOnce = (cancelled: AbortSignal) => ({
 export function useUploadConvertedAsset(cancelled: AbortSignal) {
   const cache = useQueryClient()
   const userId = useUserId()
-  return useMutation({
+  return useSingleMutation({
     // It would hold the whole model.
     gcTime: 0,
     meta: quietOnce(cancelled),
@@ -114,7 +115,7 @@ export function useUploadConvertedAsset(cancelled: AbortSignal) {
 export function useUploadImageAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: uploadPictureAsset,
     onSuccess: ({ outcome: _, ...asset }) =>
       changeList(cache, assetQueryKeys.images(userId), list => addAssetToList(list, asset)),
@@ -124,7 +125,7 @@ export function useUploadImageAsset() {
 export function useRenameAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: ({ id, name }: { id: string; name: string }) => assetsApi.rename(id, name),
     async onSuccess({ asset }) {
       const ownList = asset.kind === 'image' ? assetQueryKeys.images : assetQueryKeys.list
@@ -140,7 +141,7 @@ export function useRenameAsset() {
 export function useMakeVersionCurrent() {
   const cache = useQueryClient()
   const userId = useUserId()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: ({ id, versionId }: { id: string; versionId: string }) =>
       assetsApi.setCurrent(id, versionId),
     async onSuccess({ asset }) {
@@ -156,7 +157,7 @@ export function useMakeVersionCurrent() {
 export function useDeleteAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: (id: string) => assetsApi.remove(id),
     async onSuccess(_, id) {
       for (const key of [assetQueryKeys.list(userId), assetQueryKeys.images(userId)]) {
@@ -181,7 +182,7 @@ export async function takeUploadedAsset(
 
 function useInboxChange(change: (name: string) => Promise<void>) {
   const cache = useQueryClient()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: change,
     onSuccess: () => cache.invalidateQueries({ queryKey: assetQueryKeys.inbox }),
   })
@@ -195,7 +196,7 @@ export const useDismissInboxFile = () =>
 
 export function useInstallBlenderAddon() {
   const cache = useQueryClient()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: () => getBridge()!.installBlenderAddon(),
     onSettled: () => cache.invalidateQueries({ queryKey: assetQueryKeys.blender }),
   })

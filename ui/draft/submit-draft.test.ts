@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { QueryClient } from '@tanstack/react-query'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/draft-change'
 import { pushMapBatch } from '../../course/draft/map-history'
 import type { PreparedSources } from '../../course/sources/document/document'
@@ -39,7 +39,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   store.open()
   await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
   const read = () => readCourseDraft(store, operations)
-  return { read, store, posted, saved, answers, cache }
+  return { read, store, client, posted, saved, answers, cache }
 }
 
 const failure = (status: number | undefined, code?: string, details?: object) =>
@@ -181,6 +181,19 @@ test('what was edited after a submit of unknown outcome follows it, and nothing 
   expect(posted.slice(4).map(({ changeset }) => changeset.changes)).toEqual([
     [{ op: 'look', field: 'ground', value: 'desert', from: null }],
   ])
+})
+
+test('a submit is over although the emptied draft is never saved', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { read, client } = await openDraft('c1', [
+    [{ op: 'look', field: 'grass', value: 'a', from: null }],
+  ])
+  client.saveEditorDraft = client.patchEditorDraft = () => new Promise(() => {})
+  const submit = read().submit('')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await submit).toMatchObject({ version: 8 })
+  expect(read().submitting).toBe(false)
 })
 
 test('edits after a submit start from the course as it is now', async () => {

@@ -122,8 +122,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       if (footprint) showFootprint(cache, courseId, footprint)
       store.empty({ baseRevision: reply.revision ?? body.baseRevision })
       store.saveNow()
-      await store.whenSaved()
-      await renewed(reply, body.baseRevision)
+      // The changes are in: neither a slow save of the emptied draft nor a slow course may hide that.
+      await atMost(mostRenewalMs, [store.whenSaved(), renewed(reply, body.baseRevision)])
       return reply
     } finally {
       store.learn({ isSubmitting: false })
@@ -137,7 +137,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   async function renewed({ revision }: ChangesetReply, baseRevision: string) {
     const renewal = courseChanged(revision)
     if (Number(revision) === Number(baseRevision) + 1) return
-    await Promise.race([renewal, new Promise(resolve => setTimeout(resolve, mostRenewalMs))])
+    await atMost(mostRenewalMs, [renewal])
   }
 
   function forgetPublish() {
@@ -237,6 +237,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 }
 
 const isCanvasChange = (change: DraftChange): change is CanvasChange => change.op === 'canvas'
+
+const atMost = (ms: number, work: readonly Promise<unknown>[]) =>
+  Promise.race([Promise.all(work), new Promise(resolve => setTimeout(resolve, ms))])
 
 const objections = <Said extends { index: number }>(
   records: readonly Said[] | undefined,

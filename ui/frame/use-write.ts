@@ -1,5 +1,5 @@
-import { type QueryKey, useMutation, useQueryClient } from '@tanstack/react-query'
-import { useRef } from 'react'
+import { type QueryKey, useQueryClient } from '@tanstack/react-query'
+import { useSingleMutation } from './use-single-mutation'
 
 type Write<Sent, Reply> = {
   write: (sent: Sent) => Promise<Reply>
@@ -14,25 +14,15 @@ type Write<Sent, Reply> = {
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
   const { write, stale, onSaved, onFresh } = options
   const cache = useQueryClient()
-  const running = useRef(new Set<Sent>())
-  const mutation = useMutation({
+  const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
+  return useSingleMutation<Reply, Sent>({
     mutationFn: write,
-    onSuccess: async (reply, sent: Sent) => {
+    onSuccess: async (reply, sent) => {
       onSaved?.(sent, reply)
-      await Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
+      await readAgain()
       onFresh?.(sent, reply)
     },
-    onSettled: (_reply, _error, sent) => {
-      running.current.delete(sent)
-    },
+    // It may have been made and only its answer lost, or refused because the page shows old things.
+    onError: () => void readAgain(),
   })
-  return {
-    ...mutation,
-    mutate(sent: Sent) {
-      // The second half of a double click can come before the button is drawn disabled.
-      if (running.current.has(sent)) return
-      running.current.add(sent)
-      mutation.mutate(sent)
-    },
-  }
 }

@@ -1,6 +1,6 @@
-import { useMutation } from '@tanstack/react-query'
 import { authApi } from '../frame/api/auth'
 import { failureText } from '../frame/failure-text'
+import { useSingleMutation } from '../frame/use-single-mutation'
 import { Button } from '../kit/button'
 import { Notice } from '../kit/notice'
 import styles from './sign-in.module.css'
@@ -9,7 +9,7 @@ import styles from './sign-in.module.css'
 const scrollHere = (answer: HTMLElement | null) => answer?.scrollIntoView?.({ block: 'nearest' })
 
 export function ResendConfirmationBox({ email, message }: { email: string; message: string }) {
-  const resend = useMutation({
+  const resend = useSingleMutation({
     mutationFn: () => authApi.requestEmailVerification(email.trim()),
   })
   return (

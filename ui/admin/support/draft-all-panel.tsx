@@ -1,6 +1,7 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import type { DraftProgress } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { showToast } from '../../kit/toast'
@@ -14,7 +15,7 @@ const queuedText = (queued: number) =>
 
 export function DraftAllPanel({ progress }: { progress: DraftProgress | undefined }) {
   const cache = useQueryClient()
-  const draft = useMutation({
+  const draft = useSingleMutation({
     mutationFn: (redraft: boolean) => supportApi.adminDraftAll(redraft),
     onSuccess: async ({ queued }) => {
       showToast(queuedText(queued), 'success')

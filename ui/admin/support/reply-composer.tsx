@@ -1,4 +1,3 @@
-import { useMutation } from '@tanstack/react-query'
 import { useLayoutEffect, useRef } from 'react'
 import type {
   ReplyTemplate,
@@ -7,6 +6,7 @@ import type {
   SupportThreadDetail,
 } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import type { InboxAction } from './inbox-state'
@@ -82,7 +82,7 @@ export function ReplyComposer(props: ReplyComposerProps) {
 
 function ThreadHeader({ thread, onTouch }: { thread: SupportThread; onTouch: () => void }) {
   const apply = useApplyThread()
-  const setStatus = useMutation({
+  const setStatus = useSingleMutation({
     mutationFn: (status: SupportStatus) => supportApi.adminSetStatus(thread.id, status),
     onSuccess: apply,
   })

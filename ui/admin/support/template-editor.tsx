@@ -1,8 +1,9 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { DraftProgress, ReplyTemplate } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
@@ -24,7 +25,7 @@ export function TemplateEditor({ templates, progress }: Props) {
     setForm(last => openTemplate(template, last.session + 1))
   const refresh = () => cache.invalidateQueries({ queryKey: supportKey })
 
-  const save = useMutation({
+  const save = useSingleMutation({
     mutationFn: (sent: TemplateForm) =>
       sent.id
         ? supportApi.adminUpdateTemplate(sent.id, templateRecord(sent))
@@ -42,7 +43,7 @@ export function TemplateEditor({ templates, progress }: Props) {
         })),
       ),
   })
-  const remove = useMutation({
+  const remove = useSingleMutation({
     mutationFn: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.id!),
     onSuccess: async (_, sent) => {
       setForm(whileOpen(sent, now => openTemplate(null, now.session + 1)))

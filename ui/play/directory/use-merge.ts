@@ -1,7 +1,8 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import {
   clubMergeMessage,
   courseMergeMessage,
@@ -29,7 +30,7 @@ export function useMerge() {
   const cache = useQueryClient()
   const [mode, setMode] = useState<MergeMode | null>(null)
   const [message, setMessage] = useState('')
-  const { mutate, reset, isPending, error } = useMutation({
+  const { mutate, reset, isPending, error } = useSingleMutation({
     mutationFn: merge,
     // The tray says what failed.
     meta: { quiet: true },

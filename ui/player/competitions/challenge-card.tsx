@@ -1,10 +1,10 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { Challenge } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { challengeTypeLabel } from '../../play/game-settings/game-settings'
@@ -88,16 +88,15 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
 }
 
 function useStartRun({ id, courseKind }: Challenge) {
-  const cache = useQueryClient()
   const { launch } = useGameStatus()
-  return useMutation({
-    async mutationFn() {
+  return useWrite({
+    async write() {
       const { runId, courseId } = await challengesApi.startRun(id)
       // The game has its practice facilities built in.
       const course = courseKind === 'directory' ? { directoryCourseId: courseId } : {}
       await launch({ challengeRunId: runId, ...course })
     },
-    onSuccess: () => cache.invalidateQueries({ queryKey: challengesKey }),
+    stale: [challengesKey],
   })
 }
 

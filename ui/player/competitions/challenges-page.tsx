@@ -55,7 +55,7 @@ export function ChallengesPage() {
       )}
       <section className={shared.section}>
         <h2>This week</h2>
-        {!isLoading && weekly.length === 0 && (
+        {data && weekly.length === 0 && (
           <p className={shared.note}>No weekly challenge is open right now.</p>
         )}
         {cards(weekly)}

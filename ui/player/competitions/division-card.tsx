@@ -1,10 +1,10 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { EventDivision, TournamentEvent } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { isFigure } from '../shared/figures'
@@ -72,23 +72,24 @@ function DivisionAction({
   division: { entry, eligibility, minIndex, eventDivisionId },
   onProblem,
 }: DivisionCardProps & { onProblem: (text: string) => void }) {
-  const cache = useQueryClient()
   const { launch } = useGameStatus()
-  const outcome = {
-    onSuccess: () => cache.invalidateQueries({ queryKey: tournamentsKey }),
-    onError: (error: Error) => onProblem(failureText(error, 'That did not work.')),
+  const told = async (work: Promise<unknown>) => {
+    onProblem('')
+    try {
+      await work
+    } catch (error) {
+      onProblem(failureText(error, 'That did not work.'))
+      throw error
+    }
   }
-  const entering = useMutation({
-    mutationFn: () => tournamentsApi.enter(eventDivisionId),
-    ...outcome,
-  })
-  const starting = useMutation({
-    async mutationFn(entryId: string) {
-      const { roundId, directoryCourseId } = await tournamentsApi.startRound(entryId)
-      await launch({ directoryCourseId, tournamentRoundId: roundId })
-    },
-    ...outcome,
-  })
+  const stale = [tournamentsKey]
+  const entering = useWrite({ write: () => told(tournamentsApi.enter(eventDivisionId)), stale })
+  const starting = useWrite({ write: (entryId: string) => told(startRound(entryId)), stale })
+
+  async function startRound(entryId: string) {
+    const { roundId, directoryCourseId } = await tournamentsApi.startRound(entryId)
+    await launch({ directoryCourseId, tournamentRoundId: roundId })
+  }
 
   if (!entry) {
     if (eligibility.eligible) {

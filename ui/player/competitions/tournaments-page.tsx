@@ -88,7 +88,7 @@ function Branch({ branch }: { branch: TournamentBranch }) {
           {failureText(error, 'The events could not be read.')}
         </p>
       )}
-      {!isLoading && open.length === 0 && (
+      {data && open.length === 0 && (
         <p className={shared.note}>{`No ${tourBranchLabels[branch]} event is open this week.`}</p>
       )}
       {open.map(event => (

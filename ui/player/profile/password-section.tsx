@@ -1,7 +1,7 @@
-import { useMutation } from '@tanstack/react-query'
 import { type FormEvent, useState } from 'react'
 import { authApi } from '../../frame/api/auth'
 import { failureText } from '../../frame/failure-text'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import { showToast } from '../../kit/toast'
@@ -38,7 +38,7 @@ export function PasswordSection({ hasPassword }: { hasPassword: boolean }) {
 function PasswordForm() {
   const [typed, setTyped] = useState(noPasswords)
   const [problem, setProblem] = useState('')
-  const changing = useMutation({
+  const changing = useSingleMutation({
     mutationFn: () => authApi.changePassword(typed.currentPassword, typed.newPassword),
     // Shown here, beside the fields.
     meta: { quiet: true },

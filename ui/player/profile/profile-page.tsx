@@ -81,9 +81,10 @@ const emptyForm: ProfileForm = {
 function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
   const [form, setForm] = useState(() => (user ? formFromProfile(user) : emptyForm))
   const [problem, setProblem] = useState('')
-  const saving = useSaveProfile(saved => {
+  const saving = useSaveProfile((saved, sent) => {
     setProblem('')
-    setForm(formFromProfile(saved))
+    // What was changed while it was saved waits for the next save.
+    setForm(now => (now === sent ? formFromProfile(saved) : now))
   })
   if (user) {
     const current = user.id === form.userId ? withNewTrials(form, user) : formFromProfile(user)

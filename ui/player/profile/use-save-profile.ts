@@ -1,7 +1,8 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { profileApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { getSession } from '../../frame/session'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { showToast } from '../../kit/toast'
 import { profileKey } from '../shared/profile-query'
 import { type ProfileForm, updateFromForm, withNewTrials } from './profile-form'
@@ -9,10 +10,10 @@ import { type ProfileForm, updateFromForm, withNewTrials } from './profile-form'
 const isCurrentUser = (userId: string) => getSession()?.user.id === userId
 
 /** Saves the form, and hands over the form of what was saved. */
-export function useSaveProfile(onSaved: (user: SavedUser) => void) {
+export function useSaveProfile(onSaved: (user: SavedUser, sent: ProfileForm) => void) {
   const cache = useQueryClient()
   const { setAuthState } = useAuth()
-  return useMutation({
+  return useSingleMutation({
     async mutationFn(form: ProfileForm) {
       // The game may have put a club on trial since the profile was read, and the bag that is
       // sent replaces the stored one.
@@ -22,7 +23,7 @@ export function useSaveProfile(onSaved: (user: SavedUser) => void) {
       // The request would carry the login of whoever has taken over.
       return isCurrentUser(form.userId) ? profileApi.updateMine(update.value) : null
     },
-    async onSuccess(reply) {
+    async onSuccess(reply, sent) {
       const session = getSession()
       if (!reply || !session || session.user.id !== reply.user.id) return
       const { displayName, email, role } = reply.user
@@ -39,7 +40,7 @@ export function useSaveProfile(onSaved: (user: SavedUser) => void) {
       await cache.cancelQueries({ queryKey: profileKey })
       // First the cache: the form takes up every trial that it finds there.
       cache.setQueryData(profileKey, reply)
-      onSaved(reply.user)
+      onSaved(reply.user, sent)
       await cache.invalidateQueries({ queryKey: profileKey })
       showToast('Profile updated', 'success')
     },

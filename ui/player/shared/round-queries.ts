@@ -1,9 +1,10 @@
 /** A round or range session in the page's cache, and what changes to its shots make stale. */
-import { type QueryClient, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
 import { roundsApi } from '../../frame/api/server'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
 
@@ -48,7 +49,7 @@ type ShotOfRound = { roundId: string; id: string }
 /** The whole shot is handed over, so a table can mix shots of several rounds. */
 export function useUpdateShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: ({ shot, update }: { shot: ShotOfRound; update: ShotUpdate }) =>
       roundsApi.updateShot(shot.roundId, shot.id, update),
     onSuccess(_, { shot }) {
@@ -60,7 +61,7 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
 
 export function useDeleteShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
     onSuccess(_, shot) {
       shotsChanged(cache, shot.roundId)
@@ -78,7 +79,7 @@ export function forgetRound(cache: QueryClient, roundId: string): void {
 
 /** A round or a session: the server deletes them alike. */
 export const useDeleteRound = (onDone: (roundId: string) => void) =>
-  useMutation({
+  useSingleMutation({
     mutationFn: (roundId: string) => roundsApi.delete(roundId),
     onSuccess: (_, roundId) => onDone(roundId),
   })

@@ -1,6 +1,7 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { roundsApi } from '../../frame/api/server'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import checkboxStyles from '../../kit/checkbox.module.css'
 import { counted } from './figures'
@@ -18,11 +19,13 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
   const selectedIds = selected.map(({ id }) => id)
   const allSelected = shots.length > 0 && selected.length === shots.length
   const clear = () => pick(new Set())
-  const saving = useMutation({
-    mutationFn: (ignored: boolean) => roundsApi.setShotsIgnored(roundId, selectedIds, ignored),
-    onSuccess() {
+  const saving = useSingleMutation({
+    mutationFn: ({ ids, ignored }: { ids: string[]; ignored: boolean }) =>
+      roundsApi.setShotsIgnored(roundId, ids, ignored),
+    onSuccess(_, { ids }) {
       shotsChanged(cache, roundId)
-      clear()
+      // Others may have been picked meanwhile.
+      pick(now => new Set([...now].filter(id => !ids.includes(id))))
     },
   })
   return {
@@ -38,7 +41,7 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
     toggleAll: () => (allSelected ? clear() : pick(new Set(shots.map(({ id }) => id)))),
     clear,
     allSelectedIgnored: selected.length > 0 && selected.every(({ ignored }) => ignored),
-    setIgnored: (ignored: boolean) => saving.mutate(ignored),
+    setIgnored: (ignored: boolean) => saving.mutate({ ids: selectedIds, ignored }),
     busy: saving.isPending,
     failed: saving.isError,
   }

@@ -1,0 +1,44 @@
+import { type UseMutationOptions, type UseMutationResult, useMutation } from '@tanstack/react-query'
+import { useRef } from 'react'
+
+/**
+ * A change that is made once however often it is pressed: on a busy machine the second half of a
+ * double click comes before the button is drawn disabled. Other things may be sent meanwhile.
+ */
+export function useSingleMutation<Reply, Sent = void, Result = unknown>(
+  options: UseMutationOptions<Reply, Error, Sent, Result>,
+): UseMutationResult<Reply, Error, Sent, Result> {
+  const running = useRef<Sent[]>([])
+  const mutation = useMutation({
+    ...options,
+    async onSettled(...args) {
+      running.current = running.current.filter(one => !isSame(one, args[2]))
+      await options.onSettled?.(...args)
+    },
+  })
+  return {
+    ...mutation,
+    mutate(...sending) {
+      const sent = sending[0] as Sent
+      if (running.current.some(one => isSame(one, sent))) return
+      running.current.push(sent)
+      mutation.mutate(...sending)
+    },
+  }
+}
+
+/** Each press makes its record anew. What is no plain record, such as a file, is itself only. */
+function isSame(a: unknown, b: unknown): boolean {
+  if (Object.is(a, b)) return true
+  if (!isRecord(a) || !isRecord(b)) return false
+  const names = Object.keys(a)
+  return (
+    names.length === Object.keys(b).length &&
+    names.every(name => name in b && isSame(a[name], b[name]))
+  )
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  value !== null &&
+  typeof value === 'object' &&
+  [Object.prototype, Array.prototype].includes(Object.getPrototypeOf(value))
