@@ -34,9 +34,9 @@ import type {
 import { pointsIdOf, unitsById } from '../sources/document/source-refs'
 import { libraryObjectOf } from '../sources/map/placed-objects'
 import { sameCanonical } from './canonical-value'
+import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { setGroundSetting } from './set-ground-setting'
 import { type AttributeChanges, featureAttributeChanges } from './shape-attributes'
-import { featureGeometry, sameFeatureGeometry } from './shape-geometry'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."

@@ -7,7 +7,7 @@ import { pointListRefsOf } from '../sources/document/source-refs'
 import { emptyGolf } from '../sources/golf/golf-stage'
 import { groundHeightmap } from '../sources/terrain/ground-heightmap'
 import { buildLayout } from './layout-builds'
-import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout'
+import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout-doc'
 import type { LayoutDocument } from './records'
 
 const box = (x: number, y: number, w: number, h: number): Ring => [

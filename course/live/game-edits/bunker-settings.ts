@@ -14,10 +14,12 @@ import {
 import type { DraftChange } from '../../draft/draft-change'
 import { groundSettingsOf } from '../../draft/ground-setting-words'
 import { setGroundSetting } from '../../draft/set-ground-setting'
+import { courseBunkerLook } from '../../draft/shape-keys'
+import type { NativeGround } from '../../layout/project-sources'
 import type { PreparedSources, RingLook } from '../../sources/document/document'
 
 /** In the order in which they are written. */
-export const gameSettingKeys = ['bunkers.style', 'bunkers.lipCm', 'bunkers.extraDepthM'] as const
+const gameSettingKeys = ['bunkers.style', 'bunkers.lipCm', 'bunkers.extraDepthM'] as const
 type GameSettingKey = (typeof gameSettingKeys)[number]
 
 export const isGameSettingKey = (key: unknown): key is GameSettingKey =>
@@ -106,7 +108,20 @@ export function bunkerSettingChanges(
   }))
 }
 
-/** The settings of single bunkers, as the look that the game is given. */
+/** The settings of all the course's bunkers, as the look that the game is given. */
+export function bunkerLookFields(
+  sources: PreparedSources,
+  nativeGround: NativeGround,
+): Record<GameSettingKey, string> {
+  const { style, lipCm, extraDepthM } = courseBunkerLook(sources, nativeGround)
+  return {
+    'bunkers.style': style,
+    'bunkers.lipCm': String(lipCm),
+    'bunkers.extraDepthM': String(extraDepthM),
+  }
+}
+
+/** The settings of single bunkers, likewise. */
 export function shapeBunkerLookFields(
   sources: PreparedSources,
   bunkers: Iterable<readonly [nameKey: string, pointsId: string]>,

@@ -16,7 +16,7 @@ import { canvasToGame, type GameEdit, packageFrameOf } from './game-edit'
 import { leadingEditRun } from './leading-run'
 import { mergeLayoutMoves } from './merge-layout-moves'
 import { houseModelChanges } from './placed-things'
-import { takeBackGameEdits } from './take-back-edits'
+import { takeBackGameEdits } from './take-back-game-edits'
 
 // The studio's canvas lies 10 m east of the package's, and the map 3 m beside the ground.
 const shift = { x: 3, y: -1 }

@@ -86,7 +86,7 @@ export function reframePreparedSources(
   sources: PreparedSources,
   from: Frame,
   to: Frame,
-  groundIds: GroundIds,
+  playerIds: GroundIds,
 ): PreparedSources {
   if (sameFrame(from, to)) return sources
   const { osm, player } = frameTransforms(from, to)
@@ -94,9 +94,9 @@ export function reframePreparedSources(
   return {
     ...sources,
     context: withClipBounds(withRocksMoved(sources.context, osm), clipBounds),
-    units: sources.units.map(unit => moveUnit(unit, groundIds.units.has(unit.id) ? player : osm)),
+    units: sources.units.map(unit => moveUnit(unit, playerIds.units.has(unit.id) ? player : osm)),
     pointLists: sources.pointLists.map(list =>
-      movePointList(list, groundIds.pointLists.has(list.id) ? player : osm),
+      movePointList(list, playerIds.pointLists.has(list.id) ? player : osm),
     ),
   }
 }

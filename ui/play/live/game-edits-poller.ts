@@ -21,7 +21,7 @@ import type { GameEditContext } from '../../../course/live/game-edits/edit-conte
 import type { GameEdit } from '../../../course/live/game-edits/game-edit'
 import { isUndoEdit, leadingEditRun } from '../../../course/live/game-edits/leading-run'
 import { mergeLayoutMoves } from '../../../course/live/game-edits/merge-layout-moves'
-import { takeBackGameEdits } from '../../../course/live/game-edits/take-back-edits'
+import { takeBackGameEdits } from '../../../course/live/game-edits/take-back-game-edits'
 import type { PackageFacts } from '../../../course/live/live-payload'
 import type { CourseDraft } from '../../draft/course-draft'
 import {

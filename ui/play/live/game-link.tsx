@@ -7,7 +7,7 @@ import type { GameLinkProps } from '../../studio/guide/game-link'
 import { useCanopyOffset } from '../../studio/trees/canopy-trees'
 import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/rocks-query'
 import { EditInGameButton } from './edit-in-game-button'
-import { createLiveGameLoop } from './live-link'
+import { createLiveGameLoop } from './live-game-loop'
 
 /** Keeps a course in the studio and in the running game alike. Shows nothing without the desktop app. */
 export default function GameLink(props: GameLinkProps) {

@@ -9,14 +9,13 @@ import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
 import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/rock-edits'
-import { courseBunkerLook } from '../../../course/draft/shape-keys'
 import { nearestOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
 import type { Projector } from '../../../course/geometry/point'
 import type { LayoutDocument } from '../../../course/layout/records'
 import {
-  gameSettingKeys,
+  bunkerLookFields,
   shapeBunkerLookFields,
 } from '../../../course/live/game-edits/bunker-settings'
 import type { StoredGround } from '../../../course/live/game-edits/draft-context'
@@ -133,17 +132,10 @@ const bunkersOf = rememberedOf(({ features, sources }: LayoutDocument) =>
 )
 
 const bunkerFields = remembered(
-  (sources: PreparedSources, stored: LayoutDocument, isDesert: boolean) => {
-    const { style, lipCm, extraDepthM } = courseBunkerLook(
-      sources,
-      isDesert ? 'desert' : 'parkland',
-    )
-    const values = [style, lipCm, extraDepthM].map(String)
-    return {
-      ...Object.fromEntries(gameSettingKeys.map((key, index) => [key, values[index]!])),
-      ...shapeBunkerLookFields(sources, bunkersOf(stored)),
-    }
-  },
+  (sources: PreparedSources, stored: LayoutDocument, isDesert: boolean) => ({
+    ...bunkerLookFields(sources, isDesert ? 'desert' : 'parkland'),
+    ...shapeBunkerLookFields(sources, bunkersOf(stored)),
+  }),
 )
 
 /** The course's look with that of its bunkers, which the map's settings hold. */

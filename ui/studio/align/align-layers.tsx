@@ -12,7 +12,7 @@ import {
   referenceImageWidthLimits,
 } from '../../map/reference-images'
 import { offsetText } from './align-changes'
-import type { LayerPatch } from './align-looks'
+import { canopyLayerId, type LayerPatch, shapesLayerId } from './align-looks'
 import styles from './align-step.module.css'
 import { SliderRow } from './slider-row'
 import { useReferenceImageUpload } from './upload-picture'
@@ -67,12 +67,12 @@ export function AlignLayers(props: Props) {
       )
       return row(id, image.label, { extra })
     }),
-    row('shapes', 'OpenStreetMap', {
+    row(shapesLayerId, 'OpenStreetMap', {
       badge: offsetText(survey),
       title:
         "OpenStreetMap's golf shapes (greens, tees, fairways, bunkers, water), moved onto the shaded lidar ground: the footprint's survey offset",
     }),
-    row('canopy', 'Canopy trees', {
+    row(canopyLayerId, 'Canopy trees', {
       badge: offsetText(canopy),
       ...(!hasCanopy && { hint: 'none stored yet' }),
       title:

@@ -1,7 +1,11 @@
+/** The rows of what the course itself lies on the map. */
+export const shapesLayerId = 'shapes'
+export const canopyLayerId = 'canopy'
+
 /** How the layers of the Align imagery step are shown at first, by row. */
 export const alignLayerDefaults = {
-  shapes: { visible: true, opacity: 0.5 },
-  canopy: { visible: true, opacity: 0.8 },
+  [shapesLayerId]: { visible: true, opacity: 0.5 },
+  [canopyLayerId]: { visible: true, opacity: 0.8 },
   bingOverlay: { visible: false, opacity: 0.5 },
   googleOverlay: { visible: true, opacity: 0.5 },
   hillshade: { visible: true, opacity: 1 },
@@ -13,7 +17,7 @@ export type LayerPatch = { visible?: boolean; opacity?: number }
 
 /** The pictures on the map that a row stands for, the inner one first. */
 export function overlayIdsOf(rowId: string): string[] {
-  if (rowId === 'shapes' || rowId === 'canopy') return []
+  if (rowId === shapesLayerId || rowId === canopyLayerId) return []
   const hasOuter = rowId === 'bingOverlay' || rowId === 'googleOverlay'
   return hasOuter ? [rowId, `${rowId}Outer`] : [rowId]
 }

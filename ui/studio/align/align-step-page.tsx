@@ -11,7 +11,7 @@ import { movedReferenceImages, referenceImageOverlays } from '../../map/referenc
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { StepBodyProps } from '../guide/step-bodies'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
-import { MapLoading, StudioMapLoading } from '../map/course-map-host'
+import { MapLoading, StudioMapLoading } from '../map/studio-map-loading'
 import { useReferenceImages } from '../map/use-map-pictures'
 import {
   alignCanopyOverlayId,
@@ -22,7 +22,13 @@ import {
 import { canopyChange, overlayChanges, surveyChange } from './align-changes'
 import { alignDocument, shiftBetween } from './align-document'
 import { AlignLayers } from './align-layers'
-import { alignLayerDefaults, type LayerPatch, overlayIdsOf } from './align-looks'
+import {
+  alignLayerDefaults,
+  canopyLayerId,
+  type LayerPatch,
+  overlayIdsOf,
+  shapesLayerId,
+} from './align-looks'
 import styles from './align-step.module.css'
 import { hasMoved, type Placed, placesOf, placesToRestore } from './picture-places'
 
@@ -87,7 +93,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     () => (tiles ? canopyTreesFromTiles(tiles, frame) : []),
     [tiles, frame],
   )
-  const [shapesLook, canopyLook] = [lookOf('shapes'), lookOf('canopy')]
+  const [shapesLook, canopyLook] = [lookOf(shapesLayerId), lookOf(canopyLayerId)]
   const built = useMemo(
     () =>
       course.stored &&
@@ -102,7 +108,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   const [document, setDocument] = useState(built)
   if (built && built !== document) setDocument(built)
   const movedLayerIds = useMemo(() => {
-    if (unlocked === 'canopy') return [alignCanopyOverlayId]
+    if (unlocked === canopyLayerId) return [alignCanopyOverlayId]
     return document?.layers.flatMap(({ id }) => (id === alignCanopyOverlayId ? [] : id))
   }, [document, unlocked])
 
@@ -168,7 +174,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   const moveSurvey = (offset: MetreOffset) => setSurveyOffset(surveyChange(offset, stored))
   const moveCanopy = (offset: MetreOffset) => setCanopyOffset(canopyChange(offset, player, laid))
   const onShapesMoved = (drag: MetreOffset) => {
-    if (unlocked === 'canopy') {
+    if (unlocked === canopyLayerId) {
       push({ kind: 'canopy', offset: canopy })
       moveCanopy(movedCanopyOffset(canopy, drag))
     } else {
@@ -228,7 +234,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     setUnlocked(id)
   }
 
-  const isLayoutMoved = unlocked === 'shapes' || unlocked === 'canopy'
+  const isLayoutMoved = unlocked === shapesLayerId || unlocked === canopyLayerId
   return (
     <div className={styles.step}>
       <div className={styles.map}>

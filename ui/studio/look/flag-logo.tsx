@@ -5,7 +5,7 @@ import { uploadErrorReasons } from '../../assets/upload-outcomes'
 import { Button } from '../../kit/button'
 import { LogoChooser } from './logo-chooser'
 import { LookSlider } from './look-slider'
-import styles from './look-step.module.css'
+import styles from './whole-course-look-panel.module.css'
 
 type FlagLogoProps = {
   /** Empty without a logo. */

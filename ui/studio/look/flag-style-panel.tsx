@@ -16,13 +16,13 @@ import { LookColourRow } from './look-colour-row'
 import { LookSection } from './look-section'
 import { LookSelect } from './look-select'
 import { LookSlider } from './look-slider'
-import styles from './look-step.module.css'
 import {
   flagColourModeOptions,
   flagPatternOptions,
   flagstickPatternOptions,
 } from './pin-flag-options'
 import type { CourseTee } from './use-course-tees'
+import styles from './whole-course-look-panel.module.css'
 
 type FlagStylePanelProps = {
   look: CourseStyle

@@ -3,7 +3,7 @@ import { useImageAssets } from '../../assets/asset-queries'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import { FormInput } from '../../kit/form-input'
-import styles from './look-step.module.css'
+import styles from './whole-course-look-panel.module.css'
 
 type LogoChooserProps = {
   picked: string | null

@@ -2,8 +2,8 @@ import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { turfSurfaces } from '../../../course/catalogs/look/look-choices'
 import { LookSection } from './look-section'
 import { LookSlider } from './look-slider'
-import styles from './look-step.module.css'
 import { TurfPreview } from './turf-preview'
+import styles from './whole-course-look-panel.module.css'
 
 type TurfSlider = {
   name: string

@@ -2,7 +2,7 @@ import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { directoryApi } from '../../frame/api/server'
 import { CourseEditorLoader, courseEditorQueryKeys } from './course-editor-queries'
-import { firstOpenTraceJob } from './first-open-job'
+import { firstOpenTraceJob } from './first-open-trace-job'
 
 const frame = { center: [9, 49], canvasSize: 1000, outerCanvasSize: 2000, osmShiftMeters: null }
 const shape = { id: 's1', kind: 'green', source: 'player', rings: [] }

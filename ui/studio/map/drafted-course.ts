@@ -9,9 +9,13 @@ import { remembered } from '../../../course/draft/remembered'
 import { applyWaterEdits, waterEditsById } from '../../../course/draft/water-edits'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
-import { golfOf, type LayoutBase, rebuildLayoutDoc } from '../../../course/layout/rebuild-layout'
+import {
+  golfOf,
+  type LayoutBase,
+  rebuildLayoutDoc,
+} from '../../../course/layout/rebuild-layout-doc'
 import type { LayoutDocument } from '../../../course/layout/records'
-import { shiftLayoutDoc } from '../../../course/layout/shift-layout'
+import { shiftLayoutDoc } from '../../../course/layout/shift-layout-doc'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
 import { courseFailureMessage } from '../../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'

@@ -20,7 +20,6 @@ import { tourSelectShapeEvent } from '../tour/select-shape-event'
 import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
-import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './course-map-host'
 import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
 import { mapShapeList, renameEdits } from './map-shape-list'
 import {
@@ -33,6 +32,7 @@ import {
 } from './map-step-document'
 import { shapesAfterEdit, withCourseIds } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
+import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useMapPictures } from './use-map-pictures'
 

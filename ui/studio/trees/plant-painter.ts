@@ -2,7 +2,7 @@
 import { grownBox } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../course/geometry/point'
 import { boxShown, type CanvasTransform } from '../../editor/canvas/canvas-transform'
-import { CanopyCoverageRaster } from './canopy-coverage'
+import { CanopyCoverageRaster } from './canopy-coverage-raster'
 import { createCrownPictures, paintCrowns } from './crown-pictures'
 import type { PlantDrag, PlantScene, PlantSpot } from './plant-scene'
 import { type PointSet, thinPoints, treeDetailScale, treeThinningStep } from './thin-points'

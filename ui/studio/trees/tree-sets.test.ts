@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TreeChange, TreeEdit } from '../../../course/draft/draft-change'
 import type { Ring } from '../../../course/geometry/point'
-import { CanopyCoverageRaster } from './canopy-coverage'
+import { CanopyCoverageRaster } from './canopy-coverage-raster'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import { assignTreeSpecies, countSpeciesAndSources, filterTreeSets } from './shown-species'
 import { thinPoints, treeThinningStep } from './thin-points'

@@ -5,7 +5,7 @@ import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
 import type { CourseMapEditor } from './course-map-editor'
-import styles from './course-map-host.module.css'
+import styles from './studio-map-loading.module.css'
 
 type Props = Omit<SplineEditorInputs, 'assets' | 'initialData' | 'history'> & {
   history: MapHistoryButtons

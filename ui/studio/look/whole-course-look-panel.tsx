@@ -1,10 +1,10 @@
 import { useRef } from 'react'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { FlagStylePanel } from './flag-style-panel'
-import styles from './look-step.module.css'
 import { TurfSections } from './turf-sections'
 import { useCourseTees } from './use-course-tees'
 import { useLookUndo } from './use-look-undo'
+import styles from './whole-course-look-panel.module.css'
 
 /** How the turf, the flags and the tee markers of the whole course look. */
 export default function WholeCourseLookPanel(props: StepBodyProps) {

@@ -20,7 +20,7 @@ import type { FitMemory } from './curve-fitting'
 import { edgesAround } from './edges-around'
 import type { PartOfCourse } from './layout-options'
 import { LiveSharedEdges } from './live-shared-edges'
-import { mergeLayoutDoc } from './merge-partial-layout'
+import { mergeLayoutDoc } from './merge-layout-doc'
 import { decodeForLayout, layoutOfDecoded, type NativeGround } from './project-sources'
 import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from './records'
 

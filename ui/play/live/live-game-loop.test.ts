@@ -8,7 +8,7 @@ import { addedElementKey } from '../../../course/live/live-layout'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
 import { directoryApi } from '../../frame/api/server'
 import { gameHost } from './game-host.fixture'
-import { createLiveGameLoop } from './live-link'
+import { createLiveGameLoop } from './live-game-loop'
 import { courseId, openStudio } from './studio.fixture'
 
 function randomNumbers(seed: number) {

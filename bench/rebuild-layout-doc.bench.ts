@@ -5,7 +5,7 @@ import {
   type LayoutBase,
   rebuildLayoutDoc,
   warmLayoutDocIndex,
-} from '../course/layout/rebuild-layout'
+} from '../course/layout/rebuild-layout-doc'
 import { applySourceEdits } from '../course/sources/document/apply-source-edits'
 import { pointListRefsOf } from '../course/sources/document/source-refs'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'

@@ -8,7 +8,7 @@ import type { SourceEdit, SourceUnit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import { type BuildCourse, buildLayout } from './layout-builds'
-import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout'
+import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout-doc'
 import type { LayoutDocument } from './records'
 
 let course: BuildCourse

@@ -4,7 +4,7 @@ import { encodePreparedSources } from '../sources/document/encode-sources'
 import { groundIdsOf, reframePreparedSources } from '../sources/document/reframe-sources'
 import { emptyGolf } from '../sources/golf/golf-stage'
 import { projectSourcesToLayout } from './project-sources'
-import { shiftLayoutDoc } from './shift-layout'
+import { shiftLayoutDoc } from './shift-layout-doc'
 
 test('a layout that is moved is like one built from moved sources', () => {
   const input = {
