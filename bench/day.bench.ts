@@ -52,7 +52,7 @@ const work: Record<string, (page: Page, day: Day) => Promise<unknown>> = {
     await page.mouse.move(x + 40, y, { steps: 5 })
     await page.mouse.up()
     await changes(page, 1)
-    await page.keyboard.press('Control+z')
+    await page.getByRole('button', { name: 'Undo', exact: true }).first().click()
     await changes(page, 0)
   },
   async look(page) {
@@ -228,13 +228,20 @@ export async function run(): Promise<Figure[]> {
   )
   const perRound = (what: string) => Math.max(0, grown(what)) / (rounds - warmUp)
   const left = countedExactly.reduce((sum, what) => sum + Math.max(0, grown(what)), 0)
+  // In the first rounds the browser still compiles the pages' code.
+  const heap: Figure[] =
+    rounds < 20
+      ? []
+      : [
+          {
+            what: 'a day of work, heap of the window, each round',
+            value: perRound('window heap, MB'),
+            aim: 0.5,
+            unit: 'MB',
+          },
+        ]
   return [
-    {
-      what: 'a day of work, heap of the window, each round',
-      value: perRound('window heap, MB'),
-      aim: 0.5,
-      unit: 'MB',
-    },
+    ...heap,
     {
       what: 'a day of work, heap of the host, each round',
       value: perRound('host heap, MB'),
