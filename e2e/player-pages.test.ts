@@ -43,7 +43,7 @@ test('a player watches a swing that the game saved, and starts a tournament roun
   await writeFile(join(clips, 'putt.json'), JSON.stringify(clip))
 
   await page.goto('https://launcher.localhost/app/stats')
-  await page.getByRole('row', { name: 'Great Heath' }).nth(1).getByRole('link').click()
+  await page.locator('a[href$="/rounds/round-2"]').first().click()
   await page.getByRole('button', { name: 'Putting' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('button', { name: 'Tracking', exact: true }).waitFor()
