@@ -18,12 +18,16 @@ let saidUnreachable = Number.NEGATIVE_INFINITY
 export function showFailure(
   error: unknown,
   fallback: string,
-  /** Nobody asked for the call, and may have just been told. */
-  { background = false } = {},
+  {
+    /** Nobody asked for the call, and may have just been told. */
+    background = false,
+    /** One of several calls that fail together for the same reason. */
+    onlyOnce = false,
+  } = {},
 ): void {
   const text = failureText(error, fallback)
   if (text !== serverUnreachable) {
-    showToast(text)
+    showToast(text, 'error', { onlyOnce })
     return
   }
   if (background && Date.now() - saidUnreachable < reminderMs) return

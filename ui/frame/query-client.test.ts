@@ -5,6 +5,9 @@ import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
 import { queryClient } from './query-client'
 
+/** Many reads fail together, and the player is told once. */
+const once = { onlyOnce: true }
+
 vi.mock('../kit/toast', () => ({ showToast: vi.fn() }))
 beforeEach(() => {
   vi.mocked(showToast).mockReset()
@@ -29,7 +32,10 @@ async function tries(error: unknown, meta?: Record<string, unknown>) {
 test('a failed read is tried once more, unless the login is no longer good', async () => {
   expect(await tries(new ApiError('Busy', 503))).toBe(2)
   expect(await tries(new ApiError('Please log in first', 401))).toBe(1)
-  expect(vi.mocked(showToast).mock.calls).toEqual([['Busy'], ['Please log in first']])
+  expect(vi.mocked(showToast).mock.calls).toEqual([
+    ['Busy', 'error', once],
+    ['Please log in first', 'error', once],
+  ])
 })
 
 test('failures are told, but for quiet calls', async () => {
@@ -44,16 +50,17 @@ test('failures are told, but for quiet calls', async () => {
       .catch(() => {})
   await save()
   await save({ quiet: true })
-  expect(vi.mocked(showToast).mock.calls).toEqual([['An unexpected error occurred'], ['Not saved']])
+  expect(vi.mocked(showToast).mock.calls).toEqual([
+    ['An unexpected error occurred', 'error', once],
+    ['Not saved', 'error', { onlyOnce: false }],
+  ])
 })
 
 test('that the server is away is said once for each read, until it has answered', async () => {
   const away = new TypeError('Failed to fetch')
   await tries(away)
   await tries(away)
-  expect(vi.mocked(showToast).mock.calls).toEqual([
-    [serverUnreachable, 'error', { onlyOnce: true }],
-  ])
+  expect(vi.mocked(showToast).mock.calls).toEqual([[serverUnreachable, 'error', once]])
   await queryClient.fetchQuery({ queryKey: ['x'], queryFn: () => 'back' })
   await queryClient.invalidateQueries()
   await tries(away)

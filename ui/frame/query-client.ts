@@ -14,7 +14,8 @@ export const queryClient = new QueryClient({
       // Reads are repeated in the background, and the player knows already.
       if (isUnanswered && unanswered.has(query)) return
       if (isUnanswered) unanswered.add(query)
-      reportFailure(error, query.meta)
+      // A page reads many things at once, and an expired login fails them all.
+      reportFailure(error, query.meta, { onlyOnce: true })
     },
   }),
   mutationCache: new MutationCache({
@@ -37,6 +38,10 @@ export const queryClient = new QueryClient({
 
 queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: false })
 
-function reportFailure(error: unknown, meta: Record<string, unknown> | undefined) {
-  if (!meta?.quiet) showFailure(error, 'An unexpected error occurred')
+function reportFailure(
+  error: unknown,
+  meta: Record<string, unknown> | undefined,
+  options?: { onlyOnce: boolean },
+) {
+  if (!meta?.quiet) showFailure(error, 'An unexpected error occurred', options)
 }

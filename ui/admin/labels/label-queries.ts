@@ -1,6 +1,7 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import type { DeepRoughLabelList, LabelStatus } from '../../../server/types/deep-rough-labels'
 import { deepRoughLabelsApi } from '../../frame/api/server'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 
 export const labelListKey = ['admin', 'deep-rough-labels']
 
@@ -13,7 +14,7 @@ export const useLabels = () =>
 
 export function useSetLabelStatus(courseId: string) {
   const cache = useQueryClient()
-  return useMutation({
+  return useSingleMutation({
     mutationFn: (status: LabelStatus) => deepRoughLabelsApi.setStatus(courseId, status),
     onSuccess({ label }) {
       cache.setQueryData<DeepRoughLabelList>(
