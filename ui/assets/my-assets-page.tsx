@@ -42,9 +42,10 @@ export default function MyAssetsPage() {
           <>
             Your own models, to place on courses in the game's course editor. glTF (.glb) works
             best; FBX, OBJ and DAE are converted as well as they can be.
-            {usage && (
+            {(usage || library.isPending) && (
               <span className={styles.usage} title="How full your library is">
-                {`${usage.count} of ${usage.maxCount} · ${formatBytes(usage.bytes)} of ${formatBytes(usage.maxBytes)}`}
+                {usage &&
+                  `${usage.count} of ${usage.maxCount} · ${formatBytes(usage.bytes)} of ${formatBytes(usage.maxBytes)}`}
               </span>
             )}
           </>

@@ -38,10 +38,14 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
           <Button
             size="sm"
             variant="danger"
-            title={`Your draft isn't saved: ${saveError}. Your changes are still here; press to try saving again.`}
+            title={
+              loaded
+                ? `Your draft isn't saved: ${saveError}. Your changes are still here; press to try saving again.`
+                : `Your draft didn't open: ${saveError}. Press to try again.`
+            }
             onClick={retrySave}
           >
-            Not saved · Retry
+            {loaded ? 'Not saved · Retry' : 'Not opened · Retry'}
           </Button>
         </span>
       )}

@@ -53,13 +53,15 @@ export function ChallengesPage() {
           {failureText(error, 'The challenges could not be read.')}
         </p>
       )}
-      <section className={shared.section}>
-        <h2>This week</h2>
-        {data && weekly.length === 0 && (
-          <p className={shared.note}>No weekly challenge is open right now.</p>
-        )}
-        {cards(weekly)}
-      </section>
+      {data && (
+        <section className={shared.section}>
+          <h2>This week</h2>
+          {weekly.length === 0 && (
+            <p className={shared.note}>No weekly challenge is open right now.</p>
+          )}
+          {cards(weekly)}
+        </section>
+      )}
       {always.length > 0 && (
         <section className={shared.section}>
           <h2>Always on</h2>

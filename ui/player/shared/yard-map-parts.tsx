@@ -28,6 +28,9 @@ export function YardMap({
   )
 }
 
+/** One text: the outline of a second one would cut into the last digit. */
+const yardsText = (yards: number) => `${yards}y`
+
 function YardGrid({ view }: { view: YardView }) {
   const { left, top, width, height, rings, line, text } = view
   const bottom = top + height
@@ -68,12 +71,12 @@ function YardGrid({ view }: { view: YardView }) {
             textAnchor="middle"
             dominantBaseline="hanging"
           >
-            {Math.abs(x)}y
+            {yardsText(Math.abs(x))}
           </text>
         ))}
       {rings.map(ring => (
         <text key={ring} y={-ring} fontSize={text} strokeWidth={0.35 * text} textAnchor="middle">
-          {ring}y
+          {yardsText(ring)}
         </text>
       ))}
     </g>
