@@ -1,6 +1,6 @@
-import { useMutation } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { failureText } from '../../frame/failure-text'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import styles from './version-history-panel.module.css'
 
@@ -14,7 +14,7 @@ export type TwoTapAction<Result> = {
 /** Reverts that ask for a second tap. Arming one disarms the others. */
 export function useTwoTaps<Result>(onDone: (result: Result) => void) {
   const [armed, setArmed] = useState<string | null>(null)
-  const { mutate, data, error, isPending, reset } = useMutation({
+  const { mutate, data, error, isPending, reset } = useSingleMutation({
     mutationFn: (action: TwoTapAction<Result>) => action.run(),
     meta: { quiet: true },
     onSuccess(result) {
@@ -32,7 +32,9 @@ export function useTwoTaps<Result>(onDone: (result: Result) => void) {
         variant={isArmed ? 'danger' : 'secondary'}
         title={isArmed ? armedTooltip : tooltip}
         disabled={isPending}
-        onClick={() => {
+        onClick={event => {
+          // A double click is one tap.
+          if (event.detail > 1) return
           if (isArmed) return mutate(action)
           reset()
           setArmed(id)

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { serverUnreachable } from '../../../bridge/server-unreachable'
+import { failureText } from '../failure-text'
 import { getSession, saveSession } from '../session'
 import { ApiError, apiFetch, authedRequest, optionalAuthRequest, publicRequest } from './request'
 
@@ -54,6 +56,23 @@ test('the transport error passes unchanged; only a cancelled request stays unlog
 
   await expect(publicRequest('/api/x', { signal: AbortSignal.abort() })).rejects.toBe(down)
   expect(logged).toHaveBeenCalledTimes(1)
+})
+
+test('a connection that has died is given up, but for what was posted', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  fetchMock.mockImplementation(
+    (_url, { signal } = {}) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  const outcomes: string[] = []
+  for (const method of ['GET', 'PATCH', 'POST']) {
+    publicRequest('/api/x', { method }).catch(error =>
+      outcomes.push(`${method}: ${failureText(error, '')}`),
+    )
+  }
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(outcomes).toEqual([`GET: ${serverUnreachable}`, `PATCH: ${serverUnreachable}`])
 })
 
 test('a rejected token signs out, and a request while signed out sends nothing', async () => {

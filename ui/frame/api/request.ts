@@ -27,13 +27,15 @@ export class ApiError extends Error {
   }
 }
 
+const longestSilenceMs = 120_000
+
 export async function apiFetch<Body = unknown>(
   path: string,
   { method = 'GET', body, token, publishId, signal, keepalive }: RequestOptions = {},
 ): Promise<ApiReply<Body>> {
   let response: Response
   try {
-    response = await fetch(buildConfig.apiBaseUrl + path, {
+    response = await fetchWithin(longestSilenceMs, buildConfig.apiBaseUrl + path, {
       method,
       headers: {
         ...apiHeaders({ apiBaseUrl: buildConfig.apiBaseUrl, accessToken: token }),
@@ -55,6 +57,26 @@ export async function apiFetch<Body = unknown>(
   const retryAfterSeconds = parseRetryAfter(response.headers.get('Retry-After'))
   const parsed = response.status === 204 ? undefined : await response.json()
   return { status: response.status, body: parsed as Body, retryAfterSeconds }
+}
+
+/**
+ * After a sleep or a change of network a connection can be dead without either side knowing, and
+ * whoever waits for it would wait for ever. What is posted may take its time, and must not be sent
+ * twice.
+ */
+async function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
+  if (options.method === 'POST') return fetch(url, options)
+  const silence = new AbortController()
+  const timer = setTimeout(() => silence.abort(new TypeError('Network error: no answer')), ms)
+  const { signal } = options
+  try {
+    return await fetch(url, {
+      ...options,
+      signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
+    })
+  } finally {
+    clearTimeout(timer)
+  }
 }
 
 async function apiErrorFromResponse(response: Response): Promise<ApiError> {
