@@ -38,8 +38,8 @@ const messageOf = (error: unknown) => failureText(error, String(error))
 
 /** What the page shows of the course beside its draft. */
 export type CourseOnPage = {
-  /** By a submit of the same player elsewhere. */
-  isChanged(): void
+  /** By a submit of the same player elsewhere. Resolves when the page has read it again. */
+  isChanged(): Promise<void>
   /** Resolves when the page shows nothing older than this revision, which was asked for then. */
   isAt(revision: string, askedAt: number): Promise<void>
 }
@@ -50,7 +50,7 @@ export function createDraftStore(
   courseId: string,
   client: DraftClient,
   unsent: UnsentDrafts,
-  course: CourseOnPage = { isChanged() {}, isAt: async () => {} },
+  course: CourseOnPage = { isChanged: async () => {}, isAt: async () => {} },
 ) {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
@@ -85,6 +85,15 @@ export function createDraftStore(
     if (shownRevision === null || hasEdits()) return
     learn({ baseRevision: shownRevision })
     shownRevision = null
+  }
+
+  /** The page has read the course anew since it had this revision. */
+  function showRevision(revision: string) {
+    // A later one may have been read sooner.
+    if (Number(revision) < Number(knownRevision)) return
+    knownRevision = revision
+    shownRevision = revision
+    startFromShown()
   }
 
   // Loading
@@ -179,7 +188,7 @@ export function createDraftStore(
       updatedAt: draft?.updatedAt ?? null,
     })
     takeLists(merged)
-    if (isNewVersion) course.isChanged()
+    if (isNewVersion) void course.isChanged().then(() => showRevision(revision))
   }
 
   async function save(isRetry = false) {
@@ -321,12 +330,7 @@ export function createDraftStore(
       return true
     },
 
-    /** The page has read the course anew since it had this revision. */
-    showRevision(revision: string) {
-      knownRevision = revision
-      shownRevision = revision
-      startFromShown()
-    },
+    showRevision,
 
     /** Leaves only what was changed since the draft was this; the rest is part of the course. */
     keepSince(submitted: readonly DraftList[], baseRevision: string) {

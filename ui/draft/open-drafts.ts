@@ -27,7 +27,7 @@ export function createOpenDrafts() {
       const requests = serverClient(requestsOf(userId))
       const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
       const store = createDraftStore(courseId, client, unsentDraftOf(userId, courseId), {
-        isChanged: () => void invalidateCourse(cache, courseId),
+        isChanged: () => invalidateCourse(cache, courseId),
         async isAt(revision, askedAt) {
           if (revisions.get(courseId) !== revision) await renewOlder(cache, courseId, askedAt)
           revisions.set(courseId, revision)

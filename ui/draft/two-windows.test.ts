@@ -38,7 +38,7 @@ function twoWindows() {
     },
   } as unknown as DraftClient
   const open = async () => {
-    const renewed = vi.fn()
+    const renewed = vi.fn(async () => {})
     const unsent = { read: () => null, write: () => {} }
     const course = { isChanged: renewed, isAt: async () => {} }
     const store = createDraftStore('c1', client, unsent, course)
@@ -145,8 +145,14 @@ test('a draft that was submitted in one window is not left to submit in the othe
   await minutes(1)
   const laptop = await open()
   expect(laptop.looks()).toEqual(['grass bent'])
+  const idle = await open()
   submitted()
   await minutes(1)
+  idle.store.comeBack()
+  await minutes(1)
+  expect(idle.looks()).toEqual([])
+  // Else the next edit would clash with the player's own submit.
+  expect(idle.store.state().baseRevision).toBe('2')
   laptop.setLook(look('ground', 'desert'))
   await laptop.store.whenCaughtUp()
   expect(laptop.looks()).toEqual(['ground desert'])
