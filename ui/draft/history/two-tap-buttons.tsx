@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { failureText } from '../../frame/failure-text'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
+import { isSecondClick } from '../../kit/second-click'
 import styles from './version-history-panel.module.css'
 
 export type TwoTapAction<Result> = {
@@ -33,8 +34,7 @@ export function useTwoTaps<Result>(onDone: (result: Result) => void) {
         title={isArmed ? armedTooltip : tooltip}
         disabled={isPending}
         onClick={event => {
-          // A double click is one tap.
-          if (event.detail > 1) return
+          if (isSecondClick(event)) return
           if (isArmed) return mutate(action)
           reset()
           setArmed(id)
