@@ -1,11 +1,7 @@
 import { expect, test } from 'vitest'
+import { canonicalJson } from './canonical-json'
 import type { DraftChange, LayoutMove, LookChange, MapBatchChange } from './draft-change'
-import {
-  canonicalJson,
-  gameEditsTakenRecords,
-  takeBackGameEdit,
-  takeBackMapOps,
-} from './game-edits-taken'
+import { gameEditsTakenRecords, takeBackGameEdit, takeBackMapOps } from './game-edits-taken'
 import { mapHistoryOf } from './map-history'
 
 const move = (lon: number): LayoutMove => ({

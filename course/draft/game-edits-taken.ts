@@ -2,7 +2,7 @@
  * Remembers which draft changes each edit made in the running game became, so that the game can
  * ask for one of them to be taken back.
  */
-import { isPlainObject, mapRecord } from '../catalogs/json-value'
+import { canonicalJson } from './canonical-json'
 import { isLayerOp, isSourceEdit } from './change-keys'
 import type { DraftChange, LayoutMove, MapBatchChange } from './draft-change'
 import { batchesInForce, type MapHistory, mapHistoryOf } from './map-history'
@@ -34,18 +34,6 @@ export const takeBackMessages = {
   takenBack: 'That edit was taken back from your draft already',
   partly: 'Part of that edit was changed in Greenloft since, so that part stays in your draft',
 } as const
-
-/** The same text for the same value, however its members are ordered. Nulls count. */
-export function canonicalJson(value: unknown): string {
-  return JSON.stringify(sorted(value))
-}
-
-function sorted(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(sorted)
-  if (!isPlainObject(value)) return value
-  const ordered = Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)))
-  return mapRecord(ordered, sorted)
-}
 
 /** `madeBy` gives for each change the numbers of the game edits that it came from. */
 export function gameEditsTakenRecords(

@@ -1,8 +1,9 @@
 /** Brings together what one player changed in two windows, or on two machines. */
+
+import { canonicalJson } from './canonical-json'
 import { changeKey, isMapBatchChange } from './change-keys'
 import type { DraftChange } from './draft-change'
 import type { DraftList } from './draft-lists'
-import { canonicalJson } from './game-edits-taken'
 
 type Lists = readonly DraftList[]
 

@@ -8,11 +8,11 @@ import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
 import {
   pointListRefsOf,
+  pointListsById,
   pointListUsers,
   unitAliasOf,
   unitsById,
 } from '../sources/document/source-refs'
-
 import { drawnTogether, isPowerPart } from './drawn-together'
 import { neighboursOf } from './edges-around'
 
@@ -93,18 +93,10 @@ function unitIndexOf(units: readonly SourceUnit[]): UnitIndex {
   return index
 }
 
-const listIndexes = new WeakMap<readonly PointList[], ReadonlyMap<string, PointList>>()
-
-function listIndexOf(lists: readonly PointList[]): ReadonlyMap<string, PointList> {
-  let index = listIndexes.get(lists)
-  if (!index) listIndexes.set(lists, (index = new Map(lists.map(list => [list.id, list]))))
-  return index
-}
-
 function changedListsOf(before: PreparedSources, after: PreparedSources): PointList[] {
   // Most stand where they stood.
   const others = after.pointLists.filter((list, place) => list !== before.pointLists[place])
-  return others.filter(list => listIndexOf(before.pointLists).get(list.id) !== list)
+  return others.filter(list => pointListsById(before.pointLists).get(list.id) !== list)
 }
 
 const unitDerivedFrom = ({ value }: SourceUnit): string | undefined =>
@@ -188,7 +180,7 @@ export function affectedSources(
     if (of !== undefined) touchList(of)
   }
   for (const { id } of changedLists) touchList(id)
-  const listsBefore = listIndexOf(before.pointLists)
+  const listsBefore = pointListsById(before.pointLists)
   const moved = new Map<string, PointList | undefined>(changedLists.map(list => [list.id, list]))
   if (removedUnits.length > 0) {
     const kept = new Set(after.pointLists.map(({ id }) => id))

@@ -11,16 +11,14 @@ import type { OsmTags } from '../catalogs/osm-element'
 import { closeRing, ringBounds, ringCentroid } from '../geometry/canvas-geometry'
 import { SegmentGrid } from '../geometry/segment-grid'
 import { once } from '../once'
-import type { PointList, PreparedSources, SourceUnit } from '../sources/document/document'
-import { pointListRefsOf } from '../sources/document/source-refs'
+import type { PreparedSources, SourceUnit } from '../sources/document/document'
+import { pointListRefsOf, pointListsById } from '../sources/document/source-refs'
+import { clubhouse } from './areas/clubhouse-types'
 import { isOpenCarPark } from './areas/landcover-layer'
 import { fenceReachM } from './ground/out-of-bounds-layer'
 import { isParkingAisle } from './parking/parking-ramps'
 
 type MemberTest = (unit: SourceUnit) => boolean
-
-const pointsById = (lists: readonly PointList[]) =>
-  new Map(lists.map(({ id, points }) => [id, points]))
 
 const fieldsOf = ({ value }: SourceUnit) => (isPlainObject(value) ? value : {})
 const tagsOf = (unit: SourceUnit) => fieldsOf(unit).tags as OsmTags | undefined
@@ -33,14 +31,11 @@ const isCartPathUnit: MemberTest = unit =>
   unit.slot === 'osmGolf.pathLines' ||
   (unit.slot === 'osmCtx.roadLines' && isCartPath(tagsOf(unit)))
 
-/** Houses farther from the tees have no part in the choice of the clubhouse. */
-const teeReachM = 150
-
 function housesNearTees({ units, pointLists }: PreparedSources): MemberTest {
   const known = once(() => {
-    const lists = pointsById(pointLists)
+    const lists = pointListsById(pointLists)
     const centreOf = ({ value }: SourceUnit) =>
-      ringCentroid(lists.get(pointListRefsOf(value)[0] ?? '') ?? [])
+      ringCentroid(lists.get(pointListRefsOf(value)[0] ?? '')?.points ?? [])
     const tees = units.filter(({ slot }) => slot === 'osmGolf.tees').map(centreOf)
     return { centreOf, tees }
   })
@@ -49,7 +44,7 @@ function housesNearTees({ units, pointLists }: PreparedSources): MemberTest {
     if (fieldsOf(unit).type === 'clubhouse') return true
     const { centreOf, tees } = known()
     const [x, y] = centreOf(unit)
-    return tees.some(tee => Math.hypot(tee[0] - x, tee[1] - y) <= teeReachM)
+    return tees.some(tee => Math.hypot(tee[0] - x, tee[1] - y) <= clubhouse.teeDistance)
   }
 }
 
@@ -58,10 +53,10 @@ function boundariesAndFences({ units, pointLists }: PreparedSources): MemberTest
   const isBoundary = ({ slot }: SourceUnit) =>
     slot === 'osmGolf.courseBoundary' || slot === 'osmGolf.otherBoundaries'
   const known = once(() => {
-    const lists = pointsById(pointLists)
+    const lists = pointListsById(pointLists)
     const rings = units.filter(isBoundary).flatMap(unit => pointListRefsOf(unit.value))
     const grid = new SegmentGrid(
-      rings.map(id => closeRing(lists.get(id) ?? [])),
+      rings.map(id => closeRing(lists.get(id)?.points ?? [])),
       fenceReachM,
     )
     return { lists, grid }
@@ -70,7 +65,9 @@ function boundariesAndFences({ units, pointLists }: PreparedSources): MemberTest
     if (isBoundary(unit)) return true
     if (unit.slot !== 'osmCtx.infrastructureLines') return false
     const { lists, grid } = known()
-    const { minX, minY, maxX, maxY } = ringBounds(lists.get(pointListRefsOf(unit.value)[0]!) ?? [])
+    const { minX, minY, maxX, maxY } = ringBounds(
+      lists.get(pointListRefsOf(unit.value)[0]!)?.points ?? [],
+    )
     return grid.near([minX, minY], [maxX, maxY]).length > 0
   }
 }

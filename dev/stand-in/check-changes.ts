@@ -1,8 +1,8 @@
 /** What the server finds wrong with a changeset before it takes it. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
+import { canonicalJson } from '../../course/draft/canonical-json'
 import type { DraftChange } from '../../course/draft/draft-change'
-import { canonicalJson } from '../../course/draft/game-edits-taken'
 import type { HistoryRecord } from './history-records'
 import type { Course } from './world/course/course'
 

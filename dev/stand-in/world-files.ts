@@ -5,10 +5,10 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { brotliDecompress } from 'node:zlib'
+import { once } from '../../course/once'
 import { fileReply } from './file-reply'
 import { notFound, type RouteGroup } from './routing'
 import type { Course } from './world/course/course'
-import { once } from './world/lazily'
 
 const place = join('dev', 'world-files', 'made')
 

@@ -3,8 +3,8 @@
  * only the lists that differ.
  */
 
+import { canonicalJson } from '../../course/draft/canonical-json'
 import { commonListPrefix, type DraftList } from '../../course/draft/draft-lists'
-import { canonicalJson } from '../../course/draft/game-edits-taken'
 import { batchJsonLength } from '../../course/draft/map-history'
 import type { directoryEndpoints } from '../../server/directory'
 

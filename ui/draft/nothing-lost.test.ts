@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { canonicalJson } from '../../course/draft/canonical-json'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { DraftChange } from '../../course/draft/draft-change'
-import { canonicalJson } from '../../course/draft/game-edits-taken'
 import { pushMapBatch } from '../../course/draft/map-history'
 import { saveAccounts, saveSession } from '../frame/session'
 import { testAccount } from '../frame/test-app'

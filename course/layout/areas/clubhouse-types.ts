@@ -4,7 +4,7 @@ import type { Point, Ring } from '../../geometry/point'
 import { ringArea } from '../../geometry/ring-area'
 import { ringsOverlap } from '../../geometry/ring-overlap'
 
-const clubhouse = {
+export const clubhouse = {
   from: new Set(['house', 'other', 'commercial', 'public']),
   smallestArea: 250,
   teeDistance: 150,

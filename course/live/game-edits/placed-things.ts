@@ -4,10 +4,9 @@ import { buildingMesh, schemesForMesh } from '../../catalogs/buildings/building-
 import { buildingColourSchemes } from '../../catalogs/buildings/colour-schemes'
 import { isPlainObject, type JsonRecord } from '../../catalogs/json-value'
 import type { DraftChange } from '../../draft/draft-change'
-import { rememberedOf } from '../../draft/remembered-of'
 import type { Point } from '../../geometry/point'
-import type { PointList, PreparedSources, SourceUnit } from '../../sources/document/document'
-import { pointsIdOf } from '../../sources/document/source-refs'
+import type { PreparedSources, SourceUnit } from '../../sources/document/document'
+import { pointListsById, pointsIdOf } from '../../sources/document/source-refs'
 import { isUuidText } from '../../sources/document/uuid-text'
 import {
   customAssetTags,
@@ -39,10 +38,6 @@ const housesSlot = 'osmCtx.houseRings'
 const sameText = (a: unknown, b: string) =>
   typeof a === 'string' && a.toLowerCase() === b.toLowerCase()
 
-const listsOf = rememberedOf(
-  (lists: readonly PointList[]) => new Map(lists.map(list => [list.id, list])),
-)
-
 type House = { id: string; pointsId: string | null; value: JsonRecord }
 
 /** How the game names a building: by its row, else its map element, else the unit that placed it. */
@@ -51,7 +46,7 @@ type Subject = Readonly<Record<string, unknown>>
 /** Everything that draws the building. */
 export function housesOfBuilding(sources: PreparedSources, subject: Subject): House[] {
   const [row, ref, key] = [subject.buildingRow, subject.osmRef, subject.key].map(textOf)
-  const lists = listsOf(sources.pointLists)
+  const lists = pointListsById(sources.pointLists)
   return sources.units.flatMap(({ id, slot, value }) => {
     if (slot !== housesSlot || !isPlainObject(value)) return []
     const pointsId = pointsIdOf(value) ?? pointsIdOf(value.points)
@@ -201,7 +196,7 @@ export function buildingChanges(edit: GameEdit, context: GameEditContext): Taken
     const [dx, dy] = [x - from[0], y - from[1]]
     return [to[0] + dx * cos - dy * sin, to[1] + dx * sin + dy * cos]
   }
-  const lists = listsOf(sources.pointLists)
+  const lists = pointListsById(sources.pointLists)
   const outlines = [...new Set(houses.map(({ pointsId }) => pointsId))].flatMap(
     id => lists.get(id ?? '') ?? [],
   )

@@ -1,7 +1,7 @@
 /** The references inside a document: {"$pts": id}, {"$unit": id} and {"$slot": path}. */
 
 import { mapRecord } from '../../catalogs/json-value'
-import type { SourceUnit } from './document'
+import type { PointList, SourceUnit } from './document'
 
 export type RefKey = '$pts' | '$unit' | '$slot'
 
@@ -43,6 +43,14 @@ const unitIndexes = new WeakMap<readonly SourceUnit[], ReadonlyMap<string, Sourc
 export function unitsById(units: readonly SourceUnit[]): ReadonlyMap<string, SourceUnit> {
   let index = unitIndexes.get(units)
   if (!index) unitIndexes.set(units, (index = new Map(units.map(unit => [unit.id, unit]))))
+  return index
+}
+
+const listIndexes = new WeakMap<readonly PointList[], ReadonlyMap<string, PointList>>()
+
+export function pointListsById(lists: readonly PointList[]): ReadonlyMap<string, PointList> {
+  let index = listIndexes.get(lists)
+  if (!index) listIndexes.set(lists, (index = new Map(lists.map(list => [list.id, list]))))
   return index
 }
 

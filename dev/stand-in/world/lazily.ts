@@ -19,11 +19,3 @@ export function lazily<Known extends object, Late extends object>(
   }
   return record as Known & Late
 }
-
-export function once<Value>(make: () => Value): () => Value {
-  let made: { value: Value } | undefined
-  return () => {
-    made ??= { value: make() }
-    return made.value
-  }
-}

@@ -1,6 +1,7 @@
-import { isSourceEdit } from '../../../course/draft/change-keys'
+import { useMemo } from 'react'
+import { mapOpsOnly } from '../../../course/draft/change-keys'
 import { presentValueWords } from '../../../course/draft/conflict-words'
-import type { DraftLine } from '../../../course/draft/draft-change'
+import type { DraftChange, DraftLine } from '../../../course/draft/draft-change'
 import { isTakenBackAlone, withoutLines } from '../../../course/draft/take-back'
 import { countNoun } from '../../../course/draft/word-forms'
 import { editsOfGoneShapes } from '../../../course/sources/document/fit-source-edits'
@@ -26,12 +27,11 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
     submitting: draft.submitting,
     mapSources: draft.mapSources,
   }))
+  const gone = useMemo((): ReadonlySet<DraftChange> => {
+    const edits = mapOpsOnly(conflicts.map(({ line }) => line.change))
+    return new Set(mapSources && editsOfGoneShapes(mapSources, edits))
+  }, [conflicts, mapSources])
   if (conflicts.length === 0) return null
-  const isGone = ({ change }: DraftLine) =>
-    mapSources !== null &&
-    isSourceEdit(change) &&
-    editsOfGoneShapes(mapSources, [change]).length > 0
-  const hasGone = conflicts.some(({ line }) => isGone(line))
   const settle = (...settled: Parameters<typeof resolve>) => {
     resolve(...settled)
     onSettled()
@@ -60,7 +60,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
               >
                 Keep theirs
               </Button>
-              {!isGone(line) && (
+              {!gone.has(line.change) && (
                 <Button
                   size="sm"
                   title="Put your change over theirs"
@@ -74,7 +74,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
           </li>
         ))}
       </ul>
-      {hasGone && (
+      {gone.size > 0 && (
         <p>To use yours on a deleted shape, first revert its deletion in the course's History.</p>
       )}
     </section>

@@ -1,7 +1,8 @@
 /** The courses of the directory, each in another state of readiness. */
 
+import { once } from '../../../../course/once'
 import { worldCentre } from '../../../course-rows/ground-heights'
-import { lazily, once } from '../lazily'
+import { lazily } from '../lazily'
 import {
   type Club,
   type Course,

@@ -2,13 +2,14 @@
  * Pia Player's season: forty rounds on the large course, from the first hesitant ones to one that
  * is being played right now, and an evening a week on the range. Some ten thousand shots.
  */
+
+import { once } from '../../../../course/once'
 import type { Round, RoundSettings, RoundShot } from '../../../../server/types/rounds'
 import type { SwingLength } from '../../../../server/types/stats'
 import type { SwingMeasurement } from '../../../../server/types/swing-measurement'
 import { type Dice, diceOf } from '../../../course-rows/map-drawing'
 import { daysAgo } from '../calendar'
 import { type Course, greatHeathBuild, greatHeathName } from '../course/course'
-import { once } from '../lazily'
 import { type Club, clubOf, clubs, trialDriverId } from './bag'
 import { liesOf } from './lies'
 import { bell, gamePosition, playHole } from './play-hole'

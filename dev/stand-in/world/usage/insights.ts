@@ -2,11 +2,12 @@
  * How the apps are used, for any window of days. All counts grow from one series of days, so that
  * the panels agree with each other.
  */
+
+import { once } from '../../../../course/once'
 import type { TelemetryInsights } from '../../../../server/types/telemetry'
 import { diceOf } from '../../../course-rows/map-drawing'
 import { dateOnly, daysAgo } from '../calendar'
 import type { Course } from '../course/course'
-import { once } from '../lazily'
 import { playedMatches } from './matches'
 import { courseBuilds, performance } from './performance'
 
