@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { type StandIn, startStandIn } from '../dev/stand-in/start'
@@ -22,11 +21,6 @@ async function courseMaker(server: StandIn, game: Record<string, string>, who: s
       .first()
       .click()
   const draft = page.getByRole('dialog', { name: 'Your draft' })
-  let shots = 0
-  const shot = async () => {
-    const name = `${who.split('@')[0]}-${String(++shots).padStart(2, '0')}.png`
-    if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, name) })
-  }
   const changes = (count: number) =>
     page.getByText(`Your draft: ${count} change${count === 1 ? '' : 's'}, kept`).waitFor()
   const select = async (shape: string) => {
@@ -41,7 +35,6 @@ async function courseMaker(server: StandIn, game: Record<string, string>, who: s
     ...launcher,
     press,
     draft,
-    shot,
     changes,
     async move(shape: string, key: string) {
       await select(shape)
@@ -57,7 +50,6 @@ async function courseMaker(server: StandIn, game: Record<string, string>, who: s
       await draft.getByLabel('What did you change?').fill(note)
       await draft.getByRole('button', { name: /^Submit \d/ }).click()
       await draft.getByText(/^(Submitted: version|Not submitted:)/).waitFor()
-      await shot()
     },
     submitted: (version: number) =>
       draft.getByText(`Submitted: version ${version} of the course.`).waitFor(),
@@ -123,7 +115,6 @@ test('two course makers meet on one course, and neither loses a change', async (
   const history = pia.page.getByRole('dialog', { name: 'Course history' })
   await history.getByText('“Greens further down”').waitFor()
   await history.getByRole('button', { name: /^Version 3 · Second Player/ }).click()
-  await pia.shot()
   await history.getByRole('button', { name: "Revert Green 2's change" }).click()
   await pia.press('Revert')
   await history.getByText('1 change reverted, as a new version.').waitFor()

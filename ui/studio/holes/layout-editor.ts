@@ -41,8 +41,6 @@ export type LayoutEditorOptions = {
 type Step = Changes | 'order'
 type History = { at: Changes; past: readonly Step[]; future: readonly Step[] }
 
-export type LayoutEditor = ReturnType<typeof createLayoutEditor>
-
 export function createLayoutEditor({ changes, write, order }: LayoutEditorOptions) {
   const keys = new WeakMap<DraftChange, string>()
   let serial = 1

@@ -108,8 +108,6 @@ export function createDraftedCourse() {
   }
 }
 
-export type DraftedCourseReader = ReturnType<typeof createDraftedCourse>
-
 type EditedSources = { sources?: PreparedSources; isPartial: boolean }
 
 /** Most edits only add to those before, and a long draft is not gone through for each of them. */

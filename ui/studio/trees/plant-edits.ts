@@ -56,7 +56,6 @@ export const rockPlantKey = ({ id, lon, lat, sourceRef = null }: RockRecord): Ro
 export const plantKey = (plant: PickedPlant): PlantKey =>
   plant.kind === 'tree' ? treeKey(plant) : rockPlantKey(plant.rock)
 
-export const sameKey = (a: PlantKey, b: PlantKey): boolean => keyText(a) === keyText(b)
 export const keyText = (key: PlantKey): string =>
   key.kind === 'tree'
     ? `tree ${key.id}`
