@@ -95,7 +95,7 @@ export type CourseDraft = CourseDraftOperations &
     terrainUndo: { canUndo: boolean; canRedo: boolean; undo(): void; redo(): void }
     /** Rises whenever the draft is emptied. */
     generation: number
-    /** Rises whenever a slot is changed by something else than its own page. */
+    /** Rises whenever a slot, or the card's edits, change by something else than their own page. */
     changedElsewhere: number
     conflicts: readonly (Conflict & { line: DraftLine })[]
     refused: readonly (Refused & { line: DraftLine })[]

@@ -305,11 +305,9 @@ export function createDraftStore(
 
     takeCard(card: DraftedCard) {
       if (card === state.card) return
-      const { content } = state
-      learn({
-        card,
-        content: withPart(content, 'drafts', draftsOnCard(content.drafts, card)),
-      })
+      const content = withPart(state.content, 'drafts', draftsOnCard(state.content.drafts, card))
+      const isMoved = content !== state.content
+      learn({ card, content, changedElsewhere: state.changedElsewhere + Number(isMoved) })
       openReply()
     },
 

@@ -83,6 +83,7 @@ export async function openStudio() {
     } as unknown as CourseMapEditor['doc']
     return {
       state: 'ready',
+      isUpToDate: true,
       doc,
       ...built(draft.map),
       latest: () => built(readDraft().map),

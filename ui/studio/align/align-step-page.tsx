@@ -210,7 +210,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     [canUndo],
   )
   useEffect(
-    () => onUndoChange({ can: history.canUndo, undo: history.undo }),
+    () => onUndoChange({ can: history.canUndo, canRedo: false, undo: history.undo, redo: nothing }),
     [onUndoChange, history],
   )
   useEffect(() => () => onUndoChange(null), [onUndoChange])

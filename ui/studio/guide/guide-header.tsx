@@ -8,8 +8,9 @@ import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
-import { type StepUndo, stepBodies } from './step-bodies'
+import type { StepUndo } from './step-bodies'
 import { StudioStepHeader } from './step-header'
+import { undoOfStep } from './undo-of-step'
 import { useStudioContext } from './use-studio-context'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
 
@@ -44,26 +45,16 @@ export function GuideHeader({
     loaded,
     terrainUndo,
   }))
-  const { undo, redo } =
-    stepId === 'terrain'
-      ? {
-          undo: terrainUndo.canUndo ? terrainUndo.undo : null,
-          redo: terrainUndo.canRedo ? terrainUndo.redo : null,
-        }
-      : stepBodies[stepId]?.hasOwnUndo
-        ? { undo: stepUndo?.can ? stepUndo.undo : null, redo: stepUndo?.redo ?? null }
-        : { undo: map.canUndo ? map.undo : null, redo: map.canRedo ? map.redo : null }
-  useUndoRedoKeys(
-    !mapIsShown,
-    () => undo?.(),
-    () => redo?.(),
-  )
+  const { can, canRedo, undo, redo, what } = undoOfStep(stepId, {
+    terrainUndo,
+    step: stepUndo,
+    map,
+  })
+  useUndoRedoKeys(!mapIsShown, undo, redo)
   const undoTip =
     stepId === 'terrain'
       ? 'Take back your last change to the footprint or its surroundings'
-      : undo === map.undo && map.undoWhat
-        ? `Take back your last change: ${map.undoWhat}`
-        : 'Take back your last change'
+      : `Take back your last change${what ? `: ${what}` : ''}`
   return (
     <StudioStepHeader
       kind="Greenloft"
@@ -73,14 +64,14 @@ export function GuideHeader({
         <>
           {!mapIsShown && (
             <>
-              <Button size="sm" title={undoTip} disabled={!undo} onClick={() => undo?.()}>
+              <Button size="sm" title={undoTip} disabled={!can} onClick={undo}>
                 Undo
               </Button>
               <Button
                 size="sm"
                 title="Put back the change you took back"
-                disabled={!redo}
-                onClick={() => redo?.()}
+                disabled={!canRedo}
+                onClick={redo}
               >
                 Redo
               </Button>

@@ -25,11 +25,12 @@ export type StepBodyProps = {
   previewLook: PreviewLook
 }
 
+/** `undo` and `redo` act on the newest edits, whenever they are called. */
 export type StepUndo = {
   can: boolean
+  canRedo: boolean
   undo(): void
-  /** There is something to redo. */
-  redo?(): void
+  redo(): void
 }
 
 export type StepBody = {
@@ -50,11 +51,11 @@ const ConvertStep = lazyPage(() => import('../unreal/convert-step'))
 const ProjectStep = lazyPage(() => import('../unreal/project-step'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
-  club: { Body: RecordStep },
+  club: { Body: RecordStep, hasOwnUndo: true },
   terrain: { Body: TerrainStep },
   align: { Body: AlignStep, needsMap: true },
-  scorecard: { Body: RecordStep },
-  teeCard: { Body: RecordStep },
+  scorecard: { Body: RecordStep, hasOwnUndo: true },
+  teeCard: { Body: RecordStep, hasOwnUndo: true },
   golf: { Body: MapStep, needsMap: true },
   landcover: { Body: MapStep, needsMap: true },
   trees: { Body: MapStep, needsMap: true },

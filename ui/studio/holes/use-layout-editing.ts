@@ -1,4 +1,12 @@
-import { type PointerEvent, useContext, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type PointerEvent,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import {
   type HoleElement,
   sortedHoleNumbers,
@@ -205,9 +213,9 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
     return { undo: taking(editor.undo), redo: taking(editor.redo) }
   }, [editor, drag])
   const [canUndo, canRedo] = [editor.canUndo(), editor.canRedo()]
-  useEffect(
-    () =>
-      onUndoChange({ can: canUndo, undo: history.undo, redo: canRedo ? history.redo : undefined }),
+  // With the same picture that shows the edit.
+  useLayoutEffect(
+    () => onUndoChange({ can: canUndo, canRedo, ...history }),
     [onUndoChange, canUndo, canRedo, history],
   )
   useEffect(() => () => onUndoChange(null), [onUndoChange])

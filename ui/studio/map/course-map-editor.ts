@@ -27,6 +27,8 @@ export type CourseMapEditor = {
   golf?: OsmGolf
   /** With the draft's edits, as far as they can be built. */
   shapes?: LayoutDocument
+  /** False while `shapes` are still without the newest edits, or with one that was undone. */
+  isUpToDate: boolean
   /**
    * The same with edits that are filed but not shown yet. Whoever turns a gesture into edits starts
    * from these, or would undo a quick one before it.

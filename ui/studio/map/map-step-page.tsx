@@ -20,6 +20,7 @@ import { tourSelectShapeEvent } from '../tour/select-shape-event'
 import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
+import { createEditReturns } from './edit-returns'
 import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
 import { mapShapeList, renameEdits } from './map-shape-list'
 import {
@@ -111,11 +112,18 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     [list, areaOf, renameArea, originOf, shapes, latest, apply],
   )
 
+  const [returns] = useState(createEditReturns)
+  useEffect(() => {
+    // An edit undone before the map was built with it leaves the shapes as they were.
+    if (returns.mustReturn(document, course.isUpToDate)) setRefused(before => ({ ...before }))
+  }, [returns, document, course.isUpToDate])
+
   const drawn = useRef<string[]>([])
   const [drawnUnits] = useState(() => new Map<string, string>())
   const { fillArea, editAreas } = trees
   const onFeaturesEdited = useCallback(
     (told: FeatureEdits) => {
+      returns.isEdited()
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
       const edits = withCourseIds(told, layout, drawnUnits)
@@ -146,7 +154,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (reason || changes.length === 0) setRefused({ reason })
       else setRefused(before => (before.reason ? { reason } : before))
     },
-    [latest, drawnUnits, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
+    [returns, latest, drawnUnits, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)

@@ -102,6 +102,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     if (drafted) lastDrafted.current = drafted
   }, [drafted])
   const shown = drafted ?? lastDrafted.current
+  const isUpToDate = drafted !== undefined && shownMap === map
 
   const source = useContext(DraftContext)
   const latest = useMemo(
@@ -133,6 +134,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       sources: shown?.sources,
       golf: shown?.golf,
       shapes: shown?.shapes,
+      isUpToDate,
       latest,
       stored,
       base,
@@ -158,6 +160,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     refetch,
     doc,
     shown,
+    isUpToDate,
     latest,
     stored,
     align,

@@ -87,6 +87,23 @@ test('a click that is still waiting does not undo the choice made after it', asy
   await close()
 })
 
+test('a click that is still waiting is applied before an undo', async () => {
+  const { choices, click, named, wait, close } = await openEditor()
+  await click(named('Bigger surroundings'))
+  expect(choices).toEqual([])
+  const seen: number[] = []
+  const undo = () => void seen.push(choices.length)
+  addEventListener('keydown', undo)
+  await act(async () => {
+    const key = { key: 'z', ctrlKey: true, bubbles: true }
+    document.body.dispatchEvent(new KeyboardEvent('keydown', key))
+  })
+  removeEventListener('keydown', undo)
+  await wait(2000)
+  expect([seen, choices.length]).toEqual([[1], 1])
+  await close()
+})
+
 test('a horizon can be given up and had again', async () => {
   const { choices, click, named, typed, wait, close } = await openEditor()
   await click(named('Smaller horizon'))

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { Button } from '../../kit/button'
 import { Spinner } from '../../kit/loading'
@@ -85,7 +85,9 @@ function SurroundingsRows(props: Props & { state: FootprintViewState }) {
       outerMeters: surroundings.outerMeters,
       horizonMeters: surroundings.horizonMeters,
     })
+  const controls = useRef<HTMLDivElement>(null)
   const { pending, put, drop } = usePendingSizes(
+    controls,
     [mode, settled.outerMeters, settled.horizonMeters].join(),
     onApply,
   )
@@ -121,7 +123,7 @@ function SurroundingsRows(props: Props & { state: FootprintViewState }) {
   )
   const nearestHorizon = leastHorizon(outerMeters)
   return (
-    <div className={rows.rows}>
+    <div ref={controls} className={rows.rows}>
       <KilometreStepper
         label="Surroundings"
         help={footprintHelpTexts.surroundings}

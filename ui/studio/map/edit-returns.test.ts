@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { createEditReturns } from './edit-returns'
+
+test('the editor gets its shapes again when an edit was undone before the map had it', () => {
+  const returns = createEditReturns()
+  const stored = {}
+  expect(returns.mustReturn(stored, true)).toBe(false)
+
+  returns.isEdited()
+  expect(returns.mustReturn(stored, false)).toBe(false)
+  expect(returns.mustReturn(stored, true)).toBe(true)
+  expect(returns.mustReturn({ ...stored }, true)).toBe(false)
+
+  // The first of two edits is built, and the second one undone meanwhile.
+  const first = {}
+  returns.isEdited()
+  returns.mustReturn(first, false)
+  expect(returns.mustReturn(first, true)).toBe(true)
+
+  returns.isEdited()
+  returns.mustReturn(first, false)
+  expect(returns.mustReturn({}, true)).toBe(false)
+})

@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { courseDraftOperations, readCourseDraft } from '../../draft/course-draft'
+import type { DraftClient } from '../../draft/draft-saver'
+import { createDraftStore } from '../../draft/draft-store'
+import type { draftSubmits } from '../../draft/submit-draft'
+import { createRecordHistory } from './record-history'
+
+function openRecord() {
+  const store = createDraftStore('new', {} as DraftClient, { read: () => null, write() {} })
+  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
+  const history = createRecordHistory(source)
+  history.follow()
+  const cells = () =>
+    Object.fromEntries([...source.read().drafts.values()].map(({ field, value }) => [field, value]))
+  const type = (field: string, value: number | null) =>
+    operations.setDraft({ table: 'holes', rowId: 'h1', field, value }, 4)
+  return { store, operations, history, cells, type, source }
+}
+
+test('what is typed into a field is one step, and so is each other edit of the record', () => {
+  const { operations, history, cells, type, source } = openRecord()
+  type('par', 3)
+  type('par', 35)
+  history.nextStep()
+  type('strokeIndex', 7)
+  history.nextStep()
+  operations.setTeeRemoved('White', true)
+
+  history.undo()
+  expect(source.read().removedTees).toEqual([])
+  history.undo()
+  expect(cells()).toEqual({ par: 35 })
+  history.undo()
+  expect([cells(), history.canUndo()]).toEqual([{}, false])
+  history.redo()
+  history.redo()
+  expect(cells()).toEqual({ par: 35, strokeIndex: 7 })
+  type('par', 5)
+  expect(history.canRedo()).toBe(false)
+  history.undo()
+  expect(cells()).toEqual({ par: 35, strokeIndex: 7 })
+})
+
+test('nothing comes back that was submitted, and edits of the map are no steps', () => {
+  const { store, operations, history, cells, type } = openRecord()
+  operations.setHoleOrder([2, 1])
+  expect(history.canUndo()).toBe(false)
+  type('par', 3)
+  store.empty()
+  expect(history.canUndo()).toBe(false)
+  history.undo()
+  expect(cells()).toEqual({})
+})

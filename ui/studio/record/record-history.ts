@@ -1,0 +1,80 @@
+import type { CourseDraft } from '../../draft/course-draft'
+import type { DraftSource } from '../../draft/use-draft'
+
+type Parts = Pick<CourseDraft, 'drafts' | 'addedRows' | 'removedTees' | 'merge'>
+type Step = { parts: Parts; press: number }
+
+const partsOf = ({ drafts, addedRows, removedTees, merge }: CourseDraft): Parts => ({
+  drafts,
+  addedRows,
+  removedTees,
+  merge,
+})
+
+const isSame = (a: Parts, b: Parts) =>
+  (Object.keys(a) as (keyof Parts)[]).every(name => a[name] === b[name])
+
+/** Others have changed or emptied the draft: what it was before is no longer for this page to say. */
+const ownerOf = ({ loaded, generation, changedElsewhere }: CourseDraft) =>
+  [loaded, generation, changedElsewhere].join()
+
+/**
+ * Undo for what a course's record says, by the states of its part of the draft. Changes of one
+ * `press` are one step, as are all letters typed into a field.
+ */
+export function createRecordHistory(source: DraftSource) {
+  let at = partsOf(source.read())
+  let owner = ownerOf(source.read())
+  let press = 0
+  let past: readonly Step[] = []
+  let future: readonly Parts[] = []
+
+  const put = (parts: Parts) => {
+    // Whatever follows is a step of its own.
+    press++
+    at = parts
+    source.read().takeOut(content => ({ ...content, ...parts }))
+  }
+
+  return {
+    canUndo: () => past.length > 0,
+    canRedo: () => future.length > 0,
+
+    /** What is done from now on is another step. */
+    nextStep() {
+      press++
+    },
+
+    /** Follows the draft; whoever stops it calls the answer. */
+    follow: () =>
+      source.subscribe(() => {
+        const draft = source.read()
+        const now = partsOf(draft)
+        if (ownerOf(draft) !== owner) {
+          owner = ownerOf(draft)
+          past = []
+          future = []
+        } else if (!isSame(now, at)) {
+          if (past.at(-1)?.press !== press) past = [...past, { parts: at, press }]
+          future = []
+        }
+        at = now
+      }),
+
+    undo() {
+      const last = past.at(-1)
+      if (!last) return
+      past = past.slice(0, -1)
+      future = [at, ...future]
+      put(last.parts)
+    },
+
+    redo() {
+      const [next, ...later] = future
+      if (!next) return
+      past = [...past, { parts: at, press: Number.NaN }]
+      future = later
+      put(next)
+    },
+  }
+}
