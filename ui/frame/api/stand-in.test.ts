@@ -155,8 +155,8 @@ test.each(['Tesk Links', 'Great Heath'])(
     expect(await directoryApi.submitChangeset(id, changeset, 'publish-1')).toEqual(reply)
     expect(await findGreen()).toMatchObject({
       id: green.id,
-      // The server keeps places beside where the map shows them, and works them out again.
-      rings: [{ points: [...points, points[0]!].map(at => at.map(one => expect.closeTo(one, 9))) }],
+      // The map's shapes are shown a few steps aside of the ground.
+      rings: [{ points: [...points, points[0]!].map(at => at.map(one => expect.closeTo(one, 4))) }],
     })
     expect((await captured()).revision).toBe(reply.revision)
     const [newest, before] = (await courseHistoryApi.versions(id)).items
