@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { onTestFinished, vi } from 'vitest'
@@ -95,6 +95,10 @@ setInterval(() => {
         async () => JSON.parse(await readFile(join(gameDir, 'args.json'), 'utf8')) as string[],
         { timeout: 10_000 },
       ),
-    endGame: (code: number) => place(join(gameDir, 'exit'), String(code)),
+    /** The game looks for the file all the time, and must not find it while it is still empty. */
+    endGame: async (code: number) => {
+      await place(join(gameDir, 'exit.part'), String(code))
+      await rename(join(gameDir, 'exit.part'), join(gameDir, 'exit'))
+    },
   }
 }
