@@ -39,6 +39,11 @@ test('a failed reply becomes an error with what the server said', async () => {
   expect(logged).toHaveBeenCalledWith('API GET /api/x failed (503):', expect.any(ApiError))
 })
 
+test('a page that answers in the place of the server is no answer', async () => {
+  fetchMock.mockResolvedValueOnce(new Response('<html>Welcome to our network</html>'))
+  await expect(publicRequest('/api/x')).rejects.toThrow(new SyntaxError(serverUnreachable))
+})
+
 test('a reply without a body, and one that asks for a pause', async () => {
   fetchMock.mockResolvedValueOnce(new Response(null, { status: 204 }))
   expect(await apiFetch('/api/x')).toEqual({ status: 204, retryAfterSeconds: null })

@@ -1,4 +1,5 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import { apiHeaders } from '../../../server/api-headers'
 import type { RequestOptions, Requests } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
@@ -55,7 +56,7 @@ export async function apiFetch<Body = unknown>(
     throw error
   }
   const retryAfterSeconds = parseRetryAfter(response.headers.get('Retry-After'))
-  const parsed = response.status === 204 ? undefined : await response.json()
+  const parsed = response.status === 204 ? undefined : await bodyOf(response)
   return { status: response.status, body: parsed as Body, retryAfterSeconds }
 }
 
@@ -76,6 +77,16 @@ async function fetchWithin(ms: number, url: string, options: RequestInit): Promi
     })
   } finally {
     clearTimeout(timer)
+  }
+}
+
+async function bodyOf(response: Response): Promise<unknown> {
+  try {
+    return await response.json()
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error
+    // Somebody else answered, such as the sign-in page of a hotel's network.
+    throw new SyntaxError(serverUnreachable, { cause: error })
   }
 }
 
