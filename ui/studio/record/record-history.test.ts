@@ -42,6 +42,16 @@ test('what is typed into a field is one step, and so is each other edit of the r
   expect(cells()).toEqual({ par: 35, strokeIndex: 7 })
 })
 
+test('a value that its field has put back leaves nothing to undo', () => {
+  const { history, cells, type } = openRecord()
+  type('par', 3)
+  history.nextStep()
+  type('par', 4)
+  expect([cells(), history.canUndo()]).toEqual([{}, false])
+  history.redo()
+  expect(cells()).toEqual({ par: 3 })
+})
+
 test('nothing comes back that was submitted, and edits of the map are no steps', () => {
   const { store, operations, history, cells, type } = openRecord()
   operations.setHoleOrder([2, 1])

@@ -1,3 +1,4 @@
+import { sameJson } from '../../../course/draft/canonical-value'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { DraftSource } from '../../draft/use-draft'
 
@@ -13,6 +14,14 @@ const partsOf = ({ drafts, addedRows, removedTees, merge }: CourseDraft): Parts 
 
 const isSame = (a: Parts, b: Parts) =>
   (Object.keys(a) as (keyof Parts)[]).every(name => a[name] === b[name])
+
+const says = ({ drafts, addedRows, removedTees, merge }: Parts) => [
+  Object.fromEntries(drafts),
+  addedRows,
+  removedTees,
+  merge,
+]
+const saysSame = (a: Parts | undefined, b: Parts) => a !== undefined && sameJson(says(a), says(b))
 
 /** Others have changed or emptied the draft: what it was before is no longer for this page to say. */
 const ownerOf = ({ loaded, generation, changedElsewhere }: CourseDraft) =>
@@ -54,7 +63,13 @@ export function createRecordHistory(source: DraftSource) {
           owner = ownerOf(draft)
           past = []
           future = []
-        } else if (!isSame(now, at)) {
+        } else if (isSame(now, at)) {
+          return
+        } else if (saysSame(past.at(-1)?.parts, now)) {
+          // A text field has an undo of its own, and some put a value back by hand.
+          past = past.slice(0, -1)
+          future = [at, ...future]
+        } else {
           if (past.at(-1)?.press !== press) past = [...past, { parts: at, press }]
           future = []
         }
