@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo } from 'react'
-import { useDraft } from '../../draft/use-draft'
+import { useContext, useEffect, useMemo } from 'react'
+import { DraftContext, useDraft } from '../../draft/use-draft'
 import { canBuildTerrainLocally } from '../../frame/bridge'
 import { planBeforeCanvasOp, planOfCanvasOp } from '../footprint/footprint-plan'
 import { isCanvasChange } from '../surroundings/surroundings-choice'
@@ -18,6 +18,7 @@ export function useFootprintBlocker(directoryId: string): void {
     loaded: draft.loaded,
     submitting: draft.submitting,
   }))
+  const source = useContext(DraftContext)
   const canvas = changes.find(isCanvasChange)
   const plan = useMemo(() => (canvas ? planOfCanvasOp(canvas) : null), [canvas])
   const isMoved = !!canvas && isMovedFootprint(canvas, planBeforeCanvasOp(canvas))
@@ -31,9 +32,11 @@ export function useFootprintBlocker(directoryId: string): void {
   const blocker =
     isMoved && !isBuilt ? unbuiltFootprint[canBuildTerrainLocally() ? 'launcher' : 'web'] : null
   useEffect(() => {
+    // Written back, changes that were undone meanwhile would stand again.
+    if (source && source.read().slot('terrain') !== changes) return
     // The order of the changes stays, or this would count as a step to undo.
     if (canvas && loaded && !submitting) setSlot('terrain', changes, blocker)
-  }, [canvas, changes, blocker, loaded, submitting, setSlot])
+  }, [source, canvas, changes, blocker, loaded, submitting, setSlot])
 }
 
 const nowhere = { center: { lat: 0, lon: 0 }, innerMeters: 0, outerMeters: 0 }
