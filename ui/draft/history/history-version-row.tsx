@@ -94,8 +94,11 @@ function VersionChanges({ version, courseId, studio }: Props) {
             asked.map(({ id }) => id),
           ),
     meta: { quiet: true },
-    onSuccess: () => void courseChanged(),
-    onSettled: () => setRequest(null),
+    onSettled() {
+      setRequest(null)
+      // Also after a failure: it may be reverted, and only the answer lost.
+      void courseChanged()
+    },
   })
   const ask = (asked: Request) => {
     reset()

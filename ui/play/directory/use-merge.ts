@@ -37,7 +37,9 @@ export function useMerge() {
     onSuccess(said) {
       setMessage(said)
       setMode(null)
-      // Whatever is known of the courses may have moved to another.
+    },
+    onSettled() {
+      // Whatever is known of the courses may have moved to another, also when the answer got lost.
       void cache.invalidateQueries({
         predicate: ({ queryKey: [name] }) =>
           name === 'club-courses' || String(name).startsWith('directory'),

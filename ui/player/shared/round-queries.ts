@@ -52,10 +52,9 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
   return useSingleMutation({
     mutationFn: ({ shot, update }: { shot: ShotOfRound; update: ShotUpdate }) =>
       roundsApi.updateShot(shot.roundId, shot.id, update),
-    onSuccess(_, { shot }) {
-      shotsChanged(cache, shot.roundId)
-      onDone(shot.id)
-    },
+    onSuccess: (_, { shot }) => onDone(shot.id),
+    // Also after a failure: it may be saved, and only the answer lost.
+    onSettled: (_reply, _error, { shot }) => shotsChanged(cache, shot.roundId),
   })
 }
 
@@ -63,10 +62,8 @@ export function useDeleteShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
     mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
-    onSuccess(_, shot) {
-      shotsChanged(cache, shot.roundId)
-      onDone(shot.id)
-    },
+    onSuccess: (_, shot) => onDone(shot.id),
+    onSettled: (_reply, _error, shot) => shotsChanged(cache, shot.roundId),
   })
 }
 
