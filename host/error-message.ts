@@ -1,10 +1,11 @@
 import { serverUnreachable } from '../bridge/server-unreachable'
+import { explainFileFailure } from './files/folder-failure'
 import { TransportFailure } from './network/http-request'
 
 /** What a person is told of a failure. */
 export function errorMessage(error: unknown): string {
   if (!(error instanceof Error)) return String(error)
-  return isUnanswered(error) ? serverUnreachable : error.message
+  return isUnanswered(error) ? serverUnreachable : (explainFileFailure(error) ?? error.message)
 }
 
 /** Whether a request without a complete answer is behind the failure. */

@@ -49,7 +49,7 @@ const started = await startHost({
   page: devServer ? { devServer } : { folder: join(programFolder, 'renderer') },
   argv: process.argv.slice(1),
 }).catch(async error => {
-  console.error('[startup] the launcher could not start:', error.message)
+  console.error('[startup] the launcher could not start:', errorMessage(error))
   process.exitCode = 1
   await shell.quit()
   // Started from a menu or by a link, nobody reads the line above.

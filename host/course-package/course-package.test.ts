@@ -87,7 +87,9 @@ test('other installs of a course are deleted, not only moved out of sight', asyn
     const definition = JSON.stringify({ courseDefinition: { courseId } })
     await writeFile(join(courses, name, 'Content/course_definition.json'), definition)
   }
-  await removeOtherInstallsOfCourse(courses, 'c1', 'New')
+  const replaced = await mkdtemp(join(tmpdir(), 'replaced-'))
+  await removeOtherInstallsOfCourse(courses, 'c1', 'New', replaced)
   expect((await readdir(courses)).sort()).toEqual(['New', 'Other'])
+  await rm(replaced, { recursive: true })
   await rm(courses, { recursive: true })
 })

@@ -1,5 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rename, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { exists } from '../files/exists'
 import { courseDefinitionName } from './course-definition'
 
 /**
@@ -8,15 +9,38 @@ import { courseDefinitionName } from './course-definition'
  */
 const asideName = '.installing'
 
+/**
+ * In each place aside, `new` is the course to be installed and `replaced` holds the ones that it
+ * takes over from, under their names. The new one counts from the moment it has left its place.
+ */
 export async function makePlaceAside(parentFolder: string): Promise<string> {
   const aside = join(parentFolder, asideName)
   await mkdir(aside, { recursive: true })
   return mkdtemp(join(aside, 'course-'))
 }
 
-/** Deletes all that lies aside, also what an ended process has left there. */
-export async function clearAside(parentFolder: string) {
-  await rm(join(parentFolder, asideName), { recursive: true, force: true }).catch(() => {})
+/** Ends every installation, also one of an ended process: its courses come back, or go for good. */
+export async function settleAside(parentFolder: string) {
+  const aside = join(parentFolder, asideName)
+  for (const name of await readdir(aside).catch(() => [])) {
+    const place = join(aside, name)
+    try {
+      if (await exists(join(place, 'new'))) await putBack(join(place, 'replaced'), parentFolder)
+      await rm(place, { recursive: true, force: true })
+    } catch (error) {
+      console.warn(`[courses] ${place} stays for now:`, error)
+    }
+  }
+  // Fails while something lies there.
+  await rmdir(aside).catch(() => {})
+}
+
+async function putBack(replaced: string, parentFolder: string) {
+  for (const name of await readdir(replaced).catch(() => [])) {
+    const course = join(parentFolder, name)
+    // The game may have downloaded it again.
+    if (!(await exists(course))) await rename(join(replaced, name), course)
+  }
 }
 
 /**
@@ -44,15 +68,19 @@ export async function readInstalledCourseId(folder: string): Promise<string | nu
   }
 }
 
+/** Moves them into a folder aside. */
 export async function removeOtherInstallsOfCourse(
   parentFolder: string,
   courseId: string,
   nameToKeep: string,
+  replaced: string,
 ) {
   for (const name of await readdir(parentFolder).catch(() => [])) {
     if (name === nameToKeep) continue
     const folder = join(parentFolder, name)
     const installed = await readInstalledCourseId(folder)
-    if (installed?.toLowerCase() === courseId.toLowerCase()) await removeCourse(folder)
+    if (installed?.toLowerCase() === courseId.toLowerCase()) {
+      await rename(folder, join(replaced, name))
+    }
   }
 }

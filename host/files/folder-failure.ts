@@ -1,12 +1,32 @@
 import { errorCode } from './error-code'
 
-const causes = new Map([
-  ['ENOSPC', 'the disk is full'],
-  ['EDQUOT', 'your share of the disk is used up'],
-  ['EROFS', 'the disk is read-only'],
-  ['EACCES', 'the launcher may not write there'],
-  ['EPERM', 'the launcher may not write there'],
-])
+const forbidden = {
+  cause: "the launcher isn't allowed to use it",
+  help: 'Check the permissions of the file and its folder, then try again.',
+}
+
+const causes: Record<string, { cause: string; help: string }> = {
+  ENOSPC: { cause: 'the disk is full', help: 'Free some space on it, then try again.' },
+  EDQUOT: {
+    cause: 'your share of the disk is used up',
+    help: 'Delete some of your files there, then try again.',
+  },
+  EROFS: {
+    cause: 'the disk is read-only',
+    help: 'Make it writable or choose a folder on another disk, then try again.',
+  },
+  EACCES: forbidden,
+  EPERM: forbidden,
+}
+
+/** The system's own text of a failure, put into words; nothing for other failures. */
+export function explainFileFailure(error: Error): string | undefined {
+  const code = errorCode(error) ?? ''
+  const known = causes[code]
+  if (!known || !error.message.startsWith(`${code}:`)) return undefined
+  const { cause, help } = known
+  return `${cause[0]?.toUpperCase()}${cause.slice(1)} (${error.message}). ${help}`
+}
 
 /** Says which folder a failure of the file system is about; the system's own text often doesn't. */
 export function nameFolder(error: unknown, installDir: string): unknown {
@@ -15,8 +35,8 @@ export function nameFolder(error: unknown, installDir: string): unknown {
   // A locked file has a message of its own.
   if (!isFileFailure || code === 'ELOCKED') return error
   const { message } = error as Error
-  const cause = causes.get(code)
-  const text = cause ? `${cause} (${message})` : message
+  const known = causes[code]
+  const text = known ? `${known.cause} (${message}). ${known.help}` : message
   return Object.assign(new Error(`Couldn't write to ${installDir}: ${text}`, { cause: error }), {
     code,
   })

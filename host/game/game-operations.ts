@@ -9,6 +9,7 @@ import { launchGame } from './launch-game'
 import {
   requestRuntimeReload,
   stageRuntimeCourse,
+  sweepRuntimeFolders,
   writeLiveLayout,
   writeLiveLook,
   writeLiveStudio,
@@ -17,7 +18,12 @@ import {
 import { type GameSavedDir, resolveGameSavedDir } from './saved-folder'
 import { serveSwingClipRequest } from './serve-swing-clip'
 import { listSwingClips, readClipText, swingClipsFolder } from './swing-clips'
-import { installExportToGame, listTestInstalls, uninstallTestCourse } from './test-installs'
+import {
+  installExportToGame,
+  listTestInstalls,
+  settleTestInstalls,
+  uninstallTestCourse,
+} from './test-installs'
 
 export function registerGame(handlers: HandlerTable, host: HostContext): void {
   const processes = createGameProcesses()
@@ -63,7 +69,19 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('takeGameEdits', inSavedDir(takeGameEdits))
 
   handlers.handle('installExportToGame', inSavedDir(installExportToGame))
-  handlers.handle('listTestInstalls', inSavedDir(listTestInstalls))
+  const tidied = findSavedDir()
+    .then(async saved => {
+      await settleTestInstalls(saved)
+      await sweepRuntimeFolders(saved)
+    })
+    .catch(error => console.warn('[startup] could not tidy the game’s folders:', error))
+  handlers.handle(
+    'listTestInstalls',
+    inSavedDir(async saved => {
+      await tidied
+      return listTestInstalls(saved)
+    }),
+  )
   handlers.handle('uninstallTestCourse', inSavedDir(uninstallTestCourse))
 
   handlers.handle('swingClipsList', inSavedDir(listSwingClips))

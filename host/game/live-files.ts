@@ -11,6 +11,7 @@ import type {
 } from '../../bridge/types/game'
 import { writeFileAtomically } from '../files/atomic-write'
 import { isFileNameComponent } from '../files/file-name-component'
+import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import type { GameSavedDir } from './saved-folder'
 
 const liveFileEndings = {
@@ -42,6 +43,7 @@ type LiveFile = keyof typeof liveFileEndings
 
 const runtimeFolder = (savedDir: string) => join(savedDir, 'CourseRuntime')
 const liveFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Live')
+const importsFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Imports')
 
 type Located = { ok: true; path: string } | { ok: false; error: string }
 
@@ -139,8 +141,7 @@ export async function stageRuntimeCourse(
 ): Promise<StageRuntimeCourseResult> {
   if (!saved.ok) return saved
   if (typeof courseId !== 'string' || !isFileNameComponent(courseId)) return notACourse(courseId)
-  const imports = join(runtimeFolder(saved.savedDir), 'Imports')
-  const zipPath = join(imports, `${courseId.toLowerCase()}.zip`)
+  const zipPath = join(importsFolder(saved.savedDir), `${courseId.toLowerCase()}.zip`)
   await replaceFile(zipPath, zipBytes)
   return { ok: true, zipPath, target: saved.target }
 }
@@ -154,6 +155,13 @@ export async function clearLiveFiles(saved: GameSavedDir, courseId: string) {
       if (located.ok) await rm(located.path, { force: true })
     }),
   )
+}
+
+/** Removes what writes of an ended launcher have left; a course file may be large. */
+export async function sweepRuntimeFolders(saved: GameSavedDir) {
+  if (!saved.ok) return
+  await sweepUnfinishedWrites(importsFolder(saved.savedDir))
+  await sweepUnfinishedWrites(liveFolder(saved.savedDir))
 }
 
 /** Of every course. */

@@ -5,6 +5,7 @@ import { strToU8, zipSync } from 'fflate'
 import { expect, onTestFinished, test } from 'vitest'
 import { gamePlatformName } from '../sync/content-source'
 import { testGame } from './game.fixture'
+import { settleTestInstalls } from './test-installs'
 
 const here = gamePlatformName()
 const elsewhere = here === 'Mac' ? 'Windows' : 'Mac'
@@ -99,6 +100,26 @@ test('a course is replaced though the player has moved the courses to another di
   expect(await game.call('installExportToGame', zipPath)).toMatchObject({ ok: true })
   expect(await readdir(disk)).toEqual(['Oak'])
   expect(await readFile(join(disk, 'Oak/Content', pak), 'utf8')).toBe('new')
+})
+
+test.each([
+  { killed: 'before the new course is in place', stands: ['Elm', 'Oak'] },
+  { killed: 'afterwards', stands: ['New'] },
+])('a launcher killed $killed leaves one whole state of the courses', async ({ stands }) => {
+  const game = await testGame()
+  const courses = join(game.savedDir, 'DownloadedCourses')
+  const place = join(courses, '.installing/course-x')
+  const isInPlace = stands.includes('New')
+  await game.place(join(isInPlace ? join(courses, 'New') : join(place, 'new'), 'a.pak'), 'new')
+  await game.place(join(place, 'replaced/Oak/a.pak'), 'old')
+  await game.place(join(place, 'replaced/Elm/a.pak'), 'old')
+  await settleTestInstalls({
+    ok: true,
+    savedDir: game.savedDir,
+    projectName: '',
+    target: 'installed',
+  })
+  expect((await readdir(courses)).sort()).toEqual(stands)
 })
 
 test('courses are replaced and removed though a file of theirs cannot be deleted', async ({

@@ -10,14 +10,15 @@ import type {
 import { courseDefinitionName, findCourseDefinition } from '../course-package/course-definition'
 import { decodeTextFile } from '../course-package/decode-text-file'
 import {
-  clearAside,
   makePlaceAside,
   readInstalledCourseId,
   removeCourse,
   removeOtherInstallsOfCourse,
+  settleAside,
 } from '../course-package/installed-courses'
 import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
 import { pluginFolderName } from '../course-package/plugin-name'
+import { errorMessage } from '../error-message'
 import { errorCode } from '../files/error-code'
 import { isFileNameComponent } from '../files/file-name-component'
 import { gamePlatformName } from '../sync/content-source'
@@ -42,6 +43,11 @@ export async function installExportToGame(
   return saved.ok ? oneAtATime(() => installExport(saved, zipPath)) : saved
 }
 
+/** Puts an installation right that ended with its launcher. */
+export async function settleTestInstalls(saved: GameSavedDir): Promise<void> {
+  if (saved.ok) await oneAtATime(() => settleAside(coursesFolder(saved.savedDir)))
+}
+
 async function installExport(
   saved: GameSavedDir & { ok: true },
   zipPath: string,
@@ -52,7 +58,7 @@ async function installExport(
 
   const courses = coursesFolder(saved.savedDir)
   const installDir = join(courses, folderName)
-  await clearAside(courses)
+  await settleAside(courses)
   try {
     // Copied first: a damaged zip or a full disk costs no working course.
     const place = await makePlaceAside(courses)
@@ -70,19 +76,15 @@ async function installExport(
     }
     await writeFile(join(prepared, markName), JSON.stringify(mark, null, 2))
 
-    const replaced = join(place, 'old')
-    await rename(installDir, replaced).catch(error => {
+    const replaced = join(place, 'replaced')
+    await mkdir(replaced)
+    await rename(installDir, join(replaced, folderName)).catch(error => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
-    try {
-      if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName)
-      await rename(prepared, installDir)
-    } catch (error) {
-      await rename(replaced, installDir).catch(() => {})
-      throw error
-    }
+    if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName, replaced)
+    await rename(prepared, installDir)
   } finally {
-    await clearAside(courses)
+    await settleAside(courses)
   }
   return { ok: true, installDir, courseName, target: saved.target }
 }
@@ -97,7 +99,7 @@ async function readExport(zipPath: string) {
     if (!definition) return refuse('Export zip has no course_definition.json.')
     definitionText = decodeTextFile(await readZipEntry(zipPath, definition))
   } catch (error) {
-    return refuse((error as Error).message || 'Could not read export zip')
+    return refuse(errorMessage(error) || 'Could not read export zip')
   }
   let course: Record<string, unknown> | undefined
   let pluginBeside: unknown
@@ -179,7 +181,7 @@ async function uninstallCourse(
     try {
       await removeCourse(install.installDir)
     } catch (error) {
-      return { ok: false, removed, error: (error as Error).message }
+      return { ok: false, removed, error: errorMessage(error) }
     }
     removed++
   }

@@ -3,6 +3,7 @@ import { readdir, readFile, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomically } from '../files/atomic-write'
 import { sweepOldFiles } from '../files/sweep-old-files'
+import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import type { TileReader } from './pack-range-reader'
 
 /** Keeps tiles in files named by their content, so that each is fetched once. */
@@ -38,6 +39,7 @@ export const packTileMaxAge = 60 * 24 * 3_600_000
 export async function sweepPackTileCache(folder: string): Promise<number> {
   let removed = 0
   for (const name of await readdir(folder).catch(() => [])) {
+    await sweepUnfinishedWrites(join(folder, name))
     removed += await sweepOldFiles(join(folder, name), packTileMaxAge)
   }
   return removed

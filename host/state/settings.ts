@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import { writeFileAtomically } from '../files/atomic-write'
@@ -42,6 +42,7 @@ export function createSettingsStore(options: {
 }): SettingsStore {
   const { userDataFolder, defaultFeedUrl, retiredFeedUrl } = options
   const path = join(userDataFolder, 'settings.json')
+  const temporary = `${path}.tmp`
   const defaults: LauncherSettings = {
     installRoot: userDataFolder,
     installDir: join(userDataFolder, 'Plotwright'),
@@ -52,6 +53,8 @@ export function createSettingsStore(options: {
   let lastSave: Promise<unknown> = Promise.resolve()
 
   const read = async (): Promise<LauncherSettings> => {
+    // What a killed save has left.
+    await rm(temporary, { force: true }).catch(() => {})
     const stored = await readFile(path, 'utf8')
       .then(text => JSON.parse(text) as unknown)
       .catch(() => undefined)
@@ -85,8 +88,6 @@ export function createSettingsStore(options: {
       // One after another: each patch is merged over what the one before it left.
       const save = lastSave.then(async () => {
         const merged = withDefaults({ ...(await getSettings()), ...patch })
-        // Always the same: what a killed save leaves, the next one replaces.
-        const temporary = `${path}.tmp`
         const stored = JSON.stringify(withoutDefaults(merged), null, 2)
         await writeFileAtomically(path, stored, temporary).catch(error => {
           throw nameFolder(error, userDataFolder)

@@ -2,8 +2,8 @@ import { readdir, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { errorCode } from '../files/error-code'
 import { exists } from '../files/exists'
+import { isAlive } from '../processes/is-alive'
 
 /** Removes a folder that another program may still hold open for a moment; never fails. */
 export async function removeTempDir(path: string): Promise<void> {
@@ -15,15 +15,6 @@ export async function removeTempDir(path: string): Promise<void> {
       if (!(await exists(path))) return
       if (attempt < 5) await wait(500)
     }
-  }
-}
-
-function isAlive(pid: number): boolean {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return errorCode(error) === 'EPERM'
   }
 }
 

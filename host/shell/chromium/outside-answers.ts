@@ -8,6 +8,7 @@ import { mkdir, open, rename, rm, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { sweepOldFiles } from '../../files/sweep-old-files'
+import { sweepUnfinishedWrites } from '../../files/sweep-unfinished-writes'
 import type { ResponseHeaderHook } from '../desktop-shell'
 
 const unusedAge = 60 * 24 * 60 * 60 * 1000
@@ -26,6 +27,7 @@ interface KeptHead {
 
 export function createOutsideAnswers(folder: string, hooks: ResponseHeaderHook[]): OutsideAnswers {
   sweepOldFiles(folder, unusedAge)
+  sweepUnfinishedWrites(folder)
   let writes = 0
 
   /**

@@ -1,0 +1,27 @@
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { errorMessage } from '../error-message'
+import { sweepUnfinishedWrites } from './sweep-unfinished-writes'
+
+test("the system's own words for a failed write are explained, with what helps", async () => {
+  const failure = (code: string, text: string) => Object.assign(new Error(text), { code })
+  const full = errorMessage(failure('ENOSPC', 'ENOSPC: no space left on device, write'))
+  expect(full).toBe(
+    'The disk is full (ENOSPC: no space left on device, write). Free some space on it, then try again.',
+  )
+  expect(errorMessage(failure('ENOSPC', "Couldn't save."))).toBe("Couldn't save.")
+})
+
+test('only what ended processes have left unfinished is swept away', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'unfinished-'))
+  const gone = 2 ** 31 - 1
+  const kept = ['a.json', `b.${process.pid}.1.tmp`, 'notes.tmp']
+  for (const name of [...kept, `a.${gone}.tmp`, `b.${gone}.2.tmp`, `c.${gone}-3.tmp`]) {
+    await writeFile(join(folder, name), '')
+  }
+  await sweepUnfinishedWrites(folder)
+  expect((await readdir(folder)).sort()).toEqual(kept)
+  await rm(folder, { recursive: true })
+})
