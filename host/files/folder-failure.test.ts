@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { errorMessage } from '../error-message'
+import { tellsOfFullDisk } from './folder-failure'
 import { sweepUnfinishedWrites } from './sweep-unfinished-writes'
 
 test("the system's own words for a failed write are explained, with what helps", async () => {
@@ -12,6 +13,14 @@ test("the system's own words for a failed write are explained, with what helps",
     'The disk is full (ENOSPC: no space left on device, write). Free some space on it, then try again.',
   )
   expect(errorMessage(failure('ENOSPC', "Couldn't save."))).toBe("Couldn't save.")
+})
+
+test.each([
+  ['OSError: 66049 requested and 20480 written', true],
+  ['ERROR 3: TIFFAppendToStrip: No space left on device', true],
+  ['ERROR 4: no such file', false],
+])('a child program that said "%s" ended for want of space: %s', (text, expected) => {
+  expect(tellsOfFullDisk(text)).toBe(expected)
 })
 
 test('only what ended processes have left unfinished is swept away', async () => {

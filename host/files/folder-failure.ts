@@ -28,6 +28,12 @@ export function explainFileFailure(error: Error): string | undefined {
   return `${cause[0]?.toUpperCase()}${cause.slice(1)} (${error.message}). ${help}`
 }
 
+/** Whether a child program ended for want of space; each library says it in its own way. */
+export const tellsOfFullDisk = (text: string) =>
+  /no space left on device|not enough space on the disk|ENOSPC|\d+ requested and \d+ written/i.test(
+    text,
+  )
+
 /** Says which folder a failure of the file system is about; the system's own text often doesn't. */
 export function nameFolder(error: unknown, installDir: string): unknown {
   const code = errorCode(error)

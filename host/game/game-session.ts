@@ -32,7 +32,8 @@ async function readGameSession(
   if (!path) return null
   try {
     const { mtimeMs } = await stat(path)
-    if (Date.now() - mtimeMs > sessionLifetimeMs) return null
+    // A clock that was set back leaves old files in the future.
+    if (Math.abs(Date.now() - mtimeMs) > sessionLifetimeMs) return null
     return { ...parseSession(await readFile(path, 'utf8')), writtenAtMs: mtimeMs }
   } catch {
     return null

@@ -11,6 +11,7 @@ describe("the game's session file", () => {
     ['loading\n250\nTrees\nmore', 14, { state: 'loading', percent: 100, phase: 'Trees' }],
     ['\n1234', 0, { state: 'loading' }],
     ['ready', 15.1, { state: null }],
+    ['ready', -3600, { state: null }],
   ])('%j, %s s old', async (text, age, expected) => {
     const game = await testGame()
     const path = await game.place(join(game.liveDir, 'c1.session'), text)
@@ -40,6 +41,16 @@ test('the page writes a course, and empty studio parts take their files away', a
     'c1.studio_water_edges.dat',
     'c1.svg',
   ])
+})
+
+test("a version written after the clock was set back isn't taken for the one before", async () => {
+  const game = await testGame()
+  const path = await game.place(join(game.liveDir, 'c1.json'), '{}')
+  const later = Math.ceil(Date.now() / 1000) + 3600
+  await utimes(path, later, later)
+  const written = await game.call('writeRuntimeLiveLayout', 'c1', '{"new":1}')
+  expect(written).toMatchObject({ ok: true, stampMs: later * 1000 + 1 })
+  expect(Math.floor((await stat(path)).mtimeMs)).toBe(later * 1000 + 1)
 })
 
 test('writes of one file may overlap', async () => {

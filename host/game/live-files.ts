@@ -2,7 +2,7 @@
  * The files by which a course open in the studio reaches the running game. The game polls
  * them, so each is replaced whole, and its modification time is its version.
  */
-import { rm, stat } from 'node:fs/promises'
+import { rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   LiveStudioPayload,
@@ -74,14 +74,28 @@ let writes = 0
 const replaceFile = (path: string, content: string | Uint8Array) =>
   writeFileAtomically(path, content, `${path}.${process.pid}.${++writes}.tmp`)
 
+const readStamp = (path: string) =>
+  stat(path).then(
+    ({ mtimeMs }) => Math.floor(mtimeMs),
+    () => 0,
+  )
+
 async function writeLocated(
   located: Located,
   content: string | Uint8Array,
 ): Promise<LiveWriteResult> {
   if (!located.ok) return located
-  await replaceFile(located.path, content)
-  const { mtimeMs } = await stat(located.path)
-  return { ok: true, livePath: located.path, stampMs: Math.floor(mtimeMs) }
+  const { path: livePath } = located
+  const before = await readStamp(livePath)
+  await replaceFile(livePath, content)
+  let stampMs = await readStamp(livePath)
+  if (stampMs <= before) {
+    // The clock was set back, and what the game reports of the old version would pass for this one.
+    stampMs = before + 1
+    const seconds = (stampMs + 0.5) / 1000
+    await utimes(livePath, seconds, seconds)
+  }
+  return { ok: true, livePath, stampMs }
 }
 
 export function writeLiveFile(

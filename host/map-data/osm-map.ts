@@ -75,7 +75,7 @@ export function createOsmMap(options: { apiBase: string; userAgent: string }) {
     if (!isUsableBox(box)) return { ok: false, error: 'bad_bbox', status: 0 }
     const key = boxKey(box)
     const kept = cache.get(key)
-    if (!fresh && kept && Date.now() - kept.at < freshFor) return kept.answer
+    if (!fresh && kept && Math.abs(Date.now() - kept.at) < freshFor) return kept.answer
     const answer = await fetchBox(box, 0)
     if (answer.ok) {
       // Last in line again: the entries dropped are those stored longest ago.

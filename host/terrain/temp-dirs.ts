@@ -29,7 +29,7 @@ async function isOwned(folder: string): Promise<boolean> {
   } catch {
     // A run that is being set up has no owner file yet.
     const { mtimeMs } = await stat(folder)
-    return Date.now() - mtimeMs < 60_000
+    return Math.abs(Date.now() - mtimeMs) < 60_000
   }
 }
 

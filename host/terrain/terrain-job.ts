@@ -1,5 +1,6 @@
 /** The terrain job of the launcher, as the page starts, follows and cancels it. */
 import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
 import type {
@@ -9,6 +10,7 @@ import type {
 } from '../../bridge/types/terrain'
 import { errorMessage } from '../error-message'
 import { exists } from '../files/exists'
+import { tellsOfFullDisk } from '../files/folder-failure'
 import type { TerrainEnvironment } from './environment/terrain-environment'
 import { isRecord } from './runner/marked-program'
 import {
@@ -51,9 +53,13 @@ export async function runTerrainJob(
       send({ phase: 'cancelled' })
       return { ok: false, cancelled: true }
     }
-    const message = errorMessage(error)
+    const told = errorMessage(error)
+    // Most of the space goes there, which may be another disk than the player thinks of.
+    const message = tellsOfFullDisk(told)
+      ? `The disk is full. Terrain is made in ${tmpdir()}: free some space there, then try again.`
+      : told
     const who = contribute ? `directory ${contribute.directoryId}` : 'no course'
-    console.error(`[terrain] run failed for ${who}: ${message}`)
+    console.error(`[terrain] run failed for ${who}: ${told}`)
     send({ phase: 'error', error: message })
     return { ok: false, cancelled: false, error: message }
   }

@@ -150,7 +150,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     // On macOS a new window may be asked for while the last one's browser still ends.
     await this.#browserEnd
     const profile = join(this.userDataFolder(), 'browser')
-    await quietProfile(profile)
+    // On a full disk the window still opens, and says what is wrong there.
+    await quietProfile(profile).catch(error => console.warn('[window] its profile:', error))
     if (this.#quitting) throw new Error('The launcher is ending.')
     const pipe = this.#launchBrowser(profile, options, start.debugPort)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
