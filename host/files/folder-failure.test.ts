@@ -10,7 +10,7 @@ test("the system's own words for a failed write are explained, with what helps",
   const failure = (code: string, text: string) => Object.assign(new Error(text), { code })
   const full = errorMessage(failure('ENOSPC', 'ENOSPC: no space left on device, write'))
   expect(full).toBe(
-    'The disk is full (ENOSPC: no space left on device, write). Free some space on it, then try again.',
+    "Couldn't save: the disk is full (ENOSPC). Free some space on it, then try again.",
   )
   expect(errorMessage(failure('ENOSPC', "Couldn't save."))).toBe("Couldn't save.")
 })

@@ -1,8 +1,8 @@
 import { errorCode } from './error-code'
 
 const forbidden = {
-  cause: "the launcher isn't allowed to use it",
-  help: 'Check the permissions of the file and its folder, then try again.',
+  cause: "the launcher isn't allowed to",
+  help: 'Check the permissions there, then try again.',
 }
 
 const causes: Record<string, { cause: string; help: string }> = {
@@ -24,8 +24,9 @@ export function explainFileFailure(error: Error): string | undefined {
   const code = errorCode(error) ?? ''
   const known = causes[code]
   if (!known || !error.message.startsWith(`${code}:`)) return undefined
-  const { cause, help } = known
-  return `${cause[0]?.toUpperCase()}${cause.slice(1)} (${error.message}). ${help}`
+  const { path, dest } = error as NodeJS.ErrnoException & { dest?: string }
+  const failed = dest ? `copy ${path} to ${dest}` : path ? `use ${path}` : 'save'
+  return `Couldn't ${failed}: ${known.cause} (${code}). ${known.help}`
 }
 
 /** Whether a child program ended for want of space; each library says it in its own way. */

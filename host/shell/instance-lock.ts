@@ -4,6 +4,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { nameFolder } from '../files/folder-failure'
 
 export interface InstanceLock {
   /** The program is ending: whoever starts it now waits for the release, then takes over. */
@@ -24,6 +25,15 @@ function socketPath(folder: string): string {
   // user has a temporary folder; on Linux the data folder has a second, short name while it is open.
   if (process.platform === 'darwin') return join(tmpdir(), `tesk-golf-${short}.sock`)
   return `/proc/self/fd/${openSync(folder, 'r')}/instance.sock`
+}
+
+function openFolder(folder: string): string {
+  try {
+    mkdirSync(folder, { recursive: true })
+    return socketPath(folder)
+  } catch (error) {
+    throw nameFolder(error, folder)
+  }
 }
 
 type Answer = 'taken' | 'ended' | 'nobody' | 'silent'
@@ -61,11 +71,12 @@ export async function takeInstanceLock(
   argv: string[],
   onSecondInstance: (argv: string[]) => void,
 ): Promise<InstanceLock | undefined> {
-  mkdirSync(folder, { recursive: true })
-  const path = socketPath(folder)
+  const path = openFolder(folder)
   let refusedBy = ''
   for (let attempt = 0; attempt < 20; attempt++) {
-    const lock = await listen(path, onSecondInstance)
+    const lock = await listen(path, onSecondInstance).catch(error => {
+      throw nameFolder(error, folder)
+    })
     if (lock) return lock
     const holder = process.platform === 'win32' ? '' : identify(path)
     const answer = await handOver(path, argv)
