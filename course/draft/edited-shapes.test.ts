@@ -115,6 +115,25 @@ test('a new surface moves a shape to its slot, without what was set for the old 
   expect(map.surfaces()).toEqual(['deep_rough', 'green'])
 })
 
+test('a tee takes its pad along when it becomes something else', () => {
+  const tee = square(100, 100)
+  const map = testMap(course({ tees: [tee], teePads: [{ ring: tee, name: 'White' }] }))
+  map.set('tee', { surface: 'green' })
+  expect(map.surfaces()).toEqual(['green'])
+})
+
+test('a cart path is built of what the player says, and then of what the map says again', () => {
+  const points = square(100, 100)
+  const tags = { golf: 'cartpath', surface: 'asphalt' }
+  const map = testMap(
+    course({}, { roadLines: [{ surface: 'asphalt', isBridge: false, points, tags }] }),
+  )
+  map.set('path', { pathType: 'gravel' })
+  expect(map.find('path').pathType).toBe('gravel')
+  expect(map.set('path', { pathType: 'asphalt' })).toMatchObject([{ op: 'remove' }])
+  expect(map.find('path').pathType).toBe('asphalt')
+})
+
 //  stream ○───○──[ lake ]──○───○   drawn as two pieces
 test('a stream cut by a lake is edited as a whole', () => {
   const line = [100, 150, 300, 350].map((x): Point => [x, 110])

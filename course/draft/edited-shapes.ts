@@ -4,6 +4,7 @@
  * others has none: it is refused, or stored as it now is.
  */
 
+import { isCartPath } from '../catalogs/buildings/osm-tags'
 import { roofTagsDiffer } from '../catalogs/buildings/roof-tags'
 import { isPlainObject } from '../catalogs/json-value'
 import type { OsmTags } from '../catalogs/osm-element'
@@ -17,7 +18,7 @@ import {
   unitGolfSurface,
 } from '../catalogs/surfaces/draw-targets'
 import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
-import { isGroundSetting } from '../catalogs/surfaces/ground-settings'
+import { findGroundSetting, isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import { type LayerDraw, pointsValue } from '../catalogs/surfaces/layer-kinds'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { LineStretch } from '../layout/lines/line-stretch'
@@ -31,10 +32,11 @@ import type {
   SourceEdit,
   SourceUnit,
 } from '../sources/document/document'
-import { pointsIdOf, unitsById } from '../sources/document/source-refs'
+import { pointListRefsOf, pointsIdOf, unitsById } from '../sources/document/source-refs'
 import { libraryObjectOf } from '../sources/map/placed-objects'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
+import { groundSettingsOf } from './ground-setting-words'
 import { setGroundSetting } from './set-ground-setting'
 import { type AttributeChanges, featureAttributeChanges } from './shape-attributes'
 
@@ -165,7 +167,10 @@ class ShapeEdits {
     before: LayoutFeature,
     { surface, ...after }: LayoutFeature,
   ): SourceEdit[] | null {
-    const units = unitIds.map(id => this.#units.get(id))
+    // The pad of a tee goes along with it.
+    const units = unitIds
+      .map(id => this.#units.get(id))
+      .filter(unit => unit?.slot !== 'osmGolf.teePads')
     if (pointsId === null || units.length === 0) return null
     if (!units.every(unit => unit && unitGolfSurface(unit))) return null
     const bands = units.filter(unit => unit?.slot === 'groundBands').length
@@ -225,7 +230,11 @@ class ShapeEdits {
     for (const unitId of unitIds) {
       const unit = this.#units.get(unitId)
       if (!unit || !isPlainObject(unit.value)) continue
-      if (pointsIdOf(unit.value) === null) {
+      const { surface, ...others } = fields
+      if (unit.slot === 'osmCtx.roadLines' && surface && isCartPath(after.osmTags)) {
+        this.#setPathSurface(unit, surface as string, after)
+        if (Object.keys(others).length > 0) this.#mergeIntoUnit(unitId, others)
+      } else if (pointsIdOf(unit.value) === null) {
         this.#mergeIntoUnit(unitId, fields)
       } else if (unit.slot === 'osmGolf.pathLines' && typeof fields.surface === 'string') {
         // A cart path is a bare line; only roads say what they are made of.
@@ -235,6 +244,18 @@ class ShapeEdits {
       }
     }
     return result
+  }
+
+  /** Cart paths are built of what the map's tags say, unless a setting says otherwise. */
+  #setPathSurface({ value }: SourceUnit, surface: string, { id, pathType }: LayoutFeature) {
+    const key = 'paths.surface'
+    const [pointsId] = pointListRefsOf(value)
+    const { base } = this.editing
+    const isAsOpened = base?.doc.features.find(shape => shape.id === id)?.pathType === pathType
+    const stored = isAsOpened
+      ? findGroundSetting(groundSettingsOf(base!.sources), key, pointsId)?.value
+      : surface
+    this.#edits.push(...this.#setting(key, stored, pointsId))
   }
 
   /** One change for each unit, whatever happens to it. */

@@ -24,11 +24,20 @@ const wholeRebuildSlots: ReadonlySet<string> = new Set([
   'osmGolf.courseBoundary',
 ] satisfies SourceSlot[])
 
+const groundSlots: readonly SourceSlot[] = [
+  'groundBands',
+  'treeGroundBands',
+  'osmCtx.landcoverRings',
+]
+
 /** The shapes that a group of course-wide settings is about. */
-const bandHostSlots: ReadonlyMap<string, SourceSlot> = new Map([
-  ['collars', 'osmGolf.greens'],
-  ['semiRoughs', 'osmGolf.fairways'],
-  ['bunkers', 'osmGolf.bunkers'],
+const slotsOfSettings: ReadonlyMap<string, readonly SourceSlot[]> = new Map([
+  ['collars', ['osmGolf.greens']],
+  ['semiRoughs', ['osmGolf.fairways']],
+  ['bunkers', ['osmGolf.bunkers']],
+  ['paths', ['osmCtx.roadLines', 'osmGolf.pathLines']],
+  ['desert', groundSlots],
+  ['ground', groundSlots],
 ])
 
 type Following = { of: readonly SourceSlot[]; follow: readonly SourceSlot[] }
@@ -149,11 +158,14 @@ export function affectedSources(
     if (!isPlainObject(value) || typeof value.key !== 'string') return
     const { key, shape } = value
     if (key === 'parkingTiers.stored') slots.add('parkingTiers')
-    const group = bandHostSlots.get(key.slice(0, key.indexOf('.')))
+    const group = slotsOfSettings.get(key.slice(0, key.indexOf('.')))
     if (typeof shape === 'string') {
       if (group || key === 'boundary.mode') touchList(shape)
-    } else if (group) {
-      addSlot(group)
+      return
+    }
+    for (const slot of group ?? []) {
+      if (wholeRebuildSlots.has(slot)) slots.add(slot)
+      else addSlot(slot)
     }
   }
 
@@ -182,15 +194,17 @@ export function affectedSources(
   for (const { id } of changedLists) touchList(id)
   const listsBefore = pointListsById(before.pointLists)
   const moved = new Map<string, PointList | undefined>(changedLists.map(list => [list.id, list]))
-  if (removedUnits.length > 0) {
-    const kept = new Set(after.pointLists.map(({ id }) => id))
-    for (const { value } of removedUnits) {
-      for (const id of pointListRefsOf(value)) if (!kept.has(id)) moved.set(id, undefined)
-    }
+  const left = removedUnits.flatMap(({ value }) => pointListRefsOf(value))
+  if (left.length > 0) {
+    const listsAfter = pointListsById(after.pointLists)
+    for (const id of left) if (!listsAfter.has(id)) moved.set(id, undefined)
   }
-  for (const [id, now] of moved) {
-    for (const neighbour of neighboursOf(after, listsBefore.get(id), now)) touchList(neighbour.id)
+  const touchNeighbours = (was: PointList | undefined, now: PointList | undefined) => {
+    for (const neighbour of neighboursOf(after, was, now)) touchList(neighbour.id)
   }
+  for (const [id, now] of moved) touchNeighbours(listsBefore.get(id), now)
+  // A shape of another kind may share no edges, though its outline is the same.
+  for (const id of left) if (!moved.has(id)) touchNeighbours(listsBefore.get(id), undefined)
 
   for (const { of, follow } of followers) {
     if (!of.some(slot => changedSlots.has(slot))) continue

@@ -56,6 +56,9 @@ export function mergeLayoutDoc(
     else sources.delete(id)
   }
 
+  const partOrder = new Map(
+    part.layers.flatMap(({ featureIds }) => featureIds).map((id, place) => [id, place]),
+  )
   const withMembers = (layer: LayoutLayer): LayoutLayer => {
     const joined = joining.get(layer.id)
     const isLeft = layer.featureIds.some(id => leaving.has(id))
@@ -63,13 +66,22 @@ export function mergeLayoutDoc(
     const kept = isLeft ? layer.featureIds.filter(id => !leaving.has(id)) : layer.featureIds
     return { ...layer, featureIds: joined ? [...kept, ...joined] : kept }
   }
+  /** A layer that was built as a whole is painted in its new order. */
+  const inPaintOrder = (layer: LayoutLayer): LayoutLayer => {
+    const { featureIds } = layer
+    if (featureIds.length < 2 || !featureIds.every(id => placed.has(id))) return layer
+    const sorted = featureIds.toSorted((a, b) => partOrder.get(a)! - partOrder.get(b)!)
+    return sorted.every((id, place) => id === featureIds[place])
+      ? layer
+      : { ...layer, featureIds: sorted }
+  }
   const newLayersAt = (place: Place): LayoutLayer[] =>
     (newLayers.get(place) ?? []).flatMap(layer => [withMembers(layer), ...newLayersAt(layer.id)])
   const layers = [
     ...newLayersAt(start),
     ...whole.layers.flatMap(layer => [withMembers(layer), ...newLayersAt(layer.id)]),
   ]
-  return { layers, features, sources, layouts: whole.layouts }
+  return { layers: layers.map(inPaintOrder), features, sources, layouts: whole.layouts }
 }
 
 const featureIndexes = new WeakMap<readonly LayoutFeature[], ReadonlyMap<string, LayoutFeature>>()

@@ -93,6 +93,8 @@ const setting = (key: string, value: string | number | boolean, shape?: string):
   pointLists: [],
 })
 
+const retyped = ({ value }: SourceUnit) => ({ surface: 'deep_rough', points: value })
+
 const slotsWithOutlines = [
   'osmCtx.houseRings',
   'osmCtx.roadLines',
@@ -138,6 +140,11 @@ test('so it does after shapes are drawn, deleted, retyped and set', () => {
       { op: 'add', unitId: 'u', slot: 'osmGolf.greens', value: fairway.value, pointLists: [] },
       { op: 'remove', unitId: fairway.id },
     ],
+    [
+      { op: 'add', unitId: 'u', slot: 'groundBands', value: retyped(fairway), pointLists: [] },
+      { op: 'remove', unitId: fairway.id },
+    ],
+    [setting('paths.widthM', 4)],
     [setting('bunkers.style', 'links')],
     [setting('bunkers.lipCm', 30, listOf(bunker).id)],
     [setting('boundary.mode', 'inner', listOf(boundary).id)],
@@ -145,6 +152,33 @@ test('so it does after shapes are drawn, deleted, retyped and set', () => {
   for (const edit of edits) {
     const what = JSON.stringify(edit).slice(0, 100)
     expect([what, ...differences(rebuild(...edit), build(...edit))]).toEqual([what])
+  }
+})
+
+test("the ground's cover and its order follow their settings at once", () => {
+  const drawn = ['a', 'b'].map(
+    (id, place): SourceEdit => ({
+      op: 'add',
+      unitId: id,
+      slot: 'groundBands',
+      value: { surface: 'desert', points: { $pts: `${id}-points` } },
+      pointLists: [{ id: `${id}-points`, points: square(700 + 10 * place, 700, 40) }],
+    }),
+  )
+  const sources = applySourceEdits(base.sources, drawn)
+  const { layout: doc } = buildLayout({ ...course, sources }, [], 'parkland')
+  const opened = { ...base, sources, doc: doc! }
+  for (const edit of [
+    setting('desert.plantCoverPct', 20),
+    setting('desert.rockCoverPct', 9, 'a-points'),
+    setting('ground.paintRank', 5, 'a-points'),
+  ]) {
+    const part = rebuildLayoutDoc(opened, applySourceEdits(sources, [edit]))
+    const { layout: whole } = buildLayout({ ...course, sources }, [edit], 'parkland')
+    expect(part).not.toEqual(doc)
+    expect(differences(part, whole!)).toEqual([])
+    const order = ({ layers }: LayoutDocument) => layers.map(({ featureIds }) => featureIds)
+    expect(order(part)).toEqual(order(whole!))
   }
 })
 

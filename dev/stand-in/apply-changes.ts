@@ -16,12 +16,13 @@ import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
 import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
+import type { Point } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { landmarksSlot } from '../../course/sources/trace/slot-datum'
 import { keepAlignment } from './keep-alignment'
-import { placeObject, plantTrees, takeObjectOff } from './placed-things'
+import { hasObject, placeObject, plantTrees, takeObjectOff } from './placed-things'
 import type { CourseTee } from './world/course/card'
 import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
@@ -72,12 +73,17 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
         break
       case 'add':
         if (change.slot === landmarksSlot) placeObject(course, change)
-        else addShape(course, change)
+        else addShape(course, change, live)
+        break
+      case 'unit':
+        if ((change as LiveEdit).row?.table === 'landmarks') moveObject(course, change, live)
         break
       case 'remove': {
+        const island = islandOf(course, change.unitId, live)
         const id = shapeIdOf(live, change.unitId)
         const stored = id && course.golf.find(shape => shape.id === id)
-        if (stored) stored.removed = true
+        if (island) island.points = []
+        else if (stored) stored.removed = true
         else takeObjectOff(course, objectIdOf(live, change.unitId))
       }
     }
@@ -126,8 +132,20 @@ export function shapeIdOf(live: LiveMap, unitId: string): string | undefined {
   return shapeRef(live, pointListOf(unit?.value))?.shapeId
 }
 
+const ringOf = ({ golf }: Course, live: LiveMap, pointsId: string | null) => {
+  const { shapeId, ring = 0 } = shapeRef(live, pointsId) ?? {}
+  return golf.find(({ id }) => id === shapeId)?.rings[ring]
+}
+
+/** The opening in a stored shape that a unit of the client's map stands for. */
+export function islandOf(course: Course, unitId: string, live: LiveMap) {
+  const unit = live?.sources.units.find(({ id }) => id === unitId)
+  const ring = unit && ringOf(course, live, pointListOf(unit.value))
+  return ring?.role === 'inner' ? ring : undefined
+}
+
 /** A placed object keeps the id that it was placed with. */
-function objectIdOf(live: LiveMap, unitId: string): string {
+export function objectIdOf(live: LiveMap, unitId: string): string {
   const unit = live?.sources.units.find(({ id }) => id === unitId)
   return (unit?.value as { id?: string } | null | undefined)?.id ?? unitId
 }
@@ -141,27 +159,45 @@ const pointListOf = (value: unknown) =>
 
 type Edit<Op extends LiveEdit['op']> = Extract<LiveEdit, { op: Op }>
 
-function reshape({ golf }: Course, edit: Edit<'points'>, live: LiveMap) {
+const unmovedDegrees = 1e-9
+
+function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
   const { row, points, curve, lonLat, pointsId } = edit
-  if (row?.table !== 'golf_shapes' || !lonLat) return
-  const ring = golf.find(({ id }) => id === row.id)?.rings[shapeRef(live, pointsId)?.ring ?? 0]
+  const ring = row?.table === 'golf_shapes' && lonLat && ringOf(course, live, pointsId)
   if (!ring) return
   const [first, last] = [ring.points[0], ring.points.at(-1)]
   const wasClosed = ring.points.length > 2 && String(first) === String(last)
   const isClosed = String(points[0]) === String(points.at(-1))
-  ring.points = wasClosed && !isClosed ? [...points, points[0]!] : points
+  const placed = wasClosed && !isClosed ? [...points, points[0]!] : points
+  // Shapes share an edge only where their nodes are exactly the same.
+  const known = new Map(ring.points.map(point => [placeOf(point), point]))
+  ring.points = placed.map(point => known.get(placeOf(point)) ?? point)
   if (curve) ring.curve = curve as NonNullable<typeof ring.curve>
   else delete ring.curve
 }
 
-function addShape({ golf }: Course, edit: Edit<'add'>) {
+const placeOf = (point: Point) => point.map(degrees => Math.round(degrees / unmovedDegrees)).join()
+
+function addShape(course: Course, edit: Edit<'add'>, live: LiveMap) {
   const { slot, value, unitId, pointLists, lonLat } = edit
   const kind = slotSurfaceKind(slot, value)
-  const list = pointLists.find(({ id }) => id === pointListOf(value))
-  if (!kind || !list || !lonLat) return
+  if (!kind || !lonLat) return
+  const pointsId = pointListOf(value)
+  const list = pointLists.find(({ id }) => id === pointsId)
+  if (!list) {
+    // A stored shape becomes one of another kind, and keeps its outline.
+    const stored = course.golf.find(({ id }) => id === shapeRef(live, pointsId)?.shapeId)
+    if (stored) course.golf.push({ ...stored, id: unitId, kind })
+    return
+  }
   const [first] = list.points
   const points = slot === 'osmGolf.pathLines' ? list.points : [...list.points, first!]
-  golf.push({ id: unitId, kind, origin: 'player', rings: [{ role: 'whole', points }] })
+  course.golf.push({ id: unitId, kind, origin: 'player', rings: [{ role: 'whole', points }] })
+}
+
+function moveObject(course: Course, { unitId, value }: Edit<'unit'>, live: LiveMap) {
+  const id = objectIdOf(live, unitId)
+  if (hasObject(course, id)) placeObject(course, { unitId: id, value })
 }
 
 function reshapeGround(course: Course, { row, col, terrainId, deltasCm }: GroundBlockChange) {

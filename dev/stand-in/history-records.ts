@@ -12,10 +12,11 @@ import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit } from '../../course/draft/live-rows'
 import type { Ring } from '../../course/geometry/point'
+import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { isCustomAssetTags } from '../../course/sources/map/placed-objects'
 import type { HistoryChange } from '../../server/types/course-history'
-import { type LiveMap, shapeIdOf } from './apply-changes'
+import { islandOf, type LiveMap, objectIdOf, shapeIdOf } from './apply-changes'
 import { holeLayoutOf } from './hole-layout'
 import type { Course } from './world/course/course'
 
@@ -29,6 +30,12 @@ type Where = {
 }
 
 const pair = ({ lon, lat }: LonLat) => [lon, lat]
+/** With all that it takes to put the ring back. */
+const storedRing = ({ rings }: GolfShape, ring: number) => {
+  const { points, curve } = rings[ring]!
+  return { ...polygon(points), ring, ...(curve && { curve }) }
+}
+
 const polygon = (points: Ring) => ({ type: 'Polygon', coordinates: [points] })
 
 export function historyRecords(change: DraftChange, where: Where): HistoryRecord[] {
@@ -180,11 +187,12 @@ function shapeRecord(
       return fieldRecord('geometry', null, polygon(points), rowName(row) ?? pointsId)
     }
     const shape = course.golf.find(({ id }) => id === row.id)
+    const ring = live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape?.ring ?? 0
     return {
       table,
       field: 'geometry',
       kind: 'setField',
-      before: shape && polygon(shape.rings[0]!.points),
+      before: shape && storedRing(shape, ring),
       after: polygon(points),
       targetId: row.id,
       ...(shape && { subject: { kind: shape.kind } }),
@@ -220,8 +228,14 @@ function shapeRecord(
   }
   const targetId = shapeIdOf(live, unitId)
   const shape = course.golf.find(({ id }) => id === targetId)
+  const island = shape && islandOf(course, unitId, live)
+  if (island) {
+    const before = storedRing(shape, shape.rings.indexOf(island))
+    const subject = { kind: shape.kind }
+    return { table, field: 'geometry', kind: 'setField', before, after: null, targetId, subject }
+  }
   const gone = { field: 'deleted', kind: 'remove', before: false, after: true }
   return shape
     ? { table, ...gone, targetId, subject: { kind: shape.kind } }
-    : { table: 'directory.features', ...gone, targetId: unitId }
+    : { table: 'directory.features', ...gone, targetId: objectIdOf(live, unitId) }
 }

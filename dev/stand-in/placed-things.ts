@@ -1,4 +1,5 @@
 /** Trees and objects that players place on a course, and take off again. */
+import type { OsmElement } from '../../course/catalogs/osm-element'
 import type { DraftChange, TreeEdit } from '../../course/draft/draft-change'
 import type { LiveEdit } from '../../course/draft/live-rows'
 import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
@@ -38,7 +39,10 @@ export function uprootTrees(course: Course, planted: TreeEdit) {
 
 type Landmark = { point: Point; tags?: Record<string, string> }
 
-export function placeObject(course: Course, { unitId, value }: Extract<LiveEdit, { op: 'add' }>) {
+export function placeObject(
+  course: Course,
+  { unitId, value }: Pick<Extract<LiveEdit, { op: 'add' }>, 'unitId' | 'value'>,
+) {
   const { point, tags } = value as Landmark
   const [lon, lat] = point
   changeObjects(course, unitId, [{ type: 'node', id: unitId, lon, lat, tags }])
@@ -46,11 +50,29 @@ export function placeObject(course: Course, { unitId, value }: Extract<LiveEdit,
 
 export const takeObjectOff = (course: Course, id: string) => changeObjects(course, id, [])
 
+export const hasObject = (course: Course, id: string) =>
+  objectsOf(course).some(element => String(element.id) === id)
+
+/** Where it was before its last change. */
+export function putObjectBack(course: Course, id: string) {
+  const place = course.formerObjects.findLastIndex(element => String(element.id) === id)
+  if (place < 0) return
+  const former = course.formerObjects.splice(place, 1)
+  const { length } = course.formerObjects
+  changeObjects(course, id, former)
+  // What it replaces is not to be put back in turn.
+  course.formerObjects.length = length
+}
+
+const objectsOf = ({ rows }: Course) => rows.map?.landmarks?.elements ?? []
+
 type MapTables = NonNullable<Course['rows']['map']>
 
 function changeObjects(course: Course, id: string, placed: MapTables[string]['elements']) {
   const map = course.rows.map ?? {}
-  const others = (map.landmarks?.elements ?? []).filter(element => String(element.id) !== id)
+  const isMeant = (element: OsmElement) => String(element.id) === id
+  const others = objectsOf(course).filter(element => !isMeant(element))
+  course.formerObjects.push(...objectsOf(course).filter(isMeant))
   const landmarks = { ...map.landmarks, elements: [...others, ...placed] }
   course.rows = { ...course.rows, map: { ...map, landmarks } }
 }

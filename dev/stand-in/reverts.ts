@@ -4,12 +4,13 @@ import { isPair, isPlainObject } from '../../course/catalogs/json-value'
 import type { LayoutOp, TreeEdit } from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { Ring } from '../../course/geometry/point'
+import type { CurveRecord } from '../../course/sources/document/document'
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
 import type { HoleElement } from '../../server/types/directory-course'
 import { applyChanges, isCardTable } from './apply-changes'
 import { nameOf } from './check-changes'
 import type { HistoryRecord } from './history-records'
-import { takeObjectOff, uprootTrees } from './placed-things'
+import { putObjectBack, takeObjectOff, uprootTrees } from './placed-things'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import { type Course, findCourse } from './world/course/course'
@@ -56,17 +57,25 @@ function putBack(course: Course, change: Change) {
   }
   const isObject = table === 'directory.landmarks' || table === 'directory.features'
   if (isObject && change.kind === 'add' && targetId) takeObjectOff(course, targetId)
+  const wasObject = field === 'v/value' || (isObject && field === 'deleted')
+  if (wasObject && targetId) putObjectBack(course, targetId)
   if (table === 'directory.golf_shapes') putShapeBack(course, change)
   if (table === 'directory.hole_elements') applyChanges(course, elementsPutBack(change))
 }
+
+type StoredRing = { coordinates?: Ring[]; ring?: number; curve?: CurveRecord }
 
 function putShapeBack({ golf }: Course, { targetId, field, before }: Change) {
   const shape = golf.find(({ id }) => id === targetId)
   if (!shape) return
   if (field === 'shape') shape.removed = true
   if (field === 'deleted') shape.removed = false
-  const [outline] = (before as { coordinates?: Ring[] } | null)?.coordinates ?? []
-  if (field === 'geometry' && outline) shape.rings[0]!.points = outline
+  const { coordinates, ring = 0, curve } = (before ?? {}) as StoredRing
+  const stored = shape.rings[ring]
+  if (field !== 'geometry' || !coordinates?.[0] || !stored) return
+  stored.points = coordinates[0]
+  if (curve) stored.curve = curve
+  else delete stored.curve
 }
 
 /** The change of the layout that undoes this one. */

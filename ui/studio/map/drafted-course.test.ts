@@ -82,3 +82,22 @@ test("the draft's alignment moves what the map brought, and nothing that players
   const drafted = createDraftedCourse()(base, [[moveTo(lists[1]!, 400)]], [], 'parkland')
   expect(places(drafted)).toEqual([110, 400])
 })
+
+test('a measured roof that was given up for another comes back with its outlines', () => {
+  const roofFaces = [{ points: square(100), heights: [5, 5, 5, 5] }]
+  const house = { points: square(100), type: 'house' as const, source: 'map', roofFaces }
+  const sources = encodePreparedSources({ osmCtx: { houseRings: [house] } })
+  const stored = projectSourcesToLayout(sources, { input })
+  const course = { sources, input, layouts: null, ground: null, scenery: null, frame }
+  const base = alignedBase(course, stored, 'parkland', undefined)
+  const [{ id: unitId, value } = { id: '', value: null }] = sources.units
+  const { roofFaces: _, ...plain } = value as Record<string, unknown>
+  const batches = [plain, value].map((value): SourceEdit[] => [{ op: 'unit', unitId, value }])
+  const read = createDraftedCourse()
+  expect(read(base, batches.slice(0, 1), [], 'parkland').shapes.features[0]).not.toHaveProperty(
+    'roofFaces',
+  )
+  const back = read(base, batches, [], 'parkland')
+  expect(back.error).toBeUndefined()
+  expect(back.shapes.features).toEqual(stored.features)
+})

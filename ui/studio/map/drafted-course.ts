@@ -27,6 +27,11 @@ import {
   groundIdsOf,
   reframePreparedSources,
 } from '../../../course/sources/document/reframe-sources'
+import {
+  pointListRefsOf,
+  pointListsById,
+  unitsById,
+} from '../../../course/sources/document/source-refs'
 import type { OsmGolf } from '../../../course/sources/map/map-context'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { groundHeightmap } from '../../../course/sources/terrain/ground-heightmap'
@@ -136,7 +141,15 @@ function createEditedSources() {
 function withEdits(sources: PreparedSources, edits: SourceEdit[]): PreparedSources | undefined {
   if (addsMissingPointLists(sources, edits).length > 0) return undefined
   try {
-    return applySourceEdits(sources, edits)
+    const edited = applySourceEdits(sources, edits)
+    // A roof that is put back names outlines which an edit before had dropped.
+    const [units, lists] = [unitsById(edited.units), pointListsById(edited.pointLists)]
+    const isWhole = edits.every(
+      edit =>
+        edit.op !== 'unit' ||
+        pointListRefsOf(units.get(edit.unitId)?.value).every(id => lists.has(id)),
+    )
+    return isWhole ? edited : undefined
   } catch {
     return undefined
   }

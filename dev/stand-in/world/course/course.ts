@@ -1,4 +1,5 @@
 /** One course of the directory, with everything the server keeps of it. */
+import type { OsmElement } from '../../../../course/catalogs/osm-element'
 import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { OsmDifference } from '../../../../server/types/course-history'
@@ -41,6 +42,8 @@ export type Course = DrawnCourse & {
   alignment: Alignment
   /** Those that were taken off the card. */
   formerTees: CourseTee[]
+  /** Placed objects as they were before they were moved or taken off. */
+  formerObjects: OsmElement[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -136,6 +139,7 @@ export function makeCourse(
     groundBlocks: [],
     alignment: notAligned(),
     formerTees: [],
+    formerObjects: [],
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),
