@@ -22,7 +22,7 @@ import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { landmarksSlot } from '../../course/sources/trace/slot-datum'
 import { keepAlignment } from './keep-alignment'
-import { hasObject, placeObject, plantTrees, takeObjectOff } from './placed-things'
+import { hasObject, layRocks, placeObject, plantTrees, takeObjectOff } from './placed-things'
 import type { CourseTee } from './world/course/card'
 import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
@@ -34,6 +34,7 @@ export const isCardTable = (table: string) =>
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   plantTrees(course, changes)
+  layRocks(course, changes)
   for (const change of changes) {
     keepAlignment(course.alignment, change)
     switch (change.op) {

@@ -1,11 +1,15 @@
 /** Trees and objects that players place on a course, and take off again. */
+import { randomUUID } from 'node:crypto'
 import type { OsmElement } from '../../course/catalogs/osm-element'
-import type { DraftChange, TreeEdit } from '../../course/draft/draft-change'
+import type { DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
 import type { LiveEdit } from '../../course/draft/live-rows'
+import { applyRockEdits } from '../../course/draft/rock-edits'
 import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
 import type { Point } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
+import type { MapRock } from '../../server/types/map-layers'
 import type { Course } from './world/course/course'
+import { rockRowsOf } from './world/course/rock-rows'
 
 export function plantTrees(course: Course, changes: readonly DraftChange[]) {
   if (treeEditsOf(changes).length === 0) return
@@ -35,6 +39,41 @@ export function uprootTrees(course: Course, planted: TreeEdit) {
     }),
   )
   plantTrees(course, edits)
+}
+
+export function layRocks(course: Course, changes: readonly DraftChange[]) {
+  if (!changes.some(({ op }) => op === 'rock')) return
+  const before = course.rocks ?? []
+  const edited = applyRockEdits(before, changes).map(rock =>
+    // A draft names its own rocks, and the next one does so alike.
+    rock.id?.startsWith('new:') ? { ...rock, id: randomUUID() } : rock,
+  )
+  const kept = new Set(edited)
+  course.formerRocks.push(...before.filter(rock => !kept.has(rock)))
+  setRocks(course, edited)
+}
+
+export function putRockBack(course: Course, edit: RockEdit) {
+  const rocks = course.rocks ?? []
+  if (edit.op === 'add') {
+    const isMeant = ({ lon, lat }: MapRock) => lon === edit.lon && lat === edit.lat
+    setRocks(
+      course,
+      rocks.filter(rock => !isMeant(rock)),
+    )
+    return
+  }
+  const isMeant = (rock: MapRock) =>
+    'id' in edit ? rock.id === edit.id : rock.lon === edit.lon && rock.lat === edit.lat
+  const place = course.formerRocks.findLastIndex(isMeant)
+  if (place < 0) return
+  const former = course.formerRocks.splice(place, 1)
+  setRocks(course, [...rocks.filter(rock => !isMeant(rock)), ...former])
+}
+
+function setRocks(course: Course, rocks: MapRock[]) {
+  course.rocks = rocks
+  course.rows = { ...course.rows, rocks: rockRowsOf(rocks) }
 }
 
 type Landmark = { point: Point; tags?: Record<string, string> }

@@ -66,3 +66,29 @@ test('tees join and leave the card with their yardages, until that is reverted',
   await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
   expect((await card()).sort()).toEqual(before.sort())
 })
+
+test('rocks and alignments are kept, and go back to where they were', async () => {
+  const places = async () => {
+    const box = 'minLon=-180&maxLon=180&minLat=-90&maxLat=90'
+    const { rocks } = await call(`/api/map-layers/courses/${course}/rocks?${box}`)
+    const { frame } = await call(`/api/directory/${course}/editor`)
+    return { rocks, shift: frame.osmShiftMeters }
+  }
+  const submit = async (...changes: DraftChange[]) => {
+    const { revision: baseRevision } = await call(`/api/directory/${course}/editor`)
+    await call(`/api/directory/${course}/changesets`, { baseRevision, changes })
+    return places()
+  }
+  const rock = { lon: 8.9, lat: 49.1, diameterM: 2, heightM: 1 }
+  const laid = await submit({ op: 'rock', edit: { op: 'add', ref: 'new:rock:1', ...rock } })
+  const [{ id }] = laid.rocks
+  const offset = { x: 6, y: -4 }
+  const moved = await submit(
+    { op: 'rock', edit: { op: 'move', id, lon: 8.901, lat: 49.1 } },
+    { op: 'surveyOffset', offset, from: laid.shift },
+  )
+  expect(moved).toMatchObject({ rocks: [{ id, lon: 8.901 }], shift: offset })
+  const { items } = await call(`/api/course-history/${course}`)
+  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  expect(await places()).toEqual(laid)
+})

@@ -1,16 +1,22 @@
 /** Taking published changes back: of the card, the look, golf shapes and what stands on the holes. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
-import type { LayoutOp, TreeEdit } from '../../course/draft/draft-change'
+import type {
+  GroundBlockChange,
+  LayoutOp,
+  RockEdit,
+  TreeEdit,
+} from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { Ring } from '../../course/geometry/point'
 import type { CurveRecord } from '../../course/sources/document/document'
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
 import type { HoleElement } from '../../server/types/directory-course'
+import type { MetreOffset } from '../../server/types/terrain-canvas'
 import { applyChanges, isCardTable } from './apply-changes'
 import { nameOf } from './check-changes'
 import type { HistoryRecord } from './history-records'
-import { putObjectBack, takeObjectOff, uprootTrees } from './placed-things'
+import { putObjectBack, putRockBack, takeObjectOff, uprootTrees } from './placed-things'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import { type Course, findCourse } from './world/course/course'
@@ -59,8 +65,21 @@ function putBack(course: Course, change: Change) {
   if (isObject && change.kind === 'add' && targetId) takeObjectOff(course, targetId)
   const wasObject = field === 'v/value' || (isObject && field === 'deleted')
   if (wasObject && targetId) putObjectBack(course, targetId)
+  const isSetting = ['surveyOffset', 'overlayOffset', 'groundBlock'].includes(field)
+  if (isSetting && isPlainObject(after)) putSettingBack(course, field, after, before)
+  if (table === 'directory.scenery_pieces') putRockBack(course, after as RockEdit)
   if (table === 'directory.golf_shapes') putShapeBack(course, change)
   if (table === 'directory.hole_elements') applyChanges(course, elementsPutBack(change))
+}
+
+function putSettingBack(course: Course, field: string, after: object, before: unknown) {
+  const { overlay } = after as { overlay?: string }
+  if (field === 'surveyOffset') course.alignment.shapes = (before ?? null) as MetreOffset | null
+  else if (field === 'groundBlock') {
+    const deltasCm = (before ?? []) as number[]
+    applyChanges(course, [{ ...(after as GroundBlockChange), op: 'groundBlock', deltasCm }])
+  } else if (before) course.alignment.imagery[overlay!] = before as MetreOffset
+  else delete course.alignment.imagery[overlay!]
 }
 
 type StoredRing = { coordinates?: Ring[]; ring?: number; curve?: CurveRecord }

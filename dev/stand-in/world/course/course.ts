@@ -5,6 +5,7 @@ import type { Point } from '../../../../course/geometry/point'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
+import type { MapRock } from '../../../../server/types/map-layers'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
 import { type Alignment, notAligned } from '../../keep-alignment'
 import { notFound } from '../../routing'
@@ -44,6 +45,7 @@ export type Course = DrawnCourse & {
   formerTees: CourseTee[]
   /** Placed objects as they were before they were moved or taken off. */
   formerObjects: OsmElement[]
+  formerRocks: MapRock[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -140,6 +142,7 @@ export function makeCourse(
     alignment: notAligned(),
     formerTees: [],
     formerObjects: [],
+    formerRocks: [],
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),

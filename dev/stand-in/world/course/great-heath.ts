@@ -18,6 +18,7 @@ import type { MapRock, TreeArea } from '../../../../server/types/map-layers'
 import { generateCourse } from '../../../course-rows'
 import { standardTees } from './card'
 import { furnishHoles, surfacesOf } from './furnish-hole'
+import { rockRowsOf } from './rock-rows'
 import { yardScenery } from './scenery'
 import { type DrawnCourse, lonLatOn, oval } from './small-course'
 
@@ -55,10 +56,7 @@ export function drawGreatHeath(nextId: () => string): DrawnCourse {
     golf,
     rows: {
       ...rows,
-      rocks: rocks.map(({ id: _, sourceRef: __, kind = 'boulder', ...rock }) => ({
-        ...rock,
-        kind,
-      })),
+      rocks: rockRowsOf(rocks),
       treeTiles: withPlantedTrees(rows.treeTiles, treeAreas, frame),
     },
     rocks,
