@@ -8,6 +8,7 @@ import { apiTunnelHeaderHook, installTerrainCacheHeaderHook } from './app/header
 import { startLogShipping } from './app/log-shipping'
 import { createMainWindowOwner, type MainWindow } from './app/main-window'
 import { sweepOldFiles } from './files/sweep-old-files'
+import { sweepUnfinishedWrites } from './files/sweep-unfinished-writes'
 import { createHandlers } from './handlers'
 import type { HostContext } from './host-context'
 import { apiAddress } from './network/api-address'
@@ -190,7 +191,12 @@ function sweepTerrainLeftovers(userDataFolder: string): void {
   sweepStaleTerrainTempDirs().then(swept => {
     if (swept > 0) console.log(`[startup] swept ${swept} stale terrain temp dir(s)`)
   })
-  sweepOldFiles(join(userDataFolder, 'terrain-tiles'), week).then(swept => {
+  // Downloads that a killed launcher's programs left unfinished, some of them gigabytes; these
+  // programs may write for a moment longer.
+  const tiles = join(userDataFolder, 'terrain-tiles')
+  sweepUnfinishedWrites(tiles)
+  setTimeout(() => sweepUnfinishedWrites(tiles), 90_000).unref()
+  sweepOldFiles(tiles, week).then(swept => {
     if (swept > 0) console.log(`[startup] swept ${swept} unused cached terrain tile(s)`)
   })
 }

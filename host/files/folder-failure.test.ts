@@ -27,7 +27,7 @@ test('only what ended processes have left unfinished is swept away', async () =>
   const folder = await mkdtemp(join(tmpdir(), 'unfinished-'))
   const gone = 2 ** 31 - 1
   const kept = ['a.json', `b.${process.pid}.1.tmp`, 'notes.tmp']
-  for (const name of [...kept, `a.${gone}.tmp`, `b.${gone}.2.tmp`, `c.${gone}-3.tmp`]) {
+  for (const name of [...kept, `a.${gone}.tmp`, `b.${gone}.2.tmp`, `c.${gone}-3.part`]) {
     await writeFile(join(folder, name), '')
   }
   await sweepUnfinishedWrites(folder)

@@ -20,6 +20,13 @@ test('the sweep removes what ended runs left and nothing that may be in use', as
   await make('qz-terrain-starting', undefined, 10)
   await make('qz-terrain-scan-abandoned', undefined, 120)
   await make('other', undefined, 120)
-  expect(await sweepStaleTerrainTempDirs(folder)).toBe(4)
+  expect(await sweepStaleTerrainTempDirs(folder, 100)).toBe(4)
   expect(await readdir(folder)).toEqual(['other', 'qz-terrain-alive', 'qz-terrain-starting'])
+
+  // A program that outlived its launcher ends; a run that begins meanwhile is another one's.
+  await writeFile(join(folder, 'qz-terrain-alive', 'owner.json'), '{"pids":[]}')
+  await make('qz-terrain-new', [process.pid])
+  await expect
+    .poll(() => readdir(folder))
+    .toEqual(['other', 'qz-terrain-new', 'qz-terrain-starting'])
 })

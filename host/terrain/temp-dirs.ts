@@ -34,15 +34,25 @@ async function isOwned(folder: string): Promise<boolean> {
 }
 
 /** Removes the folders that terrain runs of ended processes left behind; answers how many. */
-export async function sweepStaleTerrainTempDirs(folder = tmpdir()): Promise<number> {
+export async function sweepStaleTerrainTempDirs(
+  folder = tmpdir(),
+  againAfterMs = 90_000,
+): Promise<number> {
   const names = await readdir(folder).catch(() => [])
-  let swept = 0
-  for (const name of names) {
-    if (!/^qz-(terrain|tiles)-/.test(name)) continue
-    const path = join(folder, name)
-    if (await isOwned(path).catch(() => true)) continue
-    await removeTempDir(path)
-    swept++
+  const found = names.filter(name => /^qz-(terrain|tiles)-/.test(name))
+  const kept = await sweep(found.map(name => join(folder, name)))
+  // The programs of a killed launcher end a little later than it does. Only these folders are
+  // looked at again: others may be this launcher's own by then.
+  if (kept.length > 0) setTimeout(() => sweep(kept), againAfterMs).unref()
+  return found.length - kept.length
+}
+
+/** Answers those that are still in use. */
+async function sweep(paths: string[]): Promise<string[]> {
+  const kept: string[] = []
+  for (const path of paths) {
+    if (await isOwned(path).catch(() => true)) kept.push(path)
+    else await removeTempDir(path)
   }
-  return swept
+  return kept
 }
