@@ -1,5 +1,5 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
-import { paintClassOfLayer, paintRank } from './areas/paint-classes'
+import { heightOnGolf, paintClassOfLayer, paintRank } from './areas/paint-classes'
 import { broughtAlong } from './brought-along'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from './records'
 
@@ -132,13 +132,21 @@ const rankOf = (name: string) => paintRank(paintClassOfLayer(name))
 /** After which layer one of that name is painted; undefined when it has no place of its own. */
 function layerInsertPoint(layers: readonly LayoutLayer[], name: string): Place | undefined {
   const rank = rankOf(name)
-  if (rank < 0) return undefined
+  if (rank < 0) return placeOnGolf(layers, name)
   const higher = layers.findIndex(layer => rankOf(layer.name) > rank)
   const below = higher < 0 ? layers : layers.slice(0, higher)
   const ranked = below.findLast(layer => rankOf(layer.name) >= 0)
   if (ranked) return ranked.id
   if (higher < 0) return undefined
   return below.at(-1)?.id ?? start
+}
+
+/** Roads, houses and the like: the ground would hide them if they came first. */
+function placeOnGolf(layers: readonly LayoutLayer[], name: string): Place | undefined {
+  const height = heightOnGolf(name)
+  if (height < 0) return undefined
+  const higher = layers.findIndex(layer => heightOnGolf(layer.name) > height)
+  return (higher < 0 ? layers : layers.slice(0, higher)).at(-1)?.id ?? start
 }
 
 /** Another number for a new shape whose name one of the others has. */

@@ -182,6 +182,18 @@ test("the ground's cover and its order follow their settings at once", () => {
   }
 })
 
+test('the first road of its kind lies on the ground, not below it', () => {
+  const road = unitsIn('osmCtx.roadLines').find(
+    ({ value }) => !(value as { tags?: { golf?: string } }).tags?.golf,
+  )!
+  const value = { ...(road.value as object), surface: 'gravel' }
+  const edit: SourceEdit = { op: 'unit', unitId: road.id, value }
+  const names = ({ layers }: LayoutDocument) =>
+    layers.filter(({ featureIds }) => featureIds.length > 0).map(({ name }) => name)
+  expect(names(base.doc)).not.toContain('OSM Gravel Paths')
+  expect(names(rebuild(edit))).toEqual(names(build(edit)))
+})
+
 test('what an edit does not reach stays the same record in the same place', () => {
   const green = unitsIn('osmGolf.greens')[0]!
   const rebuilt = rebuild(moveNode(green))
