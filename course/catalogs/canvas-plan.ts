@@ -1,5 +1,6 @@
 /** The square of ground a course's terrain covers, planned from the course's bounding box. */
 
+import { longitudeNear } from '../geometry/date-line'
 import { heldMetresPerLonDegree, metresPerDegree } from '../geometry/degree-length'
 
 /** In degrees. */
@@ -25,8 +26,13 @@ export interface CanvasPlan {
 /** Metres per sample that every terrain build and imagery fetch asks for. */
 export const terrainResolution = { inner: 0.5, outer: 1 } as const
 
+export const middleOf = ({ minLat, minLon, maxLat, maxLon }: GeoBox): GeoPoint => ({
+  lat: (minLat + maxLat) / 2,
+  lon: longitudeNear((minLon + maxLon) / 2, 0),
+})
+
 export function canvasPlanFor(box: GeoBox): CanvasPlan {
-  const center = { lat: (box.minLat + box.maxLat) / 2, lon: (box.minLon + box.maxLon) / 2 }
+  const center = middleOf(box)
   const height = (box.maxLat - box.minLat) * metresPerDegree
   const width = (box.maxLon - box.minLon) * heldMetresPerLonDegree(center.lat)
   // Rounding noise in the degrees must not add another hundred metres to an exact multiple.
@@ -57,16 +63,20 @@ export function rectangleAround(
 export const squareAround = (center: GeoPoint, sideM: number, heightM = sideM) =>
   rectangleAround(center, sideM, heightM)
 
+/** Boxes on both sides of the date line are joined over it. */
 export function boxUnion(boxes: readonly GeoBox[]): GeoBox | null {
   const [first, ...others] = boxes
   if (!first) return null
   return others.reduce(
-    (union, box) => ({
-      minLat: Math.min(union.minLat, box.minLat),
-      minLon: Math.min(union.minLon, box.minLon),
-      maxLat: Math.max(union.maxLat, box.maxLat),
-      maxLon: Math.max(union.maxLon, box.maxLon),
-    }),
+    (union, box) => {
+      const minLon = longitudeNear(box.minLon, union.minLon)
+      return {
+        minLat: Math.min(union.minLat, box.minLat),
+        minLon: Math.min(union.minLon, minLon),
+        maxLat: Math.max(union.maxLat, box.maxLat),
+        maxLon: Math.max(union.maxLon, box.maxLon + minLon - box.minLon),
+      }
+    },
     { ...first },
   )
 }

@@ -1,4 +1,5 @@
 /** The affine map between longitude and latitude and the metres of a course's canvas. */
+import { longitudeNear } from './date-line'
 import type { Point, Projector } from './point'
 
 export type CanvasFit = {
@@ -39,7 +40,7 @@ export function fitCanvas(
 
 export function applyCanvasFit({ origin, coefficients }: CanvasFit, lon: number, lat: number) {
   const [a, b, c, d, e, f] = coefficients
-  const [dLon, dLat] = [lon - origin.lon, lat - origin.lat]
+  const [dLon, dLat] = [longitudeNear(lon, origin.lon) - origin.lon, lat - origin.lat]
   return [a * dLon + b * dLat + c, d * dLon + e * dLat + f] as Point
 }
 

@@ -8,12 +8,15 @@ const positionDepths = new Map([
   ['MultiPolygon', 3],
 ])
 
+/** The box of something that crosses the date line ends beyond 180 degrees. */
 export function geometryBounds(
   geometry: { type: string; coordinates?: unknown } | null | undefined,
 ): GeoBounds | null {
   const depth = positionDepths.get(geometry?.type ?? '')
   if (depth === undefined) return null
   const bounds = { minLat: Infinity, minLon: Infinity, maxLat: -Infinity, maxLon: -Infinity }
+  let firstEastern = Infinity
+  let lastWestern = -Infinity
   const widen = (value: unknown, depthLeft: number) => {
     if (!Array.isArray(value)) return
     if (depthLeft > 0) {
@@ -26,7 +29,13 @@ export function geometryBounds(
     bounds.minLon = Math.min(bounds.minLon, lon)
     bounds.maxLat = Math.max(bounds.maxLat, lat)
     bounds.maxLon = Math.max(bounds.maxLon, lon)
+    if (lon > 0) firstEastern = Math.min(firstEastern, lon)
+    else lastWestern = Math.max(lastWestern, lon)
   }
   widen(geometry?.coordinates, depth)
+  const across = lastWestern + 360 - firstEastern
+  if (across > 0 && across < bounds.maxLon - bounds.minLon) {
+    Object.assign(bounds, { minLon: firstEastern, maxLon: lastWestern + 360 })
+  }
   return bounds.minLat <= bounds.maxLat ? bounds : null
 }

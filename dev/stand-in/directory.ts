@@ -298,7 +298,7 @@ export const geometryOf = (course: Course, holes = course.holes): CourseGeometry
   footprint: footprint(course),
   buildable: { ok: !course.unbuildable, reason: course.unbuildable },
   onPolygon: true,
-  hasGeometry: true,
+  hasGeometry: holes.some(({ line }) => line.length > 0) || course.golf.length > 0,
 })
 
 function packageZip(front: Course, back: Course | null): Uint8Array {

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { boxUnion, canvasPlanFor } from '../../course/catalogs/canvas-plan'
 import { surfacePalette } from '../../course/catalogs/surfaces/surface-palette'
+import { geometryBounds } from '../../course/geometry/geometry-bounds'
 import type { Point, Ring } from '../../course/geometry/point'
+import { localMetreProjection } from '../../course/layout/holes/hole-measures'
 import type { HoleElement } from '../../server/types/directory-course'
 import { greenOutlines, holeRoute } from './hole-routes'
 import { type MapFeature, mappedFeatures, mappedGolfShapes, shapesBounds } from './mapped-shapes'
@@ -113,4 +116,30 @@ test('golf comes off the map in the order it is painted', () => {
     points: ring,
     strokeWidth: 2.4,
   })
+})
+
+test('a course on the date line is one small place', () => {
+  const across: Ring = [
+    [179.999, -16.8],
+    [-179.999, -16.8],
+    [-179.999, -16.81],
+  ]
+  const bounds = shapesBounds([{ golf: 'green', rings: [across], closed: true }])!
+  expect([bounds.minLon, bounds.maxLon]).toEqual([179.999, expect.closeTo(180.001, 9)])
+  const east = { ...bounds, minLon: -179.99, maxLon: -179.98 }
+  const plan = canvasPlanFor(boxUnion([bounds, east])!)
+  expect(plan.center.lon).toBeCloseTo(-179.9905, 6)
+  expect(plan.innerMeters).toBeLessThan(3000)
+  // The whole world is not a place on the line.
+  const world: Ring = [
+    [-180, -90],
+    [180, -90],
+    [180, 90],
+  ]
+  expect(geometryBounds({ type: 'Polygon', coordinates: [world] })).toMatchObject({
+    minLon: -180,
+    maxLon: 180,
+  })
+  const { toMetres } = localMetreProjection({ lon: 179.999, lat: 0 })
+  expect(toMetres({ lon: -179.999, lat: 0 })[0]).toBeCloseTo(222.64)
 })

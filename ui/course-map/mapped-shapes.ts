@@ -2,7 +2,7 @@
 
 import { golfTagColour, golfTagSurface } from '../../course/catalogs/surfaces/shape-colours'
 import { surfacePalette } from '../../course/catalogs/surfaces/surface-palette'
-import type { GeoBounds } from '../../course/geometry/geometry-bounds'
+import { geometryBounds } from '../../course/geometry/geometry-bounds'
 import type { Point } from '../../course/geometry/point'
 import { sortByPaintOrder, surfacePaintClass } from '../../course/layout/areas/paint-classes'
 import type { LayoutFeature } from '../../course/layout/records'
@@ -31,16 +31,8 @@ export function mappedGolfShapes(features: readonly MapFeature[]): MappedShape[]
   return sortByPaintOrder(shapes, ({ golf }) => surfacePaintClass(golfTagSurface.get(golf) ?? golf))
 }
 
-export function shapesBounds(shapes: readonly MappedShape[]): GeoBounds | null {
-  const bounds = { minLat: Infinity, minLon: Infinity, maxLat: -Infinity, maxLon: -Infinity }
-  for (const [lon, lat] of shapes.flatMap(shape => shape.rings.flat())) {
-    bounds.minLat = Math.min(bounds.minLat, lat)
-    bounds.minLon = Math.min(bounds.minLon, lon)
-    bounds.maxLat = Math.max(bounds.maxLat, lat)
-    bounds.maxLon = Math.max(bounds.maxLon, lon)
-  }
-  return bounds.minLat <= bounds.maxLat ? bounds : null
-}
+export const shapesBounds = (shapes: readonly MappedShape[]) =>
+  geometryBounds({ type: 'Polygon', coordinates: shapes.flatMap(shape => shape.rings) })
 
 const golfSurfaces = new Set(
   'green fringe tee fairway semi_rough sand lake river ocean path hazard'.split(' '),

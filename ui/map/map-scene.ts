@@ -21,15 +21,20 @@ export function mercatorToLonLat(x: number, y: number): LatLon {
   return { lon: 360 * x - 180, lat: Math.atan(Math.sinh(Math.PI * (1 - 2 * y))) / radians }
 }
 
+/** The way east on the unit square, or west where that is shorter: over the date line, too. */
+export const eastwards = (from: number, to: number) => to - from - Math.round(to - from)
+
 export function lonLatToScene(point: LatLon, origin: LatLon): Point {
   const [x, y] = lonLatToMercator(point)
   const [originX, originY] = lonLatToMercator(origin)
-  return [(x - originX) * sceneScale, (y - originY) * sceneScale]
+  return [eastwards(originX, x) * sceneScale, (y - originY) * sceneScale]
 }
 
 export function sceneToLonLat(x: number, y: number, origin: LatLon): LatLon {
   const [originX, originY] = lonLatToMercator(origin)
-  return mercatorToLonLat(originX + x / sceneScale, originY + y / sceneScale)
+  const east = originX + x / sceneScale
+  const isInWorld = east >= 0 && east <= 1
+  return mercatorToLonLat(isInWorld ? east : east - Math.floor(east), originY + y / sceneScale)
 }
 
 /** The length of one metre on the ground. */

@@ -15,13 +15,17 @@ export function tileLevelFor(unitsPerPixel: number, max = 20): number {
   return Math.min(max, Math.max(0, Math.round(Math.log2(1 / (unitsPerPixel * 256)))))
 }
 
-/** Row by row from the top, each row from the left. */
+/** Row by row from the top, each row from the left; rows go on beyond the date line. */
 export function tilesCovering(box: AxisBox, z: number): TileKey[] {
   const count = 2 ** z
   const cell = (value: number) => Math.min(count - 1, Math.max(0, Math.floor(value * count)))
+  const column = (value: number) => Math.floor(value * count)
+  const isWholeWorld = column(box.maxX) - column(box.minX) >= count
+  const first = isWholeWorld ? 0 : column(box.minX)
+  const last = isWholeWorld ? count - 1 : column(box.maxX)
   const tiles: TileKey[] = []
   for (let y = cell(box.minY); y <= cell(box.maxY); y++) {
-    for (let x = cell(box.minX); x <= cell(box.maxX); x++) tiles.push({ z, x, y })
+    for (let x = first; x <= last; x++) tiles.push({ z, x: ((x % count) + count) % count, y })
   }
   return tiles
 }

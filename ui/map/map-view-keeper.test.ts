@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { coverOf } from './map-cover'
-import { lonLatToScene, sceneToLonLat } from './map-scene'
+import { lonLatToScene, sceneScale, sceneToLonLat } from './map-scene'
 import { panBy, zoomAbout } from './map-view'
 import { type MapOpening, MapViewKeeper } from './map-view-keeper'
 
@@ -67,4 +67,15 @@ test('a turned map has tiles in its corners too', () => {
   const rows = (deg: number) => new Set(cover(deg).map(({ y }) => y)).size
   expect(rows(90)).toBeGreaterThan(rows(0))
   expect(cover(90)[0]!.z).toBe(cover(0)[0]!.z)
+})
+
+test('a map on the date line goes on beyond it', () => {
+  const origin = { lon: 179.999, lat: -16.8 }
+  const east = { lon: -179.999, lat: -16.8 }
+  const [x, y] = lonLatToScene(east, origin)
+  expect(x).toBeCloseTo((0.002 / 360) * sceneScale)
+  expect(sceneToLonLat(x, y, origin).lon).toBeCloseTo(east.lon)
+  const view = { panX: 300, panY: 200, zoom: 1 }
+  const columns = coverOf(view, size(600), origin, 16, null).map(tile => tile.x)
+  expect(columns).toEqual(expect.arrayContaining([2 ** 14 - 1, 0]))
 })

@@ -1,6 +1,6 @@
 import { memo, useMemo, useRef, useState } from 'react'
 import type { LatLon } from '../../server/types/place'
-import { lonLatToMercator, sceneScale } from './map-scene'
+import { eastwards, lonLatToMercator, sceneScale } from './map-scene'
 import type { StoredTile } from './map-tiles'
 import { picturesFor, type TilePicture, withLoaded } from './tile-pictures'
 
@@ -60,10 +60,11 @@ const TileImage = memo(function TileImage(props: {
   const { picture, originX, originY, handlers } = props
   const { tile, url, name, isHidden } = picture
   const side = sceneScale / 2 ** tile.z
+  const middle = eastwards(originX, (tile.x + 0.5) / 2 ** tile.z) * sceneScale
   return (
     <image
       href={url}
-      x={tile.x * side - originX * sceneScale - side * overlap}
+      x={middle - side * (0.5 + overlap)}
       y={tile.y * side - originY * sceneScale - side * overlap}
       width={side * (1 + 2 * overlap)}
       height={side * (1 + 2 * overlap)}

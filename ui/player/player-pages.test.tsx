@@ -107,6 +107,17 @@ test('a round under way says so, and asks for no record', async () => {
   expect(server.asked('GET /api/rounds/r1/record')).toEqual([])
 })
 
+test('a nine without pars on its card counts fours, and has no back', async () => {
+  const card = {
+    holes: [1, 2].map(number => ({ number, par: null, yardages: [] })),
+    teeBoxes: [],
+  }
+  answerServer({ 'GET /api/rounds/r1': { ...detail(playedRound()), card } })
+  const app = await open('/app/rounds/r1')
+  await app.shows('2-2 (Par 8)')
+  await app.shows('Back 9--Total Putts')
+})
+
 test('a session keeps its page when a later read fails, and counts what was struck', async () => {
   const session = playedRound({
     isPractice: true,

@@ -2,7 +2,9 @@
  * Distances and directions of play on a hole, for the maps that draw them. All in a flat frame
  * round the course's centre: metres, x to the east and y to the south. A green is its outline.
  */
+
 import { ringCentroid } from '../../geometry/canvas-geometry'
+import { longitudeNear } from '../../geometry/date-line'
 import { metresPerLonDegree } from '../../geometry/degree-length'
 import type { Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
@@ -22,7 +24,7 @@ export function localMetreProjection(centre: LonLat) {
   const perLonDegree = metresPerLonDegree(centre.lat)
   return {
     toMetres: ({ lon, lat }: LonLat): Point => [
-      (lon - centre.lon) * perLonDegree,
+      (longitudeNear(lon, centre.lon) - centre.lon) * perLonDegree,
       (centre.lat - lat) * metresPerLatDegree,
     ],
     toLonLat: ([x, y]: Point): LonLat => ({

@@ -21,8 +21,8 @@ export const geoBoxOf = ({ south, west, north, east }: Bounds): GeoBox => ({
   maxLon: east,
 })
 
-function guessedBox(center: LatLon): GeoBox {
-  const [southWest, , northEast] = squareAround(center, guessedSideM)
+export function boxAround(center: LatLon, sideM: number): GeoBox {
+  const [southWest, , northEast] = squareAround(center, sideM)
   const [minLon, minLat] = southWest!
   const [maxLon, maxLat] = northEast!
   return { minLat, minLon, maxLat, maxLon }
@@ -43,7 +43,7 @@ export function courseCanvas(
     feature => geometryBounds(feature.geometry as Parameters<typeof geometryBounds>[0]) ?? [],
   )
   const position = identity?.center ?? (lat !== null && lon !== null ? { lat, lon } : null)
-  const box = boxUnion([...drawn, ...known]) ?? (position && guessedBox(position))
+  const box = boxUnion([...drawn, ...known]) ?? (position && boxAround(position, guessedSideM))
   return box && canvasPlanFor(box)
 }
 

@@ -3,7 +3,7 @@ import { useAuth } from '../../frame/auth-provider'
 import { Dialog } from '../../kit/dialog'
 import type { CoursePick } from '../directory/course-pick'
 import { FavouriteStar } from '../directory/directory-row'
-import { geoBoxOf } from './course-canvas'
+import { boxAround, geoBoxOf } from './course-canvas'
 import { CourseCardPart } from './course-card-part'
 import styles from './course-detail.module.css'
 import { CourseFactList, ReadinessBox } from './course-fact-list'
@@ -84,7 +84,7 @@ type DetailProps = LaunchProps & {
 function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: DetailProps) {
   const isAdmin = useAuth().authState?.user.role === 'admin'
   const facts = useCourseFacts(place)
-  const { geometry, record, identity, builds } = facts
+  const { geometry, record, identity, plan, builds } = facts
   const { run, start, cancel } = useGenerationRun(place, facts.elevation, onLaunch, facts.noteBuilt)
   const isIdle = run.phase === 'idle'
   const isRunning = run.phase === 'running'
@@ -93,6 +93,10 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
     return () => onRunning(false)
   }, [isRunning, onRunning])
   const back = backOf(place)
+  // A course that nobody has mapped still has its ground.
+  const courseBounds = identity?.bounds
+    ? geoBoxOf(identity.bounds)
+    : plan && boxAround(plan.center, plan.innerMeters)
   const build = builds.find(({ id }) => id === place.versionId)
   return (
     <div className={styles.detail}>
@@ -104,7 +108,7 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
               directoryId={place.directoryId}
               back={back}
               features={geometry?.features ?? noFeatures}
-              courseBounds={identity?.bounds ? geoBoxOf(identity.bounds) : null}
+              courseBounds={courseBounds}
               loading={facts.isGeometryPending}
             />
             <figcaption>

@@ -103,8 +103,13 @@ function RoundScreen({
     sumOf(
       (cardHoles ?? [])
         .filter(({ number }) => number >= from && number <= to)
-        .map(hole => holeParForTee(hole, round.teeId)),
+        .map(hole => cardPar(hole, round.teeId)),
     )
+  const parHint = (from: number, to: number) => {
+    const par = parOf(from, to)
+    // A nine has no back.
+    return par > 0 ? `Par ${par}` : undefined
+  }
 
   return (
     <Page>
@@ -128,11 +133,11 @@ function RoundScreen({
         </header>
         <CourseRecordNotice status={record} />
         <StatTiles label="Score">
-          <StatTile label="Front 9" value={figures.front || '--'} hint={`Par ${parOf(1, 9)}`} />
+          <StatTile label="Front 9" value={figures.front || '--'} hint={parHint(1, 9)} />
           <StatTile
             label="Back 9"
             value={figures.back || '--'}
-            hint={`Par ${parOf(10, Number.POSITIVE_INFINITY)}`}
+            hint={parHint(10, Number.POSITIVE_INFINITY)}
           />
           <StatTile label="Total Putts" value={figures.putts} />
           <StatTile label="GIR" value={`${figures.greensHit}/${figures.holesComplete}`} />
@@ -228,6 +233,8 @@ function useRecordStatus({ round }: RoundDetail) {
 }
 
 const usualPar = 4
+/** Cards of courses that players listed may lack it. */
+const cardPar = (hole: CardHole, teeId: string | null) => holeParForTee(hole, teeId) || usualPar
 
 function playedHoles({ round }: RoundDetail, cardHoles: CardHole[] | undefined): PlayedHole[] {
   const shots = shotsByHole(round.shots)
@@ -235,7 +242,7 @@ function playedHoles({ round }: RoundDetail, cardHoles: CardHole[] | undefined):
     .toSorted((a, b) => a.holeNumber - b.holeNumber)
     .map(hole => {
       const onCard = cardHoles?.find(({ number }) => number === hole.holeNumber)
-      const par = onCard ? holeParForTee(onCard, round.teeId) : usualPar
+      const par = onCard ? cardPar(onCard, round.teeId) : usualPar
       const own = shots.get(hole.holeNumber) ?? []
       return { hole, par, shots: own, figures: holeFigures(own, par) }
     })
@@ -266,7 +273,7 @@ function scorecardHoles(
     .toSorted((a, b) => a.number - b.number)
     .map(hole => ({
       ...score(hole.number),
-      par: holeParForTee(hole, teeId),
+      par: cardPar(hole, teeId),
       handicapIndex: hole.handicapIndex,
       yardages: Object.fromEntries(
         hole.yardages.map(entry => [entry.teeId, entry.yardage || null]),

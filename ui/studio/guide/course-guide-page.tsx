@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { Navigate, useNavigate, useParams } from 'react-router'
 import { courseSteps, type GuideStep } from '../../../course/draft/studio-steps'
 import { useEditableCard } from '../../draft/course-queries'
@@ -76,42 +76,38 @@ export default function CourseGuidePage() {
   }
 
   const step = steps.find(({ id }) => id === stepId) ?? steps[0]!
-  const header = (
-    <GuideHeader
-      title={map.doc?.input.title || record?.title || 'Course'}
-      projectId={userBuilt?.projectId}
-      stepId={stepId}
-      steps={steps}
-      map={map}
-      mapIsShown={isReady && worksOnMap(step)}
-      stepUndo={stepUndo}
-      onPreviewLookChange={onPreviewLookChange}
-    />
+  // One header throughout, or its open dialogs would close once the course is there.
+  const page = (content: ReactNode) => (
+    <div className={styles.page}>
+      <GuideHeader
+        title={map.doc?.input.title || record?.title || 'Course'}
+        projectId={userBuilt?.projectId}
+        stepId={stepId}
+        steps={steps}
+        map={map}
+        mapIsShown={isReady && worksOnMap(step)}
+        stepUndo={stepUndo}
+        onPreviewLookChange={onPreviewLookChange}
+      />
+      {content}
+    </div>
   )
   // The editor project's steps need no map.
   const isProjectStep = stepId.startsWith('unreal') && Boolean(userBuilt?.projectId)
   if (!isProjectStep && state === 'capturing') {
-    return (
-      <div className={styles.page}>
-        {header}
-        <div className={styles.capture}>
-          <JobProgressDialog
-            open
-            inline
-            title="Getting the course's map ready"
-            jobState={firstOpenTraceJob(map.progress)}
-          />
-        </div>
-      </div>
+    return page(
+      <div className={styles.capture}>
+        <JobProgressDialog
+          open
+          inline
+          title="Getting the course's map ready"
+          jobState={firstOpenTraceJob(map.progress)}
+        />
+      </div>,
     )
   }
   if (!wanted || (!isProjectStep && state === 'loading')) {
-    return (
-      <div className={styles.page}>
-        {header}
-        <StepBusyLine what="Opening the course…" />
-      </div>
-    )
+    return page(<StepBusyLine what="Opening the course…" />)
   }
 
   const reasons: Record<string, string> = {}
@@ -126,9 +122,8 @@ export default function CourseGuidePage() {
   if (blocked) reasons[stepId] = blocked
 
   const { Body, needsMap } = stepBodies[stepId]!
-  return (
+  return page(
     <StudioStepFrame
-      header={header}
       steps={steps}
       stepId={stepId}
       progress={progress}
@@ -169,7 +164,7 @@ export default function CourseGuidePage() {
           />
         )}
       </StepBodyFrame>
-    </StudioStepFrame>
+    </StudioStepFrame>,
   )
 }
 

@@ -9,7 +9,8 @@ import { type RailStep, StepRail } from './step-rail'
 import { holesToDo, type StatusLines, type StepGate } from './step-status'
 
 type Props = {
-  header: ReactNode
+  /** Left out where the page has its own above the frame. */
+  header?: ReactNode
   steps?: readonly GuideStep[]
   stepId: string
   progress: GuidedProgress
@@ -95,7 +96,7 @@ export function StudioStepFrame({
   const isNoteOpen = check !== null && openNote === stepId
 
   return (
-    <div className={styles.frame}>
+    <div className={styles.frame} data-below={header ? undefined : ''}>
       {header}
       <div className={styles.main}>
         <StepRail steps={rail} current={stepId} go={go} />

@@ -117,6 +117,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
           {failure}
         </p>
       )}
+      {holes.length === 0 && <p className={styles.none}>This course has no holes yet.</p>}
       <div ref={list} className={styles.rows} data-sorting={isDragging ? '' : undefined}>
         {holes.map((hole, index) => {
           const { holeNumber } = hole

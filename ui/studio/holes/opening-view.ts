@@ -1,5 +1,6 @@
 /** How the map first shows a hole. */
 import { invertCanvasFit } from '../../../course/geometry/canvas-fit'
+import { longitudeNear } from '../../../course/geometry/date-line'
 import { metresPerDegree, metresPerLonDegree } from '../../../course/geometry/degree-length'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
@@ -13,7 +14,7 @@ export function openingView(hole: LayoutHole | undefined, originLat: number) {
   const elements = hole?.elements ?? []
   const places: readonly LatLon[] =
     elements.length > 0 ? elements : (hole?.playLine ?? []).map(([lon, lat]) => ({ lon, lat }))
-  const lons = places.map(({ lon }) => lon)
+  const lons = places.map(({ lon }) => longitudeNear(lon, places[0]!.lon))
   const lats = places.map(({ lat }) => lat)
   const centre = places.length > 0 ? { lon: mean(lons), lat: mean(lats) } : null
   if (elements.length < 2) return { centre, radiusM: 300 }

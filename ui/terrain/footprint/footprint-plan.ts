@@ -1,6 +1,6 @@
 /** Where a course's finest ground lies and how far it reaches, and the rules for changing that. */
 
-import { boxUnion } from '../../../course/catalogs/canvas-plan'
+import { boxUnion, middleOf } from '../../../course/catalogs/canvas-plan'
 import type { CanvasChange } from '../../../course/draft/draft-change'
 import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometry/degree-length'
 import { type GeoBounds, geometryBounds } from '../../../course/geometry/geometry-bounds'
@@ -72,10 +72,7 @@ export function resizeFootprint(
 
 /** A footprint round some golf. */
 export function FootprintAutoFit(box: GeoBounds, replaced?: CanvasPlan | null): FootprintPlan {
-  const center = roundedPlace({
-    lat: (box.minLat + box.maxLat) / 2,
-    lon: (box.minLon + box.maxLon) / 2,
-  })
+  const center = roundedPlace(middleOf(box))
   const sideOver = (span: number) => {
     // Rounding noise in the degrees must not add another hundred metres to an exact multiple.
     const steps = Math.ceil((span + groundRoundGolf) / sideStep - 1e-6)

@@ -1,4 +1,5 @@
 /** What lies within a footprint, and what does not. */
+import { longitudeNear } from '../../../course/geometry/date-line'
 import { metresPerDegree } from '../../../course/geometry/degree-length'
 import { geometryBounds } from '../../../course/geometry/geometry-bounds'
 import type { CourseGeometry, ElevationSourceGroup } from '../../../server/types/directory'
@@ -20,7 +21,8 @@ function halfSides({ center, innerMeters }: CanvasPlan, leastCosine: number) {
 export function isOffSurveys(plan: CanvasPlan, outlines: readonly Ring[]): boolean {
   const bounds = geometryBounds({ type: 'Polygon', coordinates: outlines })
   if (!bounds) return false
-  const { lat, lon } = plan.center
+  const { lat } = plan.center
+  const lon = longitudeNear(plan.center.lon, (bounds.minLon + bounds.maxLon) / 2)
   const half = halfSides(plan, 0.05)
   return (
     lat - half.lat < bounds.minLat ||
@@ -41,12 +43,13 @@ export function holesOutsideFootprint(
     const bounds =
       properties?.kind === 'hole' &&
       geometryBounds(geometry as Parameters<typeof geometryBounds>[0])
+    if (!bounds) return false
+    const centre = longitudeNear(lon, bounds.minLon)
     return (
-      bounds &&
-      (lat - bounds.minLat > half.lat ||
-        bounds.maxLat - lat > half.lat ||
-        lon - bounds.minLon > half.lon ||
-        bounds.maxLon - lon > half.lon)
+      lat - bounds.minLat > half.lat ||
+      bounds.maxLat - lat > half.lat ||
+      centre - bounds.minLon > half.lon ||
+      bounds.maxLon - centre > half.lon
     )
   }).length
 }
