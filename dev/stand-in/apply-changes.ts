@@ -164,7 +164,11 @@ const unmovedDegrees = 1e-9
 
 function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
   const { row, points, curve, lonLat, pointsId } = edit
-  const ring = row?.table === 'golf_shapes' && lonLat && ringOf(course, live, pointsId)
+  if (row?.table !== 'golf_shapes' || !lonLat) return
+  // Whoever sends no map of their own means the outline of the row.
+  const ring = live
+    ? ringOf(course, live, pointsId)
+    : course.golf.find(({ id }) => id === row.id)?.rings[0]
   if (!ring) return
   const [first, last] = [ring.points[0], ring.points.at(-1)]
   const wasClosed = ring.points.length > 2 && String(first) === String(last)
