@@ -59,10 +59,8 @@ export default function CourseGuidePage() {
   )
 
   const redirectTo = (id: string) => <Navigate to={guideAddress(directoryId, id)} replace />
-  if (wanted && wanted !== requested) return redirectTo(wanted)
   const gateReason = terrainGateReason(record)
   const indexOf = (id: string | undefined) => steps.findIndex(step => step.id === id)
-  if (gateReason && indexOf(wanted) > indexOf('terrain')) return redirectTo('terrain')
 
   // A course whose map cannot be built counts as one whose map went wrong.
   const mapState = map.buildError
@@ -71,12 +69,9 @@ export default function CourseGuidePage() {
   const { state } = mapState
   const isReady = state === 'ready'
   const isUnderWay = state === 'loading' || state === 'capturing' || (isReady && !map.shapes)
-  if (!wanted && !isUnderWay && !recordIsPending) {
-    return redirectTo(steps.find(({ id }) => statusLines[id]?.tone === 'todo')?.id ?? steps[0]!.id)
-  }
 
   const step = steps.find(({ id }) => id === stepId) ?? steps[0]!
-  // One header throughout, or its open dialogs would close once the course is there.
+  // One header throughout, also on the way to the first step: its open dialogs would close.
   const page = (content: ReactNode) => (
     <div className={styles.page}>
       <GuideHeader
@@ -92,6 +87,12 @@ export default function CourseGuidePage() {
       {content}
     </div>
   )
+  if (wanted && wanted !== requested) return page(redirectTo(wanted))
+  if (gateReason && indexOf(wanted) > indexOf('terrain')) return page(redirectTo('terrain'))
+  if (!wanted && !isUnderWay && !recordIsPending) {
+    const toDo = steps.find(({ id }) => statusLines[id]?.tone === 'todo')
+    return page(redirectTo(toDo?.id ?? steps[0]!.id))
+  }
   // The editor project's steps need no map.
   const isProjectStep = stepId.startsWith('unreal') && Boolean(userBuilt?.projectId)
   if (!isProjectStep && state === 'capturing') {
