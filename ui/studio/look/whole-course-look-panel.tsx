@@ -1,20 +1,20 @@
-import { useRef } from 'react'
 import type { StepBodyProps } from '../guide/step-bodies'
+import { useStepUndo } from '../use-step-undo'
 import { FlagStylePanel } from './flag-style-panel'
 import { TurfSections } from './turf-sections'
 import { useCourseTees } from './use-course-tees'
-import { useLookUndo } from './use-look-undo'
 import styles from './whole-course-look-panel.module.css'
+
+const lookParts = ['look'] as const
 
 /** How the turf, the flags and the tee markers of the whole course look. */
 export default function WholeCourseLookPanel(props: StepBodyProps) {
-  const { course, directoryId, previewLook } = props
-  const panel = useRef<HTMLDivElement>(null)
-  const setLook = useLookUndo(panel, props)
+  const { course, directoryId, previewLook, onUndoChange } = props
+  useStepUndo(lookParts, onUndoChange)
   const tees = useCourseTees(directoryId)
-  const shared = { look: course.look, changes: course.lookChanges, setLook }
+  const shared = { look: course.look, changes: course.lookChanges, setLook: course.setLook }
   return (
-    <div ref={panel} className={styles.step}>
+    <div className={styles.step}>
       <div className={styles.panel}>
         <TurfSections {...shared} />
         {directoryId && (

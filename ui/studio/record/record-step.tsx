@@ -1,12 +1,14 @@
 import type { StepBodyProps } from '../guide/step-bodies'
+import { useStepUndo } from '../use-step-undo'
 import { ClubCourses } from './club-courses'
 import { CourseRecordEditor } from './course-record-editor'
 import type { RecordSection } from './record-step-check'
-import { useRecordUndo } from './use-record-undo'
+
+const recordParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
 
 /** The steps of a course's card: `club`, `scorecard` and `teeCard`. */
 export default function RecordStep({ directoryId, step, block, onUndoChange }: StepBodyProps) {
-  useRecordUndo(onUndoChange)
+  useStepUndo(recordParts, onUndoChange)
   return (
     <CourseRecordEditor
       directoryId={directoryId}

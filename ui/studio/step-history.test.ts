@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
-import { courseDraftOperations, readCourseDraft } from '../../draft/course-draft'
-import type { DraftClient } from '../../draft/draft-saver'
-import { createDraftStore } from '../../draft/draft-store'
-import type { draftSubmits } from '../../draft/submit-draft'
-import { createRecordHistory } from './record-history'
+import { courseDraftOperations, readCourseDraft } from '../draft/course-draft'
+import type { DraftClient } from '../draft/draft-saver'
+import { createDraftStore } from '../draft/draft-store'
+import type { draftSubmits } from '../draft/submit-draft'
+import { createStepHistory } from './step-history'
 
-function openRecord() {
+function openStep() {
   const store = createDraftStore('new', {} as DraftClient, { read: () => null, write() {} })
   const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
   const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
-  const history = createRecordHistory(source)
+  const history = createStepHistory(source, ['drafts', 'removedTees', 'look'])
   history.follow()
   const cells = () =>
     Object.fromEntries([...source.read().drafts.values()].map(({ field, value }) => [field, value]))
@@ -19,7 +19,7 @@ function openRecord() {
 }
 
 test('what is typed into a field is one step, and so is each other edit of the record', () => {
-  const { operations, history, cells, type, source } = openRecord()
+  const { operations, history, cells, type, source } = openStep()
   type('par', 3)
   type('par', 35)
   history.nextStep()
@@ -43,7 +43,7 @@ test('what is typed into a field is one step, and so is each other edit of the r
 })
 
 test('a value that its field has put back leaves nothing to undo', () => {
-  const { history, cells, type } = openRecord()
+  const { history, cells, type } = openStep()
   type('par', 3)
   history.nextStep()
   type('par', 4)
@@ -53,7 +53,7 @@ test('a value that its field has put back leaves nothing to undo', () => {
 })
 
 test('nothing comes back that was submitted, and edits of the map are no steps', () => {
-  const { store, operations, history, cells, type } = openRecord()
+  const { store, operations, history, cells, type } = openStep()
   operations.setHoleOrder([2, 1])
   expect(history.canUndo()).toBe(false)
   type('par', 3)
@@ -61,4 +61,20 @@ test('nothing comes back that was submitted, and edits of the map are no steps',
   expect(history.canUndo()).toBe(false)
   history.undo()
   expect(cells()).toEqual({})
+})
+
+test('all that a slider passes is one step, and none when it ends where it began', () => {
+  const { operations, history, source } = openStep()
+  const slide = (...values: string[]) => {
+    history.nextStep()
+    for (const value of values) operations.setLook([['dry', { value, from: '1' }]])
+  }
+  const dry = () => source.read().look.get('dry')?.value
+  slide('2', '3')
+  slide('4', '3')
+  slide('4', '5')
+  history.undo()
+  expect(dry()).toBe('3')
+  history.undo()
+  expect([dry(), history.canUndo()]).toEqual([undefined, false])
 })

@@ -1,44 +1,40 @@
-import { sameJson } from '../../../course/draft/canonical-value'
-import type { CourseDraft } from '../../draft/course-draft'
-import type { DraftSource } from '../../draft/use-draft'
+import { sameJson } from '../../course/draft/canonical-value'
+import type { CourseDraft } from '../draft/course-draft'
+import type { DraftSource } from '../draft/use-draft'
 
-type Parts = Pick<CourseDraft, 'drafts' | 'addedRows' | 'removedTees' | 'merge'>
-type Step = { parts: Parts; press: number }
+/** What of a draft a step can change. */
+export type StepParts = Partial<
+  Pick<CourseDraft, 'drafts' | 'addedRows' | 'removedTees' | 'merge' | 'look'>
+>
+type Name = keyof StepParts
+type Step = { parts: StepParts; press: number }
 
-const partsOf = ({ drafts, addedRows, removedTees, merge }: CourseDraft): Parts => ({
-  drafts,
-  addedRows,
-  removedTees,
-  merge,
-})
+const isSame = (a: StepParts, b: StepParts) =>
+  (Object.keys(a) as Name[]).every(name => a[name] === b[name])
 
-const isSame = (a: Parts, b: Parts) =>
-  (Object.keys(a) as (keyof Parts)[]).every(name => a[name] === b[name])
-
-const says = ({ drafts, addedRows, removedTees, merge }: Parts) => [
-  Object.fromEntries(drafts),
-  addedRows,
-  removedTees,
-  merge,
-]
-const saysSame = (a: Parts | undefined, b: Parts) => a !== undefined && sameJson(says(a), says(b))
+const says = (parts: StepParts) =>
+  Object.values(parts).map(part => (part instanceof Map ? Object.fromEntries(part) : part))
+const saysSame = (a: StepParts | undefined, b: StepParts) =>
+  a !== undefined && sameJson(says(a), says(b))
 
 /** Others have changed or emptied the draft: what it was before is no longer for this page to say. */
 const ownerOf = ({ loaded, generation, changedElsewhere }: CourseDraft) =>
   [loaded, generation, changedElsewhere].join()
 
 /**
- * Undo for what a course's record says, by the states of its part of the draft. Changes of one
- * `press` are one step, as are all letters typed into a field.
+ * Undo for a step of the studio, by the states of these parts of the draft. Changes of one `press`
+ * are one step, such as all that a slider passes on its way, or all letters typed into a field.
  */
-export function createRecordHistory(source: DraftSource) {
+export function createStepHistory(source: DraftSource, names: readonly Name[]) {
+  const partsOf = (draft: CourseDraft): StepParts =>
+    Object.fromEntries(names.map(name => [name, draft[name]]))
   let at = partsOf(source.read())
   let owner = ownerOf(source.read())
   let press = 0
   let past: readonly Step[] = []
-  let future: readonly Parts[] = []
+  let future: readonly StepParts[] = []
 
-  const put = (parts: Parts) => {
+  const put = (parts: StepParts) => {
     // Whatever follows is a step of its own.
     press++
     at = parts

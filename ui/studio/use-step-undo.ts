@@ -1,7 +1,7 @@
 import { useContext, useEffect, useLayoutEffect, useMemo } from 'react'
-import { DraftContext, useDraft } from '../../draft/use-draft'
-import type { StepBodyProps } from '../guide/step-bodies'
-import { createRecordHistory } from './record-history'
+import { DraftContext, useDraft } from '../draft/use-draft'
+import type { StepBodyProps } from './guide/step-bodies'
+import { createStepHistory, type StepParts } from './step-history'
 
 /** What is typed into one field belongs together, until it is taken by Enter. */
 const isTyping = ({ target, key }: KeyboardEvent) =>
@@ -9,10 +9,13 @@ const isTyping = ({ target, key }: KeyboardEvent) =>
   (target instanceof HTMLTextAreaElement ||
     (target instanceof HTMLInputElement && /^(text|search|number|url|tel)$/.test(target.type)))
 
-/** Undo for the steps of a course's record, as long as one of them is open. */
-export function useRecordUndo(onUndoChange: StepBodyProps['onUndoChange']) {
+/** Undo for a step that changes these parts of the draft, as long as it is open. */
+export function useStepUndo(
+  parts: readonly (keyof StepParts)[],
+  onUndoChange: StepBodyProps['onUndoChange'],
+) {
   const source = useContext(DraftContext)
-  const history = useMemo(() => source && createRecordHistory(source), [source])
+  const history = useMemo(() => source && createStepHistory(source, parts), [source, parts])
   useLayoutEffect(() => history?.follow(), [history])
   useEffect(() => {
     if (!history) return
@@ -20,10 +23,13 @@ export function useRecordUndo(onUndoChange: StepBodyProps['onUndoChange']) {
     addEventListener('keydown', takeKey, true)
     addEventListener('pointerdown', history.nextStep, true)
     addEventListener('focusin', history.nextStep, true)
+    // What comes from the running game meanwhile is no part of the last step here.
+    addEventListener('blur', history.nextStep)
     return () => {
       removeEventListener('keydown', takeKey, true)
       removeEventListener('pointerdown', history.nextStep, true)
       removeEventListener('focusin', history.nextStep, true)
+      removeEventListener('blur', history.nextStep)
     }
   }, [history])
 
