@@ -279,9 +279,14 @@ export function createDraftStore(
       saver.doubt()
       saveNow()
     },
-    /** Resolves when edits made elsewhere are in the draft, too. */
+    /**
+     * Resolves when edits made elsewhere are in the draft, too, and no save is on its way: it would
+     * bring back the draft that a submit has emptied.
+     */
     async whenCaughtUp() {
-      if (!isSavable() || !saver.isDoubtful()) return
+      if (!isSavable() || (!saver.isDoubtful() && saveTimer === undefined && !runner.isRunning())) {
+        return
+      }
       saveNow()
       await runner.whenIdle()
     },

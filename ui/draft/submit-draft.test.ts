@@ -154,6 +154,35 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
 })
 
+test('a try that is turned away does not make an earlier one forgotten', async () => {
+  const { read, posted, answers } = await openDraft()
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  answers.push(failure(undefined), failure(401), failure(429))
+  for (const _ of answers.slice()) await expect(read().submit('')).rejects.toThrow()
+  await read().submit('')
+  expect(new Set(posted.map(({ publishId }) => publishId)).size).toBe(1)
+})
+
+test('no save is on its way while a draft is submitted: it would bring the draft back', async () => {
+  const { read, client, saved, posted } = await openDraft()
+  let answer = () => {}
+  const save = client.saveEditorDraft
+  client.saveEditorDraft = async (...args) => {
+    await new Promise<void>(resolve => {
+      answer = resolve
+    })
+    return save(...args)
+  }
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  const submitted = read().submit('')
+  await new Promise(resolve => setTimeout(resolve))
+  expect([saved, posted]).toEqual([[], []])
+  client.saveEditorDraft = save
+  answer()
+  await submitted
+  expect(saved.map(lists => lists.length)).toEqual([1, 0])
+})
+
 test('what was edited after a submit of unknown outcome follows it, and nothing goes in twice', async () => {
   const { read, posted, answers } = await openDraft()
   read().setMapContext({ sources })

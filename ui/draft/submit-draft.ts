@@ -48,6 +48,10 @@ type ServerError = { status?: number; code?: string; details?: unknown }
 const isSubmitInDoubt = ({ status, code }: ServerError) =>
   status === undefined || status >= 500 || code === 'changeset_in_progress'
 
+/** Turned away before anybody looked at the changes: this says nothing of an earlier try. */
+const isTurnedAway = ({ status }: ServerError) =>
+  status === 401 || status === 403 || status === 408 || status === 429
+
 const inDoubt = ({ status, code }: ServerError) =>
   Object.assign(new Error(doubtText), { status, code })
 
@@ -159,6 +163,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       return reply
     } catch (error) {
       if (isSubmitInDoubt(error as ServerError)) throw inDoubt(error as ServerError)
+      if (isTurnedAway(error as ServerError)) throw error
       // It never went in.
       forgetPublish()
       return null
@@ -170,6 +175,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       store.learn({ isInDoubt: true })
       return inDoubt(error)
     }
+    if (store.state().isInDoubt && isTurnedAway(error)) return error
     forgetPublish()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {

@@ -20,6 +20,8 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
     saveError: draft.saveError,
     retrySave: draft.retrySave,
   }))
+  // Some are whole sentences.
+  const reason = saveError?.replace(/\.$/, '')
   /** The list belongs to the course that it was opened for. */
   const [openFor, setOpenFor] = useState<string | null>(null)
   const listed = useMemo(() => {
@@ -40,8 +42,8 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
             variant="danger"
             title={
               loaded
-                ? `Your draft isn't saved: ${saveError}. Your changes are still here; press to try saving again.`
-                : `Your draft didn't open: ${saveError}. Press to try again.`
+                ? `Your draft isn't saved: ${reason}. Your changes are still here; press to try saving again.`
+                : `Your draft didn't open: ${reason}. Press to try again.`
             }
             onClick={retrySave}
           >

@@ -43,7 +43,10 @@ export function DraftDialog({ onClose, studio }: Props) {
     submit: draft.submit,
     discard: draft.discard,
   }))
-  const { count, blockers, submitting } = draft
+  const { count, blockers } = draft
+  // The draft may first have to catch up with the server, which can take long.
+  const [isSending, setSending] = useState(false)
+  const submitting = isSending || draft.submitting
   const whatOf = useLineNames(studio)
   const [note, setNote] = useState('')
   const [error, setError] = useState<string | null>(null)
@@ -51,12 +54,15 @@ export function DraftDialog({ onClose, studio }: Props) {
 
   async function submit() {
     setError(null)
+    setSending(true)
     try {
       const { version } = await draft.submit(note)
       setNote('')
       setNotice(version ? `Submitted: version ${version} of the course.` : 'Submitted.')
     } catch (failure) {
       setError(failureText(failure, 'something went wrong'))
+    } finally {
+      setSending(false)
     }
   }
 
