@@ -3,9 +3,9 @@ import { DraftContext, useDraft } from '../draft/use-draft'
 import type { StepBodyProps } from './guide/step-bodies'
 import { createStepHistory, type StepParts } from './step-history'
 
-/** What is typed into one field belongs together, until it is taken by Enter. */
+/** What is typed into one field belongs together. These keys take it, or go on to the next one. */
 const isTyping = ({ target, key }: KeyboardEvent) =>
-  key !== 'Enter' &&
+  !/^(Enter|Tab|Arrow.*)$/.test(key) &&
   (target instanceof HTMLTextAreaElement ||
     (target instanceof HTMLInputElement && /^(text|search|number|url|tel)$/.test(target.type)))
 
@@ -22,13 +22,11 @@ export function useStepUndo(
     const takeKey = (event: KeyboardEvent) => isTyping(event) || history.nextStep()
     addEventListener('keydown', takeKey, true)
     addEventListener('pointerdown', history.nextStep, true)
-    addEventListener('focusin', history.nextStep, true)
     // What comes from the running game meanwhile is no part of the last step here.
     addEventListener('blur', history.nextStep)
     return () => {
       removeEventListener('keydown', takeKey, true)
       removeEventListener('pointerdown', history.nextStep, true)
-      removeEventListener('focusin', history.nextStep, true)
       removeEventListener('blur', history.nextStep)
     }
   }, [history])
