@@ -165,6 +165,19 @@ test('an answer from before the install does not offer it again', async () => {
   expect(footer.game()).toMatchObject({ checking: false, update: { hasUpdate: false } })
 })
 
+test('an installed game can be played although the feed has gone silent since', async () => {
+  const footer = await openFooter()
+  await footer.click(footer.button('Install v1.4.0'))
+  footer.host.answers.checkGameUpdate = () => new Promise(() => {})
+  await footer.report({ phase: 'done' })
+  await footer.endSync({ ok: true, version: '1.4.0' })
+  expect(footer.game()).toMatchObject({
+    install: { installedVersion: '1.4.0' },
+    syncing: false,
+    update: null,
+  })
+})
+
 test('"up to date" needs an answer, and no failure since', async () => {
   const unreachable = () => Promise.reject(new Error('The feed did not answer'))
   const footer = await openFooter({ installed: '1.4.0', answers: { checkGameUpdate: unreachable } })

@@ -97,9 +97,14 @@ export function createGameKeeper(bridge: Bridge | null) {
     return bridge ? (latestCheck ?? startCheck(bridge)) : true
   }
 
-  /** After a sync, an answer still on its way would speak of the game before it. */
-  async function readAgain(host: Bridge) {
-    await Promise.all([refresh(), startCheck(host)])
+  /**
+   * After a sync. What the feed said before, or is still saying, is of the game before it, and a
+   * feed that has just gone silent must not keep the new one from being played.
+   */
+  async function readAgain(host: Bridge, isUpdated: boolean) {
+    void startCheck(host)
+    if (isUpdated) learn({ update: null })
+    await refresh()
   }
 
   function finishProgress(phase: SyncPhase, message?: string) {
@@ -132,7 +137,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       if (cancelled) showToast('Update cancelled', 'info')
       else if (ok) showToast(`Game updated to ${version}`, 'success')
       else showToast(error || 'Update failed')
-      await readAgain(bridge)
+      await readAgain(bridge, ok)
     } catch (error) {
       const message = failureText(error, 'Update failed')
       if (!isSecond) finishProgress('error', message)
@@ -201,7 +206,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       void check()
       return bridge?.onGameSyncProgress(progress => {
         learn({ progress })
-        if (progress.phase === 'done') void readAgain(bridge)
+        if (progress.phase === 'done') void readAgain(bridge, true)
         if (ownSyncs === 0) void reportEnd(progress)
       })
     },

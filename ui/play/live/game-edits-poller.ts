@@ -29,6 +29,7 @@ import {
   readGameEditsTaken,
   writeGameEditsTaken,
 } from '../../draft/game-edits-log'
+import { backoffDelay } from '../../frame/api/backoff'
 import { neededBridge, packageFactsOf } from './package-facts'
 
 export type GameEditsPollerContext = Omit<
@@ -52,12 +53,15 @@ type GameEditsPoller = {
 }
 
 const restMs = 250
+/** After a failure, and longer after each that follows. */
+const rests = { firstMs: restMs, maxMs: 10_000 }
 
 /** Runs until the returned function is called. */
 export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsPoller): () => void {
   const ground = groundKeeper()
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined
+  let failures = 0
   let taken = 0
   /** What the game must still be told. */
   let untold: { seq: number; dropped: DroppedEdit[] } | null = null
@@ -106,10 +110,16 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
   }
 
   async function pollOn() {
-    await poll().catch(error => {
+    try {
+      await poll()
+      failures = 0
+    } catch (error) {
       console.error("gameEdits: the game's edits weren't taken:", error)
-    })
-    if (!isOver) timer = setTimeout(pollOn, restMs)
+      failures++
+    }
+    if (isOver) return
+    // Each try may ask the server for the course's whole package.
+    timer = setTimeout(pollOn, failures ? backoffDelay(failures, null, Math.random, rests) : restMs)
   }
   void pollOn()
   return () => {

@@ -91,6 +91,24 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   stop()
 })
 
+test("the game's edits wait for a server that is away, which is asked now and then", async () => {
+  const { host, pass, openGame, stop } = await openLink()
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const server = vi.mocked(directoryApi.waitForRuntimePackage)
+  const answer = server.getMockImplementation()!
+  server.mockImplementation(async () => Promise.reject(new Error('HTTP 502')))
+  await openGame()
+  const worldLocation = [...canvasToGame([300, 300], 1000), 0]
+  host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
+  await pass(60_000)
+  expect(server.mock.calls.length).toBeLessThan(20)
+  server.mockImplementation(answer)
+  await pass(15_000)
+  expect(host.game().answers()).toEqual([{ seq: 1, taken: true }])
+  stop()
+})
+
 /**
  * A player works in the studio and in the game by turns for an hour, quickly and slowly, with undo,
  * and closes and opens the game now and then. In the end both must hold what was done last.
