@@ -23,7 +23,7 @@ export type AuthContextValue = {
   isAuthenticated: boolean
   /** False only until a provider with `loadAfterHydration` has read the stored login. */
   isReady: boolean
-  login(email: string, password: string): Promise<void>
+  login(email: string, password: string, signal?: AbortSignal): Promise<void>
   logout(): Promise<void>
   setAuthState(session: AuthSession | null): void
   accounts: AuthSession[]
@@ -98,8 +98,8 @@ export function AuthProvider({
       setAuthState,
       removeAccount,
 
-      async login(email: string, password: string) {
-        setAuthState(await authApi.login(email, password))
+      async login(email: string, password: string, signal?: AbortSignal) {
+        setAuthState(await authApi.login(email, password, signal))
       },
 
       async logout() {

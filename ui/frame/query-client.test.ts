@@ -1,4 +1,4 @@
-import { MutationObserver } from '@tanstack/react-query'
+import { MutationObserver, QueryObserver } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { serverUnreachable } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
@@ -54,6 +54,22 @@ test('failures are told, but for quiet calls', async () => {
     ['An unexpected error occurred', 'error', once],
     ['Not saved', 'error', { onlyOnce: false }],
   ])
+})
+
+test('a read that keeps failing in the background is told once each time a page opens it', async () => {
+  const open = async () => {
+    const read = new QueryObserver(queryClient, {
+      queryKey: ['polled'],
+      queryFn: () => Promise.reject(new ApiError('Busy', 401)),
+    })
+    const close = read.subscribe(() => {})
+    for (const _ of 'polls') await read.refetch()
+    close()
+  }
+  await open()
+  expect(showToast).toHaveBeenCalledTimes(1)
+  await open()
+  expect(showToast).toHaveBeenCalledTimes(2)
 })
 
 test('that the server is away is said once for each read, until it has answered', async () => {

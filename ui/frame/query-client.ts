@@ -1,19 +1,18 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { serverUnreachable } from '../../bridge/server-unreachable'
 import { failureText, showFailure } from './failure-text'
 
-/** The reads whose last try got no answer from the server. */
-const unanswered = new WeakSet<object>()
+/** What the player was told of the reads that fail, until they succeed or are opened anew. */
+const toldFailures = new WeakMap<object, string>()
 
 /** The page's one cache of what the server said. A call with `quiet` in its meta shows no toast. */
 export const queryClient = new QueryClient({
   queryCache: new QueryCache({
-    onSuccess: (_data, query) => unanswered.delete(query),
+    onSuccess: (_data, query) => toldFailures.delete(query),
     onError(error, query) {
-      const isUnanswered = failureText(error, '') === serverUnreachable
+      const text = failureText(error, '')
       // Reads are repeated in the background, and the player knows already.
-      if (isUnanswered && unanswered.has(query)) return
-      if (isUnanswered) unanswered.add(query)
+      if (toldFailures.get(query) === text) return
+      toldFailures.set(query, text)
       // A page reads many things at once, and an expired login fails them all.
       reportFailure(error, query.meta, { onlyOnce: true })
     },
@@ -34,6 +33,10 @@ export const queryClient = new QueryClient({
     },
     mutations: { networkMode: 'always' },
   },
+})
+
+queryClient.getQueryCache().subscribe(({ type, query }) => {
+  if (type === 'observerAdded') toldFailures.delete(query)
 })
 
 queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: false })

@@ -91,6 +91,29 @@ test('a deleted round is left before anyone asks for it again', async () => {
   expect(server.asked('GET /api/rounds/r1')).toHaveLength(1)
 })
 
+test('a round that is deleted after its page was left, by a request sent twice, leaves the list', async () => {
+  const rounds = [summary(1)]
+  let answerSecond = () => {}
+  answerServer({
+    'GET /api/rounds/r1': detail(playedRound()),
+    'GET /api/stats/rounds-summary': () => ({ items: [...rounds], total: rounds.length }),
+    'DELETE /api/rounds/r1': () =>
+      new Promise<void>(resolve => {
+        answerSecond = resolve
+      }),
+  })
+  const app = await open('/app/rounds/r1')
+  await app.shows('Round Detail')
+  await app.click(app.button('Delete Round'))
+  await app.click(app.button('Delete'))
+  await app.click(app.button('Cancel'))
+  await app.click(app.link('Back to Stats'))
+  await app.shows('Course 1')
+  rounds.pop()
+  answerSecond()
+  await app.shows('No rounds yet')
+})
+
 test('a round under way says so, and asks for no record', async () => {
   const shots = holeShots({}, { isPutt: true, distanceToPinAfter: 0 }, { holeNumber: 2 })
   const holes = [1, 2].map(holeNumber => ({ id: `h${holeNumber}`, holeNumber, pinX: 0, pinY: 0 }))

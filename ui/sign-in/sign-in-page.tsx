@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
 import { useAuth } from '../frame/auth-provider'
 import { failureText, showFailure } from '../frame/failure-text'
@@ -24,15 +24,21 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
   const [isBusy, setBusy] = useState(false)
   const [unconfirmed, setUnconfirmed] = useState<{ email: string; message: string } | null>(null)
 
+  // An answer that comes after the page was left would change the player under another page.
+  const attempt = useRef<AbortController>(undefined)
+  useEffect(() => () => attempt.current?.abort(), [])
+
   async function signIn(event: FormEvent) {
     event.preventDefault()
     setBusy(true)
     setUnconfirmed(null)
     dismissToasts()
+    const { signal } = (attempt.current = new AbortController())
     try {
-      await login(email, password)
+      await login(email, password, signal)
       navigate(returnPlace, { replace: true })
     } catch (error) {
+      if (signal.aborted) return
       if (isUnconfirmed(error)) {
         const message = failureText(error, 'Please confirm your email before signing in')
         setUnconfirmed({ email, message })

@@ -11,11 +11,12 @@ const replies: Record<string, () => Response> = {
   '/api/auth/email/verification/request': () => Response.json({}),
 }
 const sent: { path: string; body: unknown }[] = []
-vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+const fetched = vi.fn(async (input: string, init?: RequestInit) => {
   const path = input.replace(/^https?:\/\/[^/]+/, '')
   sent.push({ path, body: init?.body && JSON.parse(String(init.body)) })
   return replies[path]?.() ?? Response.json({ error: { message: 'no such path' } }, { status: 404 })
 })
+vi.stubGlobal('fetch', fetched)
 
 const failure = (code: string, message: string) =>
   Response.json({ error: { code, message } }, { status: 400 })
@@ -58,6 +59,30 @@ test('a further account joins the first, and the reset link leads back to it', a
   await app.shows('Player b')
   expect(app.address()).toBe('/app/play')
   expect(getSession()).toEqual(second)
+  await app.close()
+})
+
+test('an answer that comes after the page was left signs nobody in', async () => {
+  const first = testAccount('a')
+  const app = await openAt('/accounts/add', <PageRoutes />, { accounts: [first] })
+  await app.shows('Add an account')
+  let answer = () => {}
+  fetched.mockImplementationOnce(
+    (_, init) =>
+      new Promise((resolve, reject) => {
+        answer = () => resolve(Response.json(testAccount('b')))
+        init?.signal?.addEventListener('abort', () => reject(init.signal?.reason))
+      }),
+  )
+  await app.type(app.find('[name=email]'), 'b@tesk.test')
+  await app.type(app.find('[name=password]'), 'secret')
+  await app.click(app.find('form button'))
+  await app.click(app.link('Forgot password?'))
+  await app.shows('Send reset link')
+  answer()
+  await app.type(app.find('[name=email]'), 'typed meanwhile')
+  expect(app.address()).toBe('/forgot-password')
+  expect(getSession()).toEqual(first)
   await app.close()
 })
 

@@ -3,7 +3,8 @@ import { type AuthSession, clearSession, isSession, saveSession } from '../sessi
 import { authedRequest, publicRequest } from './request'
 
 export const authApi = {
-  login: (email: string, password: string) => signIn('/api/auth/login', { email, password }),
+  login: (email: string, password: string, signal?: AbortSignal) =>
+    signIn('/api/auth/login', { email, password }, signal),
 
   register: (body: RegisterRecord) =>
     publicRequest<RegisterReply>('/api/auth/register', { method: 'POST', body }),
@@ -33,8 +34,8 @@ export const authApi = {
   },
 }
 
-async function signIn(path: string, body: object): Promise<AuthSession> {
-  const reply = await publicRequest(path, { method: 'POST', body })
+async function signIn(path: string, body: object, signal?: AbortSignal): Promise<AuthSession> {
+  const reply = await publicRequest(path, { method: 'POST', body, signal })
   // Stored, an answer without a login would take the place of a good one.
   if (!isSession(reply)) throw new Error('Could not sign in')
   const session = { user: reply.user, tokens: reply.tokens }

@@ -3,6 +3,7 @@ import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-quer
 import { useMemo } from 'react'
 import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
+import { ApiError } from '../../frame/api/request'
 import { roundsApi } from '../../frame/api/server'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { statsKey } from './stats-queries'
@@ -58,25 +59,39 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
   })
 }
 
+/** A browser repeats a request whose connection broke, and the first may have done it all. */
+async function untilGone(deletion: Promise<unknown>): Promise<void> {
+  try {
+    await deletion
+  } catch (error) {
+    if (!(error instanceof ApiError && error.status === 404)) throw error
+  }
+}
+
 export function useDeleteShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
-    mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
+    mutationFn: (shot: ShotOfRound) => untilGone(roundsApi.deleteShot(shot.roundId, shot.id)),
     onSuccess: (_, shot) => onDone(shot.id),
     onSettled: (_reply, _error, shot) => shotsChanged(cache, shot.roundId),
   })
 }
 
-/** For a round that no page shows any more: one on screen would be asked for again. */
+/** A page that still shows the round keeps it, and would otherwise ask for it again. */
 export function forgetRound(cache: QueryClient, roundId: string): void {
-  cache.removeQueries({ queryKey: roundKey(roundId) })
-  void cache.invalidateQueries({ queryKey: ['rounds'] })
+  cache.removeQueries({ queryKey: roundKey(roundId), type: 'inactive' })
+  void cache.invalidateQueries({ queryKey: ['rounds'], refetchType: 'none' })
   void cache.invalidateQueries({ queryKey: statsKey })
 }
 
 /** A round or a session: the server deletes them alike. */
-export const useDeleteRound = (onDone: (roundId: string) => void) =>
-  useSingleMutation({
-    mutationFn: (roundId: string) => roundsApi.delete(roundId),
+export function useDeleteRound(onDone: (roundId: string) => void) {
+  const cache = useQueryClient()
+  return useSingleMutation({
+    mutationFn: (roundId: string) => untilGone(roundsApi.delete(roundId)),
     onSuccess: (_, roundId) => onDone(roundId),
+    // Also when the player has left the page meanwhile, and after a failure: it may be deleted,
+    // and only the answer lost.
+    onSettled: (_reply, _error, roundId) => forgetRound(cache, roundId),
   })
+}

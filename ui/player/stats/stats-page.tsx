@@ -1,4 +1,3 @@
-import { useQueryClient } from '@tanstack/react-query'
 import type { Handicap, StrokesGained } from '../../../server/types/stats'
 import type { TournamentHandicap } from '../../../server/types/tournaments'
 import { Page } from '../../frame/page'
@@ -7,7 +6,7 @@ import { PageHeader } from '../../kit/page-header'
 import { useTournamentHandicaps } from '../competitions/tournament-queries'
 import { handicapText } from '../shared/figures'
 import shared from '../shared/player.module.css'
-import { forgetRound, useDeleteRound } from '../shared/round-queries'
+import { useDeleteRound } from '../shared/round-queries'
 import { StatTile, StatTiles } from '../shared/stat-tile'
 import { useHandicap, useStatsOverview, useStrokesGained } from '../shared/stats-queries'
 import { useAskedAbout } from '../shared/use-asked-about'
@@ -142,11 +141,7 @@ function DeleteQuestion({
   doomed: PendingDelete | null
   onClose: (id?: string) => void
 }) {
-  const cache = useQueryClient()
-  const deletion = useDeleteRound(id => {
-    forgetRound(cache, id)
-    onClose(id)
-  })
+  const deletion = useDeleteRound(onClose)
   return (
     <ConfirmDialog
       open={doomed !== null}
