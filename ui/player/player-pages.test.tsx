@@ -76,6 +76,19 @@ test('after the only round of the last page is deleted, the page before it shows
   expect(app.address()).toBe('/app/stats')
 })
 
+test('from a page of rounds that could not be read, the player gets back', async () => {
+  answerServer({
+    'GET /api/stats/rounds-summary': (_: unknown, { searchParams }: URL) =>
+      searchParams.get('offset') === '0' ? { items: [summary(1)], total: 21 } : undefined,
+  })
+  const app = await open('/app/stats')
+  await app.shows('Page 1 of 2')
+  await app.click(app.button('Next'))
+  await app.shows('No rounds yet')
+  await app.click(app.button('Previous'))
+  await app.shows('Course 1')
+})
+
 test('a deleted round is left before anyone asks for it again', async () => {
   const server = answerServer({
     'GET /api/rounds/r1': detail(playedRound()),

@@ -1,7 +1,8 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import type { Page, RoundSummary } from '../../../server/types/stats'
 import { Button } from '../../kit/button'
+import { classNames } from '../../kit/class-names'
 import { Table } from '../../kit/table'
 import { formatAndScoring } from '../../play/game-settings/game-settings'
 import {
@@ -29,14 +30,24 @@ type Paged<Item> = (limit: number, offset: number) => { data?: Page<Item>; isLoa
 function useListPage<Item>(usePaged: Paged<Item>) {
   const [page, onPage] = useState(0)
   const { data, isLoading } = usePaged(statsPageSize, page * statsPageSize)
-  const total = data?.total ?? 0
+  // While the next page loads, and if it fails, the buttons to turn pages stay where they are.
+  const panel = useRef<HTMLDivElement>(null)
+  const [height, keepHeight] = useState<number>()
+  const [latestTotal, keepTotal] = useState(0)
+  if (data && data.total !== latestTotal) keepTotal(data.total)
+  const total = data?.total ?? latestTotal
+  function turnTo(next: number) {
+    keepHeight(panel.current?.offsetHeight)
+    onPage(next)
+  }
   const lastPage = Math.max(0, Math.ceil(total / statsPageSize) - 1)
   // The only row of the last page was deleted.
   if (total > 0 && page > lastPage) onPage(lastPage)
   return {
     items: data?.items ?? [],
     isLoading: isLoading || (total > 0 && page > lastPage),
-    pager: <PageSteps page={page} pageSize={statsPageSize} total={total} onPage={onPage} />,
+    place: { panel, height },
+    pager: <PageSteps page={page} pageSize={statsPageSize} total={total} onPage={turnTo} />,
   }
 }
 
@@ -47,15 +58,20 @@ type PlayedTableProps = {
   columns: readonly ColumnHead[]
   /** Stands in the table while it has no rows. */
   placeholder: string | null
+  place: { panel: RefObject<HTMLDivElement | null>; height?: number }
   children: ReactNode
   footer: ReactNode
 }
 
-function PlayedTable({ title, columns, placeholder, children, footer }: PlayedTableProps) {
+function PlayedTable({ title, columns, placeholder, place, children, footer }: PlayedTableProps) {
   return (
     <section className={shared.section}>
       <h2>{title}</h2>
-      <div className={shared.panel}>
+      <div
+        ref={place.panel}
+        className={classNames(shared.panel, styles.list)}
+        style={{ minHeight: placeholder ? place.height : undefined }}
+      >
         <Table aria-label={title}>
           <thead>
             <tr>
@@ -124,13 +140,14 @@ const roundColumns: ColumnHead[] = [
 ]
 
 export function RoundsList({ onDelete }: ListProps) {
-  const { items, isLoading, pager } = useListPage(useRoundsSummary)
+  const { items, isLoading, place, pager } = useListPage(useRoundsSummary)
   const placeholder = isLoading ? 'Loading rounds...' : items.length === 0 ? 'No rounds yet' : null
   return (
     <PlayedTable
       title="Rounds"
       columns={roundColumns}
       placeholder={placeholder}
+      place={place}
       footer={
         <>
           {items.some(({ countsTowardIndex }) => countsTowardIndex) && (
@@ -205,7 +222,7 @@ function DifferentialCell({ round }: { round: RoundSummary }) {
 const sessionColumns: ColumnHead[] = [['Date'], ['Course'], ['Shots', true], ['Clubs Used']]
 
 export function PracticeSessions({ onDelete }: ListProps) {
-  const { items, isLoading, pager } = useListPage(useDrivingRangeSessions)
+  const { items, isLoading, place, pager } = useListPage(useDrivingRangeSessions)
   const placeholder = isLoading
     ? 'Loading sessions...'
     : items.length === 0
@@ -216,6 +233,7 @@ export function PracticeSessions({ onDelete }: ListProps) {
       title="Practice Sessions"
       columns={sessionColumns}
       placeholder={placeholder}
+      place={place}
       footer={pager}
     >
       {items.map(session => {

@@ -22,7 +22,8 @@ export function StatsPage() {
   const handicap = useHandicap()
   const [doomed, doom, closeDelete] = useAskedAbout<PendingDelete>()
 
-  if (overview.isLoading || handicap.isLoading) {
+  // Only at first: a read that failed is made again whenever the player comes back from the game.
+  if (!overview.isFetched || !handicap.isFetched) {
     return (
       <Page>
         <p className={shared.note}>Loading stats...</p>
