@@ -3,6 +3,7 @@ import { act } from 'react'
 import { Route, Routes } from 'react-router'
 import { expect, test } from 'vitest'
 import { GameStatusProvider } from '../frame/game-status/game-status-provider'
+import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import { ChallengesPage } from './competitions/challenges-page'
 import { TournamentsPage } from './competitions/tournaments-page'
@@ -255,6 +256,22 @@ test('the next round is made by the server and started in the game', async () =>
     { directoryCourseId: 'c2', tournamentRoundId: 'new' },
   ])
   expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
+})
+
+test('a round begun for a player who has switched since waits in their name', async () => {
+  const server = answerServer({
+    'GET /api/tournaments/current': { events: [event(entered())] },
+    'POST /api/tournaments/entries/entry-1/rounds': () => {
+      saveSession(testAccount('b'))
+      return { roundId: 'new', directoryCourseId: 'c2' }
+    },
+  })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows('Start round 1')
+  await app.until(() => !app.button('Start round 1').hasAttribute('disabled'), 'the game')
+  await app.click(app.button('Start round 1'))
+  await app.until(() => server.asked('GET /api/tournaments/current').length > 1, 'the next read')
+  expect(app.fake.calls.filter(({ name }) => name === 'launchGame')).toEqual([])
 })
 
 test('a challenge on a built-in range starts the game without a course', async () => {

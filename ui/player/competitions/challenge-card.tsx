@@ -21,6 +21,7 @@ import {
   viewerText,
 } from './challenge-texts'
 import styles from './competitions.module.css'
+import { playBegun } from './play-begun'
 import { StartButton } from './start-button'
 
 type ChallengeCardProps = {
@@ -90,12 +91,12 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
 function useStartRun({ id, courseKind }: Challenge) {
   const { launch } = useGameStatus()
   return useWrite({
-    async write() {
-      const { runId, courseId } = await challengesApi.startRun(id)
-      // The game has its practice facilities built in.
-      const course = courseKind === 'directory' ? { directoryCourseId: courseId } : {}
-      await launch({ challengeRunId: runId, ...course })
-    },
+    write: () =>
+      playBegun(challengesApi.startRun(id), ({ runId, courseId }) => {
+        // The game has its practice facilities built in.
+        const course = courseKind === 'directory' ? { directoryCourseId: courseId } : {}
+        return launch({ challengeRunId: runId, ...course })
+      }),
     stale: [challengesKey],
   })
 }

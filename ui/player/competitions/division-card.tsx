@@ -10,6 +10,7 @@ import { humanizeValue } from '../../play/game-settings/game-settings'
 import { isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import styles from './competitions.module.css'
+import { playBegun } from './play-begun'
 import { StartButton } from './start-button'
 import { DivisionLeaderboard } from './tournament-leaderboard'
 import { tournamentsKey } from './tournament-queries'
@@ -82,14 +83,13 @@ function DivisionAction({
       throw error
     }
   }
+  const startRound = (entryId: string) =>
+    playBegun(tournamentsApi.startRound(entryId), ({ roundId, directoryCourseId }) =>
+      launch({ directoryCourseId, tournamentRoundId: roundId }),
+    )
   const stale = [tournamentsKey]
   const entering = useWrite({ write: () => told(tournamentsApi.enter(eventDivisionId)), stale })
   const starting = useWrite({ write: (entryId: string) => told(startRound(entryId)), stale })
-
-  async function startRound(entryId: string) {
-    const { roundId, directoryCourseId } = await tournamentsApi.startRound(entryId)
-    await launch({ directoryCourseId, tournamentRoundId: roundId })
-  }
 
   if (!entry) {
     if (eligibility.eligible) {
