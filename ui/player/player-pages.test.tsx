@@ -261,7 +261,8 @@ test('the next round is made by the server and started in the game', async () =>
 test('a round begun for a player who has switched since waits in their name', async () => {
   const server = answerServer({
     'GET /api/tournaments/current': { events: [event(entered())] },
-    'POST /api/tournaments/entries/entry-1/rounds': () => {
+    'POST /api/tournaments/entries/entry-1/rounds': async () => {
+      await Promise.resolve()
       saveSession(testAccount('b'))
       return { roundId: 'new', directoryCourseId: 'c2' }
     },
