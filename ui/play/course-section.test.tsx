@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DirectoryHit } from '../../server/types/directory'
 import { openAt, testAccount } from '../frame/test-app'
 import { CourseSection } from './course-section'
@@ -171,12 +171,15 @@ test('ticks stay through a new search, and merge what was ticked first into lett
   expect(merged).toEqual([{ courseIds: ['links', 'heath'], ...defaults }])
 })
 
-async function openCourse(section: Awaited<ReturnType<typeof openSection>>) {
+async function openCourse(
+  section: Awaited<ReturnType<typeof openSection>>,
+  verdict = 'Ready to play',
+) {
   const row = [...document.querySelectorAll('button')].find(one =>
     one.textContent?.startsWith('Great Heath'),
   )
   await section.click(row!)
-  await section.shows('Ready to play')
+  await section.shows(verdict)
 }
 
 test.each([
@@ -210,4 +213,20 @@ test('a cancelled build starts no game, and Escape leaves a running one alone', 
   expect(section.button('Try again').disabled).toBe(false)
   await section.press('Escape')
   await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
+})
+
+test('what could not be looked up is there once the server is back', async () => {
+  quietly()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let isAway = true
+  const whenBack = (reply: object) => () => (isAway ? new Response('', { status: 502 }) : reply)
+  const section = await openSection({
+    'GET /api/directory/heath/course': whenBack(record),
+    'GET /api/directory/heath/elevation': whenBack({ plan: null, groups: [] }),
+  })
+  await openCourse(section, 'This course cannot be built yet')
+  isAway = false
+  await act(async () => void vi.advanceTimersByTime(20_000))
+  await section.shows('Ready to play')
 })

@@ -7,6 +7,7 @@ import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
+import { untilRead } from '../../frame/until-read'
 import { courseElevationGroups, lidarSearchNear } from '../../terrain/build/elevation-search'
 import type { CoursePick } from '../directory/course-pick'
 import { courseCanvas } from './course-canvas'
@@ -15,7 +16,11 @@ import { findNearbyCourses } from './nearby-courses'
 import { backOf } from './open-place'
 import { courseReadiness } from './readiness'
 
-const quiet = { quiet: true }
+/** Nobody is told of a failure, and what is not known is looked up again meanwhile. */
+const unheard = { meta: { quiet: true }, refetchInterval: untilRead }
+/** Until the first answer or failure. */
+const isAwaited = (read: { isPending: boolean; isFetchedAfterMount: boolean }) =>
+  read.isPending && !read.isFetchedAfterMount
 const toolsKey = ['terrain-tools']
 
 async function elevationOf(place: CoursePick): Promise<ElevationSourceGroup[]> {
@@ -55,7 +60,7 @@ export function useCourseRecord(place: CoursePick) {
     queryKey: ['directory-course', id, back],
     queryFn: () => directoryApi.getCourse(id!, back),
     enabled: id !== null,
-    meta: quiet,
+    ...unheard,
   })
 }
 
@@ -71,7 +76,7 @@ export function useCourseFacts(place: CoursePick) {
     queryKey: ['osm-candidates', place.lat, place.lon, place.name],
     queryFn: () => candidatesAt(place),
     enabled: !inDirectory,
-    meta: quiet,
+    ...unheard,
   })
   const candidate = candidates.data?.[0]
   const geometryQuery = useQuery({
@@ -83,14 +88,14 @@ export function useCourseFacts(place: CoursePick) {
         ? directoryApi.getGeometry(id, back)
         : osmApi.getGolfCourseGeometry(candidate!.osmType, candidate!.osmId),
     enabled: inDirectory || !!candidate,
-    meta: quiet,
+    ...unheard,
   })
   const recordQuery = useCourseRecord(place)
   const builds = useQuery({
     queryKey: ['directory-user-courses', id, back],
     queryFn: () => directoryApi.getUserCourses(id!, back),
     enabled: inDirectory,
-    meta: quiet,
+    ...unheard,
   })
   const elevationQuery = useQuery({
     queryKey: inDirectory
@@ -100,13 +105,13 @@ export function useCourseFacts(place: CoursePick) {
     enabled: inDirectory || !candidates.isPending,
     // The server may have to ask several survey services.
     staleTime: directoryStaleMs,
-    meta: quiet,
+    ...unheard,
   })
   const tools = useQuery({
     queryKey: toolsKey,
     queryFn: () => getBridge()!.getTerrainEnvStatus(),
     enabled: getBridge() !== null,
-    meta: quiet,
+    ...unheard,
   })
 
   const geometry = geometryQuery.data ?? null
@@ -115,10 +120,10 @@ export function useCourseFacts(place: CoursePick) {
   const needsTools = tools.data?.provisioned === false
   const hasGeometry = inDirectory || !!candidate
   const isLoading =
-    (!inDirectory && candidates.isPending) ||
-    elevationQuery.isPending ||
-    (hasGeometry && geometryQuery.isPending)
-  const isWaiting = isLoading || (inDirectory && recordQuery.isPending)
+    (!inDirectory && isAwaited(candidates)) ||
+    isAwaited(elevationQuery) ||
+    (hasGeometry && isAwaited(geometryQuery))
+  const isWaiting = isLoading || (inDirectory && isAwaited(recordQuery))
 
   const derived = useMemo(() => {
     const identity = inDirectory ? mappedIdentity(place, geometry, record) : (candidate ?? null)
@@ -135,11 +140,11 @@ export function useCourseFacts(place: CoursePick) {
     elevation,
     builds: builds.data?.items ?? [],
     isFinding: {
-      identity: !inDirectory && candidates.isPending,
-      elevation: elevationQuery.isPending,
+      identity: !inDirectory && isAwaited(candidates),
+      elevation: isAwaited(elevationQuery),
     },
-    hasRecordAnswer: !recordQuery.isPending,
-    isGeometryPending: hasGeometry && geometryQuery.isPending,
+    hasRecordAnswer: !isAwaited(recordQuery),
+    isGeometryPending: hasGeometry && isAwaited(geometryQuery),
     isLoading,
     isWaiting,
     isReady: !isWaiting && derived.readiness.blockers.length === 0,

@@ -10,6 +10,7 @@ import { type TreeBlockKey, tileBlocksFor } from '../../../course/sources/trees/
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock, TreeStoreRecord } from '../../../server/types/map-layers'
 import { mapLayersApi } from '../../frame/api/server'
+import { untilRead } from '../../frame/until-read'
 
 export type CourseTreeTiles = { tiles: readonly TreeTileRow[]; stores?: TreeStoreRecord[] }
 
@@ -45,6 +46,7 @@ export function useTreeTilesForFrame(
     enabled: blocks.length > 0,
     staleTime: Number.POSITIVE_INFINITY,
     structuralSharing: false,
+    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   return data
@@ -84,6 +86,7 @@ async function loadBlocks(courseId: string, keys: readonly TreeBlockKey[], clien
         queryKey: treeBlockKey(courseId, { by, bx }),
         queryFn: () => mapLayersApi.treeBlock(courseId, by, bx),
         staleTime: Number.POSITIVE_INFINITY,
+        meta: { quiet: true },
       })
     }
   }
