@@ -35,6 +35,13 @@ export const tellsOfFullDisk = (text: string) =>
     text,
   )
 
+/** An unplugged disk, a link to one, or a place where no folder can be made. */
+const missingCodes = ['ENOENT', 'ENOTDIR', 'EEXIST']
+const missing = {
+  cause: "the folder isn't there and can't be made",
+  help: 'Connect its disk or choose another folder, then try again.',
+}
+
 /** Says which folder a failure of the file system is about; the system's own text often doesn't. */
 export function nameFolder(error: unknown, installDir: string): unknown {
   const code = errorCode(error)
@@ -42,7 +49,7 @@ export function nameFolder(error: unknown, installDir: string): unknown {
   // A locked file has a message of its own.
   if (!isFileFailure || code === 'ELOCKED') return error
   const { message } = error as Error
-  const known = causes[code]
+  const known = missingCodes.includes(code) ? missing : causes[code]
   const text = known ? `${known.cause} (${message}). ${known.help}` : message
   return Object.assign(new Error(`Couldn't write to ${installDir}: ${text}`, { cause: error }), {
     code,

@@ -152,6 +152,23 @@ test('a bundle of small files is fetched when enough of it is wanted', async () 
   expect(await bench.files()).toEqual(textTree(named(0)))
 })
 
+test.runIf(process.platform === 'linux')(
+  'an install where no folder can be made fails at once and says so',
+  async () => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { a: 'one' } })
+    const unplugged = join(bench.folder, 'disk')
+    await symlink('/no/such/disk', unplugged)
+    for (const place of ['/proc/games', unplugged]) {
+      const installDir = join(place, 'TeskGolf')
+      const options = { installDir, signal: new AbortController().signal, onProgress: () => {} }
+      await expect(syncContent(bench.source, options)).rejects.toThrow(
+        `Couldn't write to ${installDir}: the folder isn't there and can't be made`,
+      )
+    }
+  },
+)
+
 test('a cancelled install keeps its files and places only the rest later', async () => {
   const bench = await syncBench()
   const content = Object.fromEntries(

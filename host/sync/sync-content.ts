@@ -2,6 +2,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SyncResult } from '../../bridge/types/sync'
 import { nameFolder } from '../files/folder-failure'
+import { makeFolder } from '../files/make-folder'
 import { assembleChunkedFile } from './assemble-chunked-file'
 import {
   type ContentManifest,
@@ -48,7 +49,7 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   })
   if (manifest === undefined) return cancelled(run)
   requireConfinedManifest(manifest, installDir)
-  await mkdir(installDir, { recursive: true })
+  await makeFolder(installDir)
   const plan = await planSync(run, manifest)
   run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
 
