@@ -4,6 +4,7 @@ import type { LauncherSettings, SettingsPatch } from '../../bridge/types/setting
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { isWindowsDesktop } from '../frame/bridge'
 import { showFailure } from '../frame/failure-text'
+import { useGameStatus } from '../frame/game-status/game-status-provider'
 import { showToast } from '../kit/toast'
 import { ensurePlotwrightProject } from '../ue5/ensure-plotwright-project'
 import { engineVersionText, requiredEngineVersion } from '../ue5/required-engine'
@@ -18,6 +19,7 @@ export function useLauncherSettings(bridge: Bridge) {
   const [isBusy, setBusy] = useState(false)
   const [projectStatus, setProjectStatus] = useState('')
   const timesStored = useRef(0)
+  const game = useGameStatus()
 
   const load = useCallback(async (): Promise<void> => {
     const storedBefore = timesStored.current
@@ -103,6 +105,7 @@ export function useLauncherSettings(bridge: Bridge) {
       const stored = await bridge.setInstallLocation(path)
       timesStored.current++
       setSettings(stored)
+      void game.refresh()
       showToast(
         'Install location updated. Re-run setup and re-download the game to populate it.',
         'success',

@@ -7,6 +7,7 @@ import type { PlatformName } from '../../bridge/platform'
 import type { LauncherSettings } from '../../bridge/types/settings'
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { AuthProvider } from '../frame/auth-provider'
+import { GameStatusProvider } from '../frame/game-status/game-status-provider'
 import { saveSession } from '../frame/session'
 import { openScreen } from '../kit/test-screen'
 import SettingsPage from './settings-page'
@@ -31,6 +32,8 @@ const engine = (facts: Partial<EngineDetection> = {}): EngineDetection => ({
   ...facts,
 })
 
+const installed = { installDir: '', installed: true, installedVersion: '1', fileCount: 1 }
+
 async function openSettings(
   answers: FakeAnswers = {},
   { platform = 'win32', role = 'player' }: { platform?: PlatformName; role?: string } = {},
@@ -51,11 +54,15 @@ async function openSettings(
         return settings
       },
       detectEngine: () => engine({ source: settings.enginePathOverride ? 'override' : 'default' }),
-      getInstallState: () => ({
-        installDir: '',
-        installed: true,
+      getInstallState: () => installed,
+      getGameInstallState: () => installed,
+      checkGameUpdate: () => ({
         installedVersion: '1',
-        fileCount: 1,
+        latestVersion: '1',
+        hasUpdate: false,
+        changedFiles: 0,
+        removedFiles: 0,
+        downloadBytes: 0,
       }),
       ...answers,
     },
@@ -69,7 +76,9 @@ async function openSettings(
   const screen = await openScreen(
     <QueryClientProvider client={new QueryClient()}>
       <AuthProvider>
-        <SettingsPage />
+        <GameStatusProvider>
+          <SettingsPage />
+        </GameStatusProvider>
       </AuthProvider>
     </QueryClientProvider>,
   )

@@ -178,6 +178,28 @@ test('an installed game can be played although the feed has gone silent since', 
   })
 })
 
+test('in another install folder the game is offered anew', async () => {
+  let installDir = '/games/TeskGolf'
+  const game = () => ({ installed: installDir === '/games/TeskGolf', installedVersion: null })
+  const { text } = await openFooter({
+    answers: {
+      getGameInstallState: () => ({ ...game(), installDir, fileCount: 0 }),
+      checkGameUpdate: () => ({
+        installedVersion: null,
+        latestVersion: '1.4.0',
+        hasUpdate: !game().installed,
+        changedFiles: 0,
+        removedFiles: 0,
+        downloadBytes: 0,
+      }),
+    },
+  })
+  expect(text()).toContain('up to date')
+  installDir = '/disk/TeskGolf'
+  await act(() => shown.game!.refresh())
+  expect(text()).toContain('Game not installedInstall v1.4.0')
+})
+
 test('"up to date" needs an answer, and no failure since', async () => {
   const unreachable = () => Promise.reject(new Error('The feed did not answer'))
   const footer = await openFooter({ installed: '1.4.0', answers: { checkGameUpdate: unreachable } })

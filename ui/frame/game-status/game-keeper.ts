@@ -61,7 +61,11 @@ export function createGameKeeper(bridge: Bridge | null) {
   async function refresh() {
     if (!bridge) return
     try {
-      learn({ install: await bridge.getGameInstallState() })
+      const install = await bridge.getGameInstallState()
+      const hasMoved = facts.install !== null && install.installDir !== facts.install.installDir
+      learn(hasMoved ? { install, update: null } : { install })
+      // What was known of updates is about the game in the folder before.
+      if (hasMoved) void startCheck(bridge)
     } catch (error) {
       console.error('Could not read the installed game:', error)
     }
