@@ -133,6 +133,8 @@ test('a second sync is refused and leaves the running one as it is; a cancelled 
   expect(toasts).toEqual(['error: A game sync is already in progress'])
   expect(footer.text()).toContain('updating… 40%')
 
+  // The feed has fallen silent.
+  footer.host.answers.checkGameUpdate = () => new Promise(() => {})
   await footer.endSync({ cancelled: true })
   expect(toasts[1]).toBe('info: Update cancelled')
   expect(footer.game()).toMatchObject({ syncing: false, progress: { phase: 'cancelled' } })

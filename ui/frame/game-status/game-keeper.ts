@@ -82,7 +82,7 @@ export function createGameKeeper(bridge: Bridge | null) {
       error => {
         if (isLatest()) {
           learn({ checkFailed: true })
-          showFailure(error, 'Update check failed', { background: true })
+          showFailure(error, 'Update check failed', { background: true, onlyOnce: true })
         }
         return false
       },
@@ -140,12 +140,11 @@ export function createGameKeeper(bridge: Bridge | null) {
       finishProgress(cancelled ? 'cancelled' : ok ? 'done' : 'error', error)
       if (cancelled) showToast('Update cancelled', 'info')
       else if (ok) showToast(`Game updated to ${version}`, 'success')
-      else showToast(error || 'Update failed')
+      else showFailure(new Error(error), 'Update failed')
       await readAgain(bridge, ok)
     } catch (error) {
-      const message = failureText(error, 'Update failed')
-      if (!isSecond) finishProgress('error', message)
-      showToast(message)
+      if (!isSecond) finishProgress('error', failureText(error, 'Update failed'))
+      showFailure(error, 'Update failed')
     } finally {
       ownSyncs--
       learn({})
