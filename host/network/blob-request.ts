@@ -5,8 +5,8 @@ import { type HttpAnswer, httpRequest, TransportFailure } from './http-request'
 
 export type BlobAnswer = Omit<HttpAnswer, 'text'>
 
-/** As patient with a silent server as `fetch`. */
-const longestSilenceMs = 300_000
+/** A connection that died with the Wi-Fi or in the computer's sleep says nothing more. */
+const longestSilenceMs = 60_000
 
 export async function blobRequest(
   url: string,

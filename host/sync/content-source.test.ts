@@ -1,6 +1,8 @@
 import { createServer, type Server } from 'node:http'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { serverUnreachable } from '../../bridge/server-unreachable'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
+import { errorMessage } from '../error-message'
 import { gameFeedSource, projectToolingSource } from './content-source'
 
 let server: Server | undefined
@@ -39,6 +41,19 @@ test('a player is told of the network when its sign-in page answers instead', as
   const feedUrl = await listenOnLoopback(server)
   const feed = gameFeedSource({ feedUrl, platform: 'Linux', channel: 'prod' })
   await expect(feed.fetchManifest()).rejects.toThrow('Does this network want you to sign in first?')
+})
+
+test('a server that accepts and never answers is given up', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = createServer(() => {})
+  const feedUrl = await listenOnLoopback(server)
+  const feed = gameFeedSource({ feedUrl, platform: 'Linux', channel: 'prod' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const failure = feed.fetchManifest().catch(error => error)
+  await vi.advanceTimersByTimeAsync(3 * 60_000)
+  vi.useRealTimers()
+  expect(errorMessage(await failure)).toBe(serverUnreachable)
+  server.closeAllConnections()
 })
 
 test('the editor project is asked for with the session, and a refusal is final', async () => {

@@ -1,7 +1,12 @@
 import type { ReleaseChannel } from '../../bridge/build-config'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { apiHeaders } from '../../server/api-headers'
-import { type HttpAnswer, httpRequest } from '../network/http-request'
+import {
+  type HttpAnswer,
+  type HttpRequest,
+  httpRequest,
+  TransportFailure,
+} from '../network/http-request'
 import { parseAnswer, refusalText } from '../network/server-answer'
 import { feedPointerFileName } from '../state/folders'
 import type { ContentManifest } from './content-manifest'
@@ -58,7 +63,7 @@ export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): Conten
 
 function fetchFeedJson<T>(url: string, label: string, signal?: AbortSignal): Promise<T> {
   const request = async () => {
-    const answer = await httpRequest(url, { signal })
+    const answer = await ask(url, { signal })
     if (!answer.ok) {
       answer.discard()
       const message = `${label} fetch failed (${answer.status}) at ${url}`
@@ -78,7 +83,7 @@ export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): Cont
       const url = `${base}/api/tooling/plotwright/manifest/latest`
       const label = 'fetch manifest'
       const request = async () =>
-        readServerJson<ContentManifest>(await httpRequest(url, { headers, signal }), label)
+        readServerJson<ContentManifest>(await ask(url, { headers, signal }), label)
       return requestWithRetry(label, url, request, signal)
     },
     async blobUrls(hashes, signal) {
@@ -86,9 +91,30 @@ export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): Cont
       const label = 'presign blobs'
       const post = { method: 'POST', headers, body: JSON.stringify({ hashes }), signal }
       const request = async () =>
-        readServerJson<{ urls: Record<string, string> }>(await httpRequest(url, post), label)
+        readServerJson<{ urls: Record<string, string> }>(await ask(url, post), label)
       return (await requestWithRetry(label, url, request, signal)).urls
     },
+  }
+}
+
+const longestSilenceMs = 30_000
+
+/** `httpRequest`, which on its own waits five minutes for a server that never answers. */
+async function ask(url: string, request: HttpRequest): Promise<HttpAnswer> {
+  const asked = httpRequest(url, request)
+  let patience: NodeJS.Timeout | undefined
+  const silence = new Promise<never>((_, reject) => {
+    const cause = new Error('the server is silent')
+    const giveUp = () => reject(new TransportFailure('fetch failed', { cause }))
+    patience = setTimeout(giveUp, longestSilenceMs)
+  })
+  try {
+    return await Promise.race([asked, silence])
+  } catch (error) {
+    asked.then(late => late.discard()).catch(() => {})
+    throw error
+  } finally {
+    clearTimeout(patience)
   }
 }
 
