@@ -77,6 +77,12 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
         return () => {
           // A page that came later keeps its own guard.
           if (current.current === guard) current.current = null
+          // A course link has opened another page over the question.
+          ask(open => {
+            if (open?.guard !== guard) return open
+            open.answer(false)
+            return null
+          })
         }
       },
       async confirmLeave() {
