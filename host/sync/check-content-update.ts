@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { UpdateCheck } from '../../bridge/types/sync'
 import { ChunkIndex } from './chunk-index'
 import type { ContentSource } from './content-source'
@@ -15,6 +17,10 @@ export async function checkContentUpdate(
   // What a stopped run has replaced is neither the old version nor the new one.
   const isHalfUpdated = (await readSyncProgressFile(installDir)) !== null
   const installedFiles = new Map(installed?.files.map(file => [installedPath(file.path), file]))
+  // Virus scanners take it away, and players clear folders. An update brings back whatever is gone.
+  const program = installed?.entrypoint
+  if (program && !existsSync(join(installDir, program)))
+    installedFiles.delete(installedPath(program))
   const latestPaths = new Set(manifest.files.map(file => installedPath(file.path)))
   const changed = manifest.files.filter(
     file => installedFiles.get(installedPath(file.path))?.sha256 !== file.sha256,

@@ -373,6 +373,22 @@ test('a sync mends files that lost their content, and sets changed permissions',
   expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
 })
 
+test('a game whose program is gone can be updated, which brings everything back', async () => {
+  const bench = await syncBench()
+  const content = { 'Game.exe': 'program', 'Data/a': 'one' }
+  await bench.feed.publish({ version: '1', content, entrypoint: 'Game.exe' })
+  await bench.sync()
+  await rm(join(bench.installDir, 'Game.exe'))
+  await rm(join(bench.installDir, 'Data'), { recursive: true })
+  expect(await checkContentUpdate(bench.source, bench.installDir)).toMatchObject({
+    hasUpdate: true,
+    changedFiles: 1,
+    downloadBytes: 7,
+  })
+  await bench.sync()
+  expect(await bench.files()).toEqual(content)
+})
+
 test('a path spelled in another way is the same file', async () => {
   const bench = await syncBench()
   await bench.feed.publish({ version: '1', content: { 'a/b': 'one', c: 'c' } })

@@ -175,8 +175,11 @@ export function createGameKeeper(bridge: Bridge | null) {
     const fallback = 'Could not launch the game'
     try {
       const { launched, error } = await host.launchGame(options)
-      if (!launched) showToast(error || fallback)
-      return launched
+      if (launched) return true
+      showToast(error || fallback)
+      // Files of it may be gone, which an update brings back.
+      void startCheck(host)
+      return false
     } catch (error) {
       showFailure(error, fallback)
       return false
