@@ -22,7 +22,11 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
   const failure = renaming.error ?? deletion.error
 
   const rename = () =>
-    renaming.mutate({ id: asset.id, name: newName! }, { onSuccess: () => setNewName(null) })
+    renaming.mutate(
+      { id: asset.id, name: newName! },
+      // More may have been typed since.
+      { onSuccess: (_, { name }) => setNewName(now => (now === name ? null : now)) },
+    )
 
   // Why something failed matters only as long as it is being tried.
   function keepName() {

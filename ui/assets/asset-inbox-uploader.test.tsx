@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetInboxItem } from '../../bridge/types/assets'
+import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import AssetInboxUploader from './asset-inbox-uploader'
 
@@ -20,17 +21,20 @@ vi.mock('./convert/convert-model', () => ({
 vi.mock('./draw-asset-thumbnail', () => ({ drawAssetThumbnail: async () => thumbnail }))
 
 const uploaded: string[] = []
+const logins: (string | null)[] = []
 const slot = { uploadUrl: 'https://store.test/', requiredHeaders: {}, objectKey: 'key' }
 beforeEach(() => {
   conversions.length = 0
   uploaded.length = 0
-  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit = {}) => {
+  logins.length = 0
+  vi.stubGlobal('fetch', async (url: string, { method, body, headers }: RequestInit = {}) => {
     if (url.endsWith('/api/assets/uploads')) {
       return Response.json({ upload: { glb: slot, thumbnail: slot } })
     }
     if (url.endsWith('/api/assets') && method === 'POST') {
       const { name } = JSON.parse(String(body))
       uploaded.push(name)
+      logins.push(new Headers(headers).get('Authorization'))
       return Response.json({ asset: { id: name, name, kind: 'model', bytes: 1, version: 1 } })
     }
     return Response.json({ items: [], usage: {} })
@@ -52,7 +56,7 @@ async function openInbox(files: Record<string, string>, options: { isLocked?: bo
     })
   for (const [name, text] of Object.entries(files)) send(name, text)
   const screen = await openAt('/', <AssetInboxUploader />, {
-    accounts: [testAccount('ann')],
+    accounts: [testAccount('ann'), testAccount('bob')],
     platform: 'linux',
     answers: {
       listAssetInbox: () => ({
@@ -83,6 +87,15 @@ test('files are uploaded one by one, the newest first, and leave the inbox', asy
   conversions[1]!.finish()
   await inbox.until(() => inbox.items.size === 0, 'an empty inbox')
   expect(uploaded).toEqual(['New', 'Old'])
+})
+
+test('a model goes to the player who was signed in when its upload began', async () => {
+  const inbox = await openInbox({ 'a.glb': 'Bench' })
+  await inbox.converts(1)
+  saveSession(testAccount('bob'))
+  conversions[0]!.finish()
+  await inbox.until(() => inbox.items.size === 0, 'an empty inbox')
+  expect(logins).toEqual(['Bearer token-ann'])
 })
 
 test('a model sent again during its upload is not lost', async () => {

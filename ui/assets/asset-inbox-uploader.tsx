@@ -78,6 +78,7 @@ async function uploadFromInbox(item: AssetInboxItem, { bridge, cache, userId }: 
   tell('Uploading', 0.92)
   const { outcome, ...asset } = await uploadConvertedAsset({
     name: converted.assetName ?? assetNameFromFile(name),
+    userId,
     converted,
     sourceFormat: converted.sourceFormat,
     inboxItem: item,

@@ -1,12 +1,14 @@
 /** Uploads a converted model with a picture of it. */
 import type { AssetInboxItem } from '../../bridge/types/assets'
-import { assetsApi } from '../frame/api/server'
+import { assetsApiOf } from '../frame/api/server'
 import { getBridge } from '../frame/bridge'
 import type { ConvertResult } from './convert/convert-types'
 import { uploadToPresignedUrl } from './upload-to-presigned-url'
 
 export type ConvertedUpload = {
   name: string
+  /** Whose library takes it; by default the current player's. */
+  userId?: string
   converted: Pick<ConvertResult, 'glb' | 'previewGlb' | 'sourceId'>
   sourceFormat: string
   /** The course whose conversion the asset belongs to. */
@@ -19,13 +21,14 @@ export type ConvertedUpload = {
 
 export async function uploadConvertedAsset(upload: ConvertedUpload) {
   const { name, converted, sourceFormat, conversionOf, inboxItem, signal } = upload
+  const assets = assetsApiOf(upload.userId)
   const { glb, previewGlb, sourceId } = converted
   // The drawing library is large, and few visits upload.
   const { drawAssetThumbnail } = await import('./draw-asset-thumbnail')
   const thumbnail = await drawAssetThumbnail(previewGlb)
   const belongsTo = conversionOf ? { conversionOf } : {}
 
-  const { upload: slots } = await assetsApi.presign({
+  const { upload: slots } = await assets.presign({
     glbBytes: glb.byteLength,
     thumbnailBytes: thumbnail.byteLength,
     ...belongsTo,
@@ -35,7 +38,7 @@ export async function uploadConvertedAsset(upload: ConvertedUpload) {
     uploadToPresignedUrl(slots.thumbnail, thumbnail, 'thumbnail', signal),
   ])
   signal?.throwIfAborted()
-  const { asset, outcome = 'created' } = await assetsApi.complete({
+  const { asset, outcome = 'created' } = await assets.complete({
     name,
     glbObjectKey: slots.glb.objectKey,
     thumbnailObjectKey: slots.thumbnail.objectKey,

@@ -1,16 +1,17 @@
 /** Uploads a picture for the flags of the player's courses. */
 import { assetNameFromFile, pictureAssetLimits } from '../../course/sources/map/custom-assets'
-import { assetsApi } from '../frame/api/server'
+import { assetsApiOf } from '../frame/api/server'
 import { uploadToPresignedUrl } from './upload-to-presigned-url'
 
 type Size = { width: number; height: number }
 
 export async function uploadPictureAsset(file: File) {
+  const assets = assetsApiOf()
   const refusal = await checkPicture(file, measurePicture)
   if (refusal) throw new Error(refusal)
-  const { upload } = await assetsApi.presignImage(file.size)
+  const { upload } = await assets.presignImage(file.size)
   await uploadToPresignedUrl(upload, new Uint8Array(await file.arrayBuffer()), 'picture')
-  const { asset, outcome = 'created' } = await assetsApi.completeImage({
+  const { asset, outcome = 'created' } = await assets.completeImage({
     name: assetNameFromFile(file.name, 'Picture'),
     objectKey: upload.objectKey,
   })

@@ -2,6 +2,9 @@ import { currentApiAuth } from '../frame/api-auth'
 import { getBridge } from '../frame/bridge'
 import { runHostJob } from '../frame/host-job'
 
+/** An update can wait for another day; the player's work can't wait for a silent server. */
+const longestCheckMs = 30_000
+
 /** Installs or updates the editor project where needed. Fails with a sentence for the player. */
 export async function ensurePlotwrightProject(report?: (line: string) => void): Promise<void> {
   const bridge = getBridge()
@@ -11,10 +14,13 @@ export async function ensurePlotwrightProject(report?: (line: string) => void): 
   // An installed project stays usable when nobody can say whether there is a newer one.
   const hasUpdate =
     auth !== null &&
-    (await bridge.checkForUpdate(auth).then(
-      check => check.hasUpdate,
-      () => false,
-    ))
+    (await Promise.race([
+      bridge.checkForUpdate(auth).then(
+        check => check.hasUpdate,
+        () => false,
+      ),
+      new Promise<false>(resolve => setTimeout(resolve, longestCheckMs, false)),
+    ]))
   if (installed && !hasUpdate) return
   if (!auth) throw new Error('Sign in to download the Plotwright project.')
 

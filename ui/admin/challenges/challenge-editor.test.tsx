@@ -13,12 +13,14 @@ const card: ChallengeCourseCard = {
   holes: [],
 }
 
+const ladder = (): AdminChallenge => ({
+  ...draftChallengeRecord({ ...newChallengeForm(), name: 'Ladder' }, 'range'),
+  stations: [newStationDefaults(card, 'longDrive')],
+  ...{ id: 'c1', status: 'draft', courseVersionId: null, players: 0 },
+})
+
 test('a draft that is published while it is edited is saved as a published challenge', async () => {
-  const challenge: AdminChallenge = {
-    ...draftChallengeRecord({ ...newChallengeForm(), name: 'Ladder' }, 'range'),
-    stations: [newStationDefaults(card, 'longDrive')],
-    ...{ id: 'c1', status: 'draft', courseVersionId: null, players: 0 },
-  }
+  const challenge = ladder()
   const sent: object[] = []
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
     if (address.endsWith('/publish')) challenge.status = 'published'
@@ -43,5 +45,32 @@ test('a draft that is published while it is edited is saved as a published chall
   expect(Object.keys(sent[0]!).sort()).toEqual(
     ['closesAt', 'description', 'icon', 'isPublic', 'name', 'tier', 'verified'].sort(),
   )
+  await page.close()
+})
+
+test('what is typed during a save stays, and can be saved next', async () => {
+  const challenge = ladder()
+  let answer = () => {}
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit = {}) => {
+    if (method === 'PUT') await new Promise<void>(resolve => (answer = resolve))
+    if (address.endsWith('/card')) return Response.json(card)
+    return Response.json({ challenges: [challenge], facilities: [] })
+  })
+  const page = await openAt('/', <AdminChallengesPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('Ladder')
+  await page.click(page.button('Ladder'))
+  await page.click(page.button('Edit'))
+  await page.shows('Edit Ladder')
+  await page.click(page.button('Save'))
+  const name = page.find('[placeholder="Pebble Beach 7th"]') as HTMLInputElement
+  await page.type(name, 'Tall ladder')
+  answer()
+  await page.until(() => !page.button('Save').disabled, 'the end of the save')
+  expect(name.value).toBe('Tall ladder')
+  await page.click(page.button('Save'))
+  answer()
+  await page.shows('New challenge (draft)')
   await page.close()
 })

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { AdminChallenge, ChallengeType } from '../../../server/types/challenges'
 import type { EventTier } from '../../../server/types/tournaments'
 import { challengesApi } from '../../frame/api/server'
@@ -57,6 +57,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         }
       : blank(),
   )
+  const latest = useRef(entered)
+  latest.current = entered
   const { form, choice } = entered
   const isPublished = challenge !== undefined && challenge.status !== 'draft'
   const facilities = useFacilities().data?.facilities ?? []
@@ -78,7 +80,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
     stale: staleAfterChallengeChange,
     // What was typed since belongs to the next draft.
     onSaved: sent => !challenge && setEntered(now => (now === sent ? blank() : now)),
-    onFresh: onDone,
+    // What was typed during a save has yet to be saved.
+    onFresh: sent => latest.current === sent && onDone(),
   })
   const missing = missingInChallenge(form, choice, isPublished)
 

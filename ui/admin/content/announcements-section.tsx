@@ -171,7 +171,7 @@ function EditAnnouncement({ announcement, onDone }: EditProps) {
     write: (form: AnnouncementForm) =>
       announcementsApi.update(stored.id, announcementRecord(form, stored)),
     stale,
-    onFresh: onDone,
+    onFresh: sent => fields.isStill(sent) && onDone(),
   })
   return (
     <ContentForm fields={fields} saving={save} labels={['Save', 'Saving…']} onCancel={onDone}>

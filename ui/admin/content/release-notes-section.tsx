@@ -151,7 +151,7 @@ function EditReleaseNote({ note, onDone }: { note: ReleaseNote; onDone: () => vo
         releasedAt: form.releasedAt || null,
       }),
     stale,
-    onFresh: onDone,
+    onFresh: sent => fields.isStill(sent) && onDone(),
   })
   return (
     <ContentForm fields={fields} saving={save} labels={['Save', 'Saving…']} onCancel={onDone}>

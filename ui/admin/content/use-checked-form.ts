@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { FormErrors } from './release-note-form'
 
 /** A form whose fields show what is wrong with them until they are edited. */
@@ -8,6 +8,8 @@ export function useCheckedForm<Form extends object>(
 ) {
   const [form, setForm] = useState(start)
   const [errors, setErrors] = useState<FormErrors<Form>>({})
+  const latest = useRef(form)
+  latest.current = form
   return {
     form,
     setForm,
@@ -16,6 +18,8 @@ export function useCheckedForm<Form extends object>(
       setForm(last => ({ ...last, [name]: value }))
       setErrors(({ [name]: _, ...others }) => others as FormErrors<Form>)
     },
+    /** False once more was typed after the form was sent. */
+    isStill: (sent: Form) => latest.current === sent,
     /** Shows what is wrong, and says whether the form can be sent. */
     passes() {
       const found = check(form)

@@ -44,7 +44,8 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
 
   const conversion = useWrite({
     write: (way: Way) => convert(courseId, way, into?.id),
-    stale: [],
+    // Converted again after a lost answer, it would go onto the real course twice.
+    stale: [joinQueryKeys.converted(courseId)],
     onSaved: (_way, converted) => onConverted(converted),
   })
   const isConverting = conversion.isPending
