@@ -27,8 +27,12 @@ export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
   }
 
   async function chooseZip() {
-    const path = await bridge?.pickExportZip()
-    if (path) await publish(path)
+    try {
+      const path = await bridge?.pickExportZip()
+      if (path) await publish(path)
+    } catch (error) {
+      showFailure(error, 'Publish failed')
+    }
   }
 
   return {
