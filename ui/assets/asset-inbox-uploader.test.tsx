@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetInboxItem } from '../../bridge/types/assets'
-import { saveSession } from '../frame/session'
+import { clearSession, saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import AssetInboxUploader from './asset-inbox-uploader'
 
@@ -96,6 +96,19 @@ test('a model goes to the player who was signed in when its upload began', async
   conversions[0]!.finish()
   await inbox.until(() => inbox.items.size === 0, 'an empty inbox')
   expect(logins).toEqual(['Bearer token-ann'])
+})
+
+test('files wait while the login has expired', async () => {
+  const inbox = await openInbox({ 'a.glb': 'First', 'b.glb': 'Second' })
+  await inbox.converts(1)
+  clearSession()
+  conversions[0]!.finish()
+  await inbox.until(() => inbox.items.size === 1, 'the end of the upload')
+  await act(() => new Promise(resolve => setTimeout(resolve, 100)))
+  expect(conversions).toHaveLength(1)
+  saveSession(testAccount('ann'))
+  inbox.fake.emit('assetInboxChanged', null)
+  await inbox.converts(2)
 })
 
 test('a model sent again during its upload is not lost', async () => {

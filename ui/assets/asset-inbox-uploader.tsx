@@ -5,6 +5,7 @@ import type { AssetInboxItem } from '../../bridge/types/assets'
 import { assetNameFromFile } from '../../course/sources/map/custom-assets'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
+import { getSession } from '../frame/session'
 import { assetQueryKeys, takeUploadedAsset, useAssetInbox } from './asset-queries'
 import { convertModel } from './convert/convert-model'
 import { uploadConvertedAsset } from './upload-converted-asset'
@@ -40,7 +41,9 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
   )
 
   useEffect(() => {
-    if (!userId || !inbox || isBusy.current || dataUpdatedAt < endedAt) return
+    // Once a login has expired the files wait for the next one.
+    if (!userId || getSession()?.user.id !== userId) return
+    if (!inbox || isBusy.current || dataUpdatedAt < endedAt) return
     const next = inbox.items.find(
       item => item.ready && !item.failure && done.current.get(item.name) !== stampOf(item),
     )
