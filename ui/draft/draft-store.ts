@@ -319,7 +319,7 @@ export function createDraftStore(
     /** A draft that waits for the card says so. */
     missCard(error: Error, retry: () => unknown) {
       retryCard = retry
-      if (reply) learn({ saveError: error.message })
+      if (reply) learn({ saveError: messageOf(error) })
     },
 
     /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */

@@ -11,6 +11,7 @@ import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
+import { Notice } from '../../kit/notice'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
 import { parentCourseCell } from '../record/course-section'
@@ -132,7 +133,7 @@ function Results({ name, town, place, kind, ...choice }: ResultsProps) {
   const query = useSettled({ name, town, country, state })
   const isAsked = (one: { name: string; town: Town | null }) =>
     one.name.length >= leastName || one.town !== null
-  const { data, error, isPending } = useQuery({
+  const { data, error, isPending, isPlaceholderData, refetch } = useQuery({
     queryKey: ['find-course', query.name, query.town?.id ?? null, query.country, query.state],
     queryFn: () => findCourses(query),
     enabled: isAsked(query),
@@ -148,9 +149,12 @@ function Results({ name, town, place, kind, ...choice }: ResultsProps) {
   }
   if (error && !data) {
     return (
-      <p role="alert" className={styles.note}>
-        {failureText(error, "The directory can't be searched right now")}
-      </p>
+      <Notice role="alert" tone="danger">
+        <span>Couldn't search the directory: {failureText(error, 'something went wrong')}</span>
+        <Button size="sm" title="Search the directory again" onClick={() => void refetch()}>
+          Try again
+        </Button>
+      </Notice>
     )
   }
   if (isPending || !data) {
@@ -160,6 +164,8 @@ function Results({ name, town, place, kind, ...choice }: ResultsProps) {
       </p>
     )
   }
+  // Earlier results stay until the next ones are there. That there were none says nothing now.
+  const none = (text: string) => <p>{isPlaceholderData ? 'Looking in the directory…' : text}</p>
   const list = (hits: readonly DirectoryHit[]) => (
     <ul>
       {hits.map(hit => (
@@ -173,19 +179,17 @@ function Results({ name, town, place, kind, ...choice }: ResultsProps) {
         <h2>Courses named like it</h2>
         {data.named.length > 0 ? (
           list(data.named)
+        ) : name.length >= leastName ? (
+          none('None by that name.')
         ) : (
-          <p>
-            {name.length >= leastName
-              ? 'None by that name.'
-              : 'Type its name to look for it by name.'}
-          </p>
+          <p>Type its name to look for it by name.</p>
         )}
       </section>
       {town && (
         <section className={styles.results}>
           <h2>Other courses in {town.name}</h2>
           <p>In case it is listed under another name, such as its club's.</p>
-          {data.inTown.length > 0 ? list(data.inTown) : <p>No other courses there.</p>}
+          {data.inTown.length > 0 ? list(data.inTown) : none('No other courses there.')}
         </section>
       )}
     </>

@@ -7,6 +7,7 @@ import type { SimilarListing } from '../../../server/types/edits'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { SimilarCourseError } from '../../draft/submit-draft'
 import { useDraft } from '../../draft/use-draft'
+import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
 import { Button } from '../../kit/button'
 import type { ViewerArea } from '../../terrain/viewer-area'
@@ -73,9 +74,17 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const name = String(drafts.get(nameKey)?.value ?? '').trim()
   const isLast = stepId === steps.at(-1)!.id
 
+  const isLeft = useRef(false)
+  useEffect(() => {
+    isLeft.current = false
+    return () => {
+      isLeft.current = true
+    }
+  }, [])
   async function propose() {
     const courseId = await proposal.send()
-    if (!courseId) return
+    // Whoever went elsewhere meanwhile stays there.
+    if (!courseId || isLeft.current) return
     // The next course begins anew.
     forgetProgress(progressKey)
     navigate(guideAddress(courseId))
@@ -214,7 +223,7 @@ function useProposal(practice: boolean, proposeNewCourse: Propose) {
       return courseId
     } catch (thrown) {
       if (thrown instanceof SimilarCourseError) setSimilar(thrown.similar)
-      else setError(thrown instanceof Error ? thrown.message : String(thrown))
+      else setError(failureText(thrown, String(thrown)))
       return null
     } finally {
       isUnderWay.current = false
