@@ -36,6 +36,8 @@ export type UnsentDraft = {
 
 /** The player may have changed the draft elsewhere since. */
 const certainForMs = 30_000
+/** The same for a save that replaces all there is: the server takes it whatever was changed. */
+const replaceableForMs = 2_000
 
 /** A page may send no more than this with its last breath. */
 const mostKeepaliveBytes = 60_000
@@ -83,10 +85,14 @@ export function draftSaver(client: DraftClient, courseId: string) {
     remembered.lists.length === lists.length &&
     commonListPrefix(remembered.lists, lists) === lists.length
 
+  /** How many lists of the server's draft stay; with none, a save replaces it. */
+  const keptOf = (lists: Lists) =>
+    remembered?.updatedAt ? commonListPrefix(remembered.lists, lists) : 0
+
   async function save(baseRevision: string, lists: Lists) {
     if (hasAll(baseRevision, lists)) return
     const before = remembered
-    const keep = before ? commonListPrefix(before.lists, lists) : 0
+    const keep = keptOf(lists)
     if (before?.updatedAt && keep > 0) {
       const since = before.updatedAt
       const patch = { baseRevision, since, keep, append: lists.slice(keep) }
@@ -95,11 +101,9 @@ export function draftSaver(client: DraftClient, courseId: string) {
         if (updatedAt) know({ baseRevision, lists, updatedAt })
         return
       } catch (error) {
-        if (statusOf(error) !== 409) {
-          remembered ??= before
-          throw error
-        }
-        // The draft was changed elsewhere, or a save arrived whose answer did not. The newest wins.
+        // With 409 the draft was changed elsewhere, or a save arrived whose answer did not.
+        if (statusOf(error) !== 409) remembered ??= before
+        throw error
       }
     }
     const updatedAt = await send(lists, () =>
@@ -114,6 +118,8 @@ export function draftSaver(client: DraftClient, courseId: string) {
 
     /** Whether the server's draft may have been changed by another window or machine. */
     isDoubtful: () => Date.now() - heardAt > certainForMs,
+    /** Whether a save could undo what was changed there. */
+    couldReplace: (lists: Lists) => keptOf(lists) === 0 && Date.now() - heardAt > replaceableForMs,
     doubt() {
       heardAt = 0
     },

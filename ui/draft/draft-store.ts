@@ -174,7 +174,8 @@ export function createDraftStore(
    * part of the course. Without this, whoever saves last would undo the other's edits.
    */
   async function catchUp() {
-    if (!saver.isDoubtful() || state.isSubmitting || state.isInDoubt) return
+    if (!saver.isDoubtful() && !saver.couldReplace(lists())) return
+    if (state.isSubmitting || state.isInDoubt) return
     const { draft, revision } = await client.getEditorDraft(courseId)
     const theirs = saver.foreignLists(draft)
     const isNewVersion = revision !== knownRevision
@@ -195,7 +196,12 @@ export function createDraftStore(
     if (!isSavable()) return
     try {
       await catchUp()
-      await saver.save(state.baseRevision!, lists())
+      await saver.save(state.baseRevision!, lists()).catch(async error => {
+        if (error?.status !== 409) throw error
+        saver.doubt()
+        await catchUp()
+        await saver.save(state.baseRevision!, lists())
+      })
       retryMs = firstRetryMs
       // Edits made meanwhile are not saved yet.
       unsent.write(saver.unsent(state.baseRevision!, lists()))

@@ -97,6 +97,29 @@ test('what one player changes in two windows comes together', async () => {
   expect(laptop.store.state().content.map.batches).toHaveLength(2)
 })
 
+test('what is changed in two windows within seconds comes together, too', async () => {
+  const { open, saved } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
+  await seconds(3)
+  home.setLook(look('grass', 'bent'))
+  await seconds(1)
+  laptop.setLook(look('ground', 'desert'))
+  await seconds(3)
+  expect(saved()).toBe(2)
+
+  // With shapes in the draft only the rest of it is sent.
+  laptop.setMap(map => pushMapBatch(map, [{ op: 'remove', unitId: 'u1' }]))
+  await seconds(1)
+  home.store.comeBack()
+  await seconds(1)
+  home.setLook(look('flag', 'red'))
+  await seconds(1)
+  laptop.setLook(look('soil', 'red'))
+  await seconds(1)
+  expect(saved()).toBe(5)
+})
+
 test('a tee without a name yet stays when the other window has changed something', async () => {
   const { open } = twoWindows()
   const [home, laptop] = [await open(), await open()]
