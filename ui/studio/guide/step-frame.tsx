@@ -58,7 +58,9 @@ export function StudioStepFrame({
   children,
 }: Props) {
   const [openNote, setOpenNote] = useState<string | null>(null)
-  const [replay, setReplay] = useState(0)
+  const [replay, setReplay] = useState({ stepId, count: 0 })
+  // The tour was asked for at that step alone.
+  if (replay.stepId !== stepId) setReplay({ stepId, count: 0 })
   const step = steps.find(({ id }) => id === stepId) ?? stepById(stepId)
   const checkOf = (id: string) =>
     checked || cardSteps.has(id) ? stepToDo(id, card, coverage, expectedHoles) : null
@@ -124,7 +126,7 @@ export function StudioStepFrame({
                 variant="quiet"
                 data-tour="studio-tour"
                 title="Show me round this step: what each thing on it does"
-                onClick={() => setReplay(replay + 1)}
+                onClick={() => setReplay({ stepId, count: replay.count + 1 })}
               >
                 Tour
               </Button>
@@ -154,7 +156,7 @@ export function StudioStepFrame({
       <StudioTourRunner
         key={stepId}
         stepId={stepId}
-        replay={replay}
+        replay={replay.count}
         adding={locked && stepId !== 'find' && ownFinish.includes(stepId)}
       />
     </div>

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openScreen } from '../../kit/test-screen'
 import { restoreSidebarsEvent } from '../../map/sidebar-fold'
+import { StudioStepFrame } from '../guide/step-frame'
 import { StudioTourRunner } from './studio-tour-runner'
 import { frameTourStops, mapTourStops, stepTourFor, type TourStop } from './tour-stops'
 
@@ -72,4 +73,38 @@ test('a page without anything to point at has its tour another time', async () =
 test('a map that was still loading has its tour another time', async () => {
   expect(await toursOf('golf', { isMapLoading: true })).toEqual(['frame'])
   expect(await toursOf('golf')).toEqual(['map', 'golf'])
+})
+
+test('a tour that was asked for at one step does not start at the next', async () => {
+  localStorage.setItem('studio-tour:off', '1')
+  const nothing = () => {}
+  const at = (stepId: string) => (
+    <StudioStepFrame
+      header={null}
+      stepId={stepId}
+      progress={new Set()}
+      reachable={() => true}
+      go={nothing}
+      finish={nothing}
+      card={[]}
+      coverage={[]}
+      expectedHoles={0}
+    >
+      <div data-tour="scorecard-holes" />
+      <div data-tour="field-clubs-name" />
+    </StudioStepFrame>
+  )
+  const screen = await openScreen(at('scorecard'))
+  const settle = async () => {
+    await act(() => vi.advanceTimersByTimeAsync(450))
+    await act(() => vi.dynamicImportSettled())
+  }
+  await screen.click(screen.button('Tour'))
+  await settle()
+  expect(tour?.stops).toHaveLength(1)
+  tour = null
+  await screen.show(at('club'))
+  await settle()
+  expect(tour).toBeNull()
+  await screen.close()
 })
