@@ -19,7 +19,8 @@ export function editorHandle(
     isDirty: () => saving.isDirty(),
     pendingShapeChanges: () => saving.pendingShapeChanges(),
     fit: () => viewport.set(wholeView),
-    selectFeature: featureId => dispatch({ type: 'SELECT_FEATURE', featureId }),
+    selectFeature: featureId =>
+      dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),
     showFeature: featureId => showShape({ editor, view }, featureId),
     setOverlaysOpacity(ids, opacity) {
       for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })

@@ -141,7 +141,7 @@ export interface SplineEditorHandle {
   isDirty(): boolean
   pendingShapeChanges(): { added: number; changed: number; removed: number }
   fit(): void
-  selectFeature(id: string): void
+  selectFeature(id: string | null): void
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */
   showFeature(id: string): boolean
   setOverlaysOpacity(ids: readonly string[], opacity: number): void

@@ -16,7 +16,7 @@ import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/
 import type { EditorTool } from '../../editor/editor-state'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
-import { tourSelectShapeEvent } from '../tour/select-shape-event'
+import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
 import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
@@ -315,7 +315,7 @@ function useSelectDrawn(
   }, [drawn, sources, editor])
 }
 
-/** A tour tells of a selected shape, and asks for one first. */
+/** A tour tells of a selected shape, and asks for one first; it takes it back for what follows. */
 function useTourSelection(
   editor: { current: SplineEditorHandle | null },
   own: ReadonlySet<string>,
@@ -326,7 +326,12 @@ function useTourSelection(
       const id = [...own].find(one => sources.get(one)?.editable)
       if (id) editor.current?.selectFeature(id)
     }
+    const selectNothing = () => editor.current?.selectFeature(null)
     addEventListener(tourSelectShapeEvent, select)
-    return () => removeEventListener(tourSelectShapeEvent, select)
+    addEventListener(tourSelectNothingEvent, selectNothing)
+    return () => {
+      removeEventListener(tourSelectShapeEvent, select)
+      removeEventListener(tourSelectNothingEvent, selectNothing)
+    }
   }, [editor, own, sources])
 }

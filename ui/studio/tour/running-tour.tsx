@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { type Controls, Joyride, type Step } from 'react-joyride'
 import { stackingOrder } from '../../kit/stacking-order'
-import { tourSelectShapeEvent } from './select-shape-event'
+import { tourSelectNothingEvent, tourSelectShapeEvent } from './select-shape-event'
 import type { TourStop } from './tour-stops'
 import { TourTooltip } from './tour-tooltip'
 
@@ -13,9 +13,9 @@ export const toTourEngineStep = (stop: TourStop): Step => ({
   content: stop.content,
   placement: stop.placement ?? 'auto',
   skipBeacon: true,
-  ...(stop.selectsShape && {
+  ...(stop.selectsShape !== undefined && {
     before: () => {
-      dispatchEvent(new Event(tourSelectShapeEvent))
+      dispatchEvent(new Event(stop.selectsShape ? tourSelectShapeEvent : tourSelectNothingEvent))
       return new Promise<void>(resolve => setTimeout(resolve, selectMs))
     },
   }),

@@ -6,8 +6,8 @@ export type TourStop = {
   title: string
   content: string
   placement?: 'top' | 'bottom' | 'left' | 'right' | 'center'
-  /** The map shows it only while a shape is selected. */
-  selectsShape?: true
+  /** The map shows it only while a shape is selected, or while none is. */
+  selectsShape?: boolean
 }
 
 export const tourTarget = (name: string) => `[data-tour="${name}"]`
@@ -368,6 +368,7 @@ export const stepTourStops: Readonly<Record<string, readonly TourStop[]>> = {
     {
       target: tourTarget('course-ground'),
       placement: 'bottom',
+      selectsShape: false,
       title: "The course's ground",
       content:
         "What lies past every shape: parkland rough or desert. Its soil is the Desert style card's, and what grows there the Trees step's tree style.",
