@@ -154,6 +154,21 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
 })
 
+test('a server that never answers leaves the outcome open', async () => {
+  const { read, client } = await openDraft()
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  await read().submit('')
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const send = vi.spyOn(client, 'submitChangeset').mockReturnValue(new Promise(() => {}))
+  const outcome = expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+  await vi.advanceTimersByTimeAsync(130_000)
+  await outcome
+  expect(read()).toMatchObject({ count: 1, submitting: false })
+  expect(send).toHaveBeenCalledTimes(1)
+})
+
 test('a try that is turned away does not make an earlier one forgotten', async () => {
   const { read, posted, answers } = await openDraft()
   read().setLook([['grass', { value: 'bent', from: null }]])

@@ -39,6 +39,9 @@ export class SimilarCourseError extends Error {
 /** A submit is over even if the course can't be read again. */
 const mostRenewalMs = 15_000
 
+/** A player who waits for a server that says nothing has to get on, too. */
+const mostSilenceMs = 120_000
+
 const doubtText =
   "Your changes may still be going in. Give it a minute, then submit again: if they went in, that's what it will show."
 
@@ -82,7 +85,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   async function post(note: string): Promise<ChangesetReply> {
     // The same submit again is the server's to recognise.
-    if (!lastPublish) await store.whenCaughtUp()
+    if (!lastPublish) await answered(store.whenCaughtUp())
     const { mapContext, baseRevision, content } = store.state()
     const { blockers, lines } = store.view()
     if (blockers.length > 0) throw new Error(blockers.join(' '))
@@ -117,9 +120,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
         if (earlier) return store.lists().length > 0 ? await post(note) : earlier
       }
       lastPublish ??= { id: crypto.randomUUID(), text, changeset, lists: store.lists() }
-      const reply = await client
-        .submitChangeset(courseId, changeset, lastPublish.id)
-        .catch(error => Promise.reject(failedSubmit(error, posted)))
+      const sent = client.submitChangeset(courseId, changeset, lastPublish.id)
+      const reply = await answered(sent).catch(error => Promise.reject(failedSubmit(error, posted)))
       forgetPublish()
       markGameEditsTaken(courseId, 'filed')
       const footprint = changes.find(isCanvasChange)
@@ -155,7 +157,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    */
   async function settleDoubt({ id, changeset, lists }: Publish): Promise<ChangesetReply | null> {
     try {
-      const reply = await client.submitChangeset(courseId, changeset, id)
+      const reply = await answered(client.submitChangeset(courseId, changeset, id))
       forgetPublish()
       store.keepSince(lists, reply.revision ?? changeset.baseRevision)
       if (store.lists().length === 0) markGameEditsTaken(courseId, 'filed')
@@ -246,6 +248,14 @@ const isCanvasChange = (change: DraftChange): change is CanvasChange => change.o
 
 const atMost = (ms: number, work: readonly Promise<unknown>[]) =>
   Promise.race([Promise.all(work), new Promise(resolve => setTimeout(resolve, ms))])
+
+const answered = <Answer>(work: Promise<Answer>) =>
+  Promise.race([
+    work,
+    new Promise<never>((_, reject) =>
+      setTimeout(() => reject(new TypeError('Network error: no answer')), mostSilenceMs),
+    ),
+  ])
 
 const objections = <Said extends { index: number }>(
   records: readonly Said[] | undefined,
