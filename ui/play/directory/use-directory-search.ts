@@ -5,6 +5,7 @@ import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { untilRead } from '../../frame/until-read'
 import {
   countFilters,
   type DirectoryRequest,
@@ -30,6 +31,7 @@ const searchQuery = (request: DirectoryRequest | null) =>
       return { ...found, page }
     },
     staleTime: directoryStaleMs,
+    refetchInterval: untilRead,
     // The page itself says what failed.
     meta: { quiet: true },
   })
@@ -55,7 +57,12 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     enabled: request !== null,
     placeholderData: keepPreviousData,
   })
-  const isBusy = !request || search.isPending || search.isPlaceholderData
+  const isUnread = search.isPending || search.isPlaceholderData
+  const [lastError, setLastError] = useState(search.error)
+  if (search.error && search.error !== lastError) setLastError(search.error)
+  // A failed search is asked again by itself, and its message stays meanwhile.
+  const error = search.error ?? (isUnread && search.isFetchedAfterMount ? lastError : null)
+  const isBusy = !request || (isUnread && !error)
   const isLongBusy = useLongTrue(isBusy, busyRestMs)
   const filterCount = countFilters(choices)
   return {
@@ -74,9 +81,9 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     setPage: (page: number) => setAsked(asked => ({ ...asked, page, isTurning: true })),
     /** That of the rows on screen. */
     page: search.data?.page ?? 0,
-    hits: search.data?.items ?? [],
+    hits: (error && search.isPlaceholderData ? null : search.data?.items) ?? [],
     total: search.data?.total ?? 0,
-    error: search.isError ? failureText(search.error, 'Search failed') : null,
+    error: error && failureText(error, 'Search failed'),
     isBusy,
     showPlaceholders: isLocating || isLongBusy,
   }
