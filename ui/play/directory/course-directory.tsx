@@ -183,19 +183,26 @@ function Paging({ page, rows, total, isBusy, onPage }: PagingProps) {
   const first = page * directoryPageSize
   const pages = Math.max(1, Math.ceil(total / directoryPageSize))
   const [from, to, all] = [first + 1, first + rows, total].map(number => number.toLocaleString())
+  const turn = (label: string, to: number) => (
+    <Button
+      size="sm"
+      disabled={to < 0 || to >= pages}
+      // The page that loads must not take the focus from who turns several by keyboard.
+      aria-disabled={isBusy}
+      onClick={() => isBusy || onPage(to)}
+    >
+      {label}
+    </Button>
+  )
   return (
     <nav className={styles.paging} aria-label="Pages of the directory">
       <span>
         {from}–{to} of {all}
       </span>
       <span className={styles.turn}>
-        <Button size="sm" disabled={page === 0 || isBusy} onClick={() => onPage(page - 1)}>
-          Previous
-        </Button>
+        {turn('Previous', page - 1)}
         {`${page + 1} / ${pages}`}
-        <Button size="sm" disabled={page + 1 >= pages || isBusy} onClick={() => onPage(page + 1)}>
-          Next
-        </Button>
+        {turn('Next', page + 1)}
       </span>
     </nav>
   )
