@@ -12,7 +12,9 @@ export default function AdminChallengesPage() {
   const edited = challenges.find(({ id }) => id === edit?.id)
   const editor = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (edit) editor.current?.scrollIntoView({ block: 'start' })
+    if (!edit) return
+    editor.current?.scrollIntoView({ block: 'start' })
+    editor.current?.querySelector('input')?.focus({ preventScroll: true })
   }, [edit])
 
   return (

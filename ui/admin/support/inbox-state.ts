@@ -21,6 +21,8 @@ export type InboxState = {
   /** The writer goes on from one reply to the next. */
   focusesReply: boolean
   showsTemplates: boolean
+  /** Once opened they stay, like the conversation behind them: one may be half changed. */
+  holdsTemplates: boolean
 }
 
 export const newInbox: InboxState = {
@@ -32,6 +34,7 @@ export const newInbox: InboxState = {
   awaitsList: true,
   focusesReply: false,
   showsTemplates: false,
+  holdsTemplates: false,
 }
 
 export type InboxAction =
@@ -83,7 +86,7 @@ export function inboxReducer(state: InboxState, action: InboxAction): InboxState
         focusesReply: false,
       }
     case 'toggle-templates':
-      return { ...state, showsTemplates: !state.showsTemplates }
+      return { ...state, showsTemplates: !state.showsTemplates, holdsTemplates: true }
   }
 }
 

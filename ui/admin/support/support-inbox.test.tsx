@@ -244,3 +244,15 @@ test('a draft fills an untouched reply, also when it was asked for in another co
   expect(inbox.area()!.value).toBe('draft for #1')
   await inbox.close()
 })
+
+test('a look at the conversation leaves a half-written template as it is', async () => {
+  const inbox = await openInbox([1])
+  await inbox.press('Templates')
+  await inbox.shows('Keywords')
+  const name = inbox.find('form input[maxlength]') as HTMLInputElement
+  await inbox.type(name, 'Black screen')
+  await inbox.press('Templates')
+  await inbox.press('Templates')
+  expect(document.contains(name) && name.value).toBe('Black screen')
+  await inbox.close()
+})

@@ -89,8 +89,12 @@ export function SupportInbox() {
         </ul>
       </section>
 
-      {inbox.showsTemplates && (
-        <section className={styles.panel} aria-label="Reply templates">
+      {inbox.holdsTemplates && (
+        <section
+          className={styles.panel}
+          hidden={!inbox.showsTemplates}
+          aria-label="Reply templates"
+        >
           {templates.data ? (
             <TemplateEditor templates={known} progress={progress} />
           ) : (
