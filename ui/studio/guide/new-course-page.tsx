@@ -9,6 +9,7 @@ import { SimilarCourseError } from '../../draft/submit-draft'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
+import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { Button } from '../../kit/button'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
@@ -40,6 +41,7 @@ const nameKey = cardDraftKey({ table: 'courses', rowId: 'new', field: 'name' })
 function AddFlow({ isPractice }: { isPractice: boolean }) {
   const { step: requested } = useParams()
   const navigate = useNavigate()
+  const goOn = useNavigateFromHere()
   const leave = useExit()
   const { drafts, proposeNewCourse } = useDraft(({ drafts, proposeNewCourse }) => ({
     drafts,
@@ -87,7 +89,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
     if (!courseId || isLeft.current) return
     // The next course begins anew.
     forgetProgress(progressKey)
-    navigate(guideAddress(courseId))
+    goOn(guideAddress(courseId))
   }
   const done = () => (isLast ? void propose() : finish(go))
   // After a reload the steps are done still, but what was typed is gone.

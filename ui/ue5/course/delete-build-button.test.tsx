@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
 import { DeleteBuildButton } from './delete-build-button'
@@ -38,5 +39,36 @@ test('a build that the server keeps loses none of its files', async () => {
   await page.until(() => !page.button('Delete build').disabled, 'the refusal')
   expect(page.address()).toBe('/guide')
   expect(page.fake.calls.map(({ name }) => name)).not.toContain('removeCourseLocalFiles')
+  await page.close()
+})
+
+function Guide() {
+  const [isOpen, setOpen] = useState(true)
+  return isOpen ? (
+    <>
+      <DeleteBuildButton projectId="b1" title="Pine Hill" />
+      <button type="button" onClick={() => setOpen(false)}>
+        My Assets
+      </button>
+    </>
+  ) : null
+}
+
+test('a deletion that ends late leaves the player on the page they went to', async () => {
+  let answer = (_: Response) => {}
+  vi.stubGlobal('fetch', () => new Promise(resolve => (answer = resolve)))
+  const removeCourseLocalFiles = vi.fn()
+  const page = await openAt('/guide', <Guide />, {
+    accounts: [testAccount('p')],
+    platform: 'win32',
+    answers: { removeCourseLocalFiles },
+  })
+  await page.click(page.button('Delete'))
+  await page.click(page.button('Delete build'))
+  await page.click(page.button('My Assets'))
+  answer(new Response(null, { status: 204 }))
+  await page.until(() => removeCourseLocalFiles.mock.calls.length > 0, 'the removal')
+  await act(() => new Promise(resolve => setTimeout(resolve, 20)))
+  expect(page.address()).toBe('/guide')
   await page.close()
 })

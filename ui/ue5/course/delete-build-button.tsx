@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
@@ -10,14 +10,14 @@ import { showToast } from '../../kit/toast'
 
 /** Deletes a player's own build of a course, with what it left on this machine. */
 export function DeleteBuildButton({ projectId, title }: { projectId: string; title: string }) {
-  const navigate = useNavigate()
+  const navigate = useNavigateFromHere()
   const [isAsking, setAsking] = useState(false)
   const { mutate, isPending } = useWrite({
     write: () => deleteBuild(projectId),
     stale: [['courses'], ['directory', 'search']],
     onSaved() {
       setAsking(false)
-      void navigate('/app/courses')
+      navigate('/app/courses')
     },
   })
   const isDesktop = getBridge() !== null
