@@ -1,6 +1,6 @@
+import { useNavigate } from 'react-router'
 import { useEditableCard } from '../../draft/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
-import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { guideAddress } from '../guide-address'
 import { CourseMapPreview } from '../map/course-map-preview'
@@ -11,14 +11,18 @@ const ConvertToRuntimeCourse = lazyPage(
 )
 
 export default function ConvertStep({ directoryId, course, steps }: StepBodyProps) {
-  const navigate = useNavigateFromHere()
+  const navigate = useNavigate()
   const { data } = useEditableCard(directoryId)
   return (
     <ConvertToRuntimeCourse
       courseId={directoryId}
       courseMap={<CourseMapPreview course={course} steps={steps} />}
       projectId={projectIdOf(data)}
-      onDone={id => navigate(guideAddress(id), { replace: true })}
+      onDone={id => {
+        // The deletion of the original may end once another step of it is open, or another page.
+        const isStillOpen = window.location.pathname.startsWith(guideAddress(directoryId))
+        if (isStillOpen) void navigate(guideAddress(id), { replace: true })
+      }}
     />
   )
 }
