@@ -56,6 +56,8 @@ test('the window stays on the launcher’s page, and other sites open in the bro
   const { page, close } = await startLauncher({ home, environment })
   await page.getByLabel('Email').waitFor()
   await page.evaluate(() => Object.assign(globalThis, { stayed: true }))
+  // Nothing lies before the first page for a mouse's back button to open.
+  await expect.poll(() => page.evaluate('history.length')).toBe(1)
 
   // What leads nowhere comes first: the ways out that follow would show its traces.
   const file = join(home, 'dropped.html')

@@ -46,6 +46,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   #pipe: DevToolsPipe
   #mainFrame = ''
   #painted = false
+  #forgotten = false
   #watch: NodeJS.Timeout | undefined
 
   constructor(private readonly setup: WindowSetup) {
@@ -116,6 +117,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         }
         break
       case 'Page.loadEventFired':
+        this.#forgetEmptyPage().catch(() => {})
         this.emit('loaded')
         break
       case 'Page.windowOpen':
@@ -152,6 +154,18 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         break
       }
     }
+  }
+
+  /** The window starts with an empty page, and a mouse's back button would return there. */
+  async #forgetEmptyPage(): Promise<void> {
+    if (this.#forgotten) return
+    const { currentIndex, entries } = await this.#call<{
+      currentIndex: number
+      entries: { url: string }[]
+    }>('Page.getNavigationHistory')
+    if (!entries[currentIndex]?.url.startsWith(pageOrigin)) return
+    await this.#call('Page.resetNavigationHistory')
+    this.#forgotten = true
   }
 
   /** Gives an address that the page leads to, to the system's browser. */
@@ -228,11 +242,15 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     })
   }
 
-  async #setBounds(bounds: Record<string, unknown>): Promise<void> {
-    const { windowId } = await this.#pipe.send<{ windowId: number }>('Browser.getWindowForTarget', {
-      targetId: this.targetId,
-    })
-    await this.#pipe.send('Browser.setWindowBounds', { windowId, bounds })
+  async #restore(): Promise<void> {
+    const { windowId, bounds } = await this.#pipe.send<{
+      windowId: number
+      bounds: { windowState?: string }
+    }>('Browser.getWindowForTarget', { targetId: this.targetId })
+    // Any other window, a maximised one too, stays as it is.
+    if (bounds.windowState !== 'minimized') return
+    const restored = { windowState: 'normal' }
+    await this.#pipe.send('Browser.setWindowBounds', { windowId, bounds: restored })
   }
 
   async show(): Promise<void> {
@@ -242,7 +260,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   async focus(): Promise<void> {
-    await this.#setBounds({ windowState: 'normal' })
+    await this.#restore()
     await this.#pipe.send('Target.activateTarget', { targetId: this.targetId })
     await this.#call('Page.bringToFront')
   }
