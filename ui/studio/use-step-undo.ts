@@ -1,7 +1,10 @@
 import { useContext, useEffect, useLayoutEffect, useMemo } from 'react'
 import { DraftContext, useDraft } from '../draft/use-draft'
 import type { StepBodyProps } from './guide/step-bodies'
+import { useOfferedUndo } from './guide/use-offered-undo'
 import { createStepHistory, type StepParts } from './step-history'
+
+const nothing = () => {}
 
 /** What is typed into one field belongs together. These keys take it, or go on to the next one. */
 const isTyping = ({ target, key }: KeyboardEvent) =>
@@ -35,9 +38,6 @@ export function useStepUndo(
     canUndo: history?.canUndo() ?? false,
     canRedo: history?.canRedo() ?? false,
   }))
-  // With the same picture that shows the edit.
-  useLayoutEffect(() => {
-    if (history) onUndoChange({ can: canUndo, canRedo, undo: history.undo, redo: history.redo })
-  }, [history, canUndo, canRedo, onUndoChange])
-  useEffect(() => () => onUndoChange(null), [onUndoChange])
+  const { undo = nothing, redo = nothing } = history ?? {}
+  useOfferedUndo(onUndoChange, { can: canUndo, canRedo, undo, redo })
 }

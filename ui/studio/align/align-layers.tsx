@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import type { OverlayOffset, SourceEdit } from '../../../course/draft/draft-change'
 import type { Frame } from '../../../course/geometry/frame'
 import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
+import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
 import { OverlayLayersPanel, type OverlayRow } from '../../map/overlay-layers-panel'
@@ -92,7 +93,7 @@ export function AlignLayers(props: Props) {
       apply([{ op: 'add', unitId, slot: 'referenceImages', after: null, value, pointLists: [] }])
       onLock(`reference-${unitId}`, false)
     } catch (error) {
-      onError(error instanceof Error ? error.message : String(error))
+      onError(failureText(error, String(error)))
     }
   }
   return (

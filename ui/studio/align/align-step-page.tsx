@@ -10,6 +10,7 @@ import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overl
 import { movedReferenceImages, referenceImageOverlays } from '../../map/reference-images'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { StepBodyProps } from '../guide/step-bodies'
+import { useOfferedUndo } from '../guide/use-offered-undo'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
 import { MapLoading, StudioMapLoading } from '../map/studio-map-loading'
 import { useReferenceImages } from '../map/use-map-pictures'
@@ -209,11 +210,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     }),
     [canUndo],
   )
-  useEffect(
-    () => onUndoChange({ can: history.canUndo, canRedo: false, undo: history.undo, redo: nothing }),
-    [onUndoChange, history],
-  )
-  useEffect(() => () => onUndoChange(null), [onUndoChange])
+  useOfferedUndo(onUndoChange, { can: canUndo, canRedo: false, undo: history.undo, redo: nothing })
 
   const patch = (id: string, change: LayerPatch) => {
     setLooks(before => new Map(before).set(id, { ...lookOf(id), ...change }))

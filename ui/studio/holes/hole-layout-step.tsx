@@ -5,6 +5,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import { greenOutlines } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
 import { holeLayoutQuery } from '../../course-map/use-course-hole-layout'
+import { failureText } from '../../frame/failure-text'
 import { isFieldKeyEvent } from '../../frame/is-field-key-event'
 import { StepLoading } from '../../kit/busy-note'
 import { ErrorState } from '../../kit/error-state'
@@ -29,7 +30,7 @@ export default function HoleLayoutStep(props: StepBodyProps) {
   if (!error) return <StepLoading what="Reading the course's layout…" />
   return (
     <ErrorState title="The layout could not be read" onRetry={() => void refetch()}>
-      {error.message}
+      {failureText(error, '')}
     </ErrorState>
   )
 }

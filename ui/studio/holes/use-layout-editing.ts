@@ -1,12 +1,4 @@
-import {
-  type PointerEvent,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type PointerEvent, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import {
   type HoleElement,
   sortedHoleNumbers,
@@ -21,6 +13,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import type { LatLon } from '../../../server/types/place'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import type { StepBodyProps } from '../guide/step-bodies'
+import { useOfferedUndo } from '../guide/use-offered-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
 import { createMarkerDrag, type DraggedElement } from './marker-drag'
@@ -213,12 +206,7 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
     return { undo: taking(editor.undo), redo: taking(editor.redo) }
   }, [editor, drag])
   const [canUndo, canRedo] = [editor.canUndo(), editor.canRedo()]
-  // With the same picture that shows the edit.
-  useLayoutEffect(
-    () => onUndoChange({ can: canUndo, canRedo, ...history }),
-    [onUndoChange, canUndo, canRedo, history],
-  )
-  useEffect(() => () => onUndoChange(null), [onUndoChange])
+  useOfferedUndo(onUndoChange, { can: canUndo, canRedo, ...history })
 
   return {
     actions,
