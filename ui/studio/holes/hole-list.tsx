@@ -85,6 +85,20 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
 
   return (
     <div className={styles.panel}>
+      {placing && (
+        <div className={styles.placing}>
+          <div role="status">
+            <span className={styles.pulse} aria-hidden="true" />
+            <span>
+              Click the map to place {placingWords(placing, isPractice)}
+              {!isPractice && ` for Hole ${placing.holeNumber}`}
+            </span>
+            <Button size="sm" title="Stop placing" onClick={actions.stopPlacing}>
+              {placing.type === 'pin' ? 'Done (Esc)' : 'Cancel (Esc)'}
+            </Button>
+          </div>
+        </div>
+      )}
       <header className={styles.header}>
         <div>
           <h2>
@@ -100,18 +114,6 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
         {!isPractice && <span className={styles.count}>{configured}</span>}
         <SidebarFoldButton />
       </header>
-      {placing && (
-        <div className={styles.placing} role="status">
-          <span className={styles.pulse} aria-hidden="true" />
-          <span>
-            Click the map to place {placingWords(placing, isPractice)}
-            {!isPractice && ` for Hole ${placing.holeNumber}`}
-          </span>
-          <Button size="sm" title="Stop placing" onClick={actions.stopPlacing}>
-            {placing.type === 'pin' ? 'Done (Esc)' : 'Cancel (Esc)'}
-          </Button>
-        </div>
-      )}
       {failure && (
         <p role="alert" className={styles.failure}>
           {failure}
