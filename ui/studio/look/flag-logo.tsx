@@ -22,6 +22,11 @@ export function FlagLogo({ value, size, onSet, onSize }: FlagLogoProps) {
   const logo = useLogoAsset(assetIdOf(value))
   const words =
     logo?.name ?? (value ? 'The course has a logo on its flags.' : 'No logo on the flags')
+  const print = async (file: File) => {
+    // Also when the step is left meanwhile, unlike what `mutate` is told to do.
+    const asset = await upload.mutateAsync(file).catch(() => null)
+    if (asset) onSet(assetRefOf(asset.id))
+  }
   return (
     <div className={styles.whole}>
       <div className={styles.logo}>
@@ -65,7 +70,7 @@ export function FlagLogo({ value, size, onSet, onSize }: FlagLogoProps) {
           hidden
           onChange={event => {
             const [file] = event.target.files ?? []
-            if (file) upload.mutate(file, { onSuccess: ({ id }) => onSet(assetRefOf(id)) })
+            if (file) void print(file)
             // The same file can be chosen again.
             event.target.value = ''
           }}

@@ -65,6 +65,8 @@ test('a look set back to what the course shows leaves the draft', () => {
   ])
   edits.setLook({ ground: 'parkland' })
   expect([...look.keys()]).toEqual(['treeMix'])
+  edits.setLook({ treeMix: '' })
+  expect(look.size).toBe(0)
 })
 
 const remove = (unitId: string): MapBatchChange => ({ op: 'remove', unitId })

@@ -39,7 +39,8 @@ export function mapEdits(
     setLook(fields) {
       const { setLook, dropLook } = draft?.read() ?? {}
       const changed = Object.entries(fields).filter(([field, value]) => {
-        const isShown = look?.shown[field] === value
+        // Empty is how a value is taken away, such as the flags' logo.
+        const isShown = (look?.shown[field] ?? '') === value
         if (isShown) dropLook?.(field)
         return !isShown
       })
