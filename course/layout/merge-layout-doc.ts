@@ -1,6 +1,7 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
-import { heightOnGolf, paintClassOfLayer, paintRank } from './areas/paint-classes'
+import { paintClassOfLayer, paintOrder, paintRank } from './areas/paint-classes'
 import { broughtAlong } from './brought-along'
+import { roadLayerNames } from './lines/road-layers'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from './records'
 
 /** A build names the ground after what it made last; both are one layer. */
@@ -106,19 +107,16 @@ function placeLayers(
   putIn: readonly LayoutFeature[],
 ) {
   const ids = new Set(layers.map(({ id }) => id))
-  const idByName = new Map(layers.toReversed().map(({ id, name }) => [name, id]))
   const used = new Set(putIn.map(({ layerId }) => layerId))
   const layerOf = new Map<string, string>()
   const newLayers = new Map<Place, LayoutLayer[]>()
   let last: Place = start
   for (const layer of partLayers) {
     const { id, name } = layer
-    const found = ids.has(id)
-      ? id
-      : (idByName.get(name) ?? idByName.get(sameGround.get(name) ?? ''))
+    const found = ids.has(id) ? id : layers.find(other => other.name === sameGround.get(name))?.id
     if (found === undefined) {
       if (!used.has(id)) continue
-      const place = layerInsertPoint(layers, name) ?? last
+      const place = layerInsertPoint(layers, layer) ?? last
       newLayers.set(place, [...(newLayers.get(place) ?? []), { ...layer, featureIds: [] }])
     }
     last = found ?? id
@@ -127,26 +125,47 @@ function placeLayers(
   return { layerOf, newLayers }
 }
 
-const rankOf = (name: string) => paintRank(paintClassOfLayer(name))
+/**
+ * What lies on the golf surfaces, in the order in which the builder makes it. The ground would hide
+ * a road or house that came first of its kind if it were laid below.
+ */
+const layersOnGolf = [
+  'OSM Parking',
+  'Parking Tiers',
+  ...roadLayerNames.values(),
+  'OSM Water',
+  'OSM Water Islands',
+  'OSM Bridges',
+  'OSM Houses',
+  'OSM Landmarks',
+  'OSM Infrastructure',
+  'OSM Sidewalk Ways',
+  'OSM Hazards',
+  'Water Penalty Areas',
+  'Auto Hazards',
+  'Out of Bounds',
+]
 
-/** After which layer one of that name is painted; undefined when it has no place of its own. */
-function layerInsertPoint(layers: readonly LayoutLayer[], name: string): Place | undefined {
-  const rank = rankOf(name)
-  if (rank < 0) return placeOnGolf(layers, name)
-  const higher = layers.findIndex(layer => rankOf(layer.name) > rank)
-  const below = higher < 0 ? layers : layers.slice(0, higher)
-  const ranked = below.findLast(layer => rankOf(layer.name) >= 0)
-  if (ranked) return ranked.id
-  if (higher < 0) return undefined
-  return below.at(-1)?.id ?? start
+/** Higher numbers are painted later; undefined for layers that have no place of their own. */
+function heightOf({ id, name }: LayoutLayer): number | undefined {
+  const onGolf = layersOnGolf.indexOf(name)
+  if (onGolf >= 0) return paintOrder.length + onGolf
+  const rank = paintRank(paintClassOfLayer(name))
+  if (rank < 0) return undefined
+  // The second layer of a name is that of the golf on islands.
+  return id.endsWith('#1') ? rank : islandsHeight + rank / paintOrder.length
 }
+const islandsHeight = paintOrder.length + layersOnGolf.indexOf('OSM Water Islands')
 
-/** Roads, houses and the like: the ground would hide them if they came first. */
-function placeOnGolf(layers: readonly LayoutLayer[], name: string): Place | undefined {
-  const height = heightOnGolf(name)
-  if (height < 0) return undefined
-  const higher = layers.findIndex(layer => heightOnGolf(layer.name) > height)
-  return (higher < 0 ? layers : layers.slice(0, higher)).at(-1)?.id ?? start
+/** After which layer a new one is painted; undefined when it has no place of its own. */
+function layerInsertPoint(layers: readonly LayoutLayer[], layer: LayoutLayer): Place | undefined {
+  const height = heightOf(layer)
+  if (height === undefined) return undefined
+  const higher = layers.findIndex(other => (heightOf(other) ?? 0) > height)
+  const below = higher < 0 ? layers : layers.slice(0, higher)
+  const isGround = height < paintOrder.length
+  const ground = isGround && below.findLast(other => heightOf(other) !== undefined)
+  return (ground || below.at(-1))?.id ?? start
 }
 
 /** Another number for a new shape whose name one of the others has. */

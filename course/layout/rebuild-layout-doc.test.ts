@@ -9,7 +9,7 @@ import { pointListRefsOf } from '../sources/document/source-refs'
 import { sourcesFromRows } from '../sources/trace/sources-from-rows'
 import { type BuildCourse, buildLayout } from './layout-builds'
 import { type LayoutBase, rebuildLayoutDoc } from './rebuild-layout-doc'
-import type { LayoutDocument } from './records'
+import type { LayoutDocument, LayoutLayer } from './records'
 
 let course: BuildCourse
 let base: LayoutBase
@@ -182,16 +182,33 @@ test("the ground's cover and its order follow their settings at once", () => {
   }
 })
 
-test('the first road of its kind lies on the ground, not below it', () => {
-  const road = unitsIn('osmCtx.roadLines').find(
-    ({ value }) => !(value as { tags?: { golf?: string } }).tags?.golf,
-  )!
-  const value = { ...(road.value as object), surface: 'gravel' }
-  const edit: SourceEdit = { op: 'unit', unitId: road.id, value }
-  const names = ({ layers }: LayoutDocument) =>
-    layers.filter(({ featureIds }) => featureIds.length > 0).map(({ name }) => name)
-  expect(names(base.doc)).not.toContain('OSM Gravel Paths')
-  expect(names(rebuild(edit))).toEqual(names(build(edit)))
+test.each([0, 1])('what lies on the golf takes its place also as the first of its kind', half => {
+  const drawn = ({ layers }: LayoutDocument) => layers.filter(layer => layer.featureIds.length > 0)
+  const names = (doc: LayoutDocument) => drawn(doc).map(({ name }) => name)
+  const all = names(base.doc)
+  const onGolf = drawn(base.doc)
+    .slice(all.indexOf('OSM Parking'))
+    // Golf on islands, also those of hazards, would go elsewhere without them.
+    .filter(({ id, name }) => id.endsWith('#1') && !/Islands|Hazards|Penalty/.test(name))
+  const missing = onGolf.filter((_, place) => place % 2 === half)
+  const units = missing.flatMap(({ featureIds }) =>
+    featureIds.flatMap(id => base.doc.sources.get(id)?.unitIds ?? []),
+  )
+  const edits = [...new Set(units)].map((unitId): SourceEdit => ({ op: 'remove', unitId }))
+  const without = { ...base, doc: build(...edits), sources: applySourceEdits(base.sources, edits) }
+  expect(drawn(without.doc).length).toBeLessThan(all.length - 4)
+  expect(names(rebuildLayoutDoc(without, base.sources))).toEqual(all)
+})
+
+test('the first green on an island is painted after the water', () => {
+  const isOnIsland = ({ id }: LayoutLayer) => id === 'layer:OSM Greens#2'
+  const [green] = base.doc.layers.find(isOnIsland)!.featureIds
+  const [unitId] = base.doc.sources.get(green!)!.unitIds
+  const edits: SourceEdit[] = [{ op: 'remove', unitId: unitId! }]
+  const without = { ...base, doc: build(...edits), sources: applySourceEdits(base.sources, edits) }
+  expect(without.doc.layers.some(isOnIsland)).toBe(false)
+  const names = ({ layers }: LayoutDocument) => layers.map(({ name }) => name)
+  expect(names(rebuildLayoutDoc(without, base.sources))).toEqual(names(base.doc))
 })
 
 test('what an edit does not reach stays the same record in the same place', () => {

@@ -74,38 +74,6 @@ export function surfacePaintClass(surface: string): PaintClass | undefined {
   return surfaceClasses.get(surface)
 }
 
-/** What lies on the golf surfaces, bottom first. */
-const layersOnGolf = [
-  'OSM Parking',
-  'Parking Tiers',
-  'OSM Dirt Paths',
-  'OSM Gravel Paths',
-  'OSM Asphalt Paths',
-  'OSM Concrete Paths',
-  'OSM Steps',
-  'OSM Steps (metal)',
-  'OSM Steps (wood)',
-  'OSM Tracks',
-  'OSM Service Roads',
-  'OSM Roads',
-  'OSM Streets',
-  'OSM Boulevards',
-  'OSM Motorways',
-  'OSM Water',
-  'OSM Water Islands',
-  'OSM Bridges',
-  'OSM Houses',
-  'OSM Landmarks',
-  'OSM Infrastructure',
-  'OSM Sidewalk Ways',
-  'OSM Hazards',
-  'Water Penalty Areas',
-  'Out of Bounds',
-]
-
-/** How high a layer lies among all of a course; -1 for those on the golf surfaces' level or below. */
-export const heightOnGolf = (layerName: string): number => layersOnGolf.indexOf(layerName)
-
 /** Items without a class come first; equals stay in the order given. */
 export function sortByPaintOrder<T>(
   items: readonly T[],

@@ -30,7 +30,8 @@ export interface RoadEntry {
   widthM?: number
 }
 
-const roadLayerNames = new Map([
+/** By surface, bottom first. */
+export const roadLayerNames = new Map([
   ['dirt', 'OSM Dirt Paths'],
   ['gravel', 'OSM Gravel Paths'],
   ['asphalt', 'OSM Asphalt Paths'],
