@@ -19,6 +19,7 @@ import { StepBodyFrame, StepBusyLine } from './step-body-frame'
 import { StudioStepFrame } from './step-frame'
 import styles from './step-states.module.css'
 import { terrainGateReason } from './step-status'
+import { StepWithDraft } from './step-with-draft'
 import { useGuideFacts } from './use-guide-facts'
 import { useStepBlock } from './use-step-block'
 
@@ -123,6 +124,20 @@ export default function CourseGuidePage() {
   if (blocked) reasons[stepId] = blocked
 
   const { Body, needsMap } = stepBodies[stepId]!
+  const body = (
+    <Body
+      key={stepId}
+      directoryId={directoryId}
+      step={step}
+      steps={steps}
+      course={map}
+      done={() => finish(go)}
+      block={block}
+      openStep={go}
+      onUndoChange={setStepUndo}
+      previewLook={previewLook}
+    />
+  )
   return page(
     <StudioStepFrame
       steps={steps}
@@ -150,19 +165,10 @@ export default function CourseGuidePage() {
           <MapNotReady map={mapState} openTerrain={() => go('terrain')} />
         ) : needsMap && !map.shapes ? (
           <StepBusyLine what="Working out the course ground…" />
+        ) : isProjectStep ? (
+          body
         ) : (
-          <Body
-            key={stepId}
-            directoryId={directoryId}
-            step={step}
-            steps={steps}
-            course={map}
-            done={() => finish(go)}
-            block={block}
-            openStep={go}
-            onUndoChange={setStepUndo}
-            previewLook={previewLook}
-          />
+          <StepWithDraft>{body}</StepWithDraft>
         )}
       </StepBodyFrame>
     </StudioStepFrame>,

@@ -37,17 +37,12 @@ export function CourseRecordEditor(props: Props) {
   const isNew = isNewCourseId(directoryId)
   const stored = useEditableCard(directoryId, !isNew)
   const card = isNew ? newCourseCard : stored.data
-  const draft = useDraft(
-    ({ drafts, addedRows, removedTees, setDraft, loaded, saveError, retrySave }) => ({
-      drafts,
-      addedRows,
-      removedTees,
-      setDraft,
-      loaded,
-      saveError,
-      retrySave,
-    }),
-  )
+  const draft = useDraft(({ drafts, addedRows, removedTees, setDraft }) => ({
+    drafts,
+    addedRows,
+    removedTees,
+    setDraft,
+  }))
   const { drafts, addedRows, removedTees, setDraft } = draft
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
   const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
@@ -57,10 +52,7 @@ export function CourseRecordEditor(props: Props) {
     [card, holes, drafts, addedRows, removedTees],
   )
   const isPractice = isNew ? addsPractice : card?.course.isPracticeFacility === true
-  const missing =
-    card && draft.loaded
-      ? recordStepCheck(section, { card, drafts, holes, tees, isPractice })
-      : null
+  const missing = card ? recordStepCheck(section, { card, drafts, holes, tees, isPractice }) : null
   useEffect(() => block(missing), [block, missing])
 
   if (!card && stored.isError) {
@@ -71,15 +63,7 @@ export function CourseRecordEditor(props: Props) {
       />
     )
   }
-  if (card && !draft.loaded && draft.saveError) {
-    return (
-      <ErrorState title="Your draft of this course can't be opened" onRetry={draft.retrySave}>
-        {draft.saveError}
-      </ErrorState>
-    )
-  }
-  // A draft that is still loading would lose what is typed.
-  if (!card || !draft.loaded) return <StepBusyLine what="Reading this course's record…" />
+  if (!card) return <StepBusyLine what="Reading this course's record…" />
 
   const shows = (one: RecordSection) => section === undefined || section === one
   const isAtParent =
