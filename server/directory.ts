@@ -176,8 +176,8 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
   contributeWaterEdges: (directoryId: string, record: WaterEdgesRecord) =>
     signedIn.post(`${course(directoryId)}/water-edges`, record),
 
-  getCourse: (directoryId: string, back?: Back) =>
-    signedIn.get<DirectoryCourse>(`${course(directoryId)}/course${withBack(back)}`),
+  getCourse: (directoryId: string, back?: Back, signal?: AbortSignal) =>
+    signedIn.get<DirectoryCourse>(`${course(directoryId)}/course${withBack(back)}`, signal),
 
   getClubCourses: (directoryId: string) =>
     signedIn.get<{ courses: ClubCourse[] }>(`${course(directoryId)}/club-courses`),
@@ -278,12 +278,18 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
   getProvenance: (directoryId: string, back?: Back) =>
     signedIn.get<Provenance>(`${course(directoryId)}/provenance${withBack(back)}`),
 
-  getTerrainBuild: (directoryId: string, datasetKey?: string | null, plan?: CanvasPlan | null) =>
+  getTerrainBuild: (
+    directoryId: string,
+    datasetKey?: string | null,
+    plan?: CanvasPlan | null,
+    signal?: AbortSignal,
+  ) =>
     signedIn.get<{ build: TerrainBuildRecord | null }>(
       `${course(directoryId)}/terrain-build${query({
         datasetKey: datasetKey || null,
         ...planValues(plan),
       })}`,
+      signal,
     ),
 
   beginTerrainBuild: (directoryId: string, record: object) =>

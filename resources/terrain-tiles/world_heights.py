@@ -8,6 +8,10 @@ from osgeo import gdal
 gdal.UseExceptions()
 # Otherwise GDAL looks for files beside each raster, with a request for each.
 gdal.SetConfigOption("GDAL_DISABLE_READDIR_ON_OPEN", "EMPTY_DIR")
+# By itself it waits for ever for a server that has gone silent.
+gdal.SetConfigOption("GDAL_HTTP_CONNECTTIMEOUT", "30")
+gdal.SetConfigOption("GDAL_HTTP_LOW_SPEED_LIMIT", "1")
+gdal.SetConfigOption("GDAL_HTTP_LOW_SPEED_TIME", "60")
 
 PUBLIC = "https://copernicus-dem-30m.s3.amazonaws.com"
 

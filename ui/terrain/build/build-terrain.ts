@@ -47,14 +47,16 @@ export async function buildTerrainOrUseCache(
   const bridge = getBridge()
   if (!bridge) throw new Error('Terrain builds run in the desktop app only')
   const { directoryId, datasetKey, plan, items, force } = job
+  const { signal } = watcher
   const lookUp = async () =>
-    (await directoryApi.getTerrainBuild(directoryId, datasetKey, plan)).build
+    (await directoryApi.getTerrainBuild(directoryId, datasetKey, plan, signal)).build
   if (!force) {
-    const build = await lookUp().catch(error => {
+    const cached = lookUp().catch(error => {
       const message = failureText(error, String(error))
       console.warn(`[terrain] cache lookup failed, building locally: ${message}`)
       return null
     })
+    const build = await untilAborted(cached, signal)
     if (build) return { build, fromCache: true }
   }
   await ensureTools(watcher)
@@ -67,7 +69,7 @@ export async function buildTerrainOrUseCache(
   )
   if (cancelled) throw new Error('Terrain cancelled')
   if (!ok) throw new Error(error || 'Terrain failed')
-  const build = await lookUp()
+  const build = await untilAborted(lookUp(), signal)
   if (!build) throw new Error('The terrain build was not recorded in the cache')
   return { build, fromCache: false }
 }

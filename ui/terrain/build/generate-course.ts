@@ -92,7 +92,10 @@ async function generate(
   const ids = backCourseId ? [courseId, backCourseId] : [courseId]
 
   progress('course', 'running')
-  const { title, footprint, holes, teeBoxes } = await directoryApi.getCourse(courseId, backCourseId)
+  const { title, footprint, holes, teeBoxes } = await untilAborted(
+    directoryApi.getCourse(courseId, backCourseId, signal),
+    signal,
+  )
   if (!footprint) throw new Error(noFootprint('This course'))
   if (!holes.some(hole => hole.yardages.some(({ yardage }) => (yardage ?? 0) > 0))) {
     throw new Error(
@@ -100,14 +103,13 @@ async function generate(
     )
   }
   progress('course', 'done', `${title}: ${holes.length} holes, ${teeBoxes.length} tees`)
-  stopIfCancelled(signal)
 
   if (footprint.terrainBuilt) progress('terrain', 'done', 'From the terrain cache')
   else if (!backCourseId) {
     await ensureCourseTerrain(options, auth, { courseId, title, footprint }, progress)
   } else {
     for (const id of ids) {
-      const nine = await directoryApi.getCourse(id)
+      const nine = await untilAborted(directoryApi.getCourse(id, null, signal), signal)
       if (!nine.footprint) throw new Error(noFootprint(nine.title))
       const own = { courseId: id, title: nine.title, footprint: nine.footprint }
       await ensureCourseTerrain(options, auth, own, progress)

@@ -30,7 +30,7 @@ function serve(answers: Record<string, Answer>) {
     const answer = answers[route]
     if (answer === undefined) return Response.json({}, { status: 404 })
     const reply =
-      typeof answer === 'function' ? answer(url, body && JSON.parse(String(body))) : answer
+      typeof answer === 'function' ? await answer(url, body && JSON.parse(String(body))) : answer
     return reply instanceof Response ? reply : Response.json(reply)
   })
   return asked
@@ -314,6 +314,22 @@ test.each([
   const { lines } = await generate(footprintState, more)
   expect(lines.some(line => line.endsWith(said))).toBe(true)
 })
+
+test.each(['GET /api/directory/c1/course', buildRoute])(
+  'a cancel need not wait for a server that never answers %s',
+  async silent => {
+    host({})
+    const routes = { 'GET /api/directory/c1/course': { ...course, footprint } }
+    const asked = serve({ ...routes, [silent]: () => new Promise(() => {}) })
+    const cancel = new AbortController()
+    const { signal } = cancel
+    const place = { directoryId: 'c1' }
+    const made = generateCourseForPlay({ place, elevation, signal, onProgress() {} })
+    await vi.waitFor(() => expect(asked).toContain(silent))
+    cancel.abort()
+    await expect(made).rejects.toThrow('Cancelled')
+  },
+)
 
 test('trees are read again when the course has moved, but only once', async () => {
   const box = { minLon: 0, minLat: 0, maxLon: 1, maxLat: 1 }
