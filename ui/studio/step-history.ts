@@ -21,6 +21,8 @@ const saysSame = (a: StepParts | undefined, b: StepParts) =>
 const ownerOf = ({ loaded, generation, changedElsewhere }: CourseDraft) =>
   [loaded, generation, changedElsewhere].join()
 
+export type StepHistory = ReturnType<typeof createStepHistory>
+
 /**
  * Undo for a step of the studio, by the states of these parts of the draft. Changes of one `press`
  * are one step, such as all that a slider passes on its way, or all letters typed into a field.
@@ -42,6 +44,8 @@ export function createStepHistory(source: DraftSource, names: readonly Name[]) {
   }
 
   return {
+    /** How many there are to undo. */
+    steps: () => past.length,
     canUndo: () => past.length > 0,
     canRedo: () => future.length > 0,
 

@@ -2,7 +2,7 @@ import { useContext, useEffect, useLayoutEffect, useMemo } from 'react'
 import { DraftContext, useDraft } from '../draft/use-draft'
 import type { StepBodyProps } from './guide/step-bodies'
 import { useOfferedUndo } from './guide/use-offered-undo'
-import { createStepHistory, type StepParts } from './step-history'
+import { createStepHistory, type StepHistory, type StepParts } from './step-history'
 
 const nothing = () => {}
 
@@ -12,11 +12,8 @@ const isTyping = ({ target, key }: KeyboardEvent) =>
   (target instanceof HTMLTextAreaElement ||
     (target instanceof HTMLInputElement && /^(text|search|number|url|tel)$/.test(target.type)))
 
-/** Undo for a step that changes these parts of the draft, as long as it is open. */
-export function useStepUndo(
-  parts: readonly (keyof StepParts)[],
-  onUndoChange: StepBodyProps['onUndoChange'],
-) {
+/** The edits of these parts of the draft, as long as the step is open. */
+export function useStepHistory(parts: readonly (keyof StepParts)[]): StepHistory | null {
   const source = useContext(DraftContext)
   const history = useMemo(() => source && createStepHistory(source, parts), [source, parts])
   useLayoutEffect(() => history?.follow(), [history])
@@ -33,7 +30,15 @@ export function useStepUndo(
       removeEventListener('blur', history.nextStep)
     }
   }, [history])
+  return history
+}
 
+/** Undo for a step that changes these parts of the draft. */
+export function useStepUndo(
+  parts: readonly (keyof StepParts)[],
+  onUndoChange: StepBodyProps['onUndoChange'],
+) {
+  const history = useStepHistory(parts)
   const { canUndo, canRedo } = useDraft(() => ({
     canUndo: history?.canUndo() ?? false,
     canRedo: history?.canRedo() ?? false,

@@ -33,9 +33,10 @@ import {
 } from './map-step-document'
 import { shapesAfterEdit, withCourseIds } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
-import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './studio-map-loading'
+import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useMapPictures } from './use-map-pictures'
+import { useMapStepHistory } from './use-map-step-history'
 
 type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
 
@@ -222,7 +223,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
 
   return (
     <StudioMapLoading
-      history={useMapHistoryButtons(course)}
+      history={useMapStepHistory(course)}
       doc={doc}
       editorRef={editor}
       overlays={pictures}

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import { courseDraftOperations, readCourseDraft } from '../../draft/course-draft'
+import type { DraftClient } from '../../draft/draft-saver'
+import { createDraftStore } from '../../draft/draft-store'
+import type { draftSubmits } from '../../draft/submit-draft'
+import { createStepHistory } from '../step-history'
+import { mapEdits } from './map-edits'
+import { createMapStepHistory } from './map-step-history'
+
+function openStep() {
+  const store = createDraftStore('new', {} as DraftClient, { read: () => null, write() {} })
+  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
+  const edits = mapEdits(source, { shown: {}, approved: {} })
+  const move = (unitId: string) => edits.apply([{ op: 'remove', unitId }])
+  // Made at another step, before this one was opened.
+  move('green')
+  const look = createStepHistory(source, ['look'])
+  look.follow()
+  const history = createMapStepHistory(source, look, edits)
+  history.follow()
+  const setGround = (ground: string) => {
+    look.nextStep()
+    edits.setLook({ ground })
+  }
+  const state = () => {
+    const { map, look } = source.read()
+    return [map.cursor, look.get('ground')?.value].join(' ')
+  }
+  return { store, history, move, setGround, state }
+}
+
+test('edits of the map and of the look are undone and redone in the order they were made', () => {
+  const { history, move, setGround, state } = openStep()
+  setGround('desert')
+  move('tee')
+  setGround('parkland')
+  const walk = (step: () => void) =>
+    [1, 2, 3, 4, 5].map(() => {
+      step()
+      return state()
+    })
+  expect(walk(history.undo)).toEqual(['2 desert', '1 desert', '1 ', '0 ', '0 '])
+  expect(history.canUndo()).toBe(false)
+  expect(walk(history.redo)).toEqual(['1 ', '1 desert', '2 desert', '2 parkland', '2 parkland'])
+  history.undo()
+  move('bunker')
+  expect(history.canRedo()).toBe(false)
+})
+
+test('a look that was submitted is not undone, and the map is', () => {
+  const { store, history, move, setGround, state } = openStep()
+  setGround('desert')
+  store.empty()
+  move('tee')
+  history.undo()
+  expect([state(), history.canUndo()]).toEqual(['0 ', false])
+})
