@@ -150,6 +150,13 @@ test('a stream cut by a lake is edited as a whole', () => {
   expect(widths).toMatchObject({ op: 'unit', value: { widthsM: [1, 2, 3, 4] } })
 })
 
+test('an island, which shows the ground under a lake, says why it takes no other type', () => {
+  const lake = { waterRings: [square(0, 0, 90)], waterIslandRings: [square(30, 30)] }
+  const map = testMap(course({}, lake))
+  expect(map.set('rough', { surface: 'green' })).toEqual([])
+  expect(map.refused).toHaveLength(1)
+})
+
 test('an out-of-bounds line turns inner and out again, whatever the map says', () => {
   const mapped = (inner: boolean) => setRingBoundary(square(10, 10, 900), { inner, origin: 'osm' })
   for (const isInner of [false, true]) {

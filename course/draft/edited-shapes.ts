@@ -46,6 +46,10 @@ export const grownShapeMessage =
 const pieceMessage =
   'That is one stretch of a stream cut where it runs through mapped water: taking it off alone would join the stretches either side across the water. Delete its nodes, or every stretch of the stream.'
 
+const islandRoles = new Set(['golf-island', 'water-island'])
+const islandMessage =
+  "That is an opening in another shape, where the ground under it shows, so it has no type of its own. Draw the ground you'd like there over it."
+
 export type ShapeEditing = {
   /** With the draft's edits. */
   sources: PreparedSources
@@ -154,6 +158,7 @@ class ShapeEdits {
         this.#edits.push(...resurfaced)
         return
       }
+      if (islandRoles.has(source.role)) this.editing.refuse(islandMessage)
     }
     if (after.surface === 'out_of_bounds') this.#setBoundaryMode(before, after, source)
     const fields = featureAttributeChanges(source.role, before, after)

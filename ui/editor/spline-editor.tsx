@@ -121,7 +121,7 @@ function useEditorKeys({ session, gestures }: EditorSessionValue, reports: EditR
     const endRunByKey = (event: KeyboardEvent) => carriesNudgesOn(event) || endRun()
     window.addEventListener('keydown', endRunByKey, true)
     window.addEventListener('keydown', press)
-    const others = ['pointerdown', 'blur', 'pagehide']
+    const others = ['pointerdown', 'blur', 'beforeunload']
     for (const name of others) window.addEventListener(name, endRun, true)
     return () => {
       window.removeEventListener('keydown', endRunByKey, true)

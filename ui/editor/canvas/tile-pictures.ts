@@ -18,6 +18,9 @@ function anonymousImage(): HTMLImageElement {
 
 const mostTilePictures = 600
 
+/** A line that broke may be back, and nothing else would ask for the picture again. */
+const retryMs = 15_000
+
 type TilePicture = { image: HTMLImageElement; isReady: boolean; lastPaint: number }
 
 export class TilePictures {
@@ -44,6 +47,12 @@ export class TilePictures {
       picture.isReady = true
       this.onReady()
     }
+    picture.image.onerror = () =>
+      setTimeout(() => {
+        if (this.pictures.get(url) !== picture) return
+        this.pictures.delete(url)
+        this.onReady()
+      }, retryMs)
     picture.image.src = url
     return null
   }
@@ -69,6 +78,11 @@ export class OverlayPictures {
     if (known) return known.complete && known.naturalWidth > 0 ? known : null
     const image = anonymousImage()
     image.onload = this.onReady
+    image.onerror = () =>
+      setTimeout(() => {
+        this.pictures.delete(url)
+        this.onReady()
+      }, retryMs)
     image.src = url
     this.pictures.set(url, image)
     return null

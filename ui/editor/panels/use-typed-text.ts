@@ -2,8 +2,8 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from
 
 /**
  * The text being typed into a field until Enter or another control takes it. It is also taken
- * when the field goes away: a click on the map selects another shape before the field hears
- * that it lost the focus. Another value from outside drops it.
+ * when the field or the whole page goes away: a click on the map selects another shape before the
+ * field hears that it lost the focus. Another value from outside drops it.
  */
 export function useTypedText(shown: string, commit: (text: string) => void) {
   const [typed, setTyped] = useState<string | null>(null)
@@ -26,13 +26,18 @@ export function useTypedText(shown: string, commit: (text: string) => void) {
   useLayoutEffect(() => {
     pending.current = null
   }, [shown])
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    const keep = () => {
       if (pending.current !== null) latestCommit.current(pending.current)
       pending.current = null
-    },
-    [],
-  )
+    }
+    // At `pagehide` the draft has already handed over what it has yet to save.
+    window.addEventListener('beforeunload', keep)
+    return () => {
+      window.removeEventListener('beforeunload', keep)
+      keep()
+    }
+  }, [])
 
   return {
     value: typed ?? shown,

@@ -1,5 +1,6 @@
 /** The editor's keyboard. `editorShortcuts` tells the same to its users. */
 import type { Point } from '../../../course/geometry/point'
+import { isBehindDialog } from '../../frame/is-behind-dialog'
 import { isFieldKeyEvent } from '../../frame/is-field-key-event'
 import { nodeTypeRows } from '../bezier/node-types'
 import { finishShape } from '../draw-shapes'
@@ -127,8 +128,12 @@ export function editorKeys(
     if (event.defaultPrevented || isFieldKeyEvent(event) || isBehindDialog()) return
     // What is being dragged must not be taken away from under the pointer.
     const { isDragging, dragType } = getState()
-    if (isDragging && dragType !== 'pan') return
     const ctrl = event.ctrlKey || event.metaKey
+    if (isDragging && dragType !== 'pan') {
+      // The browser would undo what was typed last instead, and leave the keys in that field.
+      if (ctrl && /^[zy]$/i.test(event.key)) event.preventDefault()
+      return
+    }
     const isDone =
       (ctrl && withCtrl(event)) ||
       (!ctrl && !event.altKey && nudge(event)) ||
@@ -139,5 +144,3 @@ export function editorKeys(
 }
 
 export const carriesNudgesOn = ({ key }: KeyboardEvent) => arrows.has(key) || key === 'Shift'
-
-const isBehindDialog = () => document.querySelector('[aria-modal="true"]') !== null

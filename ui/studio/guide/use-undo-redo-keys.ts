@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { isBehindDialog } from '../../frame/is-behind-dialog'
 import { isFieldKeyEvent } from '../../frame/is-field-key-event'
 
 /** Undo and redo by keyboard where no map takes the keys. */
@@ -10,7 +11,7 @@ export function useUndoRedoKeys(active: boolean, undo: () => void, redo: () => v
   useEffect(() => {
     if (!active) return
     function takeKey(event: KeyboardEvent) {
-      if (!(event.ctrlKey || event.metaKey) || isFieldKeyEvent(event)) return
+      if (!(event.ctrlKey || event.metaKey) || isFieldKeyEvent(event) || isBehindDialog()) return
       const key = event.key.toLowerCase()
       if (key !== 'z' && key !== 'y') return
       event.preventDefault()

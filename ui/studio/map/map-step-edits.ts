@@ -1,21 +1,27 @@
 /** Takes from what was done on the map what the step may change. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
 import { type LayerKind, layerKindMatches } from '../../../course/catalogs/surfaces/layer-kinds'
+import { sameFeatureGeometry } from '../../../course/draft/feature-geometry'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
+import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 
-/** All shapes as the edit leaves them. */
+/** All shapes as the edit leaves them; `opened` are those that the course was opened with. */
 export function shapesAfterEdit(
   { features, sources }: LayoutDocument,
   { changed, added, removed }: FeatureEdits,
   kinds: readonly LayerKind[],
   brush: ObjectBrush,
+  opened: readonly LayoutFeature[] = [],
 ): LayoutFeature[] {
   const isOwn = ({ id, surface }: LayoutFeature) =>
     kinds.some(kind => layerKindMatches(kind, surface, sources.get(id)?.role))
   const changes = new Map(changed.map(feature => [feature.id, feature]))
+  const before = new Map(
+    opened.flatMap(shape => (changes.has(shape.id) ? [[shape.id, shape]] : [])),
+  )
   const gone = new Set(removed)
   const slots = new Set(kinds.flatMap(({ draw }) => draw.map(({ slot }) => slot)))
   const seed = Date.now() >>> 0
@@ -28,9 +34,23 @@ export function shapesAfterEdit(
   const kept = features.flatMap(feature => {
     const change = changes.get(feature.id)
     if ((!change && !gone.has(feature.id)) || !isOwn(feature)) return feature
-    return change ?? []
+    return change ? withOwnOutline(change, feature, before.get(feature.id)) : []
   })
   return [...kept, ...drawn]
+}
+
+/**
+ * The editor makes curves of every area. One that nobody reshaped, or that is back where it was,
+ * keeps the outline that it had.
+ */
+function withOwnOutline(
+  change: LayoutFeature,
+  ...known: (LayoutFeature | undefined)[]
+): LayoutFeature {
+  const own = known.find(shape => shape && sameFeatureGeometry(change, toBezierFeature(shape)))
+  if (!own) return change
+  const { points, curveEnabled, curveMode, bezierControls, nodeTypes } = own
+  return { ...change, points, curveEnabled, curveMode, bezierControls, nodeTypes }
 }
 
 /**

@@ -144,7 +144,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       }
       const changes = editsToDraftChanges(
         { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
-        shapesAfterEdit(layout, edits, kinds, brush),
+        shapesAfterEdit(layout, edits, kinds, brush, base?.doc.features),
       )
       if (edits.added.length > 0) {
         drawn.current = changes.flatMap(edit =>
