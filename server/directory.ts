@@ -305,8 +305,8 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
   fetchCourseImagery: (directoryId: string, back?: Back) =>
     signedIn.post(`${footprint(directoryId)}/imagery${withBack(back)}`),
 
-  getFootprintView: (directoryId: string) =>
-    signedIn.get<FootprintViewState>(`${footprint(directoryId)}/view`),
+  getFootprintView: (directoryId: string, signal?: AbortSignal) =>
+    signedIn.get<FootprintViewState>(`${footprint(directoryId)}/view`, signal),
 
   storeFootprintView: (directoryId: string, record: FootprintViewRecord) =>
     signedIn.post<FootprintViewState>(`${footprint(directoryId)}/view`, record),

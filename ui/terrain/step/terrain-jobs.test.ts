@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { QueryClient } from '@tanstack/react-query'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
@@ -163,6 +163,20 @@ test('Cancel stops whatever the build is at, and nothing after it begins', async
       status: { kind: 'failed', error },
     })
   }
+})
+
+test('a build can be cancelled while the server is silent, before its first step', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { jobs, events, input } = start()
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const building = jobs.process(input)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(jobs.work.get()).toMatchObject({ isOpen: true, job: {} })
+  jobs.cancel()
+  await building
+  expect(jobs.work.get()).toMatchObject({ action: null, isOpen: false })
+  expect(events).toEqual([])
 })
 
 test('files that cannot be used are left out and deleted', async () => {

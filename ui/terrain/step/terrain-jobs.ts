@@ -73,6 +73,7 @@ export type ProcessTerrainInput = {
 
 export const picturesFetched = 'Imagery fetched. The map step has something to trace on now.'
 const longestPictureWaitMs = 15 * 60_000
+const firstStepMs = 1000
 
 export class TerrainJobs {
   readonly work: ValueStore<TerrainWork> = createValueStore(atRest)
@@ -160,10 +161,11 @@ export class TerrainJobs {
     signal: AbortSignal,
     watcher: Watcher,
   ): Promise<FootprintViewState | null> {
-    const view = await directoryApi.getFootprintView(this.directoryId).then(
+    const reading = directoryApi.getFootprintView(this.directoryId, signal).then(
       read => this.#keepView(read),
       () => held,
     )
+    const view = await untilAborted(reading, signal)
     if (!viewNeedsMeasuring(view) || !canMeasureView()) return view
     return this.#keepView(await ViewshedJob(this.directoryId, { ...watcher, signal }))
   }
@@ -322,8 +324,9 @@ export class TerrainJobs {
     // A newer measurement has taken its place.
     if (this.#running !== running) return
     this.#running = null
-    // Whoever cancelled need not be told in a dialog that it was.
-    const isOver = status.kind === 'idle' || this.work.get().isCancelled
+    // Whoever cancelled need not be told in a dialog that it was, nor of work that had no steps.
+    const { isCancelled, job } = this.work.get()
+    const isOver = status.kind === 'idle' || isCancelled || !job?.steps
     this.#put({ action: null, status, ...(isOver && { isOpen: false }) })
   }
 
@@ -361,9 +364,16 @@ export class TerrainJobs {
     action: TerrainAction,
     task: (signal: AbortSignal, watcher: Watcher) => Promise<string>,
   ) {
-    return this.#run(action, { kind: 'running', message: 'Starting' }, running => {
+    return this.#run(action, { kind: 'running', message: 'Starting' }, async running => {
       this.#put({ isOpen: true })
-      return task(running.signal, this.#watcher(running))
+      const watcher = this.#watcher(running)
+      // On a slow line the first step is long in coming, and only the dialog has a way to cancel.
+      const slow = setTimeout(() => this.work.get().job ?? watcher.onJob({}), firstStepMs)
+      try {
+        return await task(running.signal, watcher)
+      } finally {
+        clearTimeout(slow)
+      }
     })
   }
 

@@ -58,7 +58,9 @@ export async function ViewshedJob(
   })
 
   advance(0, 0, "Reading the course's tees, greens and fairways")
-  const { points, settings, playKey } = await orStopped(directoryApi.getFootprintView(directoryId))
+  const { points, settings, playKey } = await orStopped(
+    directoryApi.getFootprintView(directoryId, signal),
+  )
   if (points.length === 0) {
     throw new Error('This course has no tee, green or fairway to measure the view from')
   }
