@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
 import type { ExportZipEntry } from '../../../bridge/types/ue5'
+import { ApiError } from '../../frame/api/request'
 import { coursesApi } from '../../frame/api/server'
 import { currentApiAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
@@ -39,14 +40,15 @@ type Ue5CoursePageProps = {
 
 /** Takes a course of the editor project out to the players: exported, tried, published. */
 export default function Ue5CoursePage(props: Ue5CoursePageProps) {
-  const { data, isPending } = useQuery({
+  const { data, error, isFetching, refetch } = useQuery({
     queryKey: ['courses', 'detail', props.projectId],
     queryFn: () => coursesApi.getCourse(props.projectId),
   })
-  if (isPending) return <StepLoading what="Loading course..." />
+  if (!data && isFetching) return <StepLoading what="Loading course..." />
   if (!data?.course) {
+    const isGone = !error || (error instanceof ApiError && error.status === 404)
     return (
-      <ErrorState title="Course Not Found">
+      <ErrorState title="Course Not Found" onRetry={isGone ? undefined : () => void refetch()}>
         <p>The requested course could not be loaded.</p>
         <Link to="/app/courses">Back to Course List</Link>
       </ErrorState>
