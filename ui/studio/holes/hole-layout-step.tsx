@@ -25,8 +25,8 @@ const Overlays = memo(OverlayLayersControl)
 
 /** Where each hole's tees, aim point, pins and drop zones stand, and which number it plays under. */
 export default function HoleLayoutStep(props: StepBodyProps) {
-  const { data, error, refetch } = useQuery(holeLayoutQuery(props.directoryId, null))
-  if (data) return <HoleLayoutView {...props} layout={data} />
+  const { data, error, isFetching, refetch } = useQuery(holeLayoutQuery(props.directoryId, null))
+  if (data) return <HoleLayoutView {...props} layout={data} isFetching={isFetching} />
   if (!error) return <StepLoading what="Reading the course's layout…" />
   return (
     <ErrorState title="The layout could not be read" onRetry={() => void refetch()}>
@@ -35,8 +35,10 @@ export default function HoleLayoutStep(props: StepBodyProps) {
   )
 }
 
-function HoleLayoutView(props: StepBodyProps & { layout: DirectoryHoleLayout }) {
-  const { course, directoryId, layout, onUndoChange } = props
+type ViewProps = StepBodyProps & { layout: DirectoryHoleLayout; isFetching: boolean }
+
+function HoleLayoutView(props: ViewProps) {
+  const { course, directoryId, layout, isFetching, onUndoChange } = props
   const { lon = 0, lat = 0 } = layout.center ?? {}
   const projection = useMemo(() => localMetreProjection({ lon, lat }), [lon, lat])
   const features = course.shapes?.features ?? null
@@ -46,7 +48,14 @@ function HoleLayoutView(props: StepBodyProps & { layout: DirectoryHoleLayout }) 
     () => greenOutlines(built, place, layout.shapes, projection.toMetres),
     [built, place, layout, projection],
   )
-  const editing = useLayoutEditing({ course, onUndoChange, layout, projection, greens })
+  const editing = useLayoutEditing({
+    course,
+    onUndoChange,
+    layout,
+    isFetching,
+    projection,
+    greens,
+  })
   const pictures = useCoursePictures(directoryId, layout)
   const isHillshadeShown = pictures.layers.some(({ id, visible }) => id === 'hillshade' && visible)
   const hillshade = useCanvasHillshade(layout.canvas, isHillshadeShown)

@@ -12,6 +12,7 @@ import type { LocalProjection } from '../../../course/layout/holes/hole-measures
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import { DraftContext, useDraft } from '../../draft/use-draft'
+import { useUntilRead } from '../../draft/use-until-read'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { useOfferedUndo } from '../guide/use-offered-undo'
 import { createHoleReader } from './laid-holes'
@@ -26,6 +27,7 @@ const isOrdered = (map: MapHistory | undefined, index: number) =>
 
 type Options = Pick<StepBodyProps, 'course' | 'onUndoChange'> & {
   layout: DirectoryHoleLayout
+  isFetching: boolean
   projection: LocalProjection
   greens: readonly Ring[]
 }
@@ -34,7 +36,8 @@ export type LayoutEditing = ReturnType<typeof useLayoutEditing>
 export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
-export function useLayoutEditing({ course, onUndoChange, layout, projection, greens }: Options) {
+export function useLayoutEditing(options: Options) {
+  const { course, onUndoChange, layout, isFetching, projection, greens } = options
   const source = useContext(DraftContext)
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
@@ -86,11 +89,13 @@ export function useLayoutEditing({ course, onUndoChange, layout, projection, gre
 
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
-  const edits = useMemo(() => editor.edits(), [editor, changes])
+  const drafted = useMemo(() => ({ order, edits: editor.edits() }), [editor, changes, order])
+  const shown = useUntilRead(drafted, layout, isFetching)
   const holes = useMemo(() => {
+    const { order, edits } = shown
     const move = dragged && { key: dragged.key, ...dragged.at }
     return readHoles(order, move ? { ...edits, moves: [...edits.moves, move] } : edits)
-  }, [readHoles, order, edits, dragged])
+  }, [readHoles, shown, dragged])
 
   const latest = useRef({ holes, placing, order, numbers, activeHole })
   useEffect(() => {

@@ -11,7 +11,6 @@ import {
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
-import type { AlignEdits } from '../../../course/draft/draft-lists'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { mapEditWords } from '../../../course/draft/undo-words'
@@ -20,6 +19,7 @@ import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
+import { useUntilRead } from '../../draft/use-until-read'
 import { failureText } from '../../frame/failure-text'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
@@ -46,11 +46,11 @@ const layerChangesIn = (map: MapHistory): readonly LayerChange[] =>
 export function useCourseMap(courseId: string): CourseMapEditor {
   const { data, error, isFetching, refetch } = useCourseEditorQuery(courseId)
   const doc = data?.state === 'ready' ? data : undefined
-  const { map, lookEdits, offset } = useDraft(({ map, look, align }) => ({
-    map,
-    lookEdits: look,
-    offset: align.survey?.offset,
-  }))
+  const draft = useDraft(({ map, look, align }) => ({ map, look, align }))
+  const { map } = draft
+  const offset = draft.align.survey?.offset
+  const align = useUntilRead(draft.align, doc, isFetching)
+  const lookEdits = useUntilRead(draft.look, doc, isFetching)
   const [{ read, changesIn }] = useState(() => ({
     read: createDraftedCourse(),
     changesIn: remembered(layerChangesIn),
@@ -84,7 +84,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
         : undefined,
     [doc, buildCourse, stored, lookShown, offset],
   )
-  const align = useSteadyAlignment(doc, isFetching)
   const lastDrafted = useRef<DraftedCourse>(undefined)
   const base = useSteadyBase(ownBase, doc, isFetching, lastDrafted)
   const isWarm = useWarmUp(base)
@@ -235,26 +234,6 @@ function useSteadyBase(
     last.current = base
   }, [base])
   return base
-}
-
-/** The pictures and trees that were just lined up stay where they are, too. */
-function useSteadyAlignment(doc: Doc, isFetching: boolean): AlignEdits {
-  const draft = useDraft(({ align, submitting, generation }) => ({ align, submitting, generation }))
-  const { align, submitting, generation } = draft
-  const [known, setKnown] = useState<{
-    align: AlignEdits
-    generation: number
-    submitted?: { doc: Doc; align: AlignEdits }
-  }>({ align, generation })
-  if (known.generation !== generation) {
-    const submitted = submitting ? { doc, align: known.align } : undefined
-    setKnown({ align, generation, submitted })
-  } else if (known.align !== align) {
-    setKnown({ ...known, align, submitted: undefined })
-  }
-  const { submitted } = known
-  const isAwaited = submitted?.doc === doc && (submitting || isFetching)
-  return (isAwaited && submitted?.align) || align
 }
 
 /** Tells whether edits can be laid over the base without keeping the player waiting. */

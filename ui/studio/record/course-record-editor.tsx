@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useMemo } from 'react'
 import { cardDraftKey, isNewCourseId } from '../../../course/draft/card-draft-keys'
 import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
+import { useUntilRead } from '../../draft/use-until-read'
 import { failureText } from '../../frame/failure-text'
 import { ErrorState } from '../../kit/error-state'
 import { StepBusyLine } from '../guide/step-body-frame'
@@ -37,13 +38,13 @@ export function CourseRecordEditor(props: Props) {
   const isNew = isNewCourseId(directoryId)
   const stored = useEditableCard(directoryId, !isNew)
   const card = isNew ? newCourseCard : stored.data
-  const draft = useDraft(({ drafts, addedRows, removedTees, setDraft }) => ({
+  const edited = useDraft(({ drafts, addedRows, removedTees, setDraft }) => ({
     drafts,
     addedRows,
     removedTees,
     setDraft,
   }))
-  const { drafts, addedRows, removedTees, setDraft } = draft
+  const { drafts, addedRows, removedTees, setDraft } = useUntilRead(edited, card, stored.isFetching)
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
   const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
   const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import { openScreen } from '../kit/test-screen'
+import { courseDraftOperations, readCourseDraft } from './course-draft'
+import type { DraftClient } from './draft-saver'
+import { createDraftStore } from './draft-store'
+import type { draftSubmits } from './submit-draft'
+import { DraftContext, useDraft } from './use-draft'
+import { useUntilRead } from './use-until-read'
+
+/** A course with a ground of its own, and a draft that may change it. */
+function Ground({ course, isFetching = false }: { course: string; isFetching?: boolean }) {
+  const look = useDraft(draft => draft.look)
+  return useUntilRead(look, course, isFetching).get('ground')?.value ?? course
+}
+
+async function openGround() {
+  const store = createDraftStore('new', {} as DraftClient, { read: () => null, write() {} })
+  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
+  const draw = (course: string, isFetching?: boolean) => (
+    <DraftContext value={source}>
+      <Ground course={course} isFetching={isFetching} />
+    </DraftContext>
+  )
+  const screen = await openScreen(draw('parkland'))
+  await act(async () => operations.setLook([['ground', { value: 'desert', from: null }]]))
+  return {
+    store,
+    text: screen.text,
+    show: (course: string, isFetching?: boolean) => screen.show(draw(course, isFetching)),
+  }
+}
+
+test('what was submitted stays in sight until the course is read with it', async () => {
+  const { store, text, show } = await openGround()
+  await act(async () => {
+    store.learn({ isSubmitting: true })
+    store.empty()
+  })
+  expect(text()).toBe('desert')
+  await show('parkland', true)
+  await act(async () => store.learn({ isSubmitting: false }))
+  expect(text()).toBe('desert')
+  await show('heath')
+  expect(text()).toBe('heath')
+})
+
+test('what was discarded is gone at once', async () => {
+  const { store, text } = await openGround()
+  await act(async () => store.empty())
+  expect(text()).toBe('parkland')
+})
