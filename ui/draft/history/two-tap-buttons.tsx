@@ -12,16 +12,17 @@ export type TwoTapAction<Result> = {
   run(): Promise<Result>
 }
 
-/** Reverts that ask for a second tap. Arming one disarms the others. */
-export function useTwoTaps<Result>(onDone: (result: Result) => void) {
+/**
+ * Reverts that ask for a second tap. Arming one disarms the others. `onEnd` is also called after a
+ * failure, without a result: it may be reverted, and only the answer lost.
+ */
+export function useTwoTaps<Result>(onEnd: (result?: Result) => void) {
   const [armed, setArmed] = useState<string | null>(null)
   const { mutate, data, error, isPending, reset } = useSingleMutation({
     mutationFn: (action: TwoTapAction<Result>) => action.run(),
     meta: { quiet: true },
-    onSuccess(result) {
-      setArmed(null)
-      onDone(result)
-    },
+    onSuccess: () => setArmed(null),
+    onSettled: result => onEnd(result),
   })
   const button = (id: string, action: TwoTapAction<Result>): ReactNode => {
     const isArmed = armed === id

@@ -23,8 +23,10 @@ export function VersionRevertActions({
   const cache = useQueryClient()
   const { changesetId, source, author, authorId, changes } = version
   const { button, result, failure } = useTwoTaps<RevertResult & { isEverywhere?: boolean }>(
-    ({ isEverywhere }) =>
-      void (isEverywhere ? invalidateEveryCourse(cache) : invalidateCourse(cache, courseId)),
+    result =>
+      void (result?.isEverywhere
+        ? invalidateEveryCourse(cache)
+        : invalidateCourse(cache, courseId)),
   )
   const isRevertible = source !== 'revert' && changes.some(({ reverted }) => !reverted)
   // What the last revert came to is still to be read once there is nothing left to revert.
