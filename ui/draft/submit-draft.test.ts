@@ -132,6 +132,16 @@ test('a change of a shape that somebody deleted is settled before anything is se
   expect(posted[0]!.changeset.changes).toEqual([drag('sand', 51)])
 })
 
+test('edits of shapes are not sent before the map is open, which knows what they change', async () => {
+  const { read, posted } = await openDraft('c1', [[drag('green', 1)]])
+  const submitted = read().submit('')
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(posted).toEqual([])
+  read().setMapContext({ sources })
+  await submitted
+  expect(posted[0]!.changeset.changes).toEqual([drag('green', 1)])
+})
+
 test('a submit whose outcome is unknown is recognised when it is sent again', async () => {
   const { read, posted, answers, saved } = await openDraft()
   addGameEditsTaken('c1', [{ seq: 1, state: 'draft' }])

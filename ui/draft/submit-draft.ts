@@ -39,6 +39,9 @@ export class SimilarCourseError extends Error {
 /** A submit is over even if the course can't be read again. */
 const mostRenewalMs = 15_000
 
+/** A large course opens slowly, and some have no map to open. */
+const mostOpeningMs = 30_000
+
 /** A player who waits for a server that says nothing has to get on, too. */
 const mostSilenceMs = 120_000
 
@@ -83,9 +86,27 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (now) store.showRevision(now)
   }
 
+  /**
+   * Edits of shapes are sent with the server's rows that they change, and only the open map knows
+   * those: without them a server may not find the shapes.
+   */
+  async function mapOpened(): Promise<void> {
+    const isReady = () =>
+      store.state().mapContext !== null ||
+      !store.view().lines.some(({ origin }) => origin.part === 'map')
+    if (isReady()) return
+    let stop = () => {}
+    const opened = new Promise<void>(resolve => {
+      stop = store.subscribe(() => isReady() && resolve())
+    })
+    await atMost(mostOpeningMs, [opened])
+    stop()
+  }
+
   async function post(note: string): Promise<ChangesetReply> {
     // The same submit again is the server's to recognise.
     if (!lastPublish) await answered(store.whenCaughtUp())
+    await mapOpened()
     const { mapContext, baseRevision, content } = store.state()
     const { blockers, lines } = store.view()
     if (blockers.length > 0) throw new Error(blockers.join(' '))

@@ -119,8 +119,10 @@ export function DraftDialog({ onClose, studio }: Props) {
       <RefusedChanges whatOf={whatOf} onSettled={() => setError(null)} />
       {count === 0 ? (
         <p role="status">
-          {notice ??
-            'No changes yet. Everything you change in Greenloft is listed here until you submit it.'}
+          {submitting
+            ? 'Your changes are in. Reading the course again…'
+            : (notice ??
+              'No changes yet. Everything you change in Greenloft is listed here until you submit it.')}
         </p>
       ) : (
         <DraftChanges studio={studio} />
