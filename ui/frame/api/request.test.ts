@@ -63,7 +63,7 @@ test('the transport error passes unchanged; only a cancelled request stays unlog
   expect(logged).toHaveBeenCalledTimes(1)
 })
 
-test('a connection that has died is given up, but for what was posted', async () => {
+test('a connection that has died is given up, but for posted work', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   fetchMock.mockImplementation(
@@ -71,13 +71,18 @@ test('a connection that has died is given up, but for what was posted', async ()
       new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
   )
   const outcomes: string[] = []
-  for (const method of ['GET', 'PATCH', 'POST']) {
-    publicRequest('/api/x', { method }).catch(error =>
-      outcomes.push(`${method}: ${failureText(error, '')}`),
+  for (const call of ['GET /api/x', 'PATCH /api/x', 'POST /api/x', 'POST /api/auth/login']) {
+    const [method, path] = call.split(' ') as [string, string]
+    publicRequest(path, { method }).catch(error =>
+      outcomes.push(`${call}: ${failureText(error, '')}`),
     )
   }
   await vi.advanceTimersByTimeAsync(600_000)
-  expect(outcomes).toEqual([`GET: ${serverUnreachable}`, `PATCH: ${serverUnreachable}`])
+  expect(outcomes).toEqual([
+    `GET /api/x: ${serverUnreachable}`,
+    `PATCH /api/x: ${serverUnreachable}`,
+    `POST /api/auth/login: ${serverUnreachable}`,
+  ])
 })
 
 test('a rejected token signs out, and a request while signed out sends nothing', async () => {

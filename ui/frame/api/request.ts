@@ -63,10 +63,11 @@ export async function apiFetch<Body = unknown>(
 /**
  * After a sleep or a change of network a connection can be dead without either side knowing, and
  * whoever waits for it would wait for ever. What is posted may take its time, and must not be sent
- * twice.
+ * twice; but signing in is quick, and harmless to repeat.
  */
 async function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
-  if (options.method === 'POST') return fetch(url, options)
+  const isSignIn = url.startsWith(`${buildConfig.apiBaseUrl}/api/auth/`)
+  if (options.method === 'POST' && !isSignIn) return fetch(url, options)
   const silence = new AbortController()
   const timer = setTimeout(() => silence.abort(new TypeError('Network error: no answer')), ms)
   const { signal } = options
