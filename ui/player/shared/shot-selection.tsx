@@ -22,11 +22,10 @@ export function useShotSelection(roundId: string, shots: readonly Selectable[]) 
   const saving = useSingleMutation({
     mutationFn: ({ ids, ignored }: { ids: string[]; ignored: boolean }) =>
       roundsApi.setShotsIgnored(roundId, ids, ignored),
-    onSuccess(_, { ids }) {
-      shotsChanged(cache, roundId)
-      // Others may have been picked meanwhile.
-      pick(now => new Set([...now].filter(id => !ids.includes(id))))
-    },
+    // Others may have been picked meanwhile.
+    onSuccess: (_, { ids }) => pick(now => new Set([...now].filter(id => !ids.includes(id)))),
+    // Also after a failure: it may be saved, and only the answer lost.
+    onSettled: () => shotsChanged(cache, roundId),
   })
   return {
     selectedIds,
