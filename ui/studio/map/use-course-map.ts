@@ -1,3 +1,4 @@
+import { useIsFetching } from '@tanstack/react-query'
 import {
   type RefObject,
   useContext,
@@ -23,7 +24,7 @@ import { useUntilRead } from '../../draft/use-until-read'
 import { failureText } from '../../frame/failure-text'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
-import { useTreeTilesForFrame } from '../trees/tree-tiles'
+import { treeBlocksKey, useTreeTilesForFrame } from '../trees/tree-tiles'
 import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-queries'
 import type { CourseMapEditor } from './course-map-editor'
 import { alignedBase, createDraftedCourse, type DraftedCourse } from './drafted-course'
@@ -114,8 +115,9 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   useMapContext(doc)
   const edits = useMemo(() => mapEdits(source, doc?.look), [source, doc])
-  const treeTiles = useTreeTilesForFrame(courseId, stored && doc?.frame)
-  const layerChanges = changesIn(map)
+  const treeTiles = useTreeTilesForFrame(courseId, base && doc?.frame)
+  const areTreesRead = useIsFetching({ queryKey: treeBlocksKey(courseId) }) > 0
+  const layerChanges = useUntilRead(changesIn(map), treeTiles, areTreesRead)
   const trees = useMemo(
     () => treeLookups(treeTiles?.tiles, layerChanges, look),
     [treeTiles, layerChanges, look],

@@ -31,6 +31,9 @@ export function outerLonLatBox(frame: Frame): LonLatBox {
 const treeBlockKey = (courseId: string, { by, bx }: TreeBlockKey) =>
   ['mapLayers', courseId, 'treeBlock', by, bx] as const
 
+/** All of a course's together. */
+export const treeBlocksKey = (courseId: string) => ['mapLayers', courseId, 'treeBlocks'] as const
+
 const requestsAtOnce = 6
 
 /** Nothing until all blocks are there. */
@@ -41,7 +44,7 @@ export function useTreeTilesForFrame(
   const client = useQueryClient()
   const blocks = useMemo(() => (frame ? tileBlocksFor(outerLonLatBox(frame)) : []), [frame])
   const { data } = useQuery({
-    queryKey: ['mapLayers', courseId, 'treeBlocks', blocks.map(({ by, bx }) => `${by}:${bx}`)],
+    queryKey: [...treeBlocksKey(courseId), blocks.map(({ by, bx }) => `${by}:${bx}`)],
     queryFn: async () => joined(await loadBlocks(courseId, blocks, client)),
     enabled: blocks.length > 0,
     staleTime: Number.POSITIVE_INFINITY,
