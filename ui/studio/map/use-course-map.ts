@@ -37,8 +37,13 @@ const nothingShown: CourseStyle = {}
 const groundOf = (look: CourseStyle): NativeGround =>
   look.ground === 'desert' ? 'desert' : 'parkland'
 
-const layerChangesIn = (map: MapHistory): readonly LayerChange[] =>
-  batchesInForce(map).flatMap(layerOpsOnly)
+const noChanges: readonly LayerChange[] = []
+
+/** The same none each time, also after edits of the map's shapes. */
+function layerChangesIn(map: MapHistory): readonly LayerChange[] {
+  const changes = batchesInForce(map).flatMap(layerOpsOnly)
+  return changes.length > 0 ? changes : noChanges
+}
 
 /**
  * The map of the open course: what the server has of it, with the draft's edits laid over. It holds
