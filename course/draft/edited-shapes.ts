@@ -63,6 +63,8 @@ export type ShapeEditing = {
   base?: { sources: PreparedSources; doc: LayoutDocument }
 }
 
+type SettingUnit = { id: string; value: GroundSetting }
+
 type StoredKind = 'boundary' | 'parkingTiers'
 
 /** `edited` are all shapes after the edit; those not touched are the same records as before. */
@@ -76,6 +78,8 @@ export function editsToDraftChanges(
 class ShapeEdits {
   readonly #edits: SourceEdit[] = []
   readonly #units: ReadonlyMap<string, SourceUnit>
+  /** Thousands of shapes may be edited at once, and few have settings. */
+  readonly #settings: readonly SettingUnit[]
   readonly #edited: ReadonlyMap<string, LayoutFeature>
   readonly #storedAsDrawn = new Set<StoredKind>()
   readonly #pieces = new Map<string, { unitIds: string[]; pieces: LineStretch[] }>()
@@ -86,6 +90,9 @@ class ShapeEdits {
     edited: readonly LayoutFeature[],
   ) {
     this.#units = unitsById(editing.sources.units)
+    this.#settings = editing.sources.units.flatMap(({ id, slot, value }) =>
+      slot === 'groundSettings' && isGroundSetting(value) ? [{ id, value }] : [],
+    )
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
   }
 
@@ -136,12 +143,8 @@ class ShapeEdits {
     if (!isRemoved) this.#edits.push({ op: 'remove', unitId })
   }
 
-  #shapeSettingUnits(pointsId: string): { id: string; value: GroundSetting }[] {
-    return this.editing.sources.units.flatMap(({ id, slot, value }) =>
-      slot === 'groundSettings' && isGroundSetting(value) && value.shape === pointsId
-        ? [{ id, value }]
-        : [],
-    )
+  #shapeSettingUnits(pointsId: string): SettingUnit[] {
+    return this.#settings.filter(({ value }) => value.shape === pointsId)
   }
 
   /** For shapes without an entry of their own. */
