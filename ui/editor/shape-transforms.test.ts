@@ -17,6 +17,8 @@ test('handles that bulge out move the centre', () => {
 test('growing an area keeps its number of nodes, and its handles go along', () => {
   expect(ringBounds(offsetFeature(shape('a'), 1)!.points)).toEqual(ringBounds(square(12, [-1, -1])))
   expect(ringBounds(offsetFeature(shape('a'), -1)!.points)).toEqual(ringBounds(square(8, [1, 1])))
+  // Half the way across nothing is left of it.
+  expect(offsetFeature(shape('a'), -8)).toBeUndefined()
   const curved = editorWith([shape('a')]).shape('a')
   const grown = offsetFeature(curved, 1)!
   expect(grown.bezierControls![0]![0]![1]).toBeCloseTo(-1)

@@ -55,7 +55,7 @@ export function offsetFeature(shape: LayoutFeature, distance: number): LayoutFea
   if (!isClosed(shape)) return undefined
   const isBezier = (curveMode === 'bezier' || curveMode === 'arc') && !!bezierControls?.length
   if (curveEnabled && isBezier) {
-    const moved = offsetRing(points, distance)
+    const moved = grownRing(points, distance)
     if (moved?.length !== points.length) return undefined
     return {
       ...shape,
@@ -70,13 +70,29 @@ export function offsetFeature(shape: LayoutFeature, distance: number): LayoutFea
 
   const outline = drawnRing(shape, isBezier)
   if (outline.length < 3) return undefined
-  const moved = offsetRing(outline, distance)
+  const moved = grownRing(outline, distance)
   if (!moved || moved.length < 3) return undefined
   return {
     ...shape,
     points: resampleRing(moved, Math.max(3, points.length)),
     bezierControls: undefined,
   }
+}
+
+/** None for a ring shrunk by more than there is of it, which would come out large on the other side. */
+function grownRing(ring: Ring, distance: number): Ring | undefined {
+  const moved = offsetRing(ring, distance)
+  if (!moved || distance >= 0) return moved
+  // Edges that run backwards now count against the others.
+  let length = 0
+  for (const [index, [x, y]] of ring.entries()) {
+    const next = (index + 1) % ring.length
+    const [east, south] = [ring[next]![0] - x, ring[next]![1] - y]
+    const [from, to] = [moved[index]!, moved[next]!]
+    const whole = Math.hypot(east, south)
+    if (whole > 0) length += ((to[0] - from[0]) * east + (to[1] - from[1]) * south) / whole
+  }
+  return length > 0 ? moved : undefined
 }
 
 function drawnRing(shape: LayoutFeature, isBezier: boolean): Ring {
