@@ -93,6 +93,18 @@ test.each<[string, Partial<HistoryChange>, string]>([
     },
     'Green | Green 1a2b | Moved 11.1 m north',
   ],
+  // What is left begins further north.
+  [
+    'directory.golf_shapes',
+    {
+      field: 'geometry',
+      targetId: 'g1',
+      before: { type: 'Polygon', coordinates: [[...ring, [7.999, 49.001]]] },
+      after: { type: 'Polygon', coordinates: [[[8, 49.001], [7.999, 49.001], ring[0]]] },
+      subject: { kind: 'green' },
+    },
+    'Green | Green 1a2b | Reshaped: 1 node removed',
+  ],
   [
     'directory.golf_shapes',
     {

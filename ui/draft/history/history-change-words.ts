@@ -28,7 +28,7 @@ import {
   historyValueText,
   humanizeFieldName,
   lonLatValueOf,
-  outlineInMetres,
+  outlinesInMetres,
   typedValueOf,
   unwrapValue,
 } from './history-values'
@@ -204,8 +204,8 @@ function golfShapeText({ field, kind, before, after }: HistoryChange): string {
     case 'deleted':
       return deletedText(after)
     case 'geometry': {
-      const outline = outlineInMetres(after)
-      return outline ? reshapeWords(outlineInMetres(before), outline) : 'Reshaped'
+      const [old, outline] = outlinesInMetres(before, after)
+      return outline ? reshapeWords(old, outline) : 'Reshaped'
     }
     case 'title':
     case 'name':

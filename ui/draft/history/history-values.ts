@@ -48,8 +48,21 @@ export const humanizeFieldName = (field: string): string =>
 
 const metresPerDegree = { east: 111_320, north: 110_540 }
 
-/** In metres to the east and, as on the canvas, to the south. */
-export function outlineInMetres(value: unknown): Point[] | null {
+/**
+ * In metres to the east and, as on the canvas, to the south. All are laid flat alike: at their own
+ * latitudes, two outlines of one shape would lie apart.
+ */
+export function outlinesInMetres(...values: unknown[]): (Point[] | null)[] {
+  const outlines = values.map(outlineOf)
+  const latitude = outlines.find(outline => outline)?.[0]?.[1] ?? 0
+  const eastScale = metresPerDegree.east * Math.cos((latitude * Math.PI) / 180)
+  return outlines.map(
+    outline =>
+      outline?.map(([lon, lat]) => [lon * eastScale, -lat * metresPerDegree.north]) ?? null,
+  )
+}
+
+function outlineOf(value: unknown): readonly Point[] | null {
   const plain = unwrapValue(value)
   const shape = isPlainObject(plain) && isPlainObject(plain.geometry) ? plain.geometry : plain
   if (!isPlainObject(shape)) return null
@@ -57,7 +70,5 @@ export function outlineInMetres(value: unknown): Point[] | null {
   const depth = type === 'Polygon' ? 1 : type === 'MultiPolygon' ? 2 : 0
   let points = coordinates
   for (let level = 0; level < depth; level++) points = Array.isArray(points) ? points[0] : null
-  if (!isPointArray(points)) return null
-  const eastScale = metresPerDegree.east * Math.cos((points[0]![1] * Math.PI) / 180)
-  return points.map(([lon, lat]) => [lon * eastScale, -lat * metresPerDegree.north])
+  return isPointArray(points) ? points : null
 }
