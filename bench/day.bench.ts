@@ -226,6 +226,7 @@ export async function run(): Promise<Figure[]> {
       ]),
     ),
   )
+  const midday = seen[Math.floor(rounds / 2)]!
   const perRound = (what: string) => Math.max(0, grown(what)) / (rounds - warmUp)
   const left = countedExactly.reduce((sum, what) => sum + Math.max(0, grown(what)), 0)
   // In the first rounds the browser still compiles the pages' code.
@@ -237,6 +238,16 @@ export async function run(): Promise<Figure[]> {
             what: 'a day of work, heap of the window, each round',
             value: perRound('window heap, MB'),
             aim: 0.5,
+            unit: 'MB',
+          },
+          {
+            // By noon the browser's caches are full, and so is the test's record of the
+            // window's requests, some 200 MB.
+            what: 'a day of work, memory of the window, each round of the afternoon',
+            value:
+              Math.max(0, after['window memory, MB']! - midday['window memory, MB']!) /
+              (rounds - 1 - Math.floor(rounds / 2)),
+            aim: 1,
             unit: 'MB',
           },
         ]

@@ -39,15 +39,16 @@ export async function startWatchedLauncher(environment: Record<string, string>) 
     })
     const processes = descendants(launcher.process.pid!)
     const { heap, outside } = result.value
+    const windows = processes.filter(({ command }) => command.includes('--type=renderer'))
     return {
       ...inPage,
       'window workers': targetInfos.filter(({ type }) => type.includes('worker')).length,
-      'window memory, MB': processes
-        .filter(({ command }) => command.includes('--type=renderer'))
-        .reduce((sum, { residentMB }) => Math.max(sum, residentMB), 0),
+      'window memory, MB': Math.max(...windows.map(({ ownMB }) => ownMB)),
+      // Up to 512 MB, which the browser gives back when memory is short.
+      'decoded pictures, MB': Math.max(...windows.map(({ sharedMB }) => sharedMB)),
       'graphics memory, MB': processes
         .filter(({ command }) => command.includes('--type=gpu'))
-        .reduce((sum, { residentMB }) => sum + residentMB, 0),
+        .reduce((sum, { ownMB }) => sum + ownMB, 0),
       'host heap, MB': heap / 1e6,
       'host buffers, MB': outside / 1e6,
       'host files and sockets': readdirSync(`/proc/${launcher.process.pid}/fd`).length,
@@ -146,8 +147,8 @@ function descendants(root: number) {
         const figure = (name: string) =>
           Number(new RegExp(`^${name}:\\s+(\\d+)`, 'm').exec(status)?.[1] ?? 0)
         const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ')
-        const residentMB = figure('VmRSS') / 1000
-        return [{ pid: Number(pid), parent: figure('PPid'), command, residentMB }]
+        const [ownMB, sharedMB] = [figure('RssAnon') / 1000, figure('RssShmem') / 1000]
+        return [{ pid: Number(pid), parent: figure('PPid'), command, ownMB, sharedMB }]
       } catch {
         // It has just ended.
         return []
