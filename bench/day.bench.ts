@@ -226,33 +226,29 @@ export async function run(): Promise<Figure[]> {
       ]),
     ),
   )
-  const midday = seen[Math.floor(rounds / 2)]!
-  const perRound = (what: string) => Math.max(0, grown(what)) / (rounds - warmUp)
   const left = countedExactly.reduce((sum, what) => sum + Math.max(0, grown(what)), 0)
-  // In the first rounds the browser still compiles the pages' code.
-  const heap: Figure[] =
-    rounds < 20
-      ? []
-      : [
-          {
-            what: 'a day of work, heap of the window, each round',
-            value: perRound('window heap, MB'),
-            aim: 0.5,
-            unit: 'MB',
-          },
-          {
-            // By noon the browser's caches are full, and so is the test's record of the
-            // window's requests, some 200 MB.
-            what: 'a day of work, memory of the window, each round of the afternoon',
-            value:
-              Math.max(0, after['window memory, MB']! - midday['window memory, MB']!) /
-              (rounds - 1 - Math.floor(rounds / 2)),
-            aim: 1,
-            unit: 'MB',
-          },
-        ]
+  // By noon the browser's caches are full, and so is the test's own record of the window's
+  // requests, some 200 MB. A short run ends before that.
+  const isWholeDay = rounds > 20
+  const noon = isWholeDay ? rounds / 2 : warmUp
+  const perRound = (what: string) =>
+    Math.max(0, after[what]! - seen[noon - 1]![what]!) / (rounds - noon)
+  const heldByWindow: Figure[] = [
+    {
+      what: 'a day of work, heap of the window, each round after noon',
+      value: perRound('window heap, MB'),
+      aim: 0.1,
+      unit: 'MB',
+    },
+    {
+      what: 'a day of work, memory of the window, each round after noon',
+      value: perRound('window memory, MB'),
+      aim: 1,
+      unit: 'MB',
+    },
+  ]
   return [
-    ...heap,
+    ...(isWholeDay ? heldByWindow : []),
     {
       what: 'a day of work, heap of the host, each round',
       value: perRound('host heap, MB'),
