@@ -1,8 +1,8 @@
 /**
  * Shapes that take their look from one another, so that one of them alone would come out
  * otherwise: power lines hang on their towers, cart paths are built of what most of them are, the
- * clubhouse is the largest house near the tees, out-of-bounds lines run along fences, and ramps join
- * the tiers of a car park.
+ * clubhouse is the largest house near the tees, out-of-bounds lines run along fences, ramps join the
+ * tiers of a car park, and a lake has islands.
  */
 
 import { isCartPath } from '../catalogs/buildings/osm-tags'
@@ -87,12 +87,30 @@ function partsOfRampedCarParks({ units }: PreparedSources): MemberTest {
   }
 }
 
+/** The penalty area of a lake is cut out round its islands. */
+function lakesWithIslands({ units, pointLists }: PreparedSources): MemberTest {
+  const known = once(() => {
+    const lists = pointListsById(pointLists)
+    const waterOf = ({ value }: SourceUnit) => lists.get(pointListRefsOf(value)[0] ?? '')?.water
+    const islands = units.filter(({ slot }) => slot === 'osmCtx.waterIslandRings')
+    return { waterOf, keys: new Set(islands.map(island => waterOf(island)?.key)) }
+  })
+  return unit => {
+    if (unit.slot === 'osmCtx.waterIslandRings') return true
+    if (unit.slot !== 'osmCtx.waterRings') return false
+    const { waterOf, keys } = known()
+    const water = waterOf(unit)
+    return water !== undefined && keys.has(water.key)
+  }
+}
+
 const groups: readonly ((sources: PreparedSources) => MemberTest)[] = [
   () => isPowerPart,
   () => isCartPathUnit,
   housesNearTees,
   boundariesAndFences,
   partsOfRampedCarParks,
+  lakesWithIslands,
 ]
 
 /** All that have to be drawn again with the changed ones. */

@@ -128,6 +128,9 @@ test('so it does after shapes are drawn, deleted, retyped and set', () => {
   const bunker = unitsIn('osmGolf.bunkers')[5]!
   const fairway = unitsIn('osmGolf.fairways')[2]!
   const boundary = unitsIn('osmGolf.courseBoundary')[0]!
+  const { hazardKey } = base.doc.features.find(({ hazardCutout }) => hazardCutout)!
+  const lakeWithIsland = base.doc.features.find(feature => feature.hazardKey === hazardKey)!
+  const [lakeId] = base.doc.sources.get(lakeWithIsland.id)!.unitIds
   const edits: SourceEdit[][] = [
     [add('osmGolf.bunkers', square(900, 900, 12))],
     [add('groundBands', square(700, 700, 40), points => ({ surface: 'pine_straw', points }))],
@@ -136,6 +139,7 @@ test('so it does after shapes are drawn, deleted, retyped and set', () => {
     [{ op: 'remove', unitId: unitsIn('osmGolf.greens')[3]!.id }],
     [{ op: 'remove', unitId: unitsIn('groundBands')[1]!.id }],
     [{ op: 'remove', unitId: unitsIn('osmCtx.waterRings')[3]!.id }],
+    [{ op: 'remove', unitId: lakeId! }],
     [
       { op: 'add', unitId: 'u', slot: 'osmGolf.greens', value: fairway.value, pointLists: [] },
       { op: 'remove', unitId: fairway.id },
