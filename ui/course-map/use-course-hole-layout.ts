@@ -5,6 +5,7 @@ import type { DirectoryHoleLayout, MappedShape } from '../../server/types/direct
 import type { CourseDraft } from '../draft/course-draft'
 import { useDraft } from '../draft/use-draft'
 import { directoryApi } from '../frame/api/server'
+import { untilRead } from '../frame/until-read'
 import { type MapFeature, mappedGolfShapes } from './mapped-shapes'
 
 export const holeLayoutQuery = (directoryId: string, back: string | null) =>
@@ -12,6 +13,7 @@ export const holeLayoutQuery = (directoryId: string, back: string | null) =>
     queryKey: ['directory-hole-layout', directoryId, back],
     queryFn: ({ signal }) => directoryApi.getHoleLayout(directoryId, { back, signal }),
     staleTime: 60_000,
+    refetchInterval: untilRead,
     meta: { quiet: true },
   })
 

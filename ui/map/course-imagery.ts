@@ -8,6 +8,7 @@ import type {
 } from '../../server/types/course-imagery'
 import { directoryApi } from '../frame/api/server'
 import { buildConfig } from '../frame/build-config'
+import { untilRead } from '../frame/until-read'
 
 const imagerySources = ['google', 'bing', 'esri'] as const satisfies ImagerySource[]
 
@@ -31,6 +32,7 @@ export function useCourseImagery(courseId: string | null | undefined) {
     enabled: !!courseId,
     staleTime: 600_000,
     retry: (failures, error) => failures < 2 && isPassing(error),
+    refetchInterval: untilRead,
   })
 }
 

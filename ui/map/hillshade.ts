@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { CanvasHeightmap } from '../../course/sources/terrain/canvas-heightmap'
 import { readRawHeightmap } from '../../course/sources/terrain/heightmap16'
+import { untilRead } from '../frame/until-read'
 import type { ServedCanvas } from './frame-fit'
 import { loadCanvasHeightmap } from './load-heightmap'
 import { runInSlices } from './run-in-slices'
@@ -84,6 +85,7 @@ export function useCanvasHillshade(record: ServedCanvas | null | undefined, enab
     enabled: isWanted,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 600_000,
+    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   const loading = isWanted && isPending
