@@ -7,7 +7,7 @@ import { newHome, signIn, startLauncher } from './launcher'
 
 const films = fileURLToPath(new URL('../dev/world-files/made/', import.meta.url))
 
-test('a player watches a swing that the game saved, and starts a tournament round', async () => {
+test('a player watches a swing that the game saved, scrolls past their height and starts a tournament round', async () => {
   const home = await newHome()
   const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
   const clips = join(home, '.config/Epic/TeskGolf-Local/Saved/SwingClips/Round 2')
@@ -53,6 +53,15 @@ test('a player watches a swing that the game saved, and starts a tournament roun
     film.evaluate((video: HTMLVideoElement) => [video.videoWidth > 0, video.currentTime > 0.2])
   await expect.poll(shown).toEqual([true, true])
   await page.keyboard.press('Escape')
+
+  await page.goto('https://launcher.localhost/app/profile')
+  const height = page.getByLabel('Height (cm)')
+  await expect.poll(() => height.inputValue()).toBe('172')
+  await height.click()
+  await page.mouse.wheel(0, 300)
+  const isScrolled = () => page.locator('main').evaluate(area => area.scrollTop > 0)
+  await expect.poll(isScrolled).toBe(true)
+  expect(await height.inputValue()).toBe('172')
 
   await page.goto('https://launcher.localhost/app/tournaments')
   await page

@@ -8,12 +8,14 @@ import { reportCrash } from '../frame/telemetry/crash-reports'
 import { startTelemetry } from '../frame/telemetry/start-telemetry'
 import { ToastHost } from '../kit/toast'
 import { AppRoutes } from './app-routes'
+import { keepNumbersWhileScrolling } from './keep-numbers-while-scrolling'
 import { refuseDroppedFiles } from './refuse-dropped-files'
 
 /** Starts the page. Not in strict mode: several effects must run only once. */
 export function pageBootstrap(container: HTMLElement) {
   startTelemetry()
   refuseDroppedFiles()
+  keepNumbersWhileScrolling()
   // The boundaries write their own line for each failure, so React's is left out.
   createRoot(container, { onCaughtError: reportCrash }).render(
     <RootErrorBoundary>
