@@ -108,7 +108,9 @@ function DivisionAction({
       <span className={styles.subline}>
         {eligibility.reason === 'no_tournament_handicap'
           ? 'Needs a tournament handicap'
-          : `Tournament handicap ${minIndex}+ only`}
+          : isFigure(minIndex)
+            ? `Tournament handicap ${minIndex}+ only`
+            : 'Not open to this account'}
       </span>
     )
   }
