@@ -9,10 +9,14 @@ import type { draftSubmits } from './submit-draft'
 import { DraftContext, useDraft } from './use-draft'
 import { useUntilRead } from './use-until-read'
 
-/** A course with a ground of its own, and a draft that may change it. */
+/** A course with a ground of its own, and a draft that may change it and the grass. */
 function Ground({ course, isFetching = false }: { course: string; isFetching?: boolean }) {
-  const look = useDraft(draft => draft.look)
-  return useUntilRead(look, course, isFetching).get('ground')?.value ?? course
+  const look = useUntilRead(
+    useDraft(draft => draft.look),
+    course,
+    isFetching,
+  )
+  return [look.get('ground')?.value ?? course, look.get('grass')?.value].join(' ').trim()
 }
 
 async function openGround() {
@@ -28,13 +32,15 @@ async function openGround() {
   await act(async () => operations.setLook([['ground', { value: 'desert', from: null }]]))
   return {
     store,
+    setGrass: (value: string) =>
+      act(async () => operations.setLook([['grass', { value, from: null }]])),
     text: screen.text,
     show: (course: string, isFetching?: boolean) => screen.show(draw(course, isFetching)),
   }
 }
 
 test('what was submitted stays in sight until the course is read with it', async () => {
-  const { store, text, show } = await openGround()
+  const { store, text, show, setGrass } = await openGround()
   await act(async () => {
     store.learn({ isSubmitting: true })
     store.empty()
@@ -43,8 +49,10 @@ test('what was submitted stays in sight until the course is read with it', async
   await show('parkland', true)
   await act(async () => store.learn({ isSubmitting: false }))
   expect(text()).toBe('desert')
+  await setGrass('dry')
+  expect(text()).toBe('desert dry')
   await show('heath')
-  expect(text()).toBe('heath')
+  expect(text()).toBe('heath dry')
 })
 
 test('what was discarded is gone at once', async () => {

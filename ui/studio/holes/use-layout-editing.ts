@@ -25,6 +25,10 @@ import { moveEntry } from './row-drag'
 const isOrdered = (map: MapHistory | undefined, index: number) =>
   map?.batches[index]?.some(({ op }) => op === 'holeOrder') ?? false
 
+/** The plain order is that of a draft without one. */
+const latestOrder = (before: readonly number[], after: readonly number[]) =>
+  after.some((number, place) => number < after[place - 1]!) ? after : before
+
 type Options = Pick<StepBodyProps, 'course' | 'onUndoChange'> & {
   layout: DirectoryHoleLayout
   isFetching: boolean
@@ -89,13 +93,13 @@ export function useLayoutEditing(options: Options) {
 
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
-  const drafted = useMemo(() => ({ order, edits: editor.edits() }), [editor, changes, order])
-  const shown = useUntilRead(drafted, layout, isFetching)
+  const drafted = useMemo(() => editor.edits(), [editor, changes])
+  const edits = useUntilRead(drafted, layout, isFetching)
+  const shownOrder = useUntilRead(order, layout, isFetching, latestOrder)
   const holes = useMemo(() => {
-    const { order, edits } = shown
     const move = dragged && { key: dragged.key, ...dragged.at }
-    return readHoles(order, move ? { ...edits, moves: [...edits.moves, move] } : edits)
-  }, [readHoles, shown, dragged])
+    return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
+  }, [readHoles, shownOrder, edits, dragged])
 
   const latest = useRef({ holes, placing, order, numbers, activeHole })
   useEffect(() => {
