@@ -13,7 +13,6 @@ export const holeLayoutQuery = (directoryId: string, back: string | null) =>
     queryKey: ['directory-hole-layout', directoryId, back],
     queryFn: ({ signal }) => directoryApi.getHoleLayout(directoryId, { back, signal }),
     staleTime: 60_000,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
 
@@ -40,9 +39,10 @@ export function useCourseHoleLayout(
   back: string | null,
   features: readonly MapFeature[] = noFeatures,
 ): CourseHoleLayout {
-  const { data, isPending } = useQuery({
+  const { data, isFetched } = useQuery({
     ...holeLayoutQuery(directoryId ?? '', back),
     enabled: !!directoryId,
+    refetchInterval: untilRead,
   })
   const stored = (directoryId && data) || null
   const { courseId, changes, order } = useDraft(layoutDraft)
@@ -56,5 +56,5 @@ export function useCourseHoleLayout(
     () => ownShapes?.filter(({ golf }) => golf !== 'hole') ?? mappedGolfShapes(features),
     [ownShapes, features],
   )
-  return { shapes, layout, loading: !!directoryId && isPending }
+  return { shapes, layout, loading: !!directoryId && !isFetched }
 }

@@ -101,10 +101,10 @@ export function useCourseCanvasAssets(doc: {
   canvas?: Canvas
 }): CourseCanvasAssets | null {
   const { courseId, frame, canvas } = doc
-  const { data: imagery, isPending } = useCourseImagery(courseId)
+  const { data: imagery, isFetched } = useCourseImagery(courseId)
   const source = useMemo(() => hillshadeSourceOf(frame, canvas), [frame, canvas])
   const { url, ready } = useCanvasHillshade(source, source !== null)
-  const isReady = !isPending && ready
+  const isReady = isFetched && ready
   return useMemo(() => {
     if (!isReady) return null
     const assets = canvasAssetsWithImagery(frame, canvas, imagery)

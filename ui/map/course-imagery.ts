@@ -8,7 +8,7 @@ import type {
 } from '../../server/types/course-imagery'
 import { directoryApi } from '../frame/api/server'
 import { buildConfig } from '../frame/build-config'
-import { untilRead } from '../frame/until-read'
+import { isPassing, untilRead } from '../frame/until-read'
 
 const imagerySources = ['google', 'bing', 'esri'] as const satisfies ImagerySource[]
 
@@ -34,11 +34,6 @@ export function useCourseImagery(courseId: string | null | undefined) {
     retry: (failures, error) => failures < 2 && isPassing(error),
     refetchInterval: untilRead,
   })
-}
-
-function isPassing(error: unknown): boolean {
-  const { status } = error as { status?: number }
-  return status === undefined || status >= 500
 }
 
 export async function loadCourseImagery(courseId: string): Promise<CourseImagery | null> {

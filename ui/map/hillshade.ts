@@ -79,7 +79,7 @@ const unsigned = (address: string | null) => address?.split('?')[0]
 
 export function useCanvasHillshade(record: ServedCanvas | null | undefined, enabled: boolean) {
   const isWanted = enabled && !!record
-  const { data, isPending } = useQuery({
+  const { data, isFetched } = useQuery({
     queryKey: ['canvas-hillshade', record ? hillshadeKeyOf(record) : null],
     queryFn: () => renderHillshade(record!),
     enabled: isWanted,
@@ -88,6 +88,6 @@ export function useCanvasHillshade(record: ServedCanvas | null | undefined, enab
     refetchInterval: untilRead,
     meta: { quiet: true },
   })
-  const loading = isWanted && isPending
+  const loading = isWanted && !isFetched
   return { url: (!loading && data) || null, loading, ready: !loading }
 }

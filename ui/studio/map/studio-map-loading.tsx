@@ -35,10 +35,15 @@ export function useMapHistoryButtons(course: CourseMapEditor): MapHistoryButtons
  */
 export const StudioMapLoading = memo(function StudioMapLoading(props: Props) {
   const assets = useCourseCanvasAssets(props.doc)
-  return assets ? <OpenMap {...props} assets={assets} /> : <MapLoading />
+  if (!assets) return <MapLoading />
+  const pictures = [assets.files.hillshade, assets.imagery].map(Boolean).join()
+  return <OpenMap key={pictures} {...props} assets={assets} />
 })
 
-/** Opened anew when the terrain was rebuilt, with the pictures where they are by then. */
+/**
+ * Opened anew when the terrain was rebuilt, or when pictures have arrived that could not be read
+ * before, with all of them where they are by then.
+ */
 function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
   const { history, doc, editorRef, overlays, ...inputs } = props
   const [initialData] = useState(() => ({

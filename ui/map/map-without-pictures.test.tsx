@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { openAt, testAccount } from '../frame/test-app'
+import { useCourseCanvasAssets } from './course-canvas-assets'
+
+afterEach(() => void vi.useRealTimers())
+
+type Doc = Parameters<typeof useCourseCanvasAssets>[0]
+const course = { courseId: 'heath', frame: { center: [8, 49], canvasSize: 1000 } } satisfies Doc
+
+function CourseMap() {
+  return useCourseCanvasAssets(course) ? 'an open map' : 'Loading the map…'
+}
+
+test('a map whose pictures could not be read stays open while they are asked for again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  const asked = vi.fn(async () => new Response('', { status: 502 }))
+  vi.stubGlobal('fetch', asked)
+  const page = await openAt('/', <CourseMap />, { accounts: [testAccount('a')] })
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  expect(page.text()).toContain('an open map')
+  asked.mockReturnValue(new Promise(() => {}))
+  const before = asked.mock.calls.length
+  await act(() => vi.advanceTimersByTimeAsync(20_000))
+  expect(asked.mock.calls.length).toBeGreaterThan(before)
+  expect(page.text()).toContain('an open map')
+})
