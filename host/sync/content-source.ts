@@ -101,18 +101,13 @@ const longestSilenceMs = 30_000
 
 /** `httpRequest`, which on its own waits five minutes for a server that never answers. */
 async function ask(url: string, request: HttpRequest): Promise<HttpAnswer> {
-  const asked = httpRequest(url, request)
-  let patience: NodeJS.Timeout | undefined
-  const silence = new Promise<never>((_, reject) => {
-    const cause = new Error('the server is silent')
-    const giveUp = () => reject(new TransportFailure('fetch failed', { cause }))
-    patience = setTimeout(giveUp, longestSilenceMs)
-  })
+  const silence = new AbortController()
+  const cause = new Error('the server is silent')
+  const giveUp = () => silence.abort(new TransportFailure('fetch failed', { cause }))
+  const patience = setTimeout(giveUp, longestSilenceMs)
+  const signals = request.signal ? [request.signal, silence.signal] : [silence.signal]
   try {
-    return await Promise.race([asked, silence])
-  } catch (error) {
-    asked.then(late => late.discard()).catch(() => {})
-    throw error
+    return await httpRequest(url, { ...request, signal: AbortSignal.any(signals) })
   } finally {
     clearTimeout(patience)
   }

@@ -76,17 +76,9 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const name = String(drafts.get(nameKey)?.value ?? '').trim()
   const isLast = stepId === steps.at(-1)!.id
 
-  const isLeft = useRef(false)
-  useEffect(() => {
-    isLeft.current = false
-    return () => {
-      isLeft.current = true
-    }
-  }, [])
   async function propose() {
     const courseId = await proposal.send()
-    // Whoever went elsewhere meanwhile stays there.
-    if (!courseId || isLeft.current) return
+    if (!courseId) return
     // The next course begins anew.
     forgetProgress(progressKey)
     goOn(guideAddress(courseId))

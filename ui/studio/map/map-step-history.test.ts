@@ -48,10 +48,13 @@ test('edits of the map and of the look are undone and redone in the order they w
   expect(history.canRedo()).toBe(false)
 })
 
-test('a look that was submitted is not undone, and the map is', () => {
+test('a look that was submitted is neither undone nor redone, and the map is', () => {
   const { store, history, move, setGround, state } = openStep()
   setGround('desert')
+  setGround('parkland')
+  history.undo()
   store.empty()
+  expect([history.canUndo(), history.canRedo()]).toEqual([false, false])
   move('tee')
   history.undo()
   expect([state(), history.canUndo()]).toEqual(['0 ', false])

@@ -55,6 +55,7 @@ export function createMapStepHistory(
           const place = past.lastIndexOf('look')
           past = past.filter((_, index) => index !== place)
         }
+        if (!look.canRedo()) future = future.filter(kind => kind !== 'look')
         seen = now
       }),
 
