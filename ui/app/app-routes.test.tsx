@@ -69,3 +69,19 @@ test('course links open once the update check is over, each once', async () => {
   await app.goesTo('/app/play/courses/c8/guide')
   await app.close()
 })
+
+test('a course link leaves the sign-in page as it is, and opens after signing in', async () => {
+  const links: CourseLink[] = []
+  const app = await openAt('/login', <AppRoutes />, {
+    platform: 'linux',
+    answers: { takeOpenLink: () => links.pop() ?? null },
+  })
+  await app.shows('Sign in to your')
+  const email = app.find('[name=email]')
+  links.push({ kind: 'course', directoryCourseId: 'c7' })
+  app.fake.emit('openLink', links[0]!)
+  await app.until(() => !!app.state(), 'the link to be taken')
+  expect(app.state()).toEqual({ from: '/app/play/courses/c7/guide' })
+  expect(app.find('[name=email]')).toBe(email)
+  await app.close()
+})

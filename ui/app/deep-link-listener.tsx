@@ -1,14 +1,23 @@
 import { useEffect, useRef } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { type NavigateOptions, useLocation, useNavigate } from 'react-router'
+import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
 import { guideAddress } from '../studio/guide-address'
+
+const signInPages = ['/login', '/register', '/forgot-password']
 
 /** Opens the courses that links from outside name. */
 export function DeepLinkListener() {
   const navigate = useNavigate()
-  const open = useRef(navigate)
-  open.current = navigate
+  const { isAuthenticated } = useAuth()
   const { pathname, state } = useLocation()
+  const open = useRef<(address: string, options?: NavigateOptions) => void>(navigate)
+  open.current = (address: string, options?: NavigateOptions) => {
+    // Whoever is signing in keeps what they typed, and comes to the course afterwards.
+    const isSigningIn = !isAuthenticated && signInPages.includes(pathname)
+    if (isSigningIn) navigate(pathname, { ...options, state: { ...state, from: address } })
+    else navigate(address, options)
+  }
   const awaited = useRef<string>(undefined)
 
   // At a start the page is still on its way to its first place, or to the sign-in page, and that

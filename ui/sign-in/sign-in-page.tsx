@@ -18,7 +18,9 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
   const navigate = useNavigate()
   const { pathname } = useLocation()
   const signInState = useSignInState()
-  const returnPlace = useReturnPlace()
+  // A course link that arrives meanwhile changes it.
+  const returnPlace = useRef('')
+  returnPlace.current = useReturnPlace()
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
   const [isBusy, setBusy] = useState(false)
@@ -36,7 +38,7 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
     const { signal } = (attempt.current = new AbortController())
     try {
       await login(email, password, signal)
-      navigate(returnPlace, { replace: true })
+      navigate(returnPlace.current, { replace: true })
     } catch (error) {
       if (signal.aborted) return
       if (isUnconfirmed(error)) {
