@@ -134,3 +134,27 @@ test('a draft that cannot be read says so, takes no edits, and is read again on 
   expect([...draft.look.keys()]).toEqual(['grass'])
   expect(draft.saveError).toBeNull()
 })
+
+test('a draft that comes after its card was given up asks for the card again', async () => {
+  const ann = await login('player')
+  const found = await directoryApi.search('Great Heath')
+  const { id } = found.items[0]!
+  await openCourse(ann, id)
+  await whenLoaded()
+  const [hole] = (await directoryApi.getEditableCard(id)).holes
+  const par = { table: 'holes', rowId: hole!.id, field: 'par', value: 3 } as const
+  await act(() => draft.setDraft(par, hole!.par))
+  await vi.waitFor(async () =>
+    expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
+  )
+
+  let cardReads = 0
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (url.endsWith('/editable-card') && cardReads++ === 0) throw new TypeError('No route')
+    if (url.endsWith('/draft')) await new Promise(resolve => setTimeout(resolve, 200))
+    return realFetch(url, init)
+  })
+  await openCourse(ann, id)
+  await whenLoaded()
+  expect(draft.drafts.size).toBe(1)
+})

@@ -108,6 +108,8 @@ export function createDraftStore(
       reply = arrived
       learn({ saveError: null })
       openReply()
+      // The card may have been given up before this draft, which needs it, was there.
+      if (!state.isLoaded) retryCard?.()
     } catch (error) {
       learn({ saveError: messageOf(error) })
       retryLater(load)
@@ -325,7 +327,9 @@ export function createDraftStore(
     /** A draft that waits for the card says so. */
     missCard(error: Error, retry: () => unknown) {
       retryCard = retry
-      if (reply) learn({ saveError: messageOf(error) })
+      if (!reply) return
+      learn({ saveError: messageOf(error) })
+      retryLater(retry)
     },
 
     /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */

@@ -5,6 +5,7 @@ import type { City, CityRecord, FoundCity, Region } from '../../../server/types/
 import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { untilRead } from '../../frame/until-read'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
@@ -50,6 +51,7 @@ export function TownPicker(props: Props) {
     queryKey: ['regions', 'countries'],
     queryFn: () => directoryApi.listCountries(),
     staleTime: Number.POSITIVE_INFINITY,
+    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   const countryList = countries.data?.items ?? []
@@ -59,6 +61,7 @@ export function TownPicker(props: Props) {
     queryFn: () => directoryApi.listStates(inCountry!.code),
     enabled: inCountry !== undefined,
     staleTime: Number.POSITIVE_INFINITY,
+    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   const stateList = states.data?.items ?? []
@@ -86,14 +89,18 @@ export function TownPicker(props: Props) {
     <div className={styles.town} data-tour={tourMark}>
       <Field
         label="Country"
-        error={countries.isError && 'Could not load the country list — showing the stored value.'}
+        error={
+          countries.isFetched &&
+          !countries.data &&
+          'Could not load the country list — showing the stored value.'
+        }
       >
         <SelectField
           size="md"
           value={inCountry?.name ?? country}
           options={regionOptions(countryList, country, inCountry !== undefined)}
-          disabled={countries.isPending}
-          placeholder={countries.isPending ? 'Loading…' : 'Select a country'}
+          disabled={!countries.isFetched}
+          placeholder={countries.isFetched ? 'Select a country' : 'Loading…'}
           onChange={name => {
             setPicked(null)
             onCountryChange(name)
@@ -116,7 +123,7 @@ export function TownPicker(props: Props) {
         ) : (
           <FormInput
             value={state}
-            placeholder={inCountry && states.isPending ? 'Loading…' : 'State, province or region'}
+            placeholder={inCountry && !states.isFetched ? 'Loading…' : 'State, province or region'}
             onChange={event => onStateChange(event.target.value)}
           />
         )}
