@@ -2,8 +2,10 @@
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
+import type { DraftList } from '../../course/draft/draft-lists'
 import type { LiveSources } from '../../course/draft/live-rows'
 import type { PreparedSources } from '../../course/sources/document/document'
+import type { ChangesetRecord } from '../../server/types/directory-course'
 
 /** What the map editor knows of the course. */
 export type MapContext = {
@@ -19,6 +21,17 @@ export type Objection<Said> = { said: Said; lines: readonly DraftLine[] }
 export type Conflict = { index: number; current: unknown }
 export type Refused = { index: number; reason: string }
 
+/** A submit that the server has not answered. */
+export type Publish = {
+  /** The same changes sent again carry the same id, so that the server takes them once. */
+  id: string
+  /** What was sent, without what the server knows anyway. */
+  text: string
+  changeset: ChangesetRecord
+  /** The draft that it was made from. */
+  lists: readonly DraftList[]
+}
+
 export type DraftState = {
   content: DraftContent
   /** The revision of the course that the edits were made on. */
@@ -31,8 +44,8 @@ export type DraftState = {
   conflicts: readonly Objection<Conflict>[]
   refused: readonly Objection<Refused>[]
   isSubmitting: boolean
-  /** Nobody knows whether the last submit went in. */
-  isInDoubt: boolean
+  /** While there is one, nobody knows whether it went in. */
+  publish: Publish | null
   saveError: string | null
   /** Counts the times that the draft was emptied. */
   generation: number
@@ -50,7 +63,7 @@ export const emptyDraftState: DraftState = {
   conflicts: [],
   refused: [],
   isSubmitting: false,
-  isInDoubt: false,
+  publish: null,
   saveError: null,
   generation: 0,
   changedElsewhere: 0,

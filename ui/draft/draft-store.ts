@@ -6,6 +6,7 @@
  * and opened again, or another player signing in, loses nothing.
  */
 
+import { canonicalJson } from '../../course/draft/canonical-json'
 import { isNewCourseId } from '../../course/draft/card-draft-keys'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
@@ -24,7 +25,7 @@ import { withUnnamedTees } from '../../course/draft/unnamed-tees'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
 import { createDraftReader } from './draft-reader'
-import { type DraftClient, draftSaver, withUnsent } from './draft-saver'
+import { baseAfterOwn, type DraftClient, draftSaver, withUnsent } from './draft-saver'
 import { type DraftState, emptyDraftState } from './draft-state'
 import { latestOnlyRunner } from './latest-only-runner'
 import type { UnsentDrafts } from './unsent-drafts'
@@ -121,15 +122,15 @@ export function createDraftStore(
     if (!reply || state.isLoaded) return
     const { draft, revision } = reply
     const left = unsent.read()
-    const restored = left && withUnsent(draft, left)
-    const split = splitDraftLists(restored ?? draft?.batches ?? [])
+    const restored = left && withUnsent(draft, revision, left)
+    const split = splitDraftLists(restored?.lists ?? draft?.batches ?? [])
     if (split.card.length > 0 && !state.card) return
 
     const read = draftFromLists(split, state.card, courseId)
     const content = { ...read, drafts: withValueNames(read.drafts) }
     // What an emptied draft was once based on says nothing of the edits to come.
     const hasChanges = draft?.batches.some(list => list.length > 0)
-    const base = restored ? left?.baseRevision : hasChanges ? draft?.baseRevision : null
+    const base = restored ? restored.baseRevision : hasChanges ? draft?.baseRevision : null
     const baseRevision = base || revision
     const known = {
       baseRevision: draft?.baseRevision ?? baseRevision,
@@ -171,45 +172,69 @@ export function createDraftStore(
     })
   }
 
+  /** Whether the draft is still what a submit of unknown outcome sent. */
+  const isAsPublished = () =>
+    state.publish !== null && canonicalJson(lists()) === canonicalJson(state.publish.lists)
+
+  /** That submit went in, so that a save would bring the draft back. */
+  let isGoneIn = false
+
   /**
    * Another window of the same player, or their other machine, may have changed the draft or made it
    * part of the course. Without this, whoever saves last would undo the other's edits.
    */
   async function catchUp() {
-    if (!saver.isDoubtful() && !saver.couldReplace(lists())) return
-    if (state.isSubmitting || state.isInDoubt) return
+    const { publish } = state
+    if (!publish && !saver.isDoubtful() && !saver.couldReplace()) return
+    if (state.isSubmitting) return
     const { draft, revision } = await client.getEditorDraft(courseId)
-    const theirs = saver.foreignLists(draft)
     const isNewVersion = revision !== knownRevision
+    const isPublished = publish !== null && !draft && isNewVersion
+    // The player finds out by submitting again.
+    isGoneIn = isPublished && isAsPublished()
+    if (isGoneIn) return
+    const theirs = isPublished ? [] : saver.foreignLists(draft)
     knownRevision = revision
     // A draft that went away without a new version was not submitted: this one is all there is.
     if (!theirs || (theirs.length === 0 && !isNewVersion)) return
-    const merged = mergeDraftLists(saver.lastCertain().lists, lists(), theirs)
+    const base = isPublished ? publish.lists : saver.lastCertain().lists
+    const merged = mergeDraftLists(base, lists(), theirs)
+    takeLists(merged)
+    const isTheirs = canonicalJson(lists()) === canonicalJson(theirs)
     saver.know({
       baseRevision: draft?.baseRevision ?? revision,
-      lists: theirs,
+      // Told by identity, and would be sent again otherwise.
+      lists: isTheirs ? lists() : theirs,
       updatedAt: draft?.updatedAt ?? null,
     })
-    takeLists(merged)
+    if (isPublished)
+      learn({ publish: null, baseRevision: baseAfterOwn(state.baseRevision!, revision) })
     if (isNewVersion) void course.isChanged().then(() => showRevision(revision))
   }
 
+  /** A save would bring back the draft that a submit empties. */
+  const isHeldBack = () => state.isSubmitting && state.publish !== null
+
+  async function send() {
+    isGoneIn = false
+    await catchUp()
+    if (!isHeldBack() && !isGoneIn) await saver.save(state.baseRevision!, lists())
+  }
+
   async function save(isRetry = false) {
-    if (!isSavable()) return
+    if (!isSavable() || isHeldBack()) return
     try {
-      await catchUp()
-      await saver.save(state.baseRevision!, lists()).catch(async error => {
+      await send().catch(async error => {
         if (error?.status !== 409) throw error
         saver.doubt()
-        await catchUp()
-        await saver.save(state.baseRevision!, lists())
+        await send()
       })
       retryMs = firstRetryMs
       // Edits made meanwhile are not saved yet.
-      unsent.write(saver.unsent(state.baseRevision!, lists()))
+      unsent.write(unsentEdits())
       if (state.saveError !== null) learn({ saveError: null })
     } catch (error) {
-      const left = saver.unsent(state.baseRevision!, lists())
+      const left = unsentEdits()
       unsent.write(left)
       // Only the question failed whether the draft was changed elsewhere.
       if (!left) return
@@ -218,6 +243,12 @@ export function createDraftStore(
       retryLater(() => runner.run(() => save(true)))
     }
   }
+
+  const unsentEdits = () =>
+    saver.unsent(state.baseRevision!, lists(), {
+      revision: knownRevision,
+      submitted: state.publish?.lists ?? null,
+    })
 
   function saveSoon() {
     if (!isSavable()) return
@@ -246,9 +277,19 @@ export function createDraftStore(
   /** The page may end any moment now. */
   function endPage() {
     if (!isSavable()) return
-    const left = saver.unsent(state.baseRevision!, lists())
+    const left = unsentEdits()
     unsent.write(left)
-    if (left) saver.sendLast(state.baseRevision!, lists())
+    if (left && !state.publish) saver.sendLast(state.baseRevision!, lists())
+  }
+
+  function empty(news: Partial<DraftState> = {}) {
+    learn({
+      content: emptyDraft,
+      conflicts: [],
+      refused: [],
+      generation: state.generation + 1,
+      ...news,
+    })
   }
 
   return {
@@ -288,15 +329,17 @@ export function createDraftStore(
       saveNow()
     },
     /**
-     * Resolves when edits made elsewhere are in the draft, too, and no save is on its way: it would
-     * bring back the draft that a submit has emptied.
+     * Resolves when edits made elsewhere are in the draft, too: a submit empties the server's draft,
+     * and they would be gone. No save is on its way then, which would bring that draft back.
      */
     async whenCaughtUp() {
-      if (!isSavable() || (!saver.isDoubtful() && saveTimer === undefined && !runner.isRunning())) {
-        return
-      }
-      saveNow()
+      if (!isSavable()) return
       await runner.whenIdle()
+      let asked = Promise.resolve()
+      saver.doubt()
+      runner.run(() => (asked = catchUp()))
+      await runner.whenIdle()
+      await asked
     },
     /** After the browser has shown a left page again. */
     saveSoon,
@@ -347,20 +390,17 @@ export function createDraftStore(
 
     /** Leaves only what was changed since the draft was this; the rest is part of the course. */
     keepSince(submitted: readonly DraftList[], baseRevision: string) {
-      takeLists(mergeDraftLists(submitted, lists(), []))
-      learn({ baseRevision })
+      const since = mergeDraftLists(submitted, lists(), [])
+      saver.forget()
+      if (since.length === 0) empty({ baseRevision })
+      else {
+        takeLists(since)
+        learn({ baseRevision, generation: state.generation + 1 })
+      }
       saveSoon()
     },
 
-    empty(news: Partial<DraftState> = {}) {
-      learn({
-        content: emptyDraft,
-        conflicts: [],
-        refused: [],
-        generation: state.generation + 1,
-        ...news,
-      })
-    },
+    empty,
 
     /** Settles every line of the changes that clashed because of this one. */
     resolve(line: DraftLine, resolution: ConflictResolution) {

@@ -236,9 +236,15 @@ test.each([1, 2, 3, 66, 333, 354])('no edit is lost in 1500 random steps (%i)', 
     } else if (chance < 0.66) reload()
     else if (chance < 0.665) {
       if (read().count > 0) {
-        const sent = read().submit('')
-        await server.pass(60_000)
-        await sent
+        // It first asks for the draft, which may fail: then nothing was sent.
+        for (let isSent = false; !isSent; ) {
+          const sent = read()
+            .submit('')
+            .then(() => (isSent = true))
+            .catch(() => {})
+          await server.pass(60_000)
+          await sent
+        }
         made.set(key(), listed())
         expect(listed()).toBe('[]')
       }

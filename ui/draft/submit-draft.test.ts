@@ -2,9 +2,10 @@
 import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/draft-change'
+import type { DraftList } from '../../course/draft/draft-lists'
 import { pushMapBatch } from '../../course/draft/map-history'
 import type { PreparedSources } from '../../course/sources/document/document'
-import type { ChangesetRecord } from '../../server/types/directory-course'
+import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { createDraftStore } from './draft-store'
 import { addGameEditsTaken, readGameEditsTaken } from './game-edits-log'
@@ -18,17 +19,23 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   const answers: (object | Error)[] = []
   const posted: { changeset: ChangesetRecord; publishId?: string }[] = []
   const saved: (readonly (readonly DraftChange[])[])[] = []
+  let revision = '7'
+  let draft: EditorDraftReply['draft'] = { baseRevision: '3', batches: stored, updatedAt: 's0' }
+  const keep = (baseRevision: string, batches: readonly DraftList[]) => {
+    draft = { baseRevision, batches, updatedAt: `s${saved.push(batches)}` }
+    return { updatedAt: draft.updatedAt }
+  }
   const client = {
-    getEditorDraft: async () => ({
-      draft: { baseRevision: '3', batches: stored, updatedAt: 's0' },
-      revision: '7',
-    }),
-    saveEditorDraft: async (_id, { batches }) => ({ updatedAt: `s${saved.push(batches)}` }),
-    patchEditorDraft: async () => ({ updatedAt: 'p' }),
+    getEditorDraft: async () => ({ draft, revision }),
+    saveEditorDraft: async (_id, { baseRevision, batches }) => keep(baseRevision, batches),
+    patchEditorDraft: async (_id, { baseRevision, keep: kept, append }) =>
+      keep(baseRevision, [...draft!.batches.slice(0, kept), ...append]),
     submitChangeset: async (_id, changeset, publishId) => {
       posted.push({ changeset, publishId })
       const answer = answers.shift() ?? { revision: '8', version: 8 }
       if (answer instanceof Error) throw answer
+      revision = '8'
+      draft = null
       return answer as { revision: string; version: number }
     },
     proposeAddCourse: async () => answers.shift() as never,
@@ -39,7 +46,14 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   store.open()
   await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
   const read = () => readCourseDraft(store, operations)
-  return { read, store, client, posted, saved, answers, cache }
+  async function reopen() {
+    store.close()
+    const next = createDraftStore(courseId, client, unsentDraftOf('ann', courseId))
+    next.open()
+    await vi.waitFor(() => expect(next.state().isLoaded).toBe(true))
+    return next
+  }
+  return { read, store, client, posted, saved, answers, cache, reopen }
 }
 
 const failure = (status: number | undefined, code?: string, details?: object) =>
@@ -191,22 +205,63 @@ test('a try that is turned away does not make an earlier one forgotten', async (
 test('no save is on its way while a draft is submitted: it would bring the draft back', async () => {
   const { read, client, saved, posted } = await openDraft()
   let answer = () => {}
-  const save = client.saveEditorDraft
-  client.saveEditorDraft = async (...args) => {
+  const save = client.patchEditorDraft
+  client.patchEditorDraft = async (...args) => {
     await new Promise<void>(resolve => {
       answer = resolve
     })
     return save(...args)
   }
   read().setLook([['grass', { value: 'bent', from: null }]])
+  read().retrySave()
   const submitted = read().submit('')
   await new Promise(resolve => setTimeout(resolve))
   expect([saved, posted]).toEqual([[], []])
-  client.saveEditorDraft = save
   answer()
   await submitted
   expect(saved.map(lists => lists.length)).toEqual([1, 0])
 })
+
+test('what is edited while a submit is under way stays in the draft', async () => {
+  const { read, client } = await openDraft()
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  const send = client.submitChangeset
+  client.submitChangeset = async (...args) => {
+    read().setLook([['ground', { value: 'desert', from: null }]])
+    return send(...args)
+  }
+  await read().submit('')
+  expect([...read().look.keys()]).toEqual(['ground'])
+})
+
+test('what another window has saved goes in with the submit, which empties the draft', async () => {
+  const { read, client, posted } = await openDraft()
+  const look = (field: string) => ({ op: 'look', field, value: 'x', from: null }) as const
+  read().setLook([['grass', look('grass')]])
+  await client.saveEditorDraft('c1', { baseRevision: '7', batches: [[look('ground')]] })
+  await read().submit('')
+  expect(posted[0]!.changeset.changes).toEqual([look('ground'), look('grass')])
+})
+
+test.each([
+  { fate: 'went in', isIn: true, left: ['ground'] },
+  { fate: 'never arrived', isIn: false, left: ['grass', 'ground'] },
+])(
+  'a page that ends after an unheard submit that $fate leaves the rest',
+  async ({ isIn, left }) => {
+    const { read, store, client, reopen } = await openDraft()
+    read().setLook([['grass', { value: 'bent', from: null }]])
+    const send = client.submitChangeset
+    client.submitChangeset = async (...args) => {
+      if (isIn) await send(...args)
+      throw failure(undefined)
+    }
+    await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+    read().setLook([['ground', { value: 'desert', from: null }]])
+    store.endPage()
+    expect([...(await reopen()).state().content.look.keys()]).toEqual(left)
+  },
+)
 
 test('what was edited after a submit of unknown outcome follows it, and nothing goes in twice', async () => {
   const { read, posted, answers } = await openDraft()

@@ -9,7 +9,6 @@ import {
 } from '../../course/draft/changeset'
 import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
 import { unnamedTeeText } from '../../course/draft/draft-lines'
-import type { DraftList } from '../../course/draft/draft-lists'
 import { holdsAll } from '../../course/draft/merge-drafts'
 import {
   buildNewCourseProposal,
@@ -17,11 +16,11 @@ import {
 } from '../../course/draft/new-course-proposal'
 import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
-import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
+import type { ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
 import { invalidateCourse, showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
-import type { Conflict, Objection, Refused } from './draft-state'
+import type { Conflict, Objection, Publish, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
 import { markGameEditsTaken } from './game-edits-log'
 
@@ -61,19 +60,8 @@ const isTurnedAway = ({ status }: ServerError) =>
 const inDoubt = ({ status, code }: ServerError) =>
   Object.assign(new Error(doubtText), { status, code })
 
-type Publish = {
-  id: string
-  /** What was sent, without what the server knows anyway. */
-  text: string
-  changeset: ChangesetRecord
-  /** The draft that it was made from. */
-  lists: readonly DraftList[]
-}
-
 export function draftSubmits(store: DraftStore, client: SubmitClient, cache: QueryClient) {
   const { courseId } = store
-  /** The same changes sent again carry the same id, so that the server takes them once. */
-  let lastPublish: Publish | null = null
   let underWay: Promise<ChangesetReply> | null = null
 
   /**
@@ -104,9 +92,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   async function post(note: string): Promise<ChangesetReply> {
-    // The same submit again is the server's to recognise.
-    if (!lastPublish) await answered(store.whenCaughtUp())
     await mapOpened()
+    await answered(store.whenCaughtUp())
     const { mapContext, baseRevision, content } = store.state()
     const { blockers, lines } = store.view()
     if (blockers.length > 0) throw new Error(blockers.join(' '))
@@ -134,26 +121,34 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
     store.learn({ isSubmitting: true, conflicts: [], refused: [] })
     try {
-      if (lastPublish && lastPublish.text !== text) {
-        const isKept = holdsAll(store.lists(), lastPublish.lists)
-        const earlier = isKept && (await settleDoubt(lastPublish))
-        lastPublish = null
+      const last = store.state().publish
+      const isRepeated = last?.text === text
+      if (last && !isRepeated) {
+        const isKept = holdsAll(store.lists(), last.lists)
+        const earlier = isKept && (await settleDoubt(last))
+        forgetPublish()
         if (earlier) return store.lists().length > 0 ? await post(note) : earlier
       }
-      lastPublish ??= { id: crypto.randomUUID(), text, changeset, lists: store.lists() }
-      const sent = client.submitChangeset(courseId, changeset, lastPublish.id)
-      const reply = await answered(sent).catch(error => Promise.reject(failedSubmit(error, posted)))
+      const publish = isRepeated
+        ? last
+        : { id: crypto.randomUUID(), text, changeset, lists: store.lists() }
+      store.learn({ publish })
+      const sent = client.submitChangeset(courseId, changeset, publish.id)
+      const reply = await answered(sent).catch(error =>
+        Promise.reject(failedSubmit(error, posted, isRepeated)),
+      )
       forgetPublish()
       markGameEditsTaken(courseId, 'filed')
       const footprint = changes.find(isCanvasChange)
       if (footprint) showFootprint(cache, courseId, footprint)
-      store.empty({ baseRevision: reply.revision ?? body.baseRevision })
+      store.keepSince(publish.lists, reply.revision ?? body.baseRevision)
       store.saveNow()
       // The changes are in: neither a slow save of the emptied draft nor a slow course may hide that.
       await atMost(mostRenewalMs, [store.whenSaved(), renewed(reply, body.baseRevision)])
       return reply
     } finally {
       store.learn({ isSubmitting: false })
+      store.saveSoon()
     }
   }
 
@@ -168,8 +163,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   }
 
   function forgetPublish() {
-    lastPublish = null
-    store.learn({ isInDoubt: false })
+    store.learn({ publish: null })
   }
 
   /**
@@ -193,12 +187,13 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     }
   }
 
-  function failedSubmit(error: ServerError, posted: readonly PostedChange[]): ServerError {
-    if (isSubmitInDoubt(error)) {
-      store.learn({ isInDoubt: true })
-      return inDoubt(error)
-    }
-    if (store.state().isInDoubt && isTurnedAway(error)) return error
+  function failedSubmit(
+    error: ServerError,
+    posted: readonly PostedChange[],
+    isRepeated: boolean,
+  ): ServerError {
+    if (isSubmitInDoubt(error)) return inDoubt(error)
+    if (isRepeated && isTurnedAway(error)) return error
     forgetPublish()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
