@@ -3,7 +3,7 @@ import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import type { CanvasChange } from '../../course/draft/draft-change'
 import type { DirectoryCourse } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
-import { untilRead } from '../frame/until-read'
+import { untilRead, untilServerAnswers } from '../frame/until-read'
 
 export const directoryQueryKeys = {
   all: ['directory'],
@@ -41,8 +41,8 @@ export const useEditableCard = (courseId: string, enabled = true) =>
     enabled: enabled && courseId !== '',
     meta: { quiet: true },
     // Nothing else tells when the course's terrain is done.
-    refetchInterval: ({ state }) =>
-      state.data?.course?.terrain?.build === 'building' ? 15_000 : false,
+    refetchInterval: query =>
+      query.state.data?.course?.terrain?.build === 'building' ? 15_000 : untilServerAnswers(query),
   })
 
 /** The ground that players reshaped on the course. */

@@ -1,5 +1,6 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
 import { failureText, showFailure } from './failure-text'
+import { untilServerAnswers } from './until-read'
 
 /** What the player was told of the reads that fail, until they succeed or are opened anew. */
 const toldFailures = new WeakMap<object, string>()
@@ -30,6 +31,8 @@ export const queryClient = new QueryClient({
       networkMode: 'always',
       // Off by itself in that mode: a page whose reads failed would stay as it is.
       refetchOnReconnect: true,
+      // A server that was away comes back without the browser noticing.
+      refetchInterval: untilServerAnswers,
     },
     mutations: { networkMode: 'always' },
   },

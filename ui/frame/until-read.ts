@@ -1,3 +1,6 @@
+import { serverUnreachable } from '../../bridge/server-unreachable'
+import { failureText } from './failure-text'
+
 const restMs = 15_000
 
 /**
@@ -12,4 +15,13 @@ export const untilRead = ({ state }: { state: { error: Error | null; data?: unkn
 export function isPassing(error: unknown): boolean {
   const { status } = error as { status?: number }
   return status === undefined || status >= 500 || status === 429
+}
+
+/** What every read does by itself. Others than the server's may be costly, and fail again. */
+export const untilServerAnswers: typeof untilRead = query =>
+  isServerAway(query.state.error) && untilRead(query)
+
+function isServerAway(error: Error | null): boolean {
+  const hasStatus = error !== null && 'status' in error
+  return hasStatus || failureText(error, '') === serverUnreachable
 }

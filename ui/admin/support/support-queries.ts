@@ -3,6 +3,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import type { SupportStatus, SupportThreadDetail } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
+import { untilServerAnswers } from '../../frame/until-read'
 
 export const supportKey = ['support', 'admin']
 export const supportListsKey = [...supportKey, 'list']
@@ -21,7 +22,7 @@ export const useSupportSummary = () =>
   useQuery({
     queryKey: [...supportKey, 'summary'],
     queryFn: () => supportApi.adminSummary(),
-    refetchInterval: pollMs,
+    refetchInterval: query => untilServerAnswers(query) || pollMs,
   })
 
 export const useSupportList = (status: StatusFilter, search: string) =>
@@ -29,7 +30,7 @@ export const useSupportList = (status: StatusFilter, search: string) =>
     queryKey: [...supportListsKey, status, search],
     queryFn: () =>
       supportApi.adminList({ status: status === 'all' ? undefined : status, q: search }),
-    refetchInterval: pollMs,
+    refetchInterval: query => untilServerAnswers(query) || pollMs,
     // While a search is typed the list stays; another status has other conversations.
     placeholderData: (last, lastQuery) =>
       lastQuery?.queryKey[supportListsKey.length] === status ? last : undefined,
@@ -66,7 +67,8 @@ export function useDraftProgress() {
   const progress = useQuery({
     queryKey: draftProgressKey,
     queryFn: () => supportApi.adminDraftProgress(),
-    refetchInterval: query => (query.state.data?.running ? draftingPollMs : false),
+    refetchInterval: query =>
+      query.state.data?.running ? draftingPollMs : untilServerAnswers(query),
   })
   const isRunning = progress.data?.running ?? false
   const wasRunning = useRef(false)

@@ -1,13 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReleaseNoteProduct } from '../../../server/types/release-notes'
 import { announcementsApi, releaseNotesApi } from '../api/server'
+import { untilServerAnswers } from '../until-read'
 
 export const useAnnouncements = (app: 'desktop' | 'web') =>
   useQuery({
     queryKey: ['announcements', app],
     queryFn: () => announcementsApi.list(app),
     staleTime: 60_000,
-    refetchInterval: 300_000,
+    refetchInterval: query => untilServerAnswers(query) || 300_000,
   })
 
 export const useReleaseNotes = (product: ReleaseNoteProduct = 'game') =>

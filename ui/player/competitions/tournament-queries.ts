@@ -3,6 +3,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import type { TournamentBranch } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
+import { untilServerAnswers } from '../../frame/until-read'
 
 export const tournamentsKey = ['tournaments']
 export const tournamentLeaderboardPageSize = 25
@@ -29,7 +30,7 @@ export const useDivisionLeaderboard = (divisionId: string, offset: number) =>
     queryKey: ['tournaments', 'leaderboard', divisionId, offset],
     queryFn: () =>
       tournamentsApi.leaderboard(divisionId, { limit: tournamentLeaderboardPageSize, offset }),
-    refetchInterval: 60_000,
+    refetchInterval: query => untilServerAnswers(query) || 60_000,
     placeholderData: keepPreviousData,
   })
 

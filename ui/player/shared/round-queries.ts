@@ -5,6 +5,7 @@ import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
 import { ApiError } from '../../frame/api/request'
 import { roundsApi } from '../../frame/api/server'
+import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
@@ -21,7 +22,8 @@ export const useRound = (roundId: string) =>
     queryKey: roundKey(roundId),
     queryFn: () => roundsApi.get(roundId),
     enabled: !!roundId,
-    refetchInterval: ({ state }) => isLive(state.data) && liveRefetchMs,
+    refetchInterval: query =>
+      isLive(query.state.data) ? liveRefetchMs : untilServerAnswers(query),
   })
 
 export type SwingsByShot = ReadonlyMap<string, SwingMeasurement>
@@ -32,7 +34,7 @@ export function useSwingsByShot(roundId: string, detail: RoundDetail | undefined
     queryKey: [...roundKey(roundId), 'swing-metrics'],
     queryFn: () => roundsApi.getSwingMetrics(roundId),
     enabled: !!detail?.round,
-    refetchInterval: isLive(detail) && liveRefetchMs,
+    refetchInterval: isLive(detail) ? liveRefetchMs : untilServerAnswers,
   })
   return useMemo(
     () => new Map(data?.swingMetrics.filter(hasSwingNumbers).map(swing => [swing.shotId, swing])),

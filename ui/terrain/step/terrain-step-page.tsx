@@ -10,6 +10,7 @@ import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { canBuildTerrainLocally } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { untilServerAnswers } from '../../frame/until-read'
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
 import type { JobProgress } from '../../kit/job-progress'
@@ -95,8 +96,10 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const isAwaitingPictures = work.picturesAskedAt !== null
   const buildRead = useQuery({
     ...terrainBuildQuery(directoryId, settled ?? plan),
-    refetchInterval: ({ state }) =>
-      isAwaitingPictures && !state.data?.hasOverlays ? refetchPicturesMs : false,
+    refetchInterval: query =>
+      isAwaitingPictures && !query.state.data?.hasOverlays
+        ? refetchPicturesMs
+        : untilServerAnswers(query),
   })
   const build = buildRead.data ?? null
   const { data: storedBuild } = useQuery({
