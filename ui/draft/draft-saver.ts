@@ -222,7 +222,7 @@ export function withUnsent(
   stored: StoredDraft | null,
   revision: string,
   left: UnsentDraft,
-): { lists: Lists; baseRevision: string } | null {
+): { lists: Lists; baseRevision: string } {
   const { since, sent, keep, append, before = [], submitted } = left
   const batches = stored?.batches ?? []
   if (submitted && !stored && revision !== left.revision) {
