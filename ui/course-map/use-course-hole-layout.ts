@@ -5,7 +5,6 @@ import type { DirectoryHoleLayout, MappedShape } from '../../server/types/direct
 import type { CourseDraft } from '../draft/course-draft'
 import { useDraft } from '../draft/use-draft'
 import { directoryApi } from '../frame/api/server'
-import { untilRead } from '../frame/until-read'
 import { type MapFeature, mappedGolfShapes } from './mapped-shapes'
 
 export const holeLayoutQuery = (directoryId: string, back: string | null) =>
@@ -42,7 +41,6 @@ export function useCourseHoleLayout(
   const { data, isFetched } = useQuery({
     ...holeLayoutQuery(directoryId ?? '', back),
     enabled: !!directoryId,
-    refetchInterval: untilRead,
   })
   const stored = (directoryId && data) || null
   const { courseId, changes, order } = useDraft(layoutDraft)

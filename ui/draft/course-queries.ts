@@ -3,7 +3,7 @@ import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import type { CanvasChange } from '../../course/draft/draft-change'
 import type { DirectoryCourse } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
-import { untilRead, untilServerAnswers } from '../frame/until-read'
+import { untilServerAnswers } from '../frame/until-read'
 
 export const directoryQueryKeys = {
   all: ['directory'],
@@ -52,7 +52,6 @@ export const useGroundBlocks = (courseId: string, enabled = true) =>
     queryFn: () => directoryApi.getGroundBlocks(courseId),
     enabled: enabled && courseId !== '',
     staleTime: minutes(10),
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
 

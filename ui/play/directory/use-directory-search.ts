@@ -5,7 +5,6 @@ import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { untilRead } from '../../frame/until-read'
 import {
   countFilters,
   type DirectoryRequest,
@@ -31,7 +30,6 @@ const searchQuery = (request: DirectoryRequest | null) =>
       return { ...found, page }
     },
     staleTime: directoryStaleMs,
-    refetchInterval: untilRead,
     // The page itself says what failed.
     meta: { quiet: true },
   })

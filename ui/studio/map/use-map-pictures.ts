@@ -2,7 +2,6 @@ import { useQueries } from '@tanstack/react-query'
 import { type RefObject, useEffect, useMemo } from 'react'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { directoryApi } from '../../frame/api/server'
-import { untilRead } from '../../frame/until-read'
 import type { ImageryOverlay } from '../../map/canvas-assets'
 import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overlays'
 import { referenceImageOverlays, referenceImagesFromDraft } from '../../map/reference-images'
@@ -17,7 +16,6 @@ export function useReferenceImageUrls(
       queryKey: ['course-editor', courseId, 'reference-image', key],
       queryFn: async () => ({ key, ...(await directoryApi.referenceImageUrl(courseId, key)) }),
       staleTime: 'static' as const,
-      refetchInterval: untilRead,
     })),
     combine: urlsByKey,
   })

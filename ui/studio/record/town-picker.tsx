@@ -5,7 +5,6 @@ import type { City, CityRecord, FoundCity, Region } from '../../../server/types/
 import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { untilRead } from '../../frame/until-read'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
@@ -51,7 +50,6 @@ export function TownPicker(props: Props) {
     queryKey: ['regions', 'countries'],
     queryFn: () => directoryApi.listCountries(),
     staleTime: Number.POSITIVE_INFINITY,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   const countryList = countries.data?.items ?? []
@@ -61,7 +59,6 @@ export function TownPicker(props: Props) {
     queryFn: () => directoryApi.listStates(inCountry!.code),
     enabled: inCountry !== undefined,
     staleTime: Number.POSITIVE_INFINITY,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   const stateList = states.data?.items ?? []

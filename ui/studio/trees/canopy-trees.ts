@@ -7,7 +7,6 @@ import { unpackTree } from '../../../course/sources/trees/placed-tree'
 import { type TreeTileRow, treesOfRow } from '../../../course/sources/trees/tree-tile-row'
 import type { MetreOffset } from '../../../server/types/terrain-canvas'
 import { directoryApi } from '../../frame/api/server'
-import { untilRead } from '../../frame/until-read'
 
 export const alignCanopyOverlayId = 'align-canopy'
 const canopyTreeLimit = 4000
@@ -20,7 +19,6 @@ export const useCanopyOffset = (courseId: string, enabled = true) =>
     queryFn: () => directoryApi.canopyOffset(courseId),
     enabled: enabled && courseId !== '',
     staleTime: 5 * 60_000,
-    refetchInterval: untilRead,
   })
 
 export function canopyTreesFromTiles(rows: readonly TreeTileRow[], frame: Frame): CanopyTree[] {

@@ -16,7 +16,6 @@ import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../server/types/map-layers'
 import { mapLayersApi } from '../../frame/api/server'
-import { untilRead } from '../../frame/until-read'
 import { treeAreasLayerId } from '../map/map-step-document'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import type { ShownRock } from './plant-commands'
@@ -76,7 +75,6 @@ const useTreeAreas = (courseId: string, box: LonLatBox | null) =>
     queryFn: () => mapLayersApi.treeAreas(courseId, box!),
     enabled: box !== null,
     staleTime: 600_000,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
 

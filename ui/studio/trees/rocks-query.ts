@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import type { Frame } from '../../../course/geometry/frame'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import { mapLayersApi } from '../../frame/api/server'
-import { untilRead } from '../../frame/until-read'
 import { outerLonLatBox } from './tree-tiles'
 
 /** Of the inner canvas, which rocks lie on. */
@@ -18,6 +17,5 @@ export const useRocksQuery = (courseId: string, box: LonLatBox | null | undefine
     queryFn: () => mapLayersApi.rocks(courseId, box!),
     enabled: Boolean(box),
     staleTime: 600_000,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })

@@ -10,7 +10,6 @@ import { type TreeBlockKey, tileBlocksFor } from '../../../course/sources/trees/
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock, TreeStoreRecord } from '../../../server/types/map-layers'
 import { mapLayersApi } from '../../frame/api/server'
-import { untilRead } from '../../frame/until-read'
 
 export type CourseTreeTiles = { tiles: readonly TreeTileRow[]; stores?: TreeStoreRecord[] }
 
@@ -49,7 +48,6 @@ export function useTreeTilesForFrame(
     enabled: blocks.length > 0,
     staleTime: Number.POSITIVE_INFINITY,
     structuralSharing: false,
-    refetchInterval: untilRead,
     meta: { quiet: true },
   })
   return data
