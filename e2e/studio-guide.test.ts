@@ -83,3 +83,34 @@ test('the history that is opened while the course gets ready stays open', async 
   await page.getByText('Every course at this club').waitFor()
   expect(await history.isVisible()).toBe(true)
 })
+
+test('a small window with enlarged text keeps dialogs and tours within reach', async () => {
+  const page = await openGuide('00000000-0000-4000-8000-000600000001/guide/club')
+  const window = { width: 683, height: 427 }
+  await page.setViewportSize(window)
+  const keepsInWindow = async (role: 'dialog' | 'alertdialog') => {
+    const box = await page.getByRole(role).boundingBox()
+    expect(box!.x).toBeGreaterThanOrEqual(0)
+    expect(box!.y).toBeGreaterThanOrEqual(0)
+    expect(box!.x + box!.width).toBeLessThanOrEqual(window.width)
+    expect(box!.y + box!.height).toBeLessThanOrEqual(window.height)
+  }
+  await page.getByLabel('Club name').first().waitFor()
+  await page.getByRole('button', { name: 'Tour', exact: true }).click()
+  for (let stop = 1; stop <= 9; stop++) {
+    const words = page.getByRole('alertdialog').filter({ hasText: `${stop} of 9` })
+    // The tour is gone through without a mouse.
+    await words
+      .locator('button:focus')
+      .getByText(stop < 9 ? 'Next' : 'Finish')
+      .waitFor()
+    await keepsInWindow('alertdialog')
+    await page.keyboard.press('Enter')
+  }
+
+  await page.getByRole('button', { name: 'Exit', exact: true }).click()
+  await page.getByRole('button', { name: /^Great Heath Golf Club — Great Heath/ }).click()
+  // Its scorecard is wider than the window.
+  await page.getByRole('dialog').getByRole('table').waitFor()
+  await keepsInWindow('dialog')
+})

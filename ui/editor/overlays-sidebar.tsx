@@ -16,6 +16,7 @@ export function OverlaysSidebar() {
     <StudioSidebar
       id="map-overlays"
       label="Overlays"
+      foldsBelow={900}
       side="right"
       tour="map-layers"
       className={styles.sidebar}

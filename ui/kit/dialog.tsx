@@ -17,7 +17,7 @@ type DialogProps = {
   footer?: ReactNode
   /** Puts a "✕" beside the title, with this tooltip. */
   closeTitle?: string
-  size?: 'sm' | 'md' | 'lg' | 'xl' | 'xl'
+  size?: 'sm' | 'md' | 'lg' | 'xl'
   layer?: 'dialog' | 'confirm'
   role?: 'dialog' | 'alertdialog'
   /** Gives the first focus to the panel itself, where no control asks for it. */

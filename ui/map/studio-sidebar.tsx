@@ -43,17 +43,15 @@ type StudioSidebarProps = {
   tour?: string
   /** Out of sight, but with its state kept. */
   hidden?: boolean
-  /** Until the player decides, a narrow window keeps its room for the map. */
-  foldsInNarrowWindow?: boolean
+  /** Until the player decides, a window narrower than this keeps its room for the map. */
+  foldsBelow?: number
 }
-
-const narrowWindow = 1200
 
 /** A panel beside a map that folds away to give the map more room. */
 export function StudioSidebar(props: StudioSidebarProps) {
   const { id, side, label, className, collapsedClassName, rail, children } = props
   const { as: Region = 'aside', ariaLabel = label, tour, hidden = false } = props
-  const [startsFolded] = useState(() => !!props.foldsInNarrowWindow && innerWidth < narrowWindow)
+  const [startsFolded] = useState(() => innerWidth < (props.foldsBelow ?? 0))
   const [isFolded, setFolded] = useSidebarFold(id, startsFolded)
   const [claimants, setClaimants] = useState<Element[]>([])
 

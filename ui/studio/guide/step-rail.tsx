@@ -30,7 +30,7 @@ export function StepRail({ steps, current, go }: Props) {
   return (
     <StudioSidebar
       id="studio-steps"
-      foldsInNarrowWindow
+      foldsBelow={1200}
       side="left"
       label="Steps"
       as="nav"

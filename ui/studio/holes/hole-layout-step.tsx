@@ -100,6 +100,7 @@ function HoleLayoutView(props: ViewProps) {
         id="studio-layout-overlays"
         side="right"
         label="Overlays"
+        foldsBelow={900}
         tour="map-layers"
         className={styles.overlays}
       >

@@ -7,12 +7,19 @@ import { TourTooltip } from './tour-tooltip'
 
 const selectMs = 50
 
+/** Where a small window has no room beside the control, the words cover it. */
+const keptInWindow: Step['floatingOptions'] = {
+  strategy: 'fixed',
+  shiftOptions: { crossAxis: true, boundary: 'clippingAncestors' },
+}
+
 export const toTourEngineStep = (stop: TourStop): Step => ({
   target: stop.target,
   title: stop.title,
   content: stop.content,
   placement: stop.placement ?? 'auto',
   skipBeacon: true,
+  floatingOptions: keptInWindow,
   ...(stop.selectsShape !== undefined && {
     before: () => {
       dispatchEvent(new Event(stop.selectsShape ? tourSelectShapeEvent : tourSelectNothingEvent))

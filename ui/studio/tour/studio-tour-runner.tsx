@@ -10,6 +10,12 @@ const RunningTour = lazy(() => import('./running-tour'))
 const settleMs = 400
 const revealMs = 50
 
+/** The steps themselves are pointed at by the tour of the frame alone. */
+const foldedPanel = '[data-sidebar][data-collapsed]:not([data-sidebar="studio-steps"])'
+
+const hasAnyTarget = (parts: readonly { stops: readonly TourStop[] }[]) =>
+  parts.some(({ stops }) => stops.some(({ target }) => document.querySelector(target)))
+
 type Props = {
   stepId: string
   /** Rises each time the player asks for the tour. */
@@ -36,6 +42,8 @@ export function StudioTourRunner({ stepId, replay, adding = false, autoStart = t
     ]
 
     let timer = setTimeout(() => {
+      // While a step still loads, unfolding its rail would only push the page to and fro.
+      if (!withFrame && !hasAnyTarget(parts) && !document.querySelector(foldedPanel)) return
       dispatchEvent(new Event(revealSidebarsEvent))
       timer = setTimeout(() => {
         const found = parts.map(({ tour, stops }) => ({

@@ -50,6 +50,8 @@ export function TourTooltip({ step, index, size, controls, isLastStep }: Tooltip
         <Button
           size="sm"
           variant="primary"
+          // The tour engine puts the focus here.
+          data-action="primary"
           aria-label={forward}
           title={isLastStep ? 'End the tour' : 'The next stop'}
           onClick={() => controls.next()}
