@@ -225,8 +225,9 @@ export function withUnsent(
 ): { lists: Lists; baseRevision: string } {
   const { since, sent, keep, append, before = [], submitted } = left
   const batches = stored?.batches ?? []
-  if (submitted && !stored && revision !== left.revision) {
-    const lists = mergeDraftLists(submitted, append, [])
+  // Only a submit of this player takes a draft away and makes a version.
+  if (!stored && since !== null && revision !== left.revision) {
+    const lists = mergeDraftLists(submitted ?? before, append, [])
     return { lists, baseRevision: baseAfterOwn(left.baseRevision, revision) }
   }
   const isOwn = (stored?.updatedAt ?? null) === since || sent.includes(markOf(batches))

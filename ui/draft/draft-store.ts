@@ -189,7 +189,9 @@ export function createDraftStore(
     if (state.isSubmitting) return
     const { draft, revision } = await client.getEditorDraft(courseId)
     const isNewVersion = revision !== knownRevision
-    const isPublished = publish !== null && !draft && isNewVersion
+    // Only a submit of this player takes a draft away and makes a version.
+    const isTakenIn = !draft && isNewVersion && saver.lastCertain().updatedAt !== null
+    const isPublished = publish !== null && isTakenIn
     // The player finds out by submitting again.
     isGoneIn = isPublished && isAsPublished()
     if (isGoneIn) return
@@ -207,9 +209,18 @@ export function createDraftStore(
       lists: isTheirs ? lists() : theirs,
       updatedAt: draft?.updatedAt ?? null,
     })
-    if (isPublished)
+    if (isTakenIn) {
       learn({ publish: null, baseRevision: baseAfterOwn(state.baseRevision!, revision) })
-    if (isNewVersion) void course.isChanged().then(() => showRevision(revision))
+    }
+    if (!isNewVersion) return
+    const { content } = state
+    void course.isChanged().then(() => {
+      // Edits that were all made elsewhere, after a submit there, would clash with that submit.
+      if (draft && theirs.length > 0 && isTheirs && state.content === content) {
+        learn({ baseRevision: draft.baseRevision })
+      }
+      showRevision(revision)
+    })
   }
 
   /** A save would bring back the draft that a submit empties. */
@@ -334,6 +345,7 @@ export function createDraftStore(
      */
     async whenCaughtUp() {
       if (!isSavable()) return
+      if (saveTimer !== undefined) saveNow()
       await runner.whenIdle()
       let asked = Promise.resolve()
       saver.doubt()

@@ -28,8 +28,10 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   const client = {
     getEditorDraft: async () => ({ draft, revision }),
     saveEditorDraft: async (_id, { baseRevision, batches }) => keep(baseRevision, batches),
-    patchEditorDraft: async (_id, { baseRevision, keep: kept, append }) =>
-      keep(baseRevision, [...draft!.batches.slice(0, kept), ...append]),
+    patchEditorDraft: async (_id, { baseRevision, since, keep: kept, append }) => {
+      if (draft?.updatedAt !== since) throw failure(409)
+      return keep(baseRevision, [...draft.batches.slice(0, kept), ...append])
+    },
     submitChangeset: async (_id, changeset, publishId) => {
       posted.push({ changeset, publishId })
       const answer = answers.shift() ?? { revision: '8', version: 8 }

@@ -182,6 +182,19 @@ test('a draft that was submitted in one window is not left to submit in the othe
   expect(laptop.renewed).toHaveBeenCalled()
 })
 
+test('edits made after a submit in one window do not clash with it in the other', async () => {
+  const { open, submitted } = twoWindows()
+  const idle = await open()
+  submitted()
+  const busy = await open()
+  busy.setLook(look('grass', 'bent'))
+  await minutes(1)
+  idle.store.comeBack()
+  await minutes(1)
+  expect(idle.looks()).toEqual(['grass bent'])
+  expect(idle.store.state().baseRevision).toBe('2')
+})
+
 test('a course that was changed while it was closed is read anew before it can be edited', async () => {
   let revision = '1'
   const reply = () => ({ draft: null, revision })
