@@ -51,6 +51,9 @@ const replaceableForMs = 2_000
 const mostKeepaliveBytes = 60_000
 const mostUnanswered = 20
 
+/** A server may not take a change that keeps nothing of what it has. */
+const refusesPatch = [400, 404, 405, 422]
+
 const statusOf = (error: unknown) => (error as { status?: number } | null)?.status
 
 export function draftSaver(client: DraftClient, courseId: string) {
@@ -108,7 +111,7 @@ export function draftSaver(client: DraftClient, courseId: string) {
       } catch (error) {
         // With 409 the draft was changed elsewhere, or a save arrived whose answer did not.
         if (statusOf(error) !== 409) remembered ??= before
-        if (keep > 0 || statusOf(error) !== 400) throw error
+        if (keep > 0 || !refusesPatch.includes(statusOf(error) ?? 0)) throw error
       }
     }
     const updatedAt = await send(lists, () =>
