@@ -108,6 +108,12 @@ test('a small window with enlarged text keeps dialogs and tours within reach', a
     await page.keyboard.press('Enter')
   }
 
+  await page.getByRole('button', { name: 'Show Steps' }).focus()
+  for (const turned of ['Hide Steps', 'Show Steps']) {
+    await page.keyboard.press('Enter')
+    await page.locator(`button:focus[aria-label="${turned}"]`).waitFor()
+  }
+
   await page.getByRole('button', { name: 'Exit', exact: true }).click()
   await page.getByRole('button', { name: /^Great Heath Golf Club — Great Heath/ }).click()
   // Its scorecard is wider than the window.

@@ -5,6 +5,7 @@ import {
   useContext,
   useLayoutEffect,
   useMemo,
+  useRef,
   useState,
 } from 'react'
 import { classNames } from '../kit/class-names'
@@ -53,6 +54,16 @@ export function StudioSidebar(props: StudioSidebarProps) {
   const { as: Region = 'aside', ariaLabel = label, tour, hidden = false } = props
   const [startsFolded] = useState(() => innerWidth < (props.foldsBelow ?? 0))
   const [isFolded, setFolded] = useSidebarFold(id, startsFolded)
+  const region = useRef<HTMLElement>(null)
+  const turn = useCallback(
+    (folded: boolean) => {
+      const byKey = region.current?.querySelector(':focus-visible')
+      setFolded(folded)
+      // The pressed button goes; the one that turns the sidebar back takes over its focus.
+      if (byKey) requestAnimationFrame(() => toggleIn(region.current)?.focus())
+    },
+    [setFolded],
+  )
   const [claimants, setClaimants] = useState<Element[]>([])
 
   const claim = useCallback((place: Element) => {
@@ -62,16 +73,17 @@ export function StudioSidebar(props: StudioSidebarProps) {
   }, [])
   const firstClaimant = claimants[0] ?? null
   const fold = useMemo(
-    () => ({ side, label, fold: () => setFolded(true), claim, firstClaimant }),
-    [side, label, setFolded, claim, firstClaimant],
+    () => ({ side, label, fold: () => turn(true), claim, firstClaimant }),
+    [side, label, turn, claim, firstClaimant],
   )
   const shared = { 'data-sidebar': id, 'data-side': side, 'aria-label': ariaLabel, hidden }
 
   if (isFolded) {
-    const show = () => setFolded(false)
+    const show = () => turn(false)
     return (
       <Region
         {...shared}
+        ref={region}
         data-collapsed=""
         className={classNames(styles.sidebar, styles.strip, collapsedClassName)}
       >
@@ -92,7 +104,7 @@ export function StudioSidebar(props: StudioSidebarProps) {
     )
   }
   return (
-    <Region {...shared} data-tour={tour} className={styles.sidebar}>
+    <Region {...shared} ref={region} data-tour={tour} className={styles.sidebar}>
       <div className={classNames(styles.content, className)}>
         {!firstClaimant && (
           <div className={styles.ownToggle}>
@@ -104,6 +116,9 @@ export function StudioSidebar(props: StudioSidebarProps) {
     </Region>
   )
 }
+
+const toggleIn = (region: HTMLElement | null) =>
+  region?.querySelector<HTMLElement>(`.${styles.toggle}`)
 
 const inDocumentOrder = (a: Element, b: Element) =>
   a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1
