@@ -138,12 +138,19 @@ const bunkerFields = remembered(
   }),
 )
 
-/** The course's look with that of its bunkers, which the map's settings hold. */
+/**
+ * The course's look with that of its bunkers, which the map's settings hold. Null until these are
+ * known: the game would reshape every bunker, and again a moment later.
+ */
 export const gameLook = remembered(
-  ({ look, sources, stored }: CourseMapEditor): Readonly<Record<string, string>> =>
-    sources && stored
+  (course: CourseMapEditor): Readonly<Record<string, string>> | null => {
+    const { doc, look, shapes, base, stored, buildError } = course
+    const sources = course.sources ?? base?.sources
+    if (!doc || (!shapes && !buildError)) return null
+    return sources && stored
       ? { ...look, ...bunkerFields(sources, stored, look.ground === 'desert') }
-      : look,
+      : look
+  },
 )
 
 const treeChanges = steadyList<LayerChange>()

@@ -109,6 +109,27 @@ test("the game's edits wait for a server that is away, which is asked now and th
   stop()
 })
 
+test('a studio that is opened beside the game reads its course until it has it, and only then writes', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  stop()
+  host.written.length = 0
+
+  const { shapes: _shapes, sources: _sources, stored: _stored, ...unread } = studio.course()
+  const reload = vi.fn()
+  const shown = { ground: { blocks: [] }, rocks: [], canopyLaid: null }
+  link.update({ ...shown, course: { ...unread, reload } })
+  const stopAgain = link.start()
+  await pass(20_000)
+  expect(reload).toHaveBeenCalledOnce()
+  expect(host.written).toEqual([])
+  show()
+  await pass(2000)
+  expect(host.game().course().look).toMatchObject({ 'bunkers.style': expect.any(String) })
+  stopAgain()
+})
+
 /**
  * A player works in the studio and in the game by turns for an hour, quickly and slowly, with undo,
  * and closes and opens the game now and then. In the end both must hold what was done last.

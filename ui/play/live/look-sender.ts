@@ -53,8 +53,9 @@ export function lookSender(
       timer = setTimeout(() => write(text), quietMs)
     },
     preview(fields: LookFields | null) {
-      if (!get().standing) return
-      const text = lookJson({ ...latest(), ...fields })
+      const shown = latest()
+      if (!get().standing || !shown) return
+      const text = lookJson({ ...shown, ...fields })
       if (previewTimer === undefined) writePreview(text)
       else waiting = text
     },
