@@ -74,6 +74,7 @@ function logPageLife(window: ShellWindow): void {
   window.on('pageGone', (reason, exitCode) =>
     console.error(`[window] renderer GONE: ${reason} (exit ${exitCode})`),
   )
+  window.on('closed', () => console.log('[window] closed'))
   window.on('unresponsive', () => console.error('[window] UNRESPONSIVE'))
   window.on('console', (level, message, source, line) => {
     if (level !== 'info') console.error(`[renderer:${level}] ${message} (${source}:${line})`)

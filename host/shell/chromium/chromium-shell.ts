@@ -136,6 +136,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
+        console.log(`[app] asked to end by ${signal}`)
         if (signal !== 'SIGINT') this.emit('sessionEnd')
         this.quit()
       })
