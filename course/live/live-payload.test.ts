@@ -83,7 +83,7 @@ test('layout, shape settings and ground of a draft', () => {
     storedGround: [hill],
     parts: { ...noStudioParts, rocks: 'rocks' },
   }
-  const { layoutJson, studio } = buildLivePayload('C1', draft, { projection, holeLayouts: [] })
+  const { layoutJson, studio } = buildLivePayload('C1', draft, { projection })
   const { course } = JSON.parse(layoutJson)
   expect(course.id).toBe('C1')
   expect(course.holeLayouts).toMatchObject([
@@ -104,8 +104,7 @@ test('layout, shape settings and ground of a draft', () => {
   })
 
   const untouched = { ...draft, gameChanges: [] }
-  const ground = (given: LiveDraft) =>
-    buildLivePayload('C1', given, { projection, holeLayouts: [] }).studio.ground
+  const ground = (given: LiveDraft) => buildLivePayload('C1', given, { projection }).studio.ground
   const { blocks } = JSON.parse(ground(untouched)!)
   expect(Math.max(...blocks.flatMap((block: { deltasCm: number[] }) => block.deltasCm))).toBe(7)
   expect(ground({ ...untouched, storedGround: null })).toBe(null)

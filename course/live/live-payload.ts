@@ -3,7 +3,7 @@ import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/draft-c
 import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
-import type { HoleLayout, LayoutDocument } from '../layout/records'
+import type { LayoutDocument } from '../layout/records'
 import {
   type CourseProjection,
   canvasProjectorOf,
@@ -19,7 +19,7 @@ import { groundBlocksJson } from './studio-records'
 export type LiveProjection = CourseProjection & { outerCanvasSizeMeters?: number | null }
 
 /** What the package that the game has of a course says of it. */
-export type PackageFacts = { projection: LiveProjection; holeLayouts: readonly HoleLayout[] }
+export type PackageFacts = { projection: LiveProjection }
 
 /** Parts of the course that are not in its layout; null for one that there is not. */
 export type StudioParts = {

@@ -2,15 +2,17 @@
 import type { DraftChange } from '../../draft/draft-change'
 import { holeAnchorIndex } from '../../layout/holes/hole-anchors'
 import { applyHoleElementMoves } from '../../layout/holes/hole-element-moves'
+import type { HoleLayout } from '../../layout/records'
 import { canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
 import { canvasBlockKey, type GridBlock, groundBlockKey } from '../ground-grid'
 import { groundBlocksInForce, lastGroundChanges } from '../ground-in-force'
 import { addedElementIndex, elementMovesOf } from '../live-layout'
-import { canvasGroundBlocks, type LiveProjection, type PackageFacts } from '../live-payload'
+import { canvasGroundBlocks, type LiveProjection } from '../live-payload'
 import type { GroundContext, LayoutContext } from './edit-context'
 
 export function layoutContextFor(
-  { projection, holeLayouts }: PackageFacts,
+  projection: LiveProjection,
+  holeLayouts: readonly HoleLayout[],
   layoutChanges: readonly DraftChange[],
 ): LayoutContext {
   const layouts = applyHoleElementMoves(holeLayouts, elementMovesOf(layoutChanges), projection)

@@ -359,7 +359,7 @@ test('an element that the game moves twice keeps one change, from where it first
   }
   let layout: DraftChange[] = [add]
   const move = (elementKey: string, x: number) => {
-    const { elementOf } = layoutContextFor({ projection, holeLayouts: [hole] }, layout)
+    const { elementOf } = layoutContextFor(projection, [hole], layout)
     const moved = edit('moveElement', { elementKey, canvasX: x, canvasY: 100 })
     const { changes } = convert(moved, { elementOf })
     const merged = mergeLayoutMoves(layout, changes as LayoutMove[])

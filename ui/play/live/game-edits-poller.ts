@@ -8,6 +8,7 @@ import {
   type MapHistory,
   pushMapBatch,
 } from '../../../course/draft/map-history'
+import type { HoleLayout } from '../../../course/layout/records'
 import {
   convertGameEdits,
   type DroppedEdit,
@@ -39,6 +40,8 @@ export type GameEditsPollerContext = Omit<
   draft: CourseDraft
   /** Null until it is loaded. */
   storedGround: StoredGround | null
+  /** Without the draft's changes of the layout. */
+  holeLayouts: readonly HoleLayout[]
   /** As the course shows it with the draft. */
   look: Readonly<Record<string, string>>
   setLook(fields: Readonly<Record<string, string>>): void
@@ -145,17 +148,16 @@ const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).fla
 function takeRun(
   courseId: string,
   run: readonly GameEdit[],
-  { draft, storedGround, look, setLook, ...course }: GameEditsPollerContext,
-  facts: PackageFacts,
+  { draft, storedGround, holeLayouts, look, setLook, ...course }: GameEditsPollerContext,
+  { projection }: PackageFacts,
   ground: ReturnType<typeof groundKeeper>,
 ): DroppedEdit[] {
-  const { projection } = facts
   const reshapes = run.some(({ kind }) => kind === 'groundBlock')
   const layout = draft.slot('layout')
   let refs: ReadonlySet<string> | undefined
   const { changes, madeBy, dropped } = convertGameEdits(run, {
     ...course,
-    ...layoutContextFor(facts, layout),
+    ...layoutContextFor(projection, holeLayouts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
     isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),

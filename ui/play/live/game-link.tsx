@@ -1,9 +1,11 @@
+import { useIsFetching } from '@tanstack/react-query'
 import { useContext, useEffect, useMemo, useState } from 'react'
 import { useGroundBlocks } from '../../draft/course-queries'
 import { DraftContext, type DraftSource, useDraft } from '../../draft/use-draft'
 import { getBridge } from '../../frame/bridge'
 import { useStoreValue } from '../../frame/value-store'
 import type { GameLinkProps } from '../../studio/guide/game-link'
+import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { useCanopyOffset } from '../../studio/trees/canopy-trees'
 import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/rocks-query'
 import { EditInGameButton } from './edit-in-game-button'
@@ -33,8 +35,9 @@ function OpenGameLink({
   )
   const rocks = stored?.rocks ?? null
   const canopyLaid = canopy?.laid ?? null
+  const isRead = useIsRead(directoryId, course)
   useEffect(() => link.start(), [link])
-  useEffect(() => link.update({ course, ground, rocks, canopyLaid }))
+  useEffect(() => link.update({ course, ground, rocks, canopyLaid, isRead }))
   useEffect(() => {
     onPreviewLookChange(link.previewLook)
     return () => onPreviewLookChange(null)
@@ -49,4 +52,23 @@ function OpenGameLink({
       dismiss={link.dismiss}
     />
   )
+}
+
+/** What of a course goes into the game, or is changed there. */
+const liveParts = ['course-editor', 'mapLayers', 'directory-ground-blocks']
+
+/**
+ * False while the course is read again after a submit. The draft is empty by then: the game would
+ * show the course as it was before, and what its player does to a new tree would find none.
+ */
+function useIsRead(courseId: string, { building, buildError }: CourseMapEditor): boolean {
+  const [generation, submitting] = useDraft(draft => [draft.generation, draft.submitting] as const)
+  const reads = useIsFetching({
+    predicate: ({ queryKey: [part, id] }) => liveParts.includes(String(part)) && id === courseId,
+  })
+  const isReading = submitting || reads > 0 || (building && !buildError)
+  const [known, setKnown] = useState({ generation, isRead: true })
+  if (known.generation !== generation) setKnown({ generation, isRead: !submitting })
+  else if (!known.isRead && !isReading) setKnown({ generation, isRead: true })
+  return known.isRead
 }

@@ -39,6 +39,8 @@ export type LiveCourse = {
   rocks: readonly RockRecord[] | null
   /** Where the canopy's trees were laid, in metres east and north; only while the draft moves them. */
   canopyLaid: Offset | null
+  /** False from a submit on until all of the course is read with it; meanwhile game and studio wait. */
+  isRead: boolean
 }
 
 /** Changes whenever the game has to load the course anew. */
@@ -85,7 +87,7 @@ export function liveDrafts() {
   const imagery = remembered(overlayOffsetsJson)
   return (live: LiveCourse, draft: CourseDraft): LiveDraft | null => {
     const { doc, shapes, stored, base, sources, layerChanges, treeTiles, look } = live.course
-    if (!doc || !shapes || !stored) return null
+    if (!live.isRead || !doc || !shapes || !stored) return null
     const frame = frameInForce(doc.frame, draft.align.survey?.offset)
     const { canvasSize, outerCanvasSize } = frame
     const { features, scenery } = houses(shapes, base?.doc ?? stored, doc.scenery, frame)
@@ -159,7 +161,7 @@ const treeLookup = remembered(treeLookupAfterEdits)
 export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPollerContext | null {
   const { course, ground, rocks, canopyLaid } = live
   const { doc, base, stored, treeTiles } = course
-  if (!doc || !base || !stored) return null
+  if (!live.isRead || !doc || !base || !stored) return null
   const drafted = [...draft.look].map(([field, { value }]) => [field, value] as const)
   const look = { ...doc.look.shown, ...Object.fromEntries(drafted) }
   const changes = layerOpsOnly(batchesInForce(draft.map).flat())
@@ -177,6 +179,7 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
     sources: course.latest().sources ?? null,
     frame: frameInForce(doc.frame, draft.align.survey?.offset),
     storedGround: ground,
+    holeLayouts: (course.shapes ?? stored).layouts,
     look,
     setLook: course.setLook,
     listOfShape,

@@ -31,6 +31,8 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+const loaded = { ground: { blocks: [] }, rocks: [], canopyLaid: null, isRead: true }
+
 async function openLink({ packageMs = (): number => 0 } = {}) {
   const studio = await openStudio()
   const host = gameHost(studio.facts)
@@ -40,8 +42,7 @@ async function openLink({ packageMs = (): number => 0 } = {}) {
     return { ready: true, downloadUrl: 'https://package' } as never
   })
   const link = createLiveGameLoop(courseId, studio.readDraft)
-  const show = () =>
-    link.update({ course: studio.course(), ground: { blocks: [] }, rocks: [], canopyLaid: null })
+  const show = () => link.update({ ...loaded, course: studio.course() })
   show()
   const stop = link.start()
   const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
@@ -91,6 +92,27 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   stop()
 })
 
+test('while a submitted course is read again, game and studio wait for it', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  host.written.length = 0
+  link.update({ ...loaded, course: studio.course(), isRead: false })
+  studio
+    .readDraft()
+    .putSlot('layout', [
+      { op: 'layoutAdd', kind: 'dropZone', holeNumber: 1, at: lonLatOf(studio.facts, 300, 400) },
+    ])
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  await pass(5000)
+  expect([host.written, host.game().answers()]).toEqual([[], [{ seq: 1, taken: false }]])
+  show()
+  await pass(2000)
+  expect(host.game().answers()).toEqual([{ seq: 1, taken: true }])
+  expect(host.game().course().holes[0]!.dropZones).toHaveLength(1)
+  stop()
+})
+
 test("the game's edits wait for a server that is away, which is asked now and then", async () => {
   const { host, pass, openGame, stop } = await openLink()
   vi.spyOn(console, 'error').mockReturnValue()
@@ -118,8 +140,7 @@ test('a studio that is opened beside the game reads its course until it has it, 
 
   const { shapes: _shapes, sources: _sources, stored: _stored, ...unread } = studio.course()
   const reload = vi.fn()
-  const shown = { ground: { blocks: [] }, rocks: [], canopyLaid: null }
-  link.update({ ...shown, course: { ...unread, reload } })
+  link.update({ ...loaded, course: { ...unread, reload } })
   const stopAgain = link.start()
   await pass(20_000)
   expect(reload).toHaveBeenCalledOnce()
@@ -145,7 +166,7 @@ test('an hour of work on both sides leaves both with the same course', async () 
   const size = facts.projection.canvasSizeMeters
   const place = () =>
     [200 + random() * 600, 200 + random() * 600].map(Math.round) as [number, number]
-  const tees = facts.holeLayouts.flatMap(({ holeNumber, teeBoxes }) =>
+  const tees = studio.course().stored!.layouts.flatMap(({ holeNumber, teeBoxes }) =>
     teeBoxes.map(({ id, label }) => ({
       holeNumber,
       label: label!,

@@ -132,6 +132,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
         next.ground,
         next.rocks,
         next.canopyLaid,
+        next.isRead,
         align,
         slot('layout'),
       ]

@@ -53,7 +53,7 @@ export async function fetchLivePackage(
       "This course's package was built before live changes; it updates on its next rebuild",
     )
   }
-  return { projection: course.projection, holeLayouts: course.holeLayouts ?? [] }
+  return { projection: course.projection }
 }
 
 const known = new Map<string, Promise<PackageFacts>>()

@@ -126,7 +126,6 @@ export async function openStudio() {
         canvasSizeMeters: canvasSize,
         outerCanvasSizeMeters: outerCanvasSize,
       },
-      holeLayouts: layouts,
     },
   }
 }
