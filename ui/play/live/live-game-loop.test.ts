@@ -131,7 +131,7 @@ test("the game's edits wait for a server that is away, which is asked now and th
   stop()
 })
 
-test('a studio that is opened beside the game reads its course until it has it, and only then writes', async () => {
+test('a studio that is opened beside the game writes nothing before it has the whole course', async () => {
   const { studio, host, link, show, pass, openGame, stop } = await openLink()
   await openGame()
   await pass(2000)
@@ -139,11 +139,9 @@ test('a studio that is opened beside the game reads its course until it has it, 
   host.written.length = 0
 
   const { shapes: _shapes, sources: _sources, stored: _stored, ...unread } = studio.course()
-  const reload = vi.fn()
-  link.update({ ...loaded, course: { ...unread, reload } })
+  link.update({ ...loaded, course: unread })
   const stopAgain = link.start()
-  await pass(20_000)
-  expect(reload).toHaveBeenCalledOnce()
+  await pass(5000)
   expect(host.written).toEqual([])
   show()
   await pass(2000)

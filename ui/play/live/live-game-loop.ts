@@ -14,7 +14,6 @@ import { lookJson, lookSender } from './look-sender'
 import { forgetPackageFacts, neededBridge } from './package-facts'
 
 const refusalMs = 20_000
-const rereadMs = 15_000
 
 export type LiveGameLoop = ReturnType<typeof createLiveGameLoop>
 
@@ -28,7 +27,6 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   let groundKey: string | null = null
   let stopPolling = () => {}
   let refusalTimer: ReturnType<typeof setTimeout> | undefined
-  let rereadTimer: ReturnType<typeof setInterval> | undefined
 
   const latestLook = () => live && gameLook(live.course)
   const sender = draftSender(courseId, state, () => live && drafts(live, readDraft()))
@@ -55,7 +53,6 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
         onTaken: sender.sendNow,
         onDropped: tellRefusal,
       })
-      rereadTimer = setInterval(readAgain, rereadMs)
       sender.changed()
       looks.changed()
       followGround()
@@ -66,22 +63,11 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   function stop() {
     stopPolling()
     stopPolling = () => {}
-    clearInterval(rereadTimer)
     sender.stop()
     looks.stop()
     groundKey = null
     clearTimeout(refusalTimer)
     refusal.set(null)
-  }
-
-  /**
-   * Edits wait for a course or draft that could not be read, and whoever plays does not see the
-   * button that would ask for it again.
-   */
-  function readAgain() {
-    live?.course.reload?.()
-    const { loaded, saveError, retrySave } = readDraft()
-    if (!loaded && saveError !== null) retrySave()
   }
 
   /** It gives way to how the latest changes reached the game. */

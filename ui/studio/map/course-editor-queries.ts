@@ -12,6 +12,7 @@ import type {
 import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
+import { untilServerAnswers } from '../../frame/until-read'
 import { loadTerrainSource } from '../../map/load-heightmap'
 import { type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes'
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
@@ -148,7 +149,9 @@ export function useCourseEditorQuery(courseId: string) {
     queryKey: courseEditorQueryKeys.editor(courseId),
     queryFn: () => CourseEditorLoader(courseId, client),
     enabled: courseId !== '',
-    refetchInterval: read => polls.map(poll => poll(read)).find(delay => delay !== false) ?? false,
+    refetchInterval: read =>
+      untilServerAnswers(read) ||
+      (polls.map(poll => poll(read)).find(delay => delay !== false) ?? false),
     // Others' changes come with the next opening: a map must not change under a player's hands.
     refetchOnWindowFocus: false,
     gcTime: minutes(60),
