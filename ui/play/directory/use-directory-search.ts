@@ -5,6 +5,7 @@ import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useLastingError } from '../../frame/use-lasting-error'
 import {
   countFilters,
   type DirectoryRequest,
@@ -56,10 +57,7 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     placeholderData: keepPreviousData,
   })
   const isUnread = search.isPending || search.isPlaceholderData
-  const [lastError, setLastError] = useState(search.error)
-  if (search.error && search.error !== lastError) setLastError(search.error)
-  // A failed search is asked again by itself, and its message stays meanwhile.
-  const error = search.error ?? (isUnread && search.isFetchedAfterMount ? lastError : null)
+  const error = useLastingError(search.error, isUnread && search.isFetchedAfterMount)
   const isBusy = !request || (isUnread && !error)
   const isLongBusy = useLongTrue(isBusy, busyRestMs)
   const filterCount = countFilters(choices)

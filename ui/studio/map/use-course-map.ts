@@ -22,6 +22,7 @@ import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
 import { failureText } from '../../frame/failure-text'
+import { useLastingError } from '../../frame/use-lasting-error'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
 import { treeBlocksKey, useTreeTilesForFrame } from '../trees/tree-tiles'
@@ -50,7 +51,9 @@ function layerChangesIn(map: MapHistory): readonly LayerChange[] {
  * no edits of its own.
  */
 export function useCourseMap(courseId: string): CourseMapEditor {
-  const { data, error, isFetching, refetch } = useCourseEditorQuery(courseId)
+  const query = useCourseEditorQuery(courseId)
+  const { data, isFetching, refetch } = query
+  const error = useLastingError(query.error, !data && query.isFetched)
   const doc = data?.state === 'ready' ? data : undefined
   const draft = useDraft(({ map, look, align }) => ({ map, look, align }))
   const { map } = draft
