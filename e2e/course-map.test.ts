@@ -84,6 +84,7 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   await page.getByLabel('What you draw').focus()
   await page.keyboard.press('ArrowDown')
   await page.getByRole('option', { name: 'Tree area' }).click()
+  await page.getByText('Tap the map where each new tree stands.').waitFor({ state: 'hidden' })
   for (const [east, south] of [
     [-90, 60],
     [90, 60],
