@@ -45,8 +45,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
       if (!part) continue
       if (role.isHull) {
         const own = ownData(primitive.getMaterial()).surfaceType
-        const { positions, indices } = part
-        hulls.push({ surfaceType: role.surfaceType ?? own, positions, indices })
+        hulls.push({ surfaceType: role.surfaceType ?? own, positions: part.positions })
         continue
       }
       const { choice } = materials.gathered[part.material]!.material
@@ -82,10 +81,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   )) {
     if (!points?.length) continue
     const positions = transformPoints(Float32Array.from(points), frame)
-    const indices = Uint32Array.from({ length: points.length - (points.length % 3) }, (_, at) =>
-      Math.floor(at / 3),
-    )
-    hulls.push({ surfaceType, positions, indices })
+    hulls.push({ surfaceType, positions })
   }
 
   if (root.listAnimations().length > 0) notes.push('Its animations are left out: it stands still.')
