@@ -153,7 +153,27 @@ function readPart(
   const placed = skin
     ? posed(part, primitive, skin, frame)
     : transformPart(part, node ? multiply(frame, node.getWorldMatrix()) : frame)
-  return placed.normals.length > 0 ? placed : withNormals(placed)
+  const sound = withoutOddCorners(placed)
+  return sound.normals.length > 0 ? sound : withNormals(sound)
+}
+
+/** Leaves out triangles with a corner that is nowhere, and what else is no number becomes 0. */
+function withoutOddCorners(part: MeshPart): MeshPart {
+  const { positions, normals, uvs, colors, indices } = part
+  for (const values of [normals, ...uvs, ...(colors ? [colors] : [])]) {
+    for (let at = 0; at < values.length; at++) if (!Number.isFinite(values[at])) values[at] = 0
+  }
+  const isSomewhere = (corner: number) =>
+    [0, 1, 2].every(axis => Number.isFinite(positions[corner * 3 + axis]))
+  const sound = new Uint32Array(indices.length)
+  let count = 0
+  for (let at = 0; at < indices.length; at += 3) {
+    const triangle = indices.subarray(at, at + 3)
+    if (!triangle.every(isSomewhere)) continue
+    sound.set(triangle, count)
+    count += 3
+  }
+  return { ...part, indices: sound.slice(0, count) }
 }
 
 function withNormals(part: MeshPart): MeshPart {

@@ -82,7 +82,7 @@ function distinctPoints(positions: Float32Array): Point[] {
   const points = new Map<string, Point>()
   for (let at = 0; at < positions.length; at += 3) {
     const point = Array.from(positions.subarray(at, at + 3)) as unknown as Point
-    points.set(point.join(), point)
+    if (point.every(Number.isFinite)) points.set(point.join(), point)
   }
   return [...points.values()]
 }
