@@ -14,6 +14,7 @@ import {
 } from '../../course-package/course-definition'
 import { type PlatformPackage, splitPlatformPackages } from '../../course-package/platform-packages'
 import { errorMessage } from '../../error-message'
+import { errorCode } from '../../files/error-code'
 import { type PresignedUpload, uploadFileToPresignedUrl } from '../../network/stored-files'
 import { packFolder } from '../../zip/pack-folder'
 import { readZipDirectory } from '../../zip/read-zip'
@@ -60,7 +61,11 @@ export async function publishCourseExport(
   const report: Report = (phase, more) => onProgress?.({ phase, ...counts, ...more })
 
   report('reading', { message: 'Reading course_definition.json' })
-  const definition = await readCourseDefinition(zipPath)
+  const definition = await readCourseDefinition(zipPath).catch(error => {
+    // A file that can't be opened says why itself; any other is no package.
+    if (errorCode(error)) throw error
+    return null
+  })
   const { courseId, courseName } = checkDefinition(definition, options.expectedCourseId)
 
   report('splitting', { message: 'Splitting platform paks' })

@@ -10,6 +10,7 @@ import { isFileNameComponent } from '../../files/file-name-component'
 import { downloadStoredFile } from '../../network/stored-files'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
+import { removeAllButContent } from '../foreign-content'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
 import { restoreMirrorFiles } from './mirror-files'
 import { withPluginParked, withPluginUnfinished } from './parked-plugins'
@@ -101,6 +102,7 @@ async function rebuildFromPak(
     asNewVersion && !isElsewhere
       ? await withPluginParked(home.installDir, plugin, capture)
       : await capture()
+  await removeAllButContent(stagingContent(extraction, plugin))
   tell(`captured ${meshes} mesh(es), ${actors} actor(s)`)
 
   if (isElsewhere) await copyStaging(extraction, home, plugin, tell)

@@ -7,6 +7,7 @@ import { createTaskSlots } from '../../task-slots'
 import { courseMapPath } from '../course-plugin-name'
 import { basePluginIn, findPlugin, pluginHasFiles } from '../course-plugins'
 import { openInEditor, projectFileName } from '../editor'
+import { endLeftEditors } from '../left-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { findTargetEngine, projectForEngine } from './editor-projects'
 import { restoreLeftMirrorFiles } from './mirror-files'
@@ -24,6 +25,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   /** A run may start while the scan before it still clears up. */
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
+    await endLeftEditors(host.userDataFolder)
     const { installDir, legacyInstallDir } = await host.settings.getSettings()
     await restoreParkedPlugins(installDir)
     for (const project of [installDir, legacyInstallDir]) {
@@ -32,6 +34,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   }
   // Nobody should have to look for upgrades to find their own plugin again.
   oneAtATime(async () => {
+    await endLeftEditors(host.userDataFolder)
     await clearPluginSources((await host.settings.getSettings()).installDir)
     await clearUpAfterLastRun()
   }).catch(error => console.error(`[recook] ${errorMessage(error)}`))
