@@ -4,6 +4,7 @@ import { closeRing } from '../../course/geometry/canvas-geometry'
 import type { ShapeRef } from '../../course/sources/document/document'
 import type { GolfShape, GolfShapeRing } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { datumConverter } from '../../course/sources/trace/canvas-datum'
 import { closedLike, type LiveMap, pointListOf } from './map-rows'
 import type { Course } from './world/course/course'
 
@@ -29,6 +30,38 @@ export function islandOf(course: Course, unitId: string, live: LiveMap) {
   return ring?.role === 'inner' ? ring : undefined
 }
 
+const piecesOf = ({ golf }: Course, shapeId: string) =>
+  golf.filter(({ id }) => id?.startsWith(`${shapeId}:`))
+
+/**
+ * Ground with many openings is drawn in pieces. Once one of them is edited, each is a shape of its own;
+ * this names the one that is meant.
+ */
+function ownShape(course: Course, ref: ShapeRef | undefined, live: LiveMap): ShapeRef | undefined {
+  const shape = course.golf.find(({ id }) => id === ref?.shapeId)
+  if (!shape || !live || ref?.piece === undefined) return ref
+  const nameOf = (piece: number) => `${shape.id}:${piece}`
+  if (piecesOf(course, shape.id!).length === 0) {
+    const datum = shape.measured === 'lidar' ? 'ground' : 'source'
+    const { toLonLat } = datumConverter(live.frame, datum)
+    for (const { shape: drawn, points: placed } of live.sources.pointLists) {
+      if (drawn?.shapeId !== shape.id || drawn?.piece === undefined) continue
+      const points = closeRing(placed.map(toLonLat))
+      course.golf.push({ ...shape, id: nameOf(drawn.piece), rings: [{ role: 'whole', points }] })
+    }
+    shape.removed = true
+  }
+  return { shapeId: nameOf(ref.piece), ring: 0 }
+}
+
+/** Takes back that it became several. */
+export function joinPieces(course: Course, shape: GolfShape) {
+  const pieces = piecesOf(course, shape.id!)
+  if (pieces.length === 0) return
+  course.golf = course.golf.filter(one => !pieces.includes(one))
+  shape.removed = false
+}
+
 /** Whether the edit was one of golf. */
 export function keepGolfEdit(
   course: Course,
@@ -45,7 +78,8 @@ export function keepGolfEdit(
     if (kind) addShape(course, edit, kind, live)
     return kind !== null
   }
-  const shape = course.golf.find(({ id }) => id === shapeIdOf(live, edit.unitId))
+  const { shapeId } = ownShape(course, refOfUnit(live, edit.unitId), live) ?? {}
+  const shape = course.golf.find(({ id }) => id === shapeId)
   if (!shape) return false
   if (edit.op === 'unit') {
     const { hazardType } = (edit.value ?? {}) as Pick<GolfShape, 'hazardType'>
@@ -64,7 +98,7 @@ function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
   const { row, points, curve, lonLat, pointsId } = edit
   // Whoever sends no map of their own means the outline of the row.
   const ref = live ? shapeRef(live, pointsId) : { shapeId: row!.id!, ring: 0 }
-  const ring = ringOf(course, ref)
+  const ring = ringOf(course, ownShape(course, ref, live))
   if (!ring || !lonLat) return
   ring.points = closedLike(ring.points, points)
   if (curve) ring.curve = curve

@@ -7,6 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { isPlainObject, type JsonRecord, parseJson } from '../../course/catalogs/json-value'
 import {
   type OsmElement,
+  type OsmMember,
   type OsmPosition,
   type OsmTags,
   osmPoints,
@@ -23,7 +24,7 @@ import { closeRing, samePoint } from '../../course/geometry/canvas-geometry'
 import type { Point, Ring } from '../../course/geometry/point'
 import { carryNodeValues } from '../../course/layout/lines/node-widths'
 import { curveEntryFits, parseCurveTag } from '../../course/sources/document/curve-tag'
-import type { CurveRecord, SourceUnit } from '../../course/sources/document/document'
+import type { CurveRecord, PointList, SourceUnit } from '../../course/sources/document/document'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
 import { cyrb128, pointListKey, stableIdText } from '../../course/sources/document/stable-ids'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
@@ -33,7 +34,7 @@ import { elementOsmRef } from '../../course/sources/map/osm-ref'
 import { roadSurfaceOf } from '../../course/sources/map/roads-stage'
 import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
-import { liveRowTables, slotPointOf } from '../../course/sources/trace/slot-datum'
+import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
 import type { Course } from './world/course/course'
 
@@ -283,21 +284,45 @@ function changeUnit(
   changeElement(course, row?.id ?? row?.ref ?? rowNameOf(live, unitId), change, table)
 }
 
+/** Which ring of an element an outline of the client's map is. */
+function withRings(element: OsmElement, live: LiveMap, list: PointList | undefined) {
+  const source = list?.osmSource?.memberRef
+  const isOne = ({ type, ref }: OsmMember) =>
+    `${type}/${ref}` === (source ?? `way/${wayOf(list?.id ?? '')}`)
+  if (!list?.osmRef || !element.members || element.members.some(isOne)) {
+    return { members: element.members, isOne }
+  }
+  // Ground with openings is drawn in pieces, which take the place of its rings.
+  const { toLonLat } = datumConverter(live!.frame, 'source')
+  const members = live!.sources.pointLists
+    .filter(({ osmRef, osmSource }) => !osmSource && osmRef === list.osmRef)
+    .map(({ id, points }): OsmMember => {
+      const geometry = positionsOf(closeRing(points.map(toLonLat)))
+      return { type: 'way', ref: wayOf(id), role: 'outer', geometry }
+    })
+  return { members, isOne }
+}
+
 function reshapeRow(
   course: Course,
   { row, points, curve, lonLat, pointsId }: Extract<LiveEdit, { op: 'points' }>,
   live: LiveMap,
 ) {
-  const name = row?.id ?? row?.ref
-  if (!lonLat || !name) return
-  const memberRef = listOf(live, pointsId)?.osmSource?.memberRef
-  changeElement(course, name, element => {
-    const { tags = {}, members } = element
-    const member = members?.find(({ type, ref }) => `${type}/${ref}` === memberRef)
-    // A piece that was cut out of several rings is no ring of the map.
+  const list = listOf(live, pointsId)
+  const name = row?.id ?? row?.ref ?? list?.osmSource?.elementRef ?? list?.osmRef
+  if (!name) return
+  // Where a client knows of no row, it sends the course's own metres.
+  const { toLonLat } = datumConverter(live?.frame ?? course.frame, 'source')
+  const sent = lonLat ? points : points.map(toLonLat)
+  const sentCurve = lonLat ? curve : projectCurve(curve, toLonLat)
+  const slot = live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+  const change = (element: OsmElement): OsmElement => {
+    const { tags = {} } = element
+    const { members, isOne } = withRings(element, live, list)
+    const member = members?.find(isOne)
     if (members && !member) return element
     const before = osmPoints((member ?? element).geometry)
-    const after = closedLike(before, points)
+    const after = closedLike(before, sent)
     const geometry = positionsOf(after)
     const nodeTags = member ? tags : withNodeTags(tags, before, after)
     return {
@@ -305,23 +330,23 @@ function reshapeRow(
       ...(member
         ? { members: members!.map(one => (one === member ? { ...one, geometry } : one)) }
         : { geometry }),
-      tags: withCurveTag(nodeTags, before, after, curve),
+      tags: withCurveTag(nodeTags, before, after, sentCurve),
     }
-  })
+  }
+  changeElement(course, name, change, tableOfSlot(slot))
 }
 
 function removeRow(course: Course, unitId: string, live: LiveMap) {
   const { slot, value } = unitOf(live, unitId) ?? {}
   const name = rowNameOf(live, unitId)
-  const source = listOf(live, pointListOf(value))?.osmSource
-  if (slot !== 'osmCtx.waterIslandRings' || source?.memberRole !== 'inner') {
-    replaceRow(course, name, null, tableOfSlot(slot))
-    return
-  }
-  changeElement(course, name, element => ({
-    ...element,
-    members: element.members?.filter(({ type, ref }) => `${type}/${ref}` !== source.memberRef),
-  }))
+  const table = tableOfSlot(slot)
+  const row = findStored(course, name, table && [table])?.row
+  if (!row) return
+  const list = listOf(live, pointListOf(value))
+  const { members = [], isOne } = 'type' in row ? withRings(row, live, list) : {}
+  const others = members.filter(member => !isOne?.(member))
+  const isRingAlone = others.length < members.length && others.some(({ role }) => role === 'outer')
+  replaceRow(course, name, isRingAlone ? { ...row, members: others } : null, table)
 }
 
 const unmovedDegrees = 1e-9

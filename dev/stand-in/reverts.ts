@@ -17,6 +17,7 @@ import type { MetreOffset } from '../../server/types/terrain-canvas'
 import { applyChanges, isCardTable } from './apply-changes'
 import { reorderHoles } from './changed-card'
 import { nameOf } from './check-changes'
+import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
 import { putRockBack, uprootTrees } from './placed-things'
@@ -110,9 +111,10 @@ function putSettingBack(course: Course, field: string, after: object, before: un
 
 type StoredRing = { coordinates?: Ring[]; ring?: number; curve?: CurveRecord }
 
-function putShapeBack({ golf }: Course, { targetId, field, before }: Change) {
-  const shape = golf.find(({ id }) => id === targetId)
+function putShapeBack(course: Course, { targetId, field, before }: Change) {
+  const shape = course.golf.find(({ id }) => id === targetId)
   if (!shape) return
+  joinPieces(course, shape)
   if (field === 'shape') shape.removed = true
   if (field === 'deleted') shape.removed = false
   const { coordinates, ring = 0, curve } = (before ?? {}) as StoredRing
