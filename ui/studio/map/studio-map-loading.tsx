@@ -73,7 +73,7 @@ function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
 }
 
 export const MapLoading = () => (
-  <p role="status" className={styles.loading}>
+  <p role="status" data-loading="" className={styles.loading}>
     Loading the map…
   </p>
 )
