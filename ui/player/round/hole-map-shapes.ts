@@ -1,5 +1,6 @@
 /** The course's shapes around a hole, in the order in which they are painted. */
 import { curvePathData, ringPathData } from '../../../course/geometry/curve-path'
+import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { surfaceColours } from '../shared/surface-colours'
 import type { MapView } from './hole-map-view'
@@ -20,13 +21,13 @@ export type MapShape = {
   width?: number
 }
 
-export function shapesAround(
-  view: MapView,
+export function shapesWithin(
+  area: MapView,
   features: readonly LayoutFeature[] = [],
   layers: readonly LayoutLayer[] = [],
 ): MapShape[] {
   return inPaintOrder(
-    features.filter(feature => isDrawn(feature, view)),
+    features.filter(feature => isDrawn(feature, area)),
     layers,
   ).map(feature => ({
     id: feature.id,
@@ -40,14 +41,38 @@ export function shapesAround(
 const usualLineWidth = 2
 const isArea = ({ renderType }: LayoutFeature) => (renderType ?? 'polygon') === 'polygon'
 
-function isDrawn({ visible, points, surface }: LayoutFeature, view: MapView): boolean {
-  const right = view.x + view.width
-  const bottom = view.y + view.height
+function isDrawn(
+  { visible, points, bezierControls = [], surface }: LayoutFeature,
+  area: MapView,
+): boolean {
   return (
     visible &&
     points.length >= 2 &&
-    points.some(([x, y]) => x >= view.x && x <= right && y >= view.y && y <= bottom) &&
-    !hiddenSurfaces.has(surface.toLowerCase())
+    !hiddenSurfaces.has(surface.toLowerCase()) &&
+    reachesInto(
+      [points, ...bezierControls].flatMap(line => line ?? []),
+      area,
+    )
+  )
+}
+
+/** Compares boxes: a fairway may cross the area, or hold all of it, without a corner inside. */
+function reachesInto(points: readonly Point[], area: MapView): boolean {
+  let left = Infinity
+  let top = Infinity
+  let right = -Infinity
+  let bottom = -Infinity
+  for (const [x, y] of points) {
+    left = Math.min(left, x)
+    top = Math.min(top, y)
+    right = Math.max(right, x)
+    bottom = Math.max(bottom, y)
+  }
+  return (
+    right >= area.x &&
+    left <= area.x + area.width &&
+    bottom >= area.y &&
+    top <= area.y + area.height
   )
 }
 
