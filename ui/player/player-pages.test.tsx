@@ -90,6 +90,25 @@ test('from a page of rounds that could not be read, the player gets back', async
   await app.shows('Course 1')
 })
 
+test('each measured swing leads to the round or range session that it was made in', async () => {
+  const swing = (id: string, isPractice: boolean) => ({
+    id,
+    roundId: `of-${id}`,
+    shotAt: '2026-05-04T10:00:00Z',
+    isPractice,
+  })
+  const swingMetrics = [swing('drive', false), swing('warm-up', true)]
+  answerServer({ 'GET /api/stats/swing-metrics': { items: swingMetrics } })
+  const app = await open('/app/stats')
+  await app.shows('Show the numbers')
+  await app.click(app.button('Show the numbers'))
+  const dates = document.querySelectorAll('[aria-label="Swing numbers by shot"] a')
+  expect([...dates].map(date => date.getAttribute('href'))).toEqual([
+    '/app/rounds/of-drive',
+    '/app/range-sessions/of-warm-up',
+  ])
+})
+
 test('a deleted round is left before anyone asks for it again', async () => {
   const server = answerServer({
     'GET /api/rounds/r1': detail(playedRound()),

@@ -17,7 +17,7 @@ import { PageSteps } from '../shared/page-steps'
 import shared from '../shared/player.module.css'
 import { useDeleteShot, useUpdateShot } from '../shared/round-queries'
 import { ShotEditDialog } from '../shared/shot-edit-dialog'
-import { isCountedShot } from '../shared/shot-facts'
+import { isCountedShot, pageOfShot } from '../shared/shot-facts'
 import { ShotSpread } from '../shared/shot-spread'
 import tableStyles from '../shared/shot-table.module.css'
 import { useClubShots } from '../shared/stats-queries'
@@ -186,11 +186,9 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
             >
               <td className={shared.figure}>{shownDate(shot.createdAt)}</td>
               <td className={shared.figure}>
-                {shot.isPractice ? (
-                  <Link to={`/app/range-sessions/${shot.roundId}`}>Driving Range</Link>
-                ) : (
-                  <Link to={`/app/rounds/${shot.roundId}`}>{shot.courseName || 'Round'}</Link>
-                )}
+                <Link to={pageOfShot(shot)}>
+                  {shot.isPractice ? 'Driving Range' : shot.courseName || 'Round'}
+                </Link>
               </td>
               <td className={shared.figure}>{lieText(shot.startSurface)}</td>
               <td className={shared.figure}>{swingLengthLabel(shot.swingLength)}</td>
