@@ -7,7 +7,7 @@ import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import { ChallengesPage } from './competitions/challenges-page'
 import { TournamentsPage } from './competitions/tournaments-page'
-import { RangeSessionPage } from './range/range-session-page'
+import { RangeSessionRoute } from './range/range-session-page'
 import { RoundPage } from './round/round-page'
 import { answerServer, holeShots, playedRound } from './shared/player.fixture'
 import { StatsPage } from './stats/stats-page'
@@ -17,7 +17,7 @@ const pages = (
     <Routes>
       <Route path="/app/stats" element={<StatsPage />} />
       <Route path="/app/rounds/:roundId" element={<RoundPage />} />
-      <Route path="/app/range-sessions/:sessionId" element={<RangeSessionPage />} />
+      <Route path="/app/range-sessions/:sessionId" element={<RangeSessionRoute />} />
       <Route path="/app/tournaments" element={<TournamentsPage />} />
       <Route path="/app/challenges" element={<ChallengesPage />} />
     </Routes>
@@ -174,8 +174,9 @@ test('a nine without pars on its card counts fours, and has no back', async () =
   await app.shows('Back 9--Total Putts')
 })
 
-test('a session keeps its page when a later read fails, and counts what was struck', async () => {
+test('a session under way counts what was struck, gets its clips and outlives a failed read', async () => {
   const session = playedRound({
+    id: 's1',
     isPractice: true,
     completedAt: null,
     shots: holeShots({ carryYards: 200 }, { clubUsed: null }, { isPutt: true }, { isMock: true }),
@@ -183,10 +184,13 @@ test('a session keeps its page when a later read fails, and counts what was stru
   const server = answerServer({ 'GET /api/rounds/s1': detail(session) })
   const app = await open('/app/range-sessions/s1')
   await app.shows('Shots: 2Clubs: 2')
+  const clip = { id: 'film', shotId: 'h1s1', view: 'Side View' }
+  server.answers['GET /api/rounds/s1/clips'] = { clips: [clip] }
   server.answers['GET /api/rounds/s1'] = undefined
   await app.until(() => server.asked('GET /api/rounds/s1').length > 1, 'the next read')
+  await app.shows('Side')
   let steps = 0
-  await app.until(() => ++steps > 5, 'the answer')
+  await app.until(() => ++steps > 5, 'the failed answer')
   expect(app.text()).toContain('Practice Session')
 }, 20_000)
 

@@ -84,7 +84,7 @@ function RoundScreen({
   const buildMap = useBuildMap(round.courseVersionId)
   const record = useRecordStatus(detail)
   const swingByShot = useSwingsByShot(round.id, detail)
-  const { player, ...clips } = useRoundClips(round.id, round.shots, clipSources, clipTitle)
+  const { player, ...clips } = useRoundClips(detail, round.shots, clipSources, clipTitle)
   const cardHoles = card?.holes
   const holes = useMemo(() => playedHoles(detail, cardHoles), [detail, cardHoles])
   const figures = useMemo(() => roundFigures(holes), [holes])
