@@ -244,6 +244,22 @@ test('a visitor sees the events, and no buttons to play them', async () => {
   expect(() => app.button('Register')).toThrow()
 })
 
+test('a refused registration says why, until the next one succeeds', async () => {
+  const events = [event({})]
+  const server = answerServer({ 'GET /api/tournaments/current': () => ({ events: [...events] }) })
+  const app = await open('/app/tournaments')
+  await app.shows('Register')
+  await app.click(app.button('Register'))
+  await app.shows('Nothing at POST')
+  server.answers['POST /api/tournaments/event-divisions/d1/entries'] = () => {
+    events[0] = event(entered())
+    return {}
+  }
+  await app.click(app.button('Register'))
+  await app.shows('Registered — no rounds yet.')
+  expect(document.querySelector('article [role=alert]')).toBeNull()
+})
+
 test('a round that waits to be finished is resumed, without a new one', async () => {
   const rounds = [round(1, 'verified'), round(2, null)]
   const server = answerServer({

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { holeShots, roundShot } from '../shared/player.fixture'
 import { scoreName } from './hole-card'
-import { holeFigures, roundFigures, shotsByHole } from './hole-figures'
+import { holeFigures, playedHole, roundFigures, shotsByHole } from './hole-figures'
 import { shapesWithin } from './hole-map-shapes'
 import { areaDrawn, mapPointAt, middleOf, moveView, placeHole, zoomAbout } from './hole-map-view'
 import { remainingText, toPinText } from './hole-shots-table'
@@ -37,7 +37,7 @@ test('the score to par counts finished holes, the total every stroke', () => {
     const shots = holeShots(...Array.from({ length: strokes }, () => ({ holeNumber })))
     if (isDone) shots.at(-1)!.distanceToPinAfter = 0
     const place = { id: `h${holeNumber}`, holeNumber, pinX: 0, pinY: 0 }
-    return { hole: place, par: 4, shots, figures: holeFigures(shots, 4) }
+    return playedHole(place, 4, shots)
   }
   expect(roundFigures([hole(1, 5, true), hole(10, 5, true), hole(11, 2, false)])).toMatchObject({
     strokes: 12,
