@@ -41,33 +41,26 @@ export function shapesWithin(
 const usualLineWidth = 2
 const isArea = ({ renderType }: LayoutFeature) => (renderType ?? 'polygon') === 'polygon'
 
-function isDrawn(
-  { visible, points, bezierControls = [], surface }: LayoutFeature,
-  area: MapView,
-): boolean {
-  return (
-    visible &&
-    points.length >= 2 &&
-    !hiddenSurfaces.has(surface.toLowerCase()) &&
-    reachesInto(
-      [points, ...bezierControls].flatMap(line => line ?? []),
-      area,
-    )
-  )
-}
+const isDrawn = (feature: LayoutFeature, area: MapView): boolean =>
+  feature.visible &&
+  feature.points.length >= 2 &&
+  !hiddenSurfaces.has(feature.surface.toLowerCase()) &&
+  reachesInto(feature, area)
 
 /** Compares boxes: a fairway may cross the area, or hold all of it, without a corner inside. */
-function reachesInto(points: readonly Point[], area: MapView): boolean {
+function reachesInto({ points, bezierControls = [] }: LayoutFeature, area: MapView): boolean {
   let left = Infinity
   let top = Infinity
   let right = -Infinity
   let bottom = -Infinity
-  for (const [x, y] of points) {
-    left = Math.min(left, x)
-    top = Math.min(top, y)
-    right = Math.max(right, x)
-    bottom = Math.max(bottom, y)
+  const include = ([x, y]: Point) => {
+    if (x < left) left = x
+    if (x > right) right = x
+    if (y < top) top = y
+    if (y > bottom) bottom = y
   }
+  points.forEach(include)
+  for (const controls of bezierControls) controls?.forEach(include)
   return (
     right >= area.x &&
     left <= area.x + area.width &&
