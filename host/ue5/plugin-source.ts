@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
-import { callServer, serverPath } from '../network/call-server'
+import { coursesServer } from '../network/courses-server'
 import { downloadStoredFile } from '../network/stored-files'
 import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
 import { isPluginName } from './course-plugin-name'
@@ -43,11 +43,8 @@ export async function withArchivedSource<T>(
   await mkdir(parent, { recursive: true })
   const folder = await mkdtemp(join(parent, 'source-'))
   try {
-    const { downloadUrl } = await callServer<{ downloadUrl?: string }>(auth, {
-      what: 'source download url',
-      path: serverPath`/api/courses/${courseId}/versions/${versionId}/source-download`,
-      signal,
-    })
+    const courses = coursesServer(auth, 'source download url', signal)
+    const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
     if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
     const zipPath = join(folder, 'source.zip')
     await downloadStoredFile(downloadUrl, zipPath, { what, signal })

@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
+import { coursesServer } from '../../network/courses-server'
 import { downloadStoredFile } from '../../network/stored-files'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
@@ -16,7 +17,6 @@ import { restoreMirrorFiles } from './mirror-files'
 import { withPluginParked, withPluginUnfinished } from './parked-plugins'
 import { savePendingRebuild } from './pending-rebuilds'
 import { failedOutcome, type Rebuild } from './rebuild'
-import { courseDetailOf, versionDownloadUrl } from './recook-server'
 import { extractVersionPak } from './version-pak'
 
 const rescueStagingPlugin = 'CourseRescueStaging'
@@ -62,8 +62,10 @@ async function rebuildFromPak(
 
   tell('downloading cooked pak')
   const zipPath = join(rescueFolder, 'version.zip')
-  const url = await versionDownloadUrl(auth, courseId, versionId, signal)
-  await downloadStoredFile(url, zipPath, { what: 'download', signal })
+  const courses = coursesServer(auth, 'version pak download url', signal)
+  const { downloadUrl } = await courses.getVersionDownloadUrl(courseId, versionId, 'Windows')
+  if (!downloadUrl) throw new Error('version download response had no downloadUrl')
+  await downloadStoredFile(downloadUrl, zipPath, { what: 'download', signal })
   const { pakPath, pluginName: plugin } = await extractVersionPak(zipPath, rescueFolder)
   await rm(zipPath, { force: true })
   tell(`pak plugin: ${plugin}`)
@@ -191,7 +193,8 @@ async function downloadCourseImage(
 ): Promise<string | undefined> {
   try {
     await rm(path, { force: true })
-    const { courseImageUrl } = await courseDetailOf(auth, candidate.courseId, signal)
+    const courses = coursesServer(auth, 'course detail', signal)
+    const { courseImageUrl } = (await courses.getCourseCard(candidate.courseId)).course
     if (!courseImageUrl) return undefined
     await downloadStoredFile(courseImageUrl, path, { what: 'course image download', signal })
     return path

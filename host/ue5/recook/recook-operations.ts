@@ -3,6 +3,7 @@ import type { RecookMethod, RecookOutcome, RecookProgressEvent } from '../../../
 import { errorMessage } from '../../error-message'
 import type { HandlerTable } from '../../handlers'
 import type { HostContext } from '../../host-context'
+import { coursesServer } from '../../network/courses-server'
 import { createTaskSlots } from '../../task-slots'
 import { courseMapPath } from '../course-plugin-name'
 import { basePluginIn, findPlugin, pluginHasFiles } from '../course-plugins'
@@ -16,7 +17,6 @@ import { restoreParkedPlugins } from './parked-plugins'
 import { allPendingRebuilds, discardPendingRebuild, pendingRebuildFor } from './pending-rebuilds'
 import { publishPreparedRebuild } from './publish-rebuild'
 import type { Rebuild } from './rebuild'
-import { deleteServerVersion } from './recook-server'
 import { prepareSourceRebuild } from './source-rebuild'
 import { listUpgradeCandidates, sourceIn } from './upgrade-candidates'
 
@@ -137,7 +137,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   })
 
   handlers.handle('recookDeleteVersion', async (_caller, auth, courseId, versionId) => {
-    await deleteServerVersion(auth, courseId, versionId)
+    await coursesServer(auth, 'delete version').deleteVersion(courseId, versionId)
     const pending = await pendingRebuildFor(host, lowerCase(courseId))
     if (pending?.fromVersionId === versionId) await discardPendingRebuild(host, pending)
   })
