@@ -48,10 +48,7 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   expect(failures).toEqual([])
 })
 
-// Now and then a click on the map is lost right after the tool has changed; the cause is not known yet.
-test('trees are placed and moved, an area is filled, and each is one step to undo', {
-  retry: 2,
-}, async () => {
+test('trees are placed and moved, an area is filled, and each is one step to undo', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
   const environment = { TESKGOLF_API_URL: server.address }
@@ -70,7 +67,6 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   const changes = (count: string) => expect.poll(() => draftOf(page).innerText()).toContain(count)
 
   await page.keyboard.press('p')
-  await page.getByText('Tap the map where each new tree stands.').waitFor()
   await page.mouse.click(x, y)
   await changes('1 change,')
   await page.keyboard.press('v')
@@ -84,10 +80,10 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   await expect.poll(() => undo.getAttribute('title')).toContain('moving a tree')
 
   await page.keyboard.press('p')
+  await page.getByText('Tap the map where each new tree stands.').waitFor()
   await page.getByLabel('What you draw').focus()
   await page.keyboard.press('ArrowDown')
   await page.getByRole('option', { name: 'Tree area' }).click()
-  await page.getByText('Tap the map where each new tree stands.').waitFor({ state: 'hidden' })
   for (const [east, south] of [
     [-90, 60],
     [90, 60],

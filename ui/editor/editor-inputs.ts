@@ -68,11 +68,20 @@ export type SelectionRegion =
   /** The discs around the stamps, together. */
   | { kind: 'brush'; stamps: Point[]; radius: number }
 
+export interface MapTool {
+  tool: EditorTool
+  /** What the drawing tool draws: the host's own object out of `drawKinds`. */
+  kind: DrawKind | null
+  selectMode: SelectMode
+}
+
 export interface MapLayerInput {
   size: number
   viewOrigin: number
   viewExtent: number
   viewport: ValueStore<EditorViewport>
+  /** Of this moment, for a layer that takes presses. What the editor reports may come too late. */
+  tool(): MapTool
 }
 
 /** What belongs to the document's start; read once, when the editor is mounted. */
@@ -129,7 +138,6 @@ export interface EditorBodyInputs {
   regionSelect?: boolean
   /** Returns how many of the host's own items the region took. */
   onRegionSelect?: (region: SelectionRegion, operation: RegionOperation) => number
-  onSelectModeChange?: (mode: SelectMode) => void
 }
 
 export type SplineEditorInputs = EditorProviderInputs & EditorBodyInputs

@@ -12,7 +12,7 @@ import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
-import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
+import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
@@ -27,6 +27,7 @@ import {
   drawKindsOf,
   mapStepDocument,
   type PlacedKind,
+  plantTapOf,
   rocksGroupId,
   stepFeatureIds,
   visibilityGroups,
@@ -67,7 +68,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { trees, areaNames, setShownGroups, setSelectMode } = useStepTrees(course, hasTrees, tool)
+  const { trees, areaNames, setShownGroups } = useStepTrees(course, hasTrees, tool)
   const areas = trees.areaShapes
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
@@ -185,11 +186,14 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     },
     [own, shapes],
   )
-  const onToolChange = useCallback(
-    (now: EditorTool, kind: PlacedKind | null) => setTool({ tool: now, kind }),
-    [],
-  )
   const { picked, deselect } = trees
+  const onToolChange = useCallback(
+    (now: EditorTool, kind: PlacedKind | null) => {
+      setTool({ tool: now, kind })
+      if (now !== 'select') deselect()
+    },
+    [deselect],
+  )
   const onSelectionChange = useCallback(
     (ids: string[], node: MapSelection['node']) => {
       setSelection(ids.length === 0 ? nothingSelected : { ids, node })
@@ -237,7 +241,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       onToolChange={onToolChange}
       onSelectionChange={onSelectionChange}
       onShownStepsChange={setShownGroups}
-      onSelectModeChange={setSelectMode}
       mapLayer={trees.layer}
       layerPick={hasTrees ? trees.pick : undefined}
       onRegionSelect={hasTrees ? trees.selectIn : undefined}
@@ -256,7 +259,6 @@ function useStepTrees(
   { tool, kind }: { tool: EditorTool; kind: PlacedKind | null },
 ) {
   const { doc, shapes, sources, look, layerChanges, applyLayer, dropLayer, newRef } = course
-  const [selectMode, setSelectMode] = useState<SelectMode>('click')
   const [shownGroups, setShownGroups] = useState<ReadonlySet<string>>()
   const isDrawing = tool === 'spline'
   const shown = {
@@ -275,9 +277,10 @@ function useStepTrees(
     [sources],
   )
   const frame = useAlignedFrame(course)
+  const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
   const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
     placing: isDrawing ? kind?.placement : undefined,
-    selecting: hasTrees && tool === 'select' && selectMode === 'click',
+    tapWith,
     filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
     treeMix: mix,
     onTurf,
@@ -297,7 +300,7 @@ function useStepTrees(
       ),
     [areaShapes, areaOf],
   )
-  return { trees, areaNames, setShownGroups, setSelectMode }
+  return { trees, areaNames, setShownGroups }
 }
 
 /** A shape gets another id once it is part of the course, and stays selected all the same. */
