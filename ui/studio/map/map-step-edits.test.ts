@@ -19,7 +19,13 @@ const outlineAfter = (change: Partial<LayoutFeature>, drafted = built) => {
   const changed = [{ ...toBezierFeature(drafted), ...change }]
   const brush = { objectType: 'bench', spacingM: 4, snap: false }
   const edits = { changed, added: [], removed: [] }
-  const [after] = shapesAfterEdit(layout, edits, layerKinds, brush, [built])
+  const [after] = shapesAfterEdit(
+    layout,
+    edits,
+    { own: new Set([built.id]), kinds: layerKinds },
+    brush,
+    [built],
+  )
   return { points: after!.points, curve: after!.bezierControls }
 }
 

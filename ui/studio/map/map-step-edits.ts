@@ -1,6 +1,6 @@
 /** Takes from what was done on the map what the step may change. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
-import { type LayerKind, layerKindMatches } from '../../../course/catalogs/surfaces/layer-kinds'
+import type { LayerKind } from '../../../course/catalogs/surfaces/layer-kinds'
 import { sameFeatureGeometry } from '../../../course/draft/feature-geometry'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
@@ -8,16 +8,17 @@ import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 
-/** All shapes as the edit leaves them; `opened` are those that the course was opened with. */
+/**
+ * All shapes as the edit leaves them. `own` are those of the step, `kinds` what can be drawn in it,
+ * and `opened` the shapes that the course was opened with.
+ */
 export function shapesAfterEdit(
-  { features, sources }: LayoutDocument,
+  { features }: LayoutDocument,
   { changed, added, removed }: FeatureEdits,
-  kinds: readonly LayerKind[],
+  { own, kinds }: { own: ReadonlySet<string>; kinds: readonly LayerKind[] },
   brush: ObjectBrush,
   opened: readonly LayoutFeature[] = [],
 ): LayoutFeature[] {
-  const isOwn = ({ id, surface }: LayoutFeature) =>
-    kinds.some(kind => layerKindMatches(kind, surface, sources.get(id)?.role))
   const changes = new Map(changed.map(feature => [feature.id, feature]))
   const before = new Map(
     opened.flatMap(shape => (changes.has(shape.id) ? [[shape.id, shape]] : [])),
@@ -33,7 +34,7 @@ export function shapesAfterEdit(
     })
   const kept = features.flatMap(feature => {
     const change = changes.get(feature.id)
-    if ((!change && !gone.has(feature.id)) || !isOwn(feature)) return feature
+    if ((!change && !gone.has(feature.id)) || !own.has(feature.id)) return feature
     return change ? withOwnOutline(change, feature, before.get(feature.id)) : []
   })
   return [...kept, ...drawn]

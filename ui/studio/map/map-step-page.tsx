@@ -139,13 +139,15 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         const removed = edits.removed.filter(id => areaIds.has(id))
         if (changed.length + removed.length > 0) editAreas(changed, removed)
       }
+      // Shapes of a moment ago are not on the page yet.
+      const ownNow = stepFeatureIds(buildStepGroups(steps, layout), step.id)
       let reason: string | null = null
       const refuse = (why: string) => {
         reason = why
       }
       const changes = editsToDraftChanges(
         { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
-        shapesAfterEdit(layout, edits, kinds, brush, base?.doc.features),
+        shapesAfterEdit(layout, edits, { own: ownNow, kinds }, brush, base?.doc.features),
       )
       if (edits.added.length > 0) {
         drawn.current = changes.flatMap(edit =>
@@ -156,7 +158,21 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (reason || changes.length === 0) setRefused({ reason })
       else setRefused(before => (before.reason ? { reason } : before))
     },
-    [returns, latest, drawnUnits, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
+    [
+      returns,
+      latest,
+      drawnUnits,
+      hasTrees,
+      areas,
+      fillArea,
+      editAreas,
+      base,
+      steps,
+      step,
+      kinds,
+      brush,
+      apply,
+    ],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)

@@ -14,7 +14,7 @@ import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
-import { mapEditWords } from '../../../course/draft/undo-words'
+import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
@@ -133,6 +133,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   return useMemo((): CourseMapEditor => {
     const { batches, cursor } = map
+    const settings = knownSettings(doc?.sources, batches)
     const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
     return {
       state: error && !data ? 'error' : (data?.state ?? 'loading'),
@@ -158,8 +159,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       layerChanges,
       canUndo: cursor > 0,
       canRedo: cursor < batches.length,
-      undoWhat: mapEditWords(batches[cursor - 1]),
-      redoWhat: mapEditWords(batches[cursor]),
+      undoWhat: mapEditWords(batches[cursor - 1], settings),
+      redoWhat: mapEditWords(batches[cursor], settings),
       look,
       lookChanges,
     }
