@@ -139,15 +139,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         const removed = edits.removed.filter(id => areaIds.has(id))
         if (changed.length + removed.length > 0) editAreas(changed, removed)
       }
-      // Shapes of a moment ago are not on the page yet.
-      const ownNow = stepFeatureIds(buildStepGroups(steps, layout), step.id)
       let reason: string | null = null
       const refuse = (why: string) => {
         reason = why
       }
       const changes = editsToDraftChanges(
         { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
-        shapesAfterEdit(layout, edits, { own: ownNow, kinds }, brush, base?.doc.features),
+        shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),
       )
       if (edits.added.length > 0) {
         drawn.current = changes.flatMap(edit =>
@@ -169,7 +167,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       base,
       steps,
       step,
-      kinds,
       brush,
       apply,
     ],
