@@ -91,6 +91,8 @@ export interface EditorProviderInputs {
   initialData?: SplineDocument
   practiceMode?: boolean
   customOverlayUrls?: Readonly<Record<string, string>>
+  /** For a host that keeps pan and zoom when the editor is closed. */
+  viewport?: ValueStore<EditorViewport>
 }
 
 export interface EditorBodyInputs {
@@ -148,6 +150,8 @@ export interface SplineEditorHandle {
   save(): Promise<void>
   isDirty(): boolean
   pendingShapeChanges(): { added: number; changed: number; removed: number }
+  /** A shape is begun and not closed yet. */
+  isDrawing(): boolean
   fit(): void
   selectFeature(id: string | null): void
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */

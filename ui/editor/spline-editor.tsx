@@ -38,6 +38,7 @@ export function SplineEditor({
   initialData,
   practiceMode,
   customOverlayUrls,
+  viewport,
   ref,
   ...inputs
 }: SplineEditorInputs & EditorRef) {
@@ -49,6 +50,7 @@ export function SplineEditor({
       initialData={initialData}
       practiceMode={practiceMode}
       customOverlayUrls={customOverlayUrls}
+      viewport={viewport}
     >
       <EditorBody inputs={inputs} ref={ref} />
     </SplineEditorProvider>
