@@ -14,6 +14,7 @@ import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
 import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
@@ -38,6 +39,7 @@ import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useMapPictures } from './use-map-pictures'
 import { useMapStepHistory } from './use-map-step-history'
+import { usePlacedModelNames } from './use-placed-model-names'
 
 type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
 
@@ -87,12 +89,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       visibilityGroups(groups, group => group.step === step.id, { areas, treeCount, rockCount }),
     [groups, step, areas, treeCount, rockCount],
   )
+  const modelNames = usePlacedModelNames(shapes)
   const list = useMemo(() => {
     if (!sources) return undefined
     const ids = [...own, ...stepAreas.map(({ id }) => id)]
     const withAreas = { ...shapes, features: [...shapes.features, ...stepAreas] }
-    return mapShapeList(withAreas, sources, ids, areaNames)
-  }, [sources, own, stepAreas, shapes, areaNames])
+    return mapShapeList(withAreas, sources, ids, new Map([...modelNames, ...areaNames]))
+  }, [sources, own, stepAreas, shapes, modelNames, areaNames])
 
   const storedSources = doc.sources
   const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
@@ -119,6 +122,11 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     // An edit undone before the map was built with it leaves the shapes as they were.
     if (returns.mustReturn(document, course.isUpToDate)) setRefused(before => ({ ...before }))
   }, [returns, document, course.isUpToDate])
+
+  useLeaveGuard({
+    isDirty: () => editor.current?.isDrawing() ?? false,
+    unsavedMessage: 'The shape you are drawing is not closed yet, and would be lost.',
+  })
 
   const drawn = useRef<string[]>([])
   const [drawnUnits] = useState(() => new Map<string, string>())
