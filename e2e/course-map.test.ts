@@ -48,6 +48,38 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   expect(failures).toEqual([])
 })
 
+test('the next step shows the same place, and asks before a half-drawn shape is lost', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'golf')
+
+  const box = (await page.getByRole('application', { name: 'Course map' }).boundingBox())!
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  await page.mouse.move(x, y)
+  for (let notch = 0; notch < 10; notch++) await page.mouse.wheel(0, -300)
+  const zoom = () =>
+    page
+      .getByText(/^\d+%$/)
+      .first()
+      .innerText()
+  await expect.poll(zoom).toBe('259%')
+
+  await page.keyboard.press('p')
+  await page.mouse.click(x, y)
+  const trees = page.getByRole('navigation', { name: 'Steps' }).getByText('Trees & rocks')
+  await trees.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Close Shape' }).waitFor()
+  await trees.click()
+  await page.getByRole('button', { name: 'Continue without Saving' }).click()
+  await page.getByRole('list', { name: 'Species planted' }).waitFor()
+  expect(await zoom()).toBe('259%')
+})
+
 test('trees are placed and moved, an area is filled, and each is one step to undo', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())

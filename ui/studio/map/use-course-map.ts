@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
@@ -18,6 +19,7 @@ import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
+import { courseFailureMessage } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
@@ -137,7 +139,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
     return {
       state: error && !data ? 'error' : (data?.state ?? 'loading'),
-      reason: error && !data ? failureText(error, '') : isWaiting ? data.reason : undefined,
+      reason: error && !data ? reasonOf(error) : isWaiting ? data.reason : undefined,
       reload: (error && !data) || data?.state === 'failed' ? () => void refetch() : undefined,
       doc,
       progress: data?.state === 'capturing' ? data.progress : undefined,
@@ -184,6 +186,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     look,
     lookChanges,
   ])
+}
+
+function reasonOf(error: Error): string {
+  const text = failureText(error, '')
+  return text === serverUnreachable ? text : courseFailureMessage(error)
 }
 
 type Doc = CourseMapEditor['doc']
