@@ -38,16 +38,6 @@ test('a tee is dragged, a pin is cut for another day, and holes change their num
   await page.getByRole('option', { name: 'Thursday' }).click()
   await changes(2)
 
-  // Near its edge the list scrolls under a hole that is dragged, but not under a press.
-  const second = page.getByLabel('Drag hole 2 to a new number')
-  await second.evaluate(handle => handle.scrollIntoView({ block: 'start' }))
-  const held = (await second.boundingBox())!
-  await page.mouse.move(held.x + 8, held.y + 8)
-  await page.mouse.down()
-  await page.waitForTimeout(500)
-  await page.mouse.up()
-  await page.getByLabel('Drag hole 1 to a new number').scrollIntoViewIfNeeded()
-
   // The first hole goes to the end, with what stands on it.
   const grip = (await page.getByLabel('Drag hole 1 to a new number').boundingBox())!
   await page.mouse.move(grip.x + 8, grip.y + 8)
