@@ -22,7 +22,7 @@ const reports = mkdtempSync(join(tmpdir(), 'tesk-tests-'))
 let passed = 0
 let failed = 0
 
-/** Started with Node itself: the commands that npm makes of them are scripts, which Windows starts only in a shell. */
+// npm's commands for these are scripts, which Windows starts only in a shell; Node starts them anywhere.
 const programs = {
   tsc: 'typescript/bin/tsc',
   biome: '@biomejs/biome/bin/biome',
