@@ -18,6 +18,7 @@ import {
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import { installPackages, loadSettings, root } from './set-up.mjs'
 
@@ -34,7 +35,7 @@ const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./buil
 
 const scratch = join(out, 'scratch')
 await buildNodeProgram('bridge/build-config.ts', 'build-config', { outDir: scratch })
-const { readBuildConfig } = await import(join(scratch, 'build-config.js'))
+const { readBuildConfig } = await import(pathToFileURL(join(scratch, 'build-config.js')).href)
 rmSync(scratch, { recursive: true })
 const buildConfig = readBuildConfig(process.env)
 const privateKey = readSigningKey()

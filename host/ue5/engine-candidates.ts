@@ -2,6 +2,7 @@ import { access, readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { requiredEngineFolder, requiredEngineGeneration } from '../../bridge/required-engine'
+import { registryQuery } from '../processes/registry-query'
 import { runProgram } from '../processes/run-program'
 
 export interface EngineCandidate {
@@ -27,14 +28,11 @@ async function launcherListFolders(): Promise<string[]> {
 }
 
 async function registryFolders(): Promise<string[]> {
-  const program = join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'reg.exe')
   const found: string[] = []
   const ask = async (hive: string, view: string) => {
     const key = `${hive}\\SOFTWARE\\EpicGames\\Unreal Engine\\${requiredEngineGeneration}`
-    const args = ['query', key, '/v', 'InstalledDirectory', view]
-    const folder = /InstalledDirectory\s+REG_SZ\s+(.*)/i.exec(
-      (await runProgram(program, args)).output,
-    )
+    const { output } = await runProgram(...registryQuery(key, '/v', 'InstalledDirectory', view))
+    const folder = /InstalledDirectory\s+REG_SZ\s+(.*)/i.exec(output)
     if (folder?.[1]?.trim()) found.push(folder[1].trim())
   }
   await Promise.all(
