@@ -3,6 +3,7 @@
 import { cardDraftKey } from '../../course/draft/card-draft-keys'
 import type {
   CanopyOffset,
+  CanvasChange,
   ConflictResolution,
   DraftChange,
   DraftLine,
@@ -55,10 +56,12 @@ export type CourseDraftOperations = {
   /** Edits that follow one another each need the function: a value would undo the one before. */
   setMap(map: MapHistory | ((map: MapHistory) => MapHistory)): void
   setMapContext(context: MapContext | null): void
+  /** Tells that this footprint of the draft has terrain; null when it has none. */
+  setBuiltFootprint(footprint: CanvasChange | null): void
   setHoleOrder(order: readonly number[]): void
   setMerge(change: MergeListings | null): void
-  setSlot(name: SlotName, changes: readonly DraftChange[], blocker?: string | null): void
-  /** For changes that the slot's own page does not make; the slot keeps its blocker. */
+  setSlot(name: SlotName, changes: readonly DraftChange[]): void
+  /** For changes that the slot's own page does not make. */
   putSlot(name: SlotName, changes: readonly DraftChange[]): void
   takeBack(name: SlotName, key: string): void
   /** Takes any changes out of the draft, in one go. */
@@ -152,15 +155,14 @@ export function courseDraftOperations(
     setMap: map =>
       void edit(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
     setMapContext: mapContext => learn({ mapContext }),
+    setBuiltFootprint: builtFootprint => learn({ builtFootprint }),
     setHoleOrder: order =>
       void edit(content =>
         withMap(content, pushMapBatch(content.map, [{ op: 'holeOrder', order: [...order] }])),
       ),
     setMerge: change => void edit(content => withPart(content, 'merge', change)),
-    setSlot: (name, changes, blocker = null) =>
-      void edit(content => withSlot(content, name, changes, blocker)),
-    putSlot: (name, changes) =>
-      editElsewhere(content => withSlot(content, name, changes, content.slots[name].blocker)),
+    setSlot: (name, changes) => void edit(content => withSlot(content, name, changes)),
+    putSlot: (name, changes) => editElsewhere(content => withSlot(content, name, changes)),
     takeBack: (name, key) => editElsewhere(content => withoutSlotChange(content, name, key)),
     takeOut: editElsewhere,
     undoTerrain: () => void edit(undoTerrain),
@@ -205,7 +207,7 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
     saveError: state.saveError,
     mapSources: state.mapContext?.sources ?? null,
     mapHoleOrder: draftedHoleOrder(content),
-    slot: name => content.slots[name].changes,
+    slot: name => content.slots[name],
     terrainUndo: {
       canUndo: terrainHistory.past.length > 0,
       canRedo: terrainHistory.future.length > 0,
@@ -273,6 +275,7 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     setOverlayOffset: nothing,
     setMap: nothing,
     setMapContext: nothing,
+    setBuiltFootprint: nothing,
     setHoleOrder: nothing,
     setMerge: nothing,
     setSlot: nothing,

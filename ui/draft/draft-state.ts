@@ -1,6 +1,6 @@
 /** What a page knows of a course's draft. */
 import type { DraftedCard } from '../../course/draft/card-rows'
-import type { DraftChange, DraftLine } from '../../course/draft/draft-change'
+import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
 import type { LiveSources } from '../../course/draft/live-rows'
 import type { SentSubmit } from '../../course/draft/reconcile-draft'
@@ -45,6 +45,8 @@ export type DraftState = {
   baseRevision: string | null
   isLoaded: boolean
   mapContext: MapContext | null
+  /** The draft's footprint, once it is known to have terrain. */
+  builtFootprint: CanvasChange | null
   card: DraftedCard | null
   /** Names of pictures, by the ids of their assets. */
   assetNames: ReadonlyMap<string, string>
@@ -67,6 +69,7 @@ export const emptyDraftState: DraftState = {
   baseRevision: null,
   isLoaded: false,
   mapContext: null,
+  builtFootprint: null,
   card: null,
   assetNames: new Map(),
   conflicts: [],

@@ -270,24 +270,15 @@ export function createDraftStore(
     if (sameLists(now, known.lists)) known = { ...known, lists: now }
   }
 
-  /** For changes that no page made; what pages have to say of their slots stays. */
+  /** For changes that no page made. */
   function takeLists(given: DraftLists, news: Partial<DraftState> = {}) {
-    const { slots, overruled } = state.content
+    const { overruled } = state.content
     const read = withUnnamedTees(
       draftFromLists(splitDraftLists(given), state.card, courseId),
       state.content,
     )
-    const { terrain, layout } = read.slots
     learn({
-      content: {
-        ...read,
-        drafts: withValueNames(read.drafts),
-        slots: {
-          terrain: { ...terrain, blocker: slots.terrain.blocker },
-          layout: { ...layout, blocker: slots.layout.blocker },
-        },
-        overruled,
-      },
+      content: { ...read, drafts: withValueNames(read.drafts), overruled },
       changedElsewhere: state.changedElsewhere + 1,
       ...news,
     })

@@ -3,6 +3,7 @@ import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/draft-change'
 import type { DraftList } from '../../course/draft/draft-lists'
+import { unbuiltFootprint } from '../../course/draft/footprint-blocker'
 import { pushMapBatch } from '../../course/draft/map-history'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
@@ -337,10 +338,18 @@ test('a submitted footprint stays where it is while the course is read again', a
 
 test('what keeps a draft from being submitted is told together', async () => {
   const { read } = await openDraft()
-  read().setSlot('terrain', [], 'Place the footprint.')
+  const place = {
+    centerLat: 49,
+    centerLon: 9,
+    innerMeters: 900,
+    outerMeters: 2400,
+    widthMeters: 900,
+    lengthMeters: 900,
+  }
+  read().setSlot('terrain', [{ op: 'canvas', ...place, from: { ...place, centerLon: 8 } }])
   read().setAddedRows(['new:1', 'new:2'])
   await expect(read().submit('')).rejects.toThrow(
-    'Place the footprint. 2 tees you started have no name: name them or take them off.',
+    `${unbuiltFootprint.web} 2 tees you started have no name: name them or take them off.`,
   )
 })
 

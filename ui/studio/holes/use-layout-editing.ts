@@ -42,7 +42,7 @@ const latestOrder = (before: readonly number[], after: readonly number[]) =>
 
 const layoutEditsOf = ({ slots }: DraftContent): LayoutEdits =>
   foldLayoutOps(
-    slots.layout.changes.filter(({ op }) => op !== 'holeOrder'),
+    slots.layout.filter(({ op }) => op !== 'holeOrder'),
     () => 0,
   )
 
