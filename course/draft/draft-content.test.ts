@@ -5,14 +5,13 @@ import {
   type DraftContent,
   draftedHoleOrder,
   emptyDraft,
-  redoTerrain,
-  undoTerrain,
   withCardCell,
   withLook,
   withMap,
   withSlot,
 } from './draft-content'
 import { countLines, createLineReader, draftBlockers } from './draft-lines'
+import { noNotes, noteEdit, redoStep, undoStep } from './edit-notes'
 import { unbuiltFootprint } from './footprint-blocker'
 import { pushMapBatch } from './map-history'
 
@@ -52,10 +51,11 @@ test('undoing a footprint takes its blocker along', () => {
   const moved = withSlot(emptyDraft, 'terrain', [footprint])
   expect(withSlot(moved, 'terrain', [{ ...footprint }])).toBe(moved)
   expect(blockersOf(moved)).toEqual([unbuiltFootprint.launcher])
-  const undone = undoTerrain(moved)
-  expect([undone.slots.terrain, blockersOf(undone)]).toEqual([[], []])
-  expect(redoTerrain(undone).slots.terrain).toEqual([footprint])
-  expect(undoTerrain(emptyDraft)).toBe(emptyDraft)
+  const notes = noteEdit(noNotes, 0, emptyDraft, moved)
+  const undone = undoStep({ content: moved, notes }, ['terrain'])
+  expect([undone.content.slots.terrain, blockersOf(undone.content)]).toEqual([[], []])
+  expect(redoStep(undone, ['terrain']).content.slots.terrain).toEqual([footprint])
+  expect(undoStep({ content: emptyDraft, notes: noNotes }, ['terrain']).content).toBe(emptyDraft)
 })
 
 test('a new hole order is listed once, after the changes of the layout', () => {

@@ -39,7 +39,6 @@ export type DraftContent = {
   map: MapHistory
   merge: MergeListings | null
   slots: Readonly<Record<SlotName, Changes>>
-  terrainHistory: { past: readonly Changes[]; future: readonly Changes[] }
   /** What the server holds where the player put their own change over it, by `resolutionKey`. */
   overruled: ReadonlyMap<string, { from: unknown }>
 }
@@ -53,7 +52,6 @@ export const emptyDraft: DraftContent = {
   map: emptyMapHistory,
   merge: null,
   slots: { terrain: [], layout: [] },
-  terrainHistory: { past: [], future: [] },
   overruled: new Map(),
 }
 
@@ -167,15 +165,9 @@ export function withMap(content: DraftContent, map: MapHistory): DraftContent {
   return map === content.map ? content : withHoleOrder({ ...content, map: compactMapHistory(map) })
 }
 
-const undoableTerrainSteps = 100
-
 export function withSlot(content: DraftContent, name: SlotName, changes: Changes): DraftContent {
-  const before = content.slots[name]
   const next = withHoleOrder(putSlot(content, name, changes))
-  if (sameJson(next.slots[name], before)) return content
-  if (name !== 'terrain') return next
-  const past = [...content.terrainHistory.past, before].slice(-undoableTerrainSteps)
-  return { ...next, terrainHistory: { past, future: [] } }
+  return sameJson(next.slots[name], content.slots[name]) ? content : next
 }
 
 const putSlot = (content: DraftContent, name: SlotName, changes: Changes): DraftContent => ({
@@ -183,36 +175,13 @@ const putSlot = (content: DraftContent, name: SlotName, changes: Changes): Draft
   slots: { ...content.slots, [name]: changes },
 })
 
-/** Takes a change out of its slot; the terrain's undo knows nothing of it. */
 export function withoutSlotChange(content: DraftContent, name: SlotName, key: string) {
   const changes = content.slots[name]
   const others = changes.filter(change => changeKey(change) !== key)
   return others.length === changes.length ? content : withHoleOrder(putSlot(content, name, others))
 }
 
-export function undoTerrain(content: DraftContent): DraftContent {
-  const { past, future } = content.terrainHistory
-  const changes = past.at(-1)
-  if (!changes) return content
-  const terrainHistory = {
-    past: past.slice(0, -1),
-    future: [content.slots.terrain, ...future],
-  }
-  return { ...putSlot(content, 'terrain', changes), terrainHistory }
-}
-
-export function redoTerrain(content: DraftContent): DraftContent {
-  const { past, future } = content.terrainHistory
-  const [changes] = future
-  if (!changes) return content
-  const terrainHistory = {
-    past: [...past, content.slots.terrain],
-    future: future.slice(1),
-  }
-  return { ...putSlot(content, 'terrain', changes), terrainHistory }
-}
-
-const isHoleOrder = (change: DraftChange): change is HoleOrder => change.op === 'holeOrder'
+export const isHoleOrder = (change: DraftChange): change is HoleOrder => change.op === 'holeOrder'
 
 /** The hole order given on the map is also listed with the layout, as its last change. */
 function withHoleOrder(content: DraftContent): DraftContent {

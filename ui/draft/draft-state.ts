@@ -2,6 +2,7 @@
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
+import { type EditNotes, noNotes } from '../../course/draft/edit-notes'
 import type { LiveSources } from '../../course/draft/live-rows'
 import type { SentSubmit } from '../../course/draft/reconcile-draft'
 import { countNoun } from '../../course/draft/word-forms'
@@ -41,6 +42,8 @@ export const stuckText = (count: number) =>
 
 export type DraftState = {
   content: DraftContent
+  /** What can be undone in it, and redone. */
+  notes: EditNotes
   /** The revision of the course that the edits were made on. */
   baseRevision: string | null
   isLoaded: boolean
@@ -58,14 +61,11 @@ export type DraftState = {
   /** Taken back by the player, but part of the course before that. */
   stuck: readonly DraftChange[]
   saveError: string | null
-  /** Counts the times that the draft was emptied. */
-  generation: number
-  /** Counts the changes of a slot that its own page did not make. */
-  changedElsewhere: number
 }
 
 export const emptyDraftState: DraftState = {
   content: emptyDraft,
+  notes: noNotes,
   baseRevision: null,
   isLoaded: false,
   mapContext: null,
@@ -78,6 +78,4 @@ export const emptyDraftState: DraftState = {
   unread: [],
   stuck: [],
   saveError: null,
-  generation: 0,
-  changedElsewhere: 0,
 }

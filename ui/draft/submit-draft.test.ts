@@ -93,9 +93,10 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   })
   expect(read().conflicts.map(({ line }) => line.change)).toEqual(placed)
 
-  const { generation } = read()
   read().resolve(read().conflicts[1]!.line, { keep: 'theirs' })
-  expect(read()).toMatchObject({ conflicts: [], count: 0, generation, changedElsewhere: 1 })
+  expect(read()).toMatchObject({ conflicts: [], count: 0 })
+  // An undo would bring the clash back.
+  expect(read().undoes(['layout'])).toBeNull()
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
@@ -176,7 +177,8 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
   await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
   await expect(read().submit('Wet')).rejects.toThrow('as the server says')
-  expect(read()).toMatchObject({ count: 1, submitting: false, generation: 0 })
+  expect(read()).toMatchObject({ count: 1, submitting: false })
+  expect(read().undoes(['look'])).toBe('look')
 
   // Two presses are one submit.
   const both = await Promise.all([read().submit('Wet'), read().submit('Wet')])
@@ -184,7 +186,8 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   const ids = posted.map(({ publishId }) => publishId)
   expect(ids[0]).toBe(ids[1])
   expect(new Set(ids).size).toBe(3)
-  expect(read()).toMatchObject({ count: 0, generation: 1 })
+  expect(read()).toMatchObject({ count: 0 })
+  expect(read().undoes(['look'])).toBeNull()
   expect(saved.at(-1)).toEqual([])
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
 })

@@ -1,17 +1,9 @@
 import { expect, test } from 'vitest'
-import { courseDraftOperations, readCourseDraft } from '../draft/course-draft'
-import { forgetfulJournal } from '../draft/draft-journal'
-import type { DraftClient } from '../draft/draft-saver'
-import { createDraftStore } from '../draft/draft-store'
-import type { draftSubmits } from '../draft/submit-draft'
-import { createStepHistory } from './step-history'
+import { newCourseDraft } from '../draft/undo.fixture'
 
 function openStep() {
-  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
-  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
-  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
-  const history = createStepHistory(source, ['drafts', 'removedTees', 'look'])
-  history.follow()
+  const { store, operations, source, openUndo } = newCourseDraft()
+  const history = openUndo(['drafts', 'removedTees', 'look'])
   const cells = () =>
     Object.fromEntries([...source.read().drafts.values()].map(({ field, value }) => [field, value]))
   const type = (field: string, value: number | null) =>

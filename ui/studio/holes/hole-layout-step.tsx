@@ -49,7 +49,6 @@ function HoleLayoutView(props: ViewProps) {
     [built, place, layout, projection],
   )
   const editing = useLayoutEditing({
-    course,
     onUndoChange,
     layout,
     readAt,

@@ -4,11 +4,7 @@ import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import { unbuiltFootprint } from '../../../course/draft/footprint-blocker'
-import { courseDraftOperations, readCourseDraft } from '../../draft/course-draft'
-import { forgetfulJournal } from '../../draft/draft-journal'
-import type { DraftClient } from '../../draft/draft-saver'
-import { createDraftStore } from '../../draft/draft-store'
-import type { draftSubmits } from '../../draft/submit-draft'
+import { newCourseDraft } from '../../draft/undo.fixture'
 import { DraftContext } from '../../draft/use-draft'
 import { saveSession } from '../../frame/session'
 import { openScreen } from '../../kit/test-screen'
@@ -16,9 +12,7 @@ import { canvasChange, movedFootprint } from '../footprint/footprint-plan'
 import { useBuiltFootprint } from './use-built-footprint'
 
 function terrainDraft() {
-  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
-  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
-  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
+  const { operations, source } = newCourseDraft()
   const state = {
     get blocker() {
       return source.read().blockers[0] ?? null
