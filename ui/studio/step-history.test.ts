@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { newCourseDraft } from '../draft/undo.fixture'
+import type { DraftChange } from '../../course/draft/draft-change'
+import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {
   const { store, operations, source, openUndo } = newCourseDraft()
@@ -8,7 +9,7 @@ function openStep() {
     Object.fromEntries([...source.read().drafts.values()].map(({ field, value }) => [field, value]))
   const type = (field: string, value: number | null) =>
     operations.setDraft({ table: 'holes', rowId: 'h1', field, value }, 4)
-  return { store, operations, history, cells, type, source }
+  return { store, operations, history, cells, type, source, openUndo }
 }
 
 test('what is typed into a field is one step, and so is each other edit of the record', () => {
@@ -70,4 +71,34 @@ test('all that a slider passes is one step, and none when it ends where it began
   expect(dry()).toBe('3')
   history.undo()
   expect([dry(), history.canUndo()]).toEqual([undefined, false])
+})
+
+test('what was undone comes back only while its step has no newer edit', () => {
+  const { operations, history, type, cells, openUndo, source } = openStep()
+  const terrain = openUndo(['terrain'])
+  operations.setSlot('terrain', [{ op: 'surroundings', mode: 'auto' }])
+  terrain.undo()
+
+  type('par', 3)
+  operations.setTeeRemoved('White', true)
+  history.undo()
+  type('strokeIndex', 7)
+  history.undo()
+  history.redo()
+  expect([cells(), source.read().removedTees]).toEqual([{ strokeIndex: 7 }, []])
+  expect([history.canRedo(), terrain.canRedo()]).toEqual([false, true])
+})
+
+test('what the game has moved stays when earlier edits of the layout are undone', () => {
+  const { operations, openUndo, source } = openStep()
+  const layout = openUndo(['layout'])
+  const move = (key: string): DraftChange => {
+    const to = { lon: 1, lat: 1 }
+    return { op: 'layoutMove', key, kind: 'teeBox', holeNumber: 1, to }
+  }
+  operations.setSlot('layout', [move('a')])
+  operations.setSlot('layout', [move('a'), move('b')])
+  operations.putSlot('layout', [move('game'), move('a'), move('b')])
+  layout.undo()
+  expect(source.read().slot('layout')).toEqual([move('game'), move('a')])
 })

@@ -3,7 +3,7 @@ import type { DraftChange } from '../../../course/draft/draft-change'
 import { isHoleOrder } from '../../../course/draft/draft-content'
 import type { HoleElement } from '../../../course/draft/hole-edits'
 import { batchesInForce, pushMapBatch } from '../../../course/draft/map-history'
-import { newCourseDraft } from '../../draft/undo.fixture'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { createLayoutEditor } from './layout-editor'
 
 const at = (lon: number) => ({ lon, lat: 0 })

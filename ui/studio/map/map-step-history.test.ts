@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { mapParts } from '../../../course/draft/edit-notes'
-import { newCourseDraft } from '../../draft/undo.fixture'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
 
 function openStep() {
