@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useMemo } from 'react'
 import { cardDraftKey, isNewCourseId } from '../../../course/draft/card-draft-keys'
+import type { DraftContent } from '../../../course/draft/draft-content'
 import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
@@ -32,19 +33,25 @@ type Props = {
   block(reason: string | null): void
 }
 
+const cardPartsOf = ({
+  drafts,
+  addedRows,
+  removedTees,
+}: Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees'>) => ({
+  drafts,
+  addedRows,
+  removedTees,
+})
+
 /** A course's record in the directory. Every edit goes into the draft. */
 export function CourseRecordEditor(props: Props) {
   const { directoryId, section, addsPractice = false, newPlace, courses, block } = props
   const isNew = isNewCourseId(directoryId)
   const stored = useEditableCard(directoryId, !isNew)
   const card = isNew ? newCourseCard : stored.data
-  const edited = useDraft(({ drafts, addedRows, removedTees, setDraft }) => ({
-    drafts,
-    addedRows,
-    removedTees,
-    setDraft,
-  }))
-  const { drafts, addedRows, removedTees, setDraft } = useUntilRead(edited, card, stored.isFetching)
+  const edited = useDraft(cardPartsOf)
+  const setDraft = useDraft(draft => draft.setDraft)
+  const { drafts, addedRows, removedTees } = useUntilRead(edited, cardPartsOf, stored.dataUpdatedAt)
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
   const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
   const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])

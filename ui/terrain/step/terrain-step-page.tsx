@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { CrsRecord } from '../../../bridge/types/terrain'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
@@ -66,12 +66,11 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   useEffect(() => jobs.enter(), [jobs])
   const isDesktop = canBuildTerrainLocally()
 
-  const { changes, setSlot, submitNow, takeBack, generation } = useDraft(draft => ({
+  const { changes, setSlot, submitNow, takeBack } = useDraft(draft => ({
     changes: draft.slot('terrain'),
     setSlot: draft.setSlot,
     submitNow: draft.submitNow,
     takeBack: draft.takeBack,
-    generation: draft.generation,
   }))
   const canvas = changes.find(isCanvasChange)
 
@@ -119,13 +118,6 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const { data: imagery = null } = useCourseImagery(directoryId)
   const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
-
-  const seenGeneration = useRef(generation)
-  useEffect(() => {
-    if (seenGeneration.current === generation) return
-    seenGeneration.current = generation
-    void cache.invalidateQueries({ queryKey: elevationQuery(directoryId).queryKey })
-  }, [generation, cache, directoryId])
 
   const surroundings = useSurroundings({ jobs, plan, changes, setSlot })
   const { sizes, seen } = surroundings
