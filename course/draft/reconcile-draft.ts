@@ -27,7 +27,7 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   updatedAt: string | null
   /** The course's revision then. */
   revision: string | null
-  /** A submit has taken the draft away, and an empty one is to be saved in its place. */
+  /** By a submit, or by the player: an empty one is to be saved in its place. */
   isTakenAway: boolean
   /** Saves whose outcome nobody knows, and when they were sent. */
   saves: readonly { lists: DraftLists; at: number }[]

@@ -586,7 +586,10 @@ export function createDraftStore(
       return know({ ...known, submit: null })
     },
 
+    /** Whatever of it has gone in stays on the course, and in its history. */
     empty() {
+      allInAt = null
+      known = { ...known, submit: null, lists: [], isTakenAway: true }
       learn({
         content: emptyDraft,
         conflicts: [],
