@@ -143,6 +143,8 @@ def main():
     with open(given.observers, encoding="utf-8") as file:
         observers = [place_of(observer) for observer in json.load(file)]
     lons, lats = zip(*observers)
+    # A course may lie on both sides of the date line.
+    lons = [lons[0] + (lon - lons[0] + 180) % 360 - 180 for lon in lons]
     lon, lat = (min(lons) + max(lons)) / 2, (min(lats) + max(lats)) / 2
     degrees = osr.SpatialReference()
     degrees.ImportFromEPSG(4326)
