@@ -1,5 +1,6 @@
 /** What an elevation file is: its reference system, the unit of its heights, where it lies. */
-import { Refusal } from './messages.js'
+import { open } from 'node:fs/promises'
+import { Refusal, UnreadableFile } from './messages.js'
 import { runTool, ToolFailure } from './tools.js'
 
 const isPointCloud = path => /\.(las|laz)$/i.test(path)
@@ -12,10 +13,16 @@ const unitOf = factor => {
   throw new Refusal(`Heights in units of ${factor} m can't be read`)
 }
 
-export const metresPer = { metres: 1, feet: 0.3048, 'us-survey-feet': 1200 / 3937 }
+export const metresPer = {
+  metres: 1,
+  centimetres: 0.01,
+  feet: 0.3048,
+  'us-survey-feet': 1200 / 3937,
+}
 
 /** The name of a unit as files and searches write it. */
 export function unitNamed(name) {
+  if (/^(cm|centi)/i.test(name)) return 'centimetres'
   if (typeof name !== 'string' || !/foot|feet|ft/i.test(name)) return 'metres'
   return /survey|us/i.test(name) ? 'us-survey-feet' : 'feet'
 }
@@ -61,7 +68,10 @@ export function chosenCrs(crs) {
  * player; it counts where the file says nothing, or where the player has set it.
  */
 export async function readElevationFile(path, chosen, step) {
-  const file = isPointCloud(path) ? await readPointCloud(path, step) : await readRaster(path, step)
+  const read = isPointCloud(path) ? readPointCloud : readRaster
+  const file = await read(path, step).catch(error => {
+    throw error.code === 'ENOENT' ? new UnreadableFile('It is not on this machine') : error
+  })
   const isSet = chosen?.source === 'user'
   const given = chosenCrs(chosen)
   const definition = given && (isSet || !file.definition) ? given : file.definition
@@ -70,39 +80,89 @@ export async function readElevationFile(path, chosen, step) {
   const unitName = file.unitName || (isSet && chosen.unit)
   const unit = unitName
     ? unitNamed(unitName)
-    : // Point clouds measure all three directions alike; rasters without a word hold metres.
-      unitOf(crs?.verticalFactor ?? (file.isPointCloud ? crs?.horizontalFactor : 1))
+    : // Without a word, heights are measured as the ground is.
+      unitOf(crs?.verticalFactor ?? crs?.horizontalFactor)
   return { ...file, path, definition, overridden: definition !== file.definition, crs, unit }
 }
 
-async function readRaster(path, step) {
-  const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = JSON.parse(
-    await runTool('gdalinfo', ['-json', '-nomd', path], { step }),
-  )
+/** A system that only says "somewhere" is none: the player can name the right one. */
+const placed = definition =>
+  definition && !/^\s*(ENGCRS|ENGINEERINGCRS|LOCAL_CS)/i.test(definition) ? definition : undefined
+
+/** Reads all of the file, which shows whether it is whole. */
+export async function readRaster(path, step) {
+  const file = await open(path)
+  await file.close()
+  // Only this kind is tried: others are descriptions that send GDAL to more files and addresses.
+  const args = ['-json', '-nomd', '-checksum', '-if', 'GTiff', path]
+  const told = await runTool('gdalinfo', args, { step }).catch(error => {
+    throw error instanceof ToolFailure && !error.wasKilled
+      ? new UnreadableFile("It can't be read as a GeoTIFF")
+      : error
+  })
+  const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = JSON.parse(told)
   const [band] = bands ?? []
   if (!band || !geoTransform) throw new Refusal('It holds no heights that lie anywhere on a map')
   if (band.type === 'Byte') throw new Refusal('It is a picture, not elevation data')
+  if (!(band.checksum >= 0)) throw new UnreadableFile(damaged)
   const corners = Object.values(cornerCoordinates).slice(0, 4)
   return {
     isPointCloud: false,
-    definition: coordinateSystem?.wkt || undefined,
+    definition: placed(coordinateSystem?.wkt),
     unitName: band.unit,
     bounds: boundsOf(corners),
-    cellSize: Math.abs(geoTransform[1]),
+    geoTransform,
     size,
-    layout: `${band.type} ${band.noDataValue}`,
+    type: band.type,
+    block: band.block,
+    scale: band.scale ?? 1,
+    offset: band.offset ?? 0,
   }
 }
 
+const damaged = 'It is damaged or incomplete'
+
 async function readPointCloud(path, step) {
-  const { summary } = JSON.parse(await runTool('pdal', ['info', '--summary', path], { step }))
-  const { minx, miny, maxx, maxy } = summary.bounds
-  const { compoundwkt, wkt } = summary.srs ?? {}
+  await checkPoints(path)
+  const told = await runTool('pdal', ['info', '--summary', path], { step }).catch(error => {
+    throw error instanceof ToolFailure && !error.wasKilled
+      ? new UnreadableFile(error.message)
+      : error
+  })
+  const { minx, miny, maxx, maxy } = JSON.parse(told).summary.bounds
+  const { compoundwkt, wkt } = JSON.parse(told).summary.srs ?? {}
   return {
     isPointCloud: true,
-    definition: compoundwkt || wkt || undefined,
+    definition: placed(compoundwkt || wkt),
     unitName: undefined,
     bounds: [minx, miny, maxx, maxy],
+  }
+}
+
+/** The summary comes from the start of a file; this finds those that are cut off behind it. */
+async function checkPoints(path) {
+  const file = await open(path)
+  try {
+    const header = Buffer.alloc(375)
+    await file.read(header, 0, header.length, 0)
+    if (header.toString('latin1', 0, 4) !== 'LASF') {
+      throw new UnreadableFile("It can't be read as a LAS or LAZ file")
+    }
+    const { size } = await file.stat()
+    const start = header.readUInt32LE(96)
+    const isCompressed = header[104] >= 0x80
+    if (isCompressed) {
+      // Compressed points begin with the place of a list that follows them.
+      const list = Buffer.alloc(8)
+      await file.read(list, 0, 8, start)
+      if (list.readBigInt64LE() >= size) throw new UnreadableFile(damaged)
+    } else {
+      const isLong = header[25] >= 4
+      const count = isLong ? Number(header.readBigUInt64LE(247)) : header.readUInt32LE(107)
+      if (start + count * header.readUInt16LE(105) > size) throw new UnreadableFile(damaged)
+    }
+  } finally {
+    await file.close()
   }
 }
 

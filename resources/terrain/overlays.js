@@ -1,7 +1,7 @@
 /** Shades a terrain from the heightmap that is stored of it. */
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { download } from './downloads.js'
+import { download, dropDownload } from './downloads.js'
 import { transformPoints } from './elevation-files.js'
 import { Refusal, say, trackSteps } from './messages.js'
 import { runTool } from './tools.js'
@@ -44,6 +44,7 @@ export async function makeOverlays(payload, out) {
   )
   const samples = Math.round(Math.sqrt(statSync(raw).size / 2))
   if (samples < 2 || 2 * samples * samples !== statSync(raw).size) {
+    dropDownload(raw)
     throw new Refusal('The stored heightmap is damaged')
   }
   // The outermost samples lie on the square's edge: each stands for the cell around it.
