@@ -41,7 +41,8 @@ test.skipIf(!existsSync('/usr/bin/gdalwarp'))(
     execFileSync('/usr/bin/python3', args, { env: { TERRAIN_GLO30_ROOT: root }, stdio: 'pipe' })
 
     const { horizon } = JSON.parse(await readFile(out, 'utf8'))
-    const eastward = horizon.ring.map(([lon]: [number]) => ((lon + 360) % 360) - 180)
+    // The ring is one piece: its longitudes go on beyond the line.
+    const eastward = horizon.ring.map(([lon]: [number]) => lon + 180)
     const metres = 111_320 * Math.cos((16.5 * Math.PI) / 180)
     expect(Math.min(...eastward) * metres).toBeCloseTo(-6200, -3)
     expect(Math.max(...eastward) * metres).toBeCloseTo(3200, -3)
