@@ -7,7 +7,7 @@ export const empty = -9999
 /** From the deepest sea to the highest mountain, in metres. */
 const [lowest, highest] = [-11_000, 9000]
 /** Many files leave out what they mark empty cells with. */
-const usualMarks = [-32768, -32767, -9999]
+const usualMarks = [-32768, -32767, -9999, -999]
 
 /**
  * A table that leads from stored values to metres, with straight lines between its rows. What

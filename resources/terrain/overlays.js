@@ -2,7 +2,7 @@
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { download, dropDownload } from './downloads.js'
-import { transformPoints } from './elevation-files.js'
+import { describesCrs, transformPoints } from './elevation-files.js'
 import { Refusal, say, trackSteps } from './messages.js'
 import { runTool } from './tools.js'
 
@@ -28,7 +28,9 @@ export async function makeOverlays(payload, out) {
   }
   steps.next()
   steps.next()
-  if (!sourceCrsProj4) throw new Refusal('The projection of the stored heightmap is not known')
+  if (!describesCrs(sourceCrsProj4)) {
+    throw new Refusal('The projection of the stored heightmap is not known')
+  }
   const [[centerX, centerY]] = await transformPoints(
     [coordinates.center],
     'EPSG:4326',

@@ -29,7 +29,7 @@ async function findGround(file, path, step) {
   if (await readsGround(file.path, step)) return readerOf(file)
   const { crs } = file
   // The ground is told from roofs by sizes in metres.
-  const acrossIn = 1 / (crs.horizontalFactor ?? 1)
+  const acrossIn = 1 / (crs.horizontalFactor ?? 111_320)
   const upIn = 1 / metresPer[file.unit]
   await runPipeline(
     [
@@ -41,6 +41,8 @@ async function findGround(file, path, step) {
         cell: acrossIn,
         window: 18 * acrossIn,
         threshold: 0.5 * upIn,
+        slope: (0.15 * upIn) / acrossIn,
+        scalar: 1.25 * acrossIn,
       },
       onlyGround,
       {

@@ -2,7 +2,14 @@
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { download, dropDownload } from './downloads.js'
-import { boundsOf, outline, readElevationFile, transformPoints } from './elevation-files.js'
+import {
+  asGeoTiff,
+  boundsOf,
+  checkCells,
+  outline,
+  readElevationFile,
+  transformPoints,
+} from './elevation-files.js'
 import { describeHeights, empty } from './heights-in-metres.js'
 import { Refusal, trackSteps, UnreadableFile } from './messages.js'
 import { groundFinder, rasterisePoints } from './point-clouds.js'
@@ -35,6 +42,15 @@ function blame({ item, path }, error) {
   return error instanceof Refusal || error instanceof ToolFailure
     ? new Refusal(`${nameOf(item)}: ${error.message}`)
     : error
+}
+
+/** Names the raster that nobody can read to its end, if there is one. */
+async function findDamage(files, step) {
+  for (const file of files.filter(({ isPointCloud }) => !isPointCloud)) {
+    await checkCells(file.path, step).catch(error => {
+      throw blame(file, error)
+    })
+  }
 }
 
 export async function makeRasters(payload, out) {
@@ -78,9 +94,11 @@ export async function makeRasters(payload, out) {
   const paths = await fetchFiles(near, steps)
   const files = await mapParallel(near, Math.min(4, cores), async (item, index) => {
     const path = paths[index]
-    const file = await readElevationFile(path, item.crs, steps.current).catch(error => {
-      throw blame({ item, path }, error)
-    })
+    const file = await asGeoTiff(path, join(out, `copy-${index}.tif`), steps.current)
+      .then(readable => readElevationFile(readable, item.crs, steps.current))
+      .catch(error => {
+        throw blame({ item, path }, error)
+      })
     if (file.crs) return { ...file, item }
     throw new Refusal(
       `${nameOf(item)} doesn't say which coordinate reference system it is in: choose it with Set CRS, then build again`,
@@ -95,21 +113,23 @@ export async function makeRasters(payload, out) {
     const at = part => steps.at(Math.round(share * (index + part)), `${area.name} square`)
     const clouds = files.filter(file => file.isPointCloud)
     const half = clouds.length > 0 ? 0.5 : 0
-    const rasters = [
-      ...files.filter(file => !file.isPointCloud),
-      ...(await rasterisePoints(clouds, area, area.cell, {
-        folder: out,
-        groundOf,
-        step: steps.current,
-        onDone: part => at(part * half),
-        blame,
-      })),
-    ]
+    const fromClouds = await rasterisePoints(clouds, area, area.cell, {
+      folder: out,
+      groundOf,
+      step: steps.current,
+      onDone: part => at(part * half),
+      blame,
+    })
+    const rasters = [...files.filter(file => !file.isPointCloud), ...fromClouds]
     if (rasters.length === 0) throw new Refusal(uncovered)
     const path = join(out, `${area.name}.tif`)
     const sources = await joinRasters(rasters, join(out, area.name), steps.current)
-    await warp(sources, area, path, part => at(half + part * (1 - half)), steps.current)
-    for (const raster of rasters) if (raster.path.startsWith(out)) rmSync(raster.path)
+    const onPart = part => at(half + part * (1 - half))
+    await warp(sources, area, path, onPart, steps.current).catch(async error => {
+      if (error instanceof ToolFailure && !error.wasKilled) await findDamage(files, steps.current)
+      throw error
+    })
+    for (const { path } of fromClouds) rmSync(path)
     made.push({ ...area, path })
   }
   steps.at(100)
@@ -205,13 +225,16 @@ const cellMetresOf = ({ geoTransform, crs }) =>
   Math.hypot(geoTransform[1], geoTransform[4]) * (crs.horizontalFactor ?? 111_320)
 
 /** Names the grid of a raster whose rows run from west to east and from north to south. */
-function gridOf({ definition, geoTransform }) {
+function gridOf({ definition, geoTransform, crs }) {
   const [west, width, turnX, north, turnY, height] = geoTransform
   if (turnX !== 0 || turnY !== 0 || width < 0 || height > 0) return undefined
   /** Where the corner lies between the grid's lines, in hundredths of a cell. */
   const shift = cells => Math.round((cells - Math.floor(cells)) * 100) % 100
   const cell = [width, height].map(side => side.toPrecision(6))
-  return [definition, ...cell, shift(west / width), shift(north / height)].join('\n')
+  // Joined over the date line, two files would span the world.
+  const isBeyondDateLine = crs.isGeographic && west < -179
+  const corner = [shift(west / width), shift(north / height), isBeyondDateLine]
+  return [definition, ...cell, ...corner].join('\n')
 }
 
 async function warp(sources, { definition, bounds, cell }, path, onPart, step) {

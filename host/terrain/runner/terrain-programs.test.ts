@@ -177,16 +177,48 @@ here(
   },
 )
 
-here('heights keep the unit that their file states, whatever system is chosen for it', async () => {
-  const survey = await writeSurvey('stated.tif', { metresPerUnit: 0.3048 })
+here.each([
+  ['ft', 0.3048],
+  ['mm', 0.001],
+])('heights keep the unit %s that their file states, whatever is chosen', async (name, unit) => {
+  const survey = await writeSurvey('stated.tif', { metresPerUnit: unit })
   const _file = await stored(survey, [], text =>
-    text.replace('</VRTRasterBand>', '<UnitType>ft</UnitType>$&'),
+    text.replace('</VRTRasterBand>', `<UnitType>${name}</UnitType>$&`),
   )
   const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
   const { demFiles } = await runFiles({ _file, crs })
   expect(valuesAt(demFiles!.inner!, places)).toEqual(
     expected.map(height => expect.closeTo(height, 2)),
   )
+})
+
+here.each([
+  ['HFA', 'img'],
+  ['AAIGrid', 'asc'],
+])('a survey of a catalogue may be stored as %s', async (driver, ending) => {
+  const _file = join(folder, `listed.${ending}`)
+  const survey = await writeSurvey('listed.tif')
+  execFileSync('gdal_translate', ['-q', '-of', driver, survey, _file])
+  const { demFiles } = await runTerrain({ dataSource: { items: [{ _file }] }, outerDistance: 0.2 })
+  for (const path of [demFiles!.inner!, demFiles!.outer!]) {
+    expect(valuesAt(path, places)).toEqual(expected.map(height => expect.closeTo(height, 1)))
+  }
+})
+
+here('files on both sides of the date line make one ground', async () => {
+  const side = async (name: string, west: number, height: number) => {
+    const heights = new Float32Array(400 * 400).fill(height)
+    const place = { crs: 4326, corner: [west, -16.798] as Point, cell: [1e-5, 1e-5] as Point }
+    await writeFile(join(folder, name), writeGeoTiff({ width: 400, height: 400, heights }, place))
+    return { _file: join(folder, name) }
+  }
+  const { minMax } = await runTerrain({
+    coordinates: { inner: [], outer: [], center: [179.9999, -16.8] },
+    dataSource: {
+      items: [await side('before.tif', 179.996, 10), await side('beyond.tif', -180, 20)],
+    },
+  })
+  expect(minMax).toEqual({ inner: { minMeters: 10, maxMeters: 20 } })
 })
 
 //  ┌────────┬────────┐
@@ -281,6 +313,15 @@ here.each([
   expect(asked.split('filters.smrf')).toHaveLength(ground === pointClass.ground ? 1 : 2)
 })
 
+here('points keep the unit of heights that their file names, whatever is chosen', async () => {
+  const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
+  const _file = join(folder, 'points-in-feet.las')
+  await writeFile(_file, writeLas(points, 'EPSG:32632+6360'))
+  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
+  const { demFiles } = await runFiles({ _file, crs })
+  expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([expect.closeTo(200 * usFoot, 2)])
+})
+
 here('a tool that has gone missing is installed again, and the build goes on', async () => {
   const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
   const path = join(folder, 'three-points.las')
@@ -312,6 +353,11 @@ here('a failed build says which file is wrong, and how to help it', async () => 
   await writeFile(unknown, writeGeoTiff({ width: 10, height: 10, heights }, place))
   await expect(runFiles({ _file: unknown, title: 'My survey' })).rejects.toThrow(
     "My survey doesn't say which coordinate reference system it is in: choose it with Set CRS",
+  )
+  const half = join(folder, 'cut-off.tif')
+  await writeFile(half, (await readFile(await writeSurvey('whole.tif'))).subarray(0, 300_000))
+  await expect(runFiles({ _file: half, title: 'My survey' })).rejects.toThrow(
+    'My survey: It is damaged',
   )
   await expect(runFiles()).rejects.toThrow('names no elevation files')
   const elsewhere = { minX: 1, maxX: 2, minY: 1, maxY: 2 }
@@ -384,6 +430,25 @@ here(
     expect(answers).toEqual([])
   },
 )
+
+here('a reference system is no address to ask', async () => {
+  let requests = 0
+  const server = createServer((_request, response) => {
+    requests++
+    response.end()
+  })
+  onTestFinished(() => void server.close())
+  const address = await listenOnLoopback(server)
+  const heights = new Float32Array(100)
+  const place = { corner: [0, 0] as Point, cell: [1, 1] as Point }
+  const _file = join(folder, 'listed-elsewhere.tif')
+  await writeFile(_file, writeGeoTiff({ width: 10, height: 10, heights }, place))
+  const id = { authority: 'http', code: address.replace('http:', '') }
+  for (const crs of [address, `WMS:${address}`, { id }]) {
+    await expect(runFiles({ _file, crs })).rejects.toThrow('choose it with Set CRS')
+  }
+  expect(requests).toBe(0)
+})
 
 here('a stored heightmap is shaded', async () => {
   const side = 101
