@@ -223,16 +223,21 @@ test('pictures that the server fetches are waited for, but not for ever', async 
     for (const minutes of [1, 16]) {
       const { jobs } = start({ [`/api/terrain/courses/${id}/imagery`]: {} })
       await jobs.fetchImagery({ title: '', plan, build })
-      jobs.checkPictures(false)
+      jobs.checkPictures(false, plan)
       expect(jobs.work.get().status).toMatchObject({ kind: 'running' })
       vi.advanceTimersByTime(minutes * 60_000)
-      jobs.checkPictures(minutes === 1)
+      jobs.checkPictures(minutes === 1, plan)
       expect(jobs.work.get().status).toEqual(
         minutes === 1
           ? { kind: 'done', message: picturesFetched }
           : { kind: 'failed', error: expect.stringContaining('still being fetched') },
       )
     }
+    const { jobs } = start({ [`/api/terrain/courses/${id}/imagery`]: {} })
+    await jobs.fetchImagery({ title: '', plan, build })
+    // A resized footprint was submitted meanwhile.
+    jobs.checkPictures(false, { ...plan, innerMeters: 1200 })
+    expect(jobs.work.get()).toMatchObject({ status: { kind: 'idle' }, picturesAsked: null })
   } finally {
     vi.useRealTimers()
   }
