@@ -12,10 +12,10 @@ import {
   challengeTypeLabel,
   ChallengeType as challengeTypes,
 } from '../../play/game-settings/game-settings'
+import { eventTierOptions } from '../competitions/competition-texts'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
-import { eventTierOptions } from '../tournaments/event-texts'
 import { ChallengeCoursePicker } from './challenge-course-picker'
 import {
   type ChallengeForm,

@@ -55,8 +55,11 @@ test('a published challenge sends only what may still change', () => {
 
 test('a draft sends what the server knows of it, without its numbers and its state', () => {
   const station = { ...newStationDefaults(range, 'closestToPin'), stationNumber: 1 }
-  const record = draftChallengeRecord(challengeToForm(stored({ stations: [station] })), 'heath')
-  expect(Object.keys(record)).not.toContain('status')
+  const listed = { ...stored({ stations: [station] }), editedBy: 'Ada' }
+  const record = draftChallengeRecord(challengeToForm(listed), 'heath')
+  expect(Object.keys(record).sort()).toEqual(
+    Object.keys(draftChallengeRecord(form, 'heath')).sort(),
+  )
   expect(record.stations[0]).not.toHaveProperty('stationNumber')
 })
 

@@ -1,7 +1,7 @@
 import type { AdminChallenge, ChallengeStation } from '../../../server/types/challenges'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { counted } from '../../player/shared/figures'
-import { shortDayUtc } from '../tournaments/weeks'
+import { shortDayUtc } from '../competitions/weeks'
 
 /** An always-on challenge comes with a close in a far-off year. */
 export const isNeverClosing = (closesAt: string | null | undefined): boolean =>

@@ -6,10 +6,10 @@ import { Table } from '../../kit/table'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { formatStationScores } from '../../player/competitions/challenge-texts'
 import { formatFeetInches, isFigure } from '../../player/shared/figures'
+import tables from '../competitions/competitions.module.css'
+import { ReasonAction, useReason } from '../competitions/reason-action'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
-import { ReasonAction, useReason } from '../tournaments/reason-action'
-import tables from '../tournaments/tournaments.module.css'
 import {
   staleAfterChallengeChange as stale,
   useChallengeBoard,

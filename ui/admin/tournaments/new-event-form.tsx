@@ -11,6 +11,8 @@ import {
   WindDirection,
   WindSpeed,
 } from '../../play/game-settings/game-settings'
+import { eventTierOptions } from '../competitions/competition-texts'
+import { VenuePicker } from '../competitions/venue-picker'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
@@ -26,10 +28,9 @@ import {
   withChoice,
   withOwnCourse,
 } from './event-form'
-import { eventTierOptions, tournamentBranches } from './event-texts'
+import { tournamentBranches } from './event-texts'
 import { eventsKey } from './tournament-queries'
 import styles from './tournaments.module.css'
-import { VenuePicker } from './venue-picker'
 
 const roundCountOptions = [1, 2, 3, 4].map(count => ({
   value: String(count),

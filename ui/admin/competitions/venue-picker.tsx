@@ -6,8 +6,8 @@ import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
+import styles from './competitions.module.css'
 import { PickedCourse } from './picked-course'
-import styles from './tournaments.module.css'
 import { hitText, placeText } from './venue-text'
 
 const leastLetters = 3
