@@ -50,6 +50,13 @@ export function VenuePicker({
           placeholder="Search the directory…"
           value={text}
           onChange={event => setText(event.target.value)}
+          onKeyDown={event => {
+            if (event.key !== 'Enter') return
+            // It would send the form around this field.
+            event.preventDefault()
+            const first = search.data?.items[0]
+            if (first && taken === text.trim()) onPick(first)
+          }}
         />
       </Field>
       {search.isFetching && (

@@ -13,9 +13,11 @@ import {
 } from '../../play/game-settings/game-settings'
 import { eventTierOptions } from '../competitions/competition-texts'
 import { VenuePicker } from '../competitions/venue-picker'
+import { mondaysOnly } from '../competitions/weeks'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { nextForm } from '../shared/next-form'
 import {
   choiceOf,
   type EventForm,
@@ -55,12 +57,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
     write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
     stale: [eventsKey(seasonId)],
     onSaved: sent =>
-      setForm(now => ({
-        ...now,
-        name: now.name === sent.name ? '' : now.name,
-        choices: [],
-        ownCourses: {},
-      })),
+      setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
   })
   const missing = missingInEvent(form)
 
@@ -97,6 +94,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
         <Field label="Week starting (Monday, UTC)">
           <FormInput
             type="date"
+            {...mondaysOnly}
             value={form.week}
             onChange={event => set({ week: event.target.value })}
           />
