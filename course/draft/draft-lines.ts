@@ -1,6 +1,6 @@
 /** Lists the changes of a draft, each with its place in it, and counts them for the player. */
 import type { PreparedSources } from '../sources/document/document'
-import { cardChanges } from './card-changes'
+import { cardChanges, isNewClubUnnamed } from './card-changes'
 import type { CardRowLabels } from './card-rows'
 import { changeKey, isLayerOp, isSourceEdit, overlayKey } from './change-keys'
 import type { DraftChange, DraftLine, SlotName, SourceEdit } from './draft-change'
@@ -157,12 +157,15 @@ export const mapEditsOf = (map: MapHistory): SourceEdit[][] =>
 
 export const unnamedTeeText = 'A tee you started has no name: name it or take it off.'
 
-export function draftBlockers({ slots }: DraftContent, unnamed: number): string[] {
+const unnamedClubText = 'The new club has no name: name it, or pick another club.'
+
+export function draftBlockers({ slots, drafts }: DraftContent, unnamed: number): string[] {
   const several = `${unnamed} tees you started have no name: name them or take them off.`
   const texts = [
     slots.terrain.blocker,
     slots.layout.blocker,
     unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
+    isNewClubUnnamed(drafts) ? unnamedClubText : null,
   ]
   return texts.filter(text => text !== null)
 }

@@ -4,9 +4,11 @@ import { applyChanges } from './apply-changes'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
 import { historyRecords } from './history-records'
+import { mergeListings } from './merges'
 import { Refusal, type RouteGroup } from './routing'
+import type { State } from './state'
 import { asStored } from './stored-places'
-import { type Course, findCourse } from './world/course/course'
+import { type Club, type Course, findCourse, newClub } from './world/course/course'
 
 const versionsPerPage = 20
 
@@ -40,6 +42,7 @@ export const editorRoutes: RouteGroup = {
           throw new Refusal(422, message, 'changeset_refused', { refused })
         }
         applyChanges(course, changes, body.live)
+        for (const change of changes) changeDirectory(state, course, change)
         const version = course.revision + 1
         const changesetId = state.nextId('changeset')
         course.history.unshift({
@@ -78,6 +81,25 @@ export const editorRoutes: RouteGroup = {
       return { items, ...(next && { next }) }
     },
   },
+}
+
+/** What reaches beyond the course itself. */
+function changeDirectory(state: State, course: Course, change: DraftChange) {
+  const moveTo = (club: Club | undefined) => {
+    if (!club) return
+    course.formerClubs.push(course.club)
+    course.club = club
+  }
+  if (change.op === 'mergeListings') mergeListings(state, change)
+  if (change.op === 'addClub') {
+    const { name, address, cityId } = change
+    const town = state.towns.find(({ id }) => id === cityId)
+    const city = town?.name ?? course.club.city
+    moveTo(newClub(state.nextId('club'), name, { address: address ?? '', city }))
+  }
+  if (change.op === 'field' && change.field === 'clubId') {
+    moveTo(state.courses.find(({ club }) => club.id === change.value)?.club)
+  }
 }
 
 /** Adds what the server itself made for a player to their draft of the course. */

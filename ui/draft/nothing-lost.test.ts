@@ -26,8 +26,11 @@ async function play(seed: number, log?: (text: string) => void) {
     if (!isLoaded()) return
     const shown = game.page().shown()
     wanted = { ...wanted, trees: game.treesMeant() }
-    // Until a submit is known to have gone in, its trees may be on the course and in the draft.
-    if (game.page().store.pendingSubmit() && when !== 'the end') shown.trees = wanted.trees!
+    // Until a submit is known to have gone in, or the course was read after that, its trees may be on
+    // the course and in the draft.
+    const { pendingSubmit, state } = game.page().store
+    const isUnsure = pendingSubmit() !== null || state().unread.length > 0
+    if (isUnsure && when !== 'the end') shown.trees = wanted.trees!
     expect(shown, `${when} of play ${seed}`).toEqual(wanted)
   }
   const steps = 10 + Math.floor(random() * 40)
@@ -64,6 +67,13 @@ async function play(seed: number, log?: (text: string) => void) {
       const isKilled = random() < 0.5
       log?.(isKilled ? 'kill' : 'reload')
       game.reload({ isKilled })
+    } else if (chance < 0.74) {
+      // What was sent before may be on the course by now, and stays there.
+      const { pendingSubmit, state } = game.page().store
+      if (pendingSubmit() || state().unread.length > 0 || state().isSubmitting) continue
+      log?.('discard')
+      void game.discard()
+      wanted = game.page().shown()
     } else await pass(random() * pick([10, 1000, 10_000]))
   }
   log?.('heal')

@@ -289,6 +289,10 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
     pick,
     page: () => page,
     edit: () => pick(edits)(),
+    async discard() {
+      standing = Number(page.course().trees) - told
+      await page.draft().discard()
+    },
     /** Nothing takes back a tree that went in before: the player is told so. */
     treesMeant: () => String(standing + told),
     /** Sends this part of the draft alone, as the Terrain step does. */

@@ -8,16 +8,18 @@ import {
   useRef,
   useState,
 } from 'react'
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
 import type { DraftContent } from '../../../course/draft/draft-content'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
-import { mapEditWords } from '../../../course/draft/undo-words'
+import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
+import { courseFailureMessage } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUnread, useUntilRead } from '../../draft/use-until-read'
@@ -149,10 +151,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   return useMemo((): CourseMapEditor => {
     const { batches, cursor } = map
+    const settings = knownSettings(doc?.sources, batches)
     const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
     return {
       state: error && !data ? 'error' : (data?.state ?? 'loading'),
-      reason: error && !data ? failureText(error, '') : isWaiting ? data.reason : undefined,
+      reason: error && !data ? reasonOf(error) : isWaiting ? data.reason : undefined,
       reload: (error && !data) || data?.state === 'failed' ? () => void refetch() : undefined,
       doc,
       progress: data?.state === 'capturing' ? data.progress : undefined,
@@ -174,8 +177,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       layerChanges,
       canUndo: cursor > 0,
       canRedo: cursor < batches.length,
-      undoWhat: mapEditWords(batches[cursor - 1]),
-      redoWhat: mapEditWords(batches[cursor]),
+      undoWhat: mapEditWords(batches[cursor - 1], settings),
+      redoWhat: mapEditWords(batches[cursor], settings),
       look,
       lookChanges,
     }
@@ -199,6 +202,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     look,
     lookChanges,
   ])
+}
+
+function reasonOf(error: Error): string {
+  const text = failureText(error, '')
+  return text === serverUnreachable ? text : courseFailureMessage(error)
 }
 
 type Doc = CourseMapEditor['doc']

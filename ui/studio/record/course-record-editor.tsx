@@ -16,7 +16,7 @@ import { type RecordSection, recordStepCheck } from './record-step-check'
 import { ScorecardSection } from './scorecard-section'
 import { lastTeeHole, listTees } from './tee-list'
 import { TeesSection } from './tees-section'
-import type { FoundPlace } from './use-place'
+import type { HeldPlace } from './use-place'
 
 type Props = {
   /** `new` for a course that is being added. */
@@ -25,8 +25,8 @@ type Props = {
   section?: RecordSection
   /** A practice facility is being added. */
   addsPractice?: boolean
-  /** What was picked when looking for the course. */
-  foundPlace?: FoundPlace | null
+  /** Where the club of a course is that is being added. */
+  newPlace?: HeldPlace
   /** Shows the course's own fields in its place. */
   courses?: (fields: ReactNode) => ReactNode
   /** Is told the first thing that the open section lacks. */
@@ -45,7 +45,7 @@ const cardPartsOf = ({
 
 /** A course's record in the directory. Every edit goes into the draft. */
 export function CourseRecordEditor(props: Props) {
-  const { directoryId, section, addsPractice = false, foundPlace = null, courses, block } = props
+  const { directoryId, section, addsPractice = false, newPlace, courses, block } = props
   const isNew = isNewCourseId(directoryId)
   const stored = useEditableCard(directoryId, !isNew)
   const card = isNew ? newCourseCard : stored.data
@@ -89,7 +89,7 @@ export function CourseRecordEditor(props: Props) {
       <div className={styles.record}>
         {isNew && course}
         {card.club && !isAtParent && shows('club') && (
-          <ClubSection card={card} foundPlace={foundPlace} isNew={isNew} />
+          <ClubSection card={card} newPlace={newPlace} isNew={isNew} />
         )}
         {!isNew && course}
         {hasCard && (shows('scorecard') || shows('teeCard')) && (

@@ -92,7 +92,8 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
     enabled: isSettledElsewhere,
   })
   const surveys = isSettledElsewhere ? elsewhere : elevation
-  const isAwaitingPictures = work.picturesAskedAt !== null
+  // The server fetches those of the course's own footprint alone.
+  const isAwaitingPictures = work.picturesAsked !== null && !isSettledElsewhere
   const buildRead = useQuery({
     ...terrainBuildQuery(directoryId, settled ?? plan),
     refetchInterval: query =>
@@ -107,10 +108,9 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   })
   const { dataUpdatedAt, errorUpdatedAt } = buildRead
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer is a reason to look
-  useEffect(
-    () => jobs.checkPictures(build?.hasOverlays === true),
-    [jobs, build, dataUpdatedAt, errorUpdatedAt],
-  )
+  useEffect(() => {
+    if (!isSettledElsewhere) jobs.checkPictures(build?.hasOverlays === true, stored)
+  }, [jobs, build, isSettledElsewhere, storedKey, dataUpdatedAt, errorUpdatedAt])
 
   const { data: card } = useEditableCard(directoryId)
   const { data: geometry } = useQuery(geometryQuery(directoryId))
@@ -302,6 +302,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                     isDesktop={isDesktop}
                     isFetching={action === 'imagery' || isAwaitingPictures}
                     isWorking={isWorking}
+                    isMoved={isSettledElsewhere}
                     // The build is that of the ground where the footprint rests, and so are its pictures.
                     onFetch={() => void jobs.fetchImagery({ title, plan: settled ?? plan, build })}
                   />
