@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { isFileNameComponent } from './file-name-component'
 import { resolveInside } from './resolve-inside'
@@ -13,7 +14,7 @@ describe('a path read from outside stays in its folder', () => {
     ['a/../../b', undefined],
     ['/gamer/b', undefined],
   ])('%j', (path, expected) => {
-    expect(resolveInside('/game', path)).toBe(expected)
+    expect(resolveInside('/game', path)).toBe(expected && resolve(expected))
   })
 })
 

@@ -1,5 +1,5 @@
 /** Cooked courses tried out in the game before they are published. */
-import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type {
   TestInstall,
@@ -21,6 +21,7 @@ import { pluginFolderName } from '../course-package/plugin-name'
 import { errorMessage } from '../error-message'
 import { errorCode } from '../files/error-code'
 import { isFileNameComponent } from '../files/file-name-component'
+import { movePatiently } from '../files/move-patiently'
 import { gamePlatformName } from '../sync/content-source'
 import { createTaskSlots } from '../task-slots'
 import { extractZipEntry, readZipDirectory, readZipEntry } from '../zip/read-zip'
@@ -78,11 +79,11 @@ async function installExport(
 
     const replaced = join(place, 'replaced')
     await mkdir(replaced)
-    await rename(installDir, join(replaced, folderName)).catch(error => {
+    await movePatiently(installDir, join(replaced, folderName)).catch(error => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
     if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName, replaced)
-    await rename(prepared, installDir)
+    await movePatiently(prepared, installDir)
   } finally {
     await settleAside(courses)
   }

@@ -12,6 +12,8 @@ beforeEach(() => {
 })
 
 const chunk = 1000
+/** Windows has no such permission. */
+const executable = process.platform === 'win32' ? 0o666 : 0o755
 const parts = (...seeds: number[]) => Buffer.concat(seeds.map(seed => noise(seed, chunk)))
 
 test('installs, reports, and has nothing to fetch the second time', async () => {
@@ -34,7 +36,7 @@ test('installs, reports, and has nothing to fetch the second time', async () => 
     cancelled: false,
   })
   expect(await bench.files()).toEqual(textTree(content))
-  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
+  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(executable)
   expect(JSON.parse(await readFile(join(bench.installDir, '.qzmanifest.json'), 'utf8'))).toEqual(
     manifest,
   )
@@ -370,7 +372,7 @@ test('a sync mends files that lost their content, and sets changed permissions',
   await bench.feed.publish({ version: '2', content, modes: { 'Game.sh': 0o755 } })
   expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 2 })
   expect(await bench.files()).toEqual(content)
-  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
+  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(executable)
 })
 
 test('a game whose program is gone can be updated, which brings everything back', async () => {

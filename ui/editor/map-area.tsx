@@ -1,5 +1,5 @@
 /** The map between the sidebars: the course's picture, the surface over it and the toolbar. */
-import { useMemo } from 'react'
+import { useCallback, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import { CanvasShapeRenderer } from './canvas/canvas-shape-renderer'
 import { EditorNotes } from './editor-notes'
@@ -8,6 +8,7 @@ import { patch } from './editor-session'
 import { useEditorSession, useShownShapes } from './editor-session-context'
 import type { SplineEditorState } from './editor-state'
 import { useEditorState } from './editor-store'
+import { mapToolOf } from './map-tool'
 import { selectedIds } from './reducer/reducer-parts'
 import styles from './spline-editor.module.css'
 import { FileCommands } from './svg/file-commands'
@@ -25,6 +26,7 @@ export function MapArea() {
   const { editor, view } = session
   const isDragging = useEditorState(state => state.isDragging)
   const { imageryOnly = false, history, mapLayer } = inputs
+  const tool = useCallback(() => mapToolOf(session), [session])
   return (
     <div className={styles.map} data-dragging={isDragging || undefined}>
       <CoursePicture />
@@ -34,6 +36,7 @@ export function MapArea() {
         viewOrigin: view.origin,
         viewExtent: view.extent,
         viewport: editor.viewport,
+        tool,
       })}
       {(!imageryOnly || history) && <EditorToolbar />}
       <EditorNotes />

@@ -1,25 +1,37 @@
 import { expect, test } from 'vitest'
-import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
+import { guideSteps, stepById } from '../../../course/draft/studio-steps'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
+import type { FeatureEdits } from '../../editor/editor-inputs'
 import { shape, square } from '../../editor/shapes.fixture'
 import { shapesAfterEdit } from './map-step-edits'
 
 const built = shape('house', { surface: 'houses', points: square(10, [0, 0]) })
+const opening = shape('opening', { surface: 'rough' })
 
-const outlineAfter = (change: Partial<LayoutFeature>, drafted = built) => {
+function editedIn(step: string, edits: Partial<FeatureEdits>, drafted = built): LayoutFeature[] {
+  const source = { pointsId: 'p', unitIds: ['u'], editable: true }
   const layout: LayoutDocument = {
-    features: [drafted],
+    features: [drafted, opening],
     layers: [],
     layouts: [],
     sources: new Map([
-      [built.id, { pointsId: 'p', unitIds: ['u'], role: 'building-footprint', editable: true }],
+      [built.id, { ...source, role: 'building-footprint' }],
+      [opening.id, { ...source, role: 'golf-island' }],
     ]),
   }
+  return shapesAfterEdit(
+    layout,
+    { changed: [], added: [], removed: [], ...edits },
+    { steps: guideSteps, step: stepById(step)! },
+    { objectType: 'bench', spacingM: 4, snap: false },
+    [built],
+  )
+}
+
+const outlineAfter = (change: Partial<LayoutFeature>, drafted = built) => {
   const changed = [{ ...toBezierFeature(drafted), ...change }]
-  const brush = { objectType: 'bench', spacingM: 4, snap: false }
-  const edits = { changed, added: [], removed: [] }
-  const [after] = shapesAfterEdit(layout, edits, layerKinds, brush, [built])
+  const [after] = editedIn('houses', { changed }, drafted)
   return { points: after!.points, curve: after!.bezierControls }
 }
 
@@ -29,4 +41,10 @@ test('a house with another type, or back in its place, keeps its straight walls'
   const moved = { ...built, points: square(10, [5, 0]) }
   expect(outlineAfter(toBezierFeature(built), moved)).toEqual(own)
   expect(outlineAfter({ points: square(10, [7, 0]) }).curve).toBeDefined()
+})
+
+test("a step changes the shapes that it lists, a fairway's rough openings among them", () => {
+  const removed = [built.id, opening.id]
+  expect(editedIn('golf', { removed })).toEqual([built])
+  expect(editedIn('houses', { removed })).toEqual([opening])
 })

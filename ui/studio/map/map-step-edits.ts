@@ -1,29 +1,30 @@
 /** Takes from what was done on the map what the step may change. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
-import { type LayerKind, layerKindMatches } from '../../../course/catalogs/surfaces/layer-kinds'
 import { sameFeatureGeometry } from '../../../course/draft/feature-geometry'
+import { buildStepGroups } from '../../../course/draft/step-groups'
+import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
+import { stepFeatureIds } from './map-step-document'
 
 /** All shapes as the edit leaves them; `opened` are those that the course was opened with. */
 export function shapesAfterEdit(
-  { features, sources }: LayoutDocument,
+  layout: LayoutDocument,
   { changed, added, removed }: FeatureEdits,
-  kinds: readonly LayerKind[],
+  { steps, step }: { steps: readonly GuideStep[]; step: GuideStep },
   brush: ObjectBrush,
   opened: readonly LayoutFeature[] = [],
 ): LayoutFeature[] {
-  const isOwn = ({ id, surface }: LayoutFeature) =>
-    kinds.some(kind => layerKindMatches(kind, surface, sources.get(id)?.role))
+  const own = stepFeatureIds(buildStepGroups(steps, layout), step.id)
   const changes = new Map(changed.map(feature => [feature.id, feature]))
   const before = new Map(
     opened.flatMap(shape => (changes.has(shape.id) ? [[shape.id, shape]] : [])),
   )
   const gone = new Set(removed)
-  const slots = new Set(kinds.flatMap(({ draw }) => draw.map(({ slot }) => slot)))
+  const slots = new Set(stepLayerKinds(step).flatMap(({ draw }) => draw.map(({ slot }) => slot)))
   const seed = Date.now() >>> 0
   const drawn = added
     .flatMap(shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? shape)
@@ -31,9 +32,9 @@ export function shapesAfterEdit(
       const target = drawTargetFor(surface, renderType)
       return libraryObjectOf(osmTags) !== null || (!!target && slots.has(target.slot))
     })
-  const kept = features.flatMap(feature => {
+  const kept = layout.features.flatMap(feature => {
     const change = changes.get(feature.id)
-    if ((!change && !gone.has(feature.id)) || !isOwn(feature)) return feature
+    if ((!change && !gone.has(feature.id)) || !own.has(feature.id)) return feature
     return change ? withOwnOutline(change, feature, before.get(feature.id)) : []
   })
   return [...kept, ...drawn]

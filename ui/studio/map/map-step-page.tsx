@@ -12,8 +12,9 @@ import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
-import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
+import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
@@ -27,6 +28,7 @@ import {
   drawKindsOf,
   mapStepDocument,
   type PlacedKind,
+  plantTapOf,
   rocksGroupId,
   stepFeatureIds,
   visibilityGroups,
@@ -37,6 +39,7 @@ import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useMapPictures } from './use-map-pictures'
 import { useMapStepHistory } from './use-map-step-history'
+import { usePlacedModelNames } from './use-placed-model-names'
 
 type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
 
@@ -67,7 +70,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { trees, areaNames, setShownGroups, setSelectMode } = useStepTrees(course, hasTrees, tool)
+  const { trees, areaNames, setShownGroups } = useStepTrees(course, hasTrees, tool)
   const areas = trees.areaShapes
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
@@ -86,12 +89,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       visibilityGroups(groups, group => group.step === step.id, { areas, treeCount, rockCount }),
     [groups, step, areas, treeCount, rockCount],
   )
+  const modelNames = usePlacedModelNames(shapes)
   const list = useMemo(() => {
     if (!sources) return undefined
     const ids = [...own, ...stepAreas.map(({ id }) => id)]
     const withAreas = { ...shapes, features: [...shapes.features, ...stepAreas] }
-    return mapShapeList(withAreas, sources, ids, areaNames)
-  }, [sources, own, stepAreas, shapes, areaNames])
+    return mapShapeList(withAreas, sources, ids, new Map([...modelNames, ...areaNames]))
+  }, [sources, own, stepAreas, shapes, modelNames, areaNames])
 
   const storedSources = doc.sources
   const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
@@ -119,6 +123,11 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     if (returns.mustReturn(document, course.isUpToDate)) setRefused(before => ({ ...before }))
   }, [returns, document, course.isUpToDate])
 
+  useLeaveGuard({
+    isDirty: () => editor.current?.isDrawing() ?? false,
+    unsavedMessage: 'The shape you are drawing is not closed yet, and would be lost.',
+  })
+
   const drawn = useRef<string[]>([])
   const [drawnUnits] = useState(() => new Map<string, string>())
   const { fillArea, editAreas } = trees
@@ -144,7 +153,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       }
       const changes = editsToDraftChanges(
         { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
-        shapesAfterEdit(layout, edits, kinds, brush, base?.doc.features),
+        shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),
       )
       if (edits.added.length > 0) {
         drawn.current = changes.flatMap(edit =>
@@ -155,7 +164,20 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (reason || changes.length === 0) setRefused({ reason })
       else setRefused(before => (before.reason ? { reason } : before))
     },
-    [returns, latest, drawnUnits, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
+    [
+      returns,
+      latest,
+      drawnUnits,
+      hasTrees,
+      areas,
+      fillArea,
+      editAreas,
+      base,
+      steps,
+      step,
+      brush,
+      apply,
+    ],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)
@@ -185,11 +207,14 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     },
     [own, shapes],
   )
-  const onToolChange = useCallback(
-    (now: EditorTool, kind: PlacedKind | null) => setTool({ tool: now, kind }),
-    [],
-  )
   const { picked, deselect } = trees
+  const onToolChange = useCallback(
+    (now: EditorTool, kind: PlacedKind | null) => {
+      setTool({ tool: now, kind })
+      if (now !== 'select') deselect()
+    },
+    [deselect],
+  )
   const onSelectionChange = useCallback(
     (ids: string[], node: MapSelection['node']) => {
       setSelection(ids.length === 0 ? nothingSelected : { ids, node })
@@ -237,7 +262,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       onToolChange={onToolChange}
       onSelectionChange={onSelectionChange}
       onShownStepsChange={setShownGroups}
-      onSelectModeChange={setSelectMode}
       mapLayer={trees.layer}
       layerPick={hasTrees ? trees.pick : undefined}
       onRegionSelect={hasTrees ? trees.selectIn : undefined}
@@ -256,7 +280,6 @@ function useStepTrees(
   { tool, kind }: { tool: EditorTool; kind: PlacedKind | null },
 ) {
   const { doc, shapes, sources, look, layerChanges, applyLayer, dropLayer, newRef } = course
-  const [selectMode, setSelectMode] = useState<SelectMode>('click')
   const [shownGroups, setShownGroups] = useState<ReadonlySet<string>>()
   const isDrawing = tool === 'spline'
   const shown = {
@@ -275,9 +298,10 @@ function useStepTrees(
     [sources],
   )
   const frame = useAlignedFrame(course)
+  const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
   const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
     placing: isDrawing ? kind?.placement : undefined,
-    selecting: hasTrees && tool === 'select' && selectMode === 'click',
+    tapWith,
     filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
     treeMix: mix,
     onTurf,
@@ -297,7 +321,7 @@ function useStepTrees(
       ),
     [areaShapes, areaOf],
   )
-  return { trees, areaNames, setShownGroups, setSelectMode }
+  return { trees, areaNames, setShownGroups }
 }
 
 /** A shape gets another id once it is part of the course, and stays selected all the same. */
