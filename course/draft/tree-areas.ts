@@ -1,12 +1,12 @@
 /** The areas that players fill with trees, in degrees. */
-import { isInBox, ringBounds } from '../geometry/canvas-geometry'
+import { isInBox, openRing, ringBounds } from '../geometry/canvas-geometry'
 import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
 import { noPlantingObstacles } from '../sources/trees/planting-obstacles'
 import { plantingPoints } from '../sources/trees/planting-points'
 import { rememberedOf } from './remembered-of'
 
-/** An outer ring and its holes; all are closed. */
+/** An outer ring and its holes, whether or not they repeat their first point. */
 export type AreaPolygon = readonly Ring[]
 
 export function insideAreaPolygon(
@@ -36,7 +36,7 @@ function plantArea(polygons: readonly AreaPolygon[], spacingM: number): Point[] 
   const toMetres = ([lon, lat]: Point): Point => [lon * eastScale, lat * metresPerDegree]
   return polygons.flatMap(([outer, ...holes]) =>
     outer
-      ? plantingPoints(outer.slice(0, -1).map(toMetres), spacingM, {
+      ? plantingPoints(openRing(outer).map(toMetres), spacingM, {
           ...noPlantingObstacles,
           areas: holes.map(hole => hole.map(toMetres)),
         }).map(([x, y]): Point => [x / eastScale, y / metresPerDegree])

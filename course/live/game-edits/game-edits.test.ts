@@ -70,6 +70,7 @@ const contextOf = (fields: Partial<GameEditContext> = {}): GameEditContext => {
     rowOfShape: id => (id === 'Green_1' ? { table: 'golf_shapes', id: 'g' } : null),
     listOfShape: id => (id === 'Bunker_1' ? 'sand' : null),
     treeAt: () => null,
+    areaOf: () => null,
     assignedSpeciesOf: () => null,
     rockOf: () => null,
     rockAt: () => null,
@@ -327,7 +328,8 @@ test('runs end before a thing that was touched already, an undo, or ground that 
   const build = (fields: object) => edit('building', fields)
   const tree = (kind: string, x: number, fromX = x) =>
     edit(kind, { worldLocation: [x, 0, 0], fromWorldLocation: [fromX, 0, 0] })
-  const lengths = (edits: GameEdit[], hasGround = true) => leadingEditRun(edits, hasGround).length
+  const lengths = (edits: GameEdit[], hasGround = true) =>
+    leadingEditRun(edits, ({ kind }) => hasGround || kind !== 'groundBlock').length
   expect(lengths([])).toBe(0)
   expect(lengths([undo, undo, look])).toBe(2)
   expect(lengths([look, undo])).toBe(1)
@@ -337,6 +339,8 @@ test('runs end before a thing that was touched already, an undo, or ground that 
   expect(
     lengths([build({ key: 'A' }), build({ key: 'b' }), edit('houseModel', { key: 'a' })]),
   ).toBe(2)
+  const areas = ['7', '8'].map(ref => edit('treeArea', { ref }))
+  expect(lengths([...areas, edit('treeAreaRemove', { areaId: '7' })])).toBe(2)
   expect(lengths([build({ buildingRow: 'r', osmRef: 'w' }), build({ osmRef: 'w' })])).toBe(1)
   expect(lengths([tree('add', 0), tree('add', 100), tree('move', 900, 100)])).toBe(2)
   expect(lengths([tree('move', 900, 0), tree('remove', 500), tree('remove', 900)])).toBe(2)
