@@ -76,13 +76,14 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
         steps: guideSteps,
         step: stepById(step)!,
         brush: { objectType: 'bench', spacingM: 4, snap: false },
-        treeAreas: step === 'trees' ? [area] : null,
+        treeAreas: step === 'trees' ? [area] : [],
         drawnUnits: new Map([['as-drawn', unit.id]]),
       },
     )
   expect(sort('golf', { changed: [moved] }).changes).toEqual([
     expect.objectContaining({ op: 'points', pointsId: 'p', points: moved.points }),
   ])
+  expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
   expect(sort('trees', { changed: [area, moved], added: [wood], removed: ['area'] })).toMatchObject(
     {
       changes: [],

@@ -20,8 +20,8 @@ type Editing = Omit<ShapeEditing, 'newId'> & {
   steps: readonly GuideStep[]
   step: GuideStep
   brush: ObjectBrush
-  /** The areas planted with trees, in the step that edits them. */
-  treeAreas: readonly LayoutFeature[] | null
+  /** Those that the step edits. New ones can be drawn wherever trees are shown. */
+  treeAreas: readonly LayoutFeature[]
   /** What the shapes drawn before have become. */
   drawnUnits: ReadonlyMap<string, string>
 }
@@ -44,9 +44,7 @@ export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture
   return {
     ...shapes,
     drawnLists: edits.added.length > 0 ? lists.map(({ id }) => id) : null,
-    treeAreas: treeAreas
-      ? treeAreaEdits(edits, treeAreas)
-      : { drawn: [], changed: [], removed: [] },
+    treeAreas: treeAreaEdits(edits, treeAreas),
   }
 }
 

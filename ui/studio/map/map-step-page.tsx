@@ -142,7 +142,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         steps,
         step,
         brush,
-        treeAreas: hasTrees ? areas : null,
+        treeAreas: stepAreas,
         drawnUnits,
       })
       for (const outline of treeAreas.drawn) fillArea(outline)
@@ -155,20 +155,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (refusal || changes.length === 0) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
     },
-    [
-      returns,
-      latest,
-      drawnUnits,
-      hasTrees,
-      areas,
-      fillArea,
-      editAreas,
-      base,
-      steps,
-      step,
-      brush,
-      apply,
-    ],
+    [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)
