@@ -155,7 +155,8 @@ function publishedSince<S extends SentSubmit>(
   const { submit, lists, updatedAt } = known
   if (!submit) {
     const isGone = draft === null && updatedAt !== null && revision !== known.revision
-    return isGone && lists.length > 0 ? { lists, draft: lists, mapOpposites: [] } : null
+    // What was taken back here meanwhile may have been meant to go in there.
+    return isGone && lists.length > 0 ? { lists, draft: [], mapOpposites: [] } : null
   }
   if (!submit.hadDraft || revision === submit.revision) return null
   if (!draft) return submit

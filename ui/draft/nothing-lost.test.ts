@@ -67,6 +67,13 @@ async function play(seed: number, log?: (text: string) => void) {
       const isKilled = random() < 0.5
       log?.(isKilled ? 'kill' : 'reload')
       game.reload({ isKilled })
+    } else if (chance < 0.74) {
+      // What was sent before may be on the course by now, and stays there.
+      const { pendingSubmit, state } = game.page().store
+      if (pendingSubmit() || state().unread.length > 0 || state().isSubmitting) continue
+      log?.('discard')
+      void game.discard()
+      wanted = game.page().shown()
     } else await pass(random() * pick([10, 1000, 10_000]))
   }
   log?.('heal')

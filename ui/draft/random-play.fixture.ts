@@ -153,9 +153,11 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
   const client = {
     getEditorDraft: () => ask('read', () => readDraft(server, 'ann') as never),
     saveEditorDraft: (_id, draft) =>
-      ask(`put ${JSON.stringify(draft.batches)}`, () => putDraft(server, 'ann', draft as never)),
+      ask(`put at ${draft.baseRevision} ${JSON.stringify(draft.batches)}`, () =>
+        putDraft(server, 'ann', draft as never),
+      ),
     patchEditorDraft: (_id, patch) =>
-      ask(`patch ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
+      ask(`patch at ${patch.baseRevision} ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
         patchDraft(server, 'ann', structuredClone(patch) as never),
       ),
     submitChangeset: (_id, changeset, id) =>
@@ -295,6 +297,10 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
     pick,
     page: () => page,
     edit: () => pick(edits)(),
+    async discard() {
+      standing = Number(page.course().trees) - told
+      await page.draft().discard()
+    },
     /** Nothing takes back a tree that went in before: the player is told so. */
     treesMeant: () => String(standing + told),
     /** Sends this part of the draft alone, as the Terrain step does. */
