@@ -142,18 +142,18 @@ export function createDraftStore(
 
   // On this machine
 
-  /** Writes down what is there when its turn comes; `kept` tells when that is on the disk. */
+  async function writeDown() {
+    const unnamed = unnamedTeesOf(state.content)
+    try {
+      await journal.write(!unnamed && isSaved() ? null : { mine: mine(), known, unnamed })
+    } catch (error) {
+      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+    }
+  }
+
+  /** Writes down what is there when its turn comes. */
   function keep() {
-    if (!isSavable()) return
-    keeper.run(async () => {
-      const draft = mine()
-      const unnamed = unnamedTeesOf(state.content)
-      try {
-        await journal.write(!unnamed && isSaved() ? null : { mine: draft, known, unnamed })
-      } catch (error) {
-        console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
-      }
-    })
+    if (isSavable()) keeper.run(writeDown)
   }
 
   /** Nothing is sent before it is written down: the page may end before the answer comes. */
@@ -250,6 +250,7 @@ export function createDraftStore(
       revision,
     }
     heardAt = Date.now()
+    shownRevision = revision
     retryMs = firstRetryMs
     learn({
       content,
@@ -473,7 +474,10 @@ export function createDraftStore(
     },
     /** The page may end any moment now. */
     endPage() {
-      if (!isSavable() || known.submit || heardAt === 0) return
+      if (!isSavable()) return
+      // There may be no time to let an earlier write end.
+      if (keeper.isRunning()) void writeDown()
+      if (known.submit || heardAt === 0) return
       const draft = mine()
       if (!isStoredAt(known, draft)) sendDraftLast(client, courseId, known, draft)
     },
@@ -589,7 +593,7 @@ export function createDraftStore(
     /** Whatever of it has gone in stays on the course, and in its history. */
     empty() {
       allInAt = null
-      known = { ...known, submit: null, lists: [], isTakenAway: true }
+      known = { ...known, submit: null }
       learn({
         content: emptyDraft,
         conflicts: [],

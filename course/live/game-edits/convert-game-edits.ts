@@ -2,6 +2,7 @@
 import { isLookField, isValidLookValue } from '../../catalogs/look/course-look'
 import type { TreeMixEntry } from '../../catalogs/trees/tree-mix'
 import type { DraftChange, ShapeRow } from '../../draft/draft-change'
+import { tooManyTrees } from '../../draft/tree-areas'
 import { closeRing } from '../../geometry/canvas-geometry'
 import type { Ring } from '../../geometry/point'
 import { canvasProjectorOf, canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
@@ -177,6 +178,11 @@ function treeArea(edit: GameEdit, { context }: Run): Taken {
     if (!Array.isArray(polygon)) throw new UnreadableGameEdit('a polygon is missing')
     return polygon.map(ring => closeRing(placesOf(ring).map(([x, y]) => toLonLat(x, y))))
   }
+  const spacingM = neededNumber(edit.spacingM)
+  const former = areaId ? formerOutlines(areaId, context) : {}
+  const drawn = Array.isArray(polygons) ? { polygons: polygons.map(lonLatRings) } : {}
+  const refusal = tooManyTrees(drawn.polygons ?? former.was ?? [], spacingM)
+  if (refusal) return refuse(refusal)
   return [
     {
       op: 'tree',
@@ -184,10 +190,10 @@ function treeArea(edit: GameEdit, { context }: Run): Taken {
         op: 'area',
         ...(ref && { ref: gameAreaRef(ref) }),
         areaId,
-        spacingM: neededNumber(edit.spacingM),
+        spacingM,
         mix: parseMixText(mix),
-        ...(Array.isArray(polygons) && { polygons: polygons.map(lonLatRings) }),
-        ...(areaId && formerOutlines(areaId, context)),
+        ...drawn,
+        ...former,
       },
     },
   ]
