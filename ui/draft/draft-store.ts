@@ -250,6 +250,7 @@ export function createDraftStore(
       revision,
     }
     heardAt = Date.now()
+    shownRevision = revision
     retryMs = firstRetryMs
     learn({
       content,

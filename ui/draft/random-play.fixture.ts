@@ -153,9 +153,11 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
   const client = {
     getEditorDraft: () => ask('read', () => readDraft(server, 'ann') as never),
     saveEditorDraft: (_id, draft) =>
-      ask(`put ${JSON.stringify(draft.batches)}`, () => putDraft(server, 'ann', draft as never)),
+      ask(`put at ${draft.baseRevision} ${JSON.stringify(draft.batches)}`, () =>
+        putDraft(server, 'ann', draft as never),
+      ),
     patchEditorDraft: (_id, patch) =>
-      ask(`patch ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
+      ask(`patch at ${patch.baseRevision} ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
         patchDraft(server, 'ann', structuredClone(patch) as never),
       ),
     submitChangeset: (_id, changeset, id) =>
