@@ -69,7 +69,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { trees, areaNames, setShownGroups } = useStepTrees(course, hasTrees, tool)
+  const { trees, areaNames, planting, setShownGroups } = useStepTrees(course, hasTrees, tool)
   const areas = trees.areaShapes
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
@@ -208,7 +208,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         (!kind || kinds.some(({ id }) => id === kind)) && (isShown?.(panel) ?? true),
     )
     const areaCard = hasTrees && trees.areaCard(selection.ids)
-    if (!refused.reason && !areaCard && panels.length === 0) return null
+    if (!refused.reason && !areaCard && !planting && panels.length === 0) return null
     return (
       <>
         {refused.reason && (
@@ -216,13 +216,14 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
             <Notice tone="danger">{refused.reason}</Notice>
           </div>
         )}
+        {planting}
         {areaCard}
         {panels.map(({ id, Panel }) => (
           <Panel key={id} {...panel} />
         ))}
       </>
     )
-  }, [course, selection, tool, trees, previewLook, kinds, hasTrees, refused])
+  }, [course, selection, tool, trees, previewLook, kinds, hasTrees, planting, refused])
 
   return (
     <StudioMapLoading
@@ -276,11 +277,13 @@ function useStepTrees(
     [sources],
   )
   const frame = useAlignedFrame(course)
+  const placing = isDrawing ? kind?.placement : undefined
+  const filling = isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon'
   const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
   const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
-    placing: isDrawing ? kind?.placement : undefined,
+    placing,
     tapWith,
-    filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
+    filling,
     treeMix: mix,
     onTurf,
     draft: layerChanges,
@@ -299,7 +302,9 @@ function useStepTrees(
       ),
     [areaShapes, areaOf],
   )
-  return { trees, areaNames, setShownGroups }
+  // The step of the trees has it among their panels.
+  const planting = !hasTrees && (placing || filling) ? trees.panel : null
+  return { trees, areaNames, planting, setShownGroups }
 }
 
 /** A shape gets another id once it is part of the course, and stays selected all the same. */
