@@ -69,7 +69,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { trees, areaNames, planting, setShownGroups } = useStepTrees(course, hasTrees, tool)
+  const { trees, areaNames, setShownGroups } = useStepTrees(course, hasTrees, tool)
   const areas = trees.areaShapes
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
@@ -208,7 +208,9 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         (!kind || kinds.some(({ id }) => id === kind)) && (isShown?.(panel) ?? true),
     )
     const areaCard = hasTrees && trees.areaCard(selection.ids)
-    if (!refused.reason && !areaCard && !planting && panels.length === 0) return null
+    // The step of the trees has these among its panels.
+    const plantingNotes = !hasTrees && trees.panel
+    if (!refused.reason && !areaCard && !plantingNotes && panels.length === 0) return null
     return (
       <>
         {refused.reason && (
@@ -216,14 +218,14 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
             <Notice tone="danger">{refused.reason}</Notice>
           </div>
         )}
-        {planting}
         {areaCard}
+        {plantingNotes}
         {panels.map(({ id, Panel }) => (
           <Panel key={id} {...panel} />
         ))}
       </>
     )
-  }, [course, selection, tool, trees, previewLook, kinds, hasTrees, planting, refused])
+  }, [course, selection, tool, trees, previewLook, kinds, hasTrees, refused])
 
   return (
     <StudioMapLoading
@@ -277,13 +279,11 @@ function useStepTrees(
     [sources],
   )
   const frame = useAlignedFrame(course)
-  const placing = isDrawing ? kind?.placement : undefined
-  const filling = isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon'
   const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
   const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
-    placing,
+    placing: isDrawing ? kind?.placement : undefined,
     tapWith,
-    filling,
+    filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
     treeMix: mix,
     onTurf,
     draft: layerChanges,
@@ -302,9 +302,7 @@ function useStepTrees(
       ),
     [areaShapes, areaOf],
   )
-  // The step of the trees has it among their panels.
-  const planting = !hasTrees && (placing || filling) ? trees.panel : null
-  return { trees, areaNames, planting, setShownGroups }
+  return { trees, areaNames, setShownGroups }
 }
 
 /** A shape gets another id once it is part of the course, and stays selected all the same. */
