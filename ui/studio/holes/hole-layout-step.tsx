@@ -55,7 +55,7 @@ function HoleLayoutView(props: ViewProps) {
     projection,
     greens,
   })
-  const pictures = useCoursePictures(directoryId, layout)
+  const pictures = useCoursePictures(directoryId, layout, readAt)
   const isHillshadeShown = pictures.layers.some(({ id, visible }) => id === 'hillshade' && visible)
   const hillshade = useCanvasHillshade(layout.canvas, isHillshadeShown)
   const slope = useHeightmapSlope(layout.canvas ?? null)
