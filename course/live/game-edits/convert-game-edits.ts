@@ -25,12 +25,12 @@ import {
 } from './bunker-settings'
 import { type GameEditContext, mapNotOpen, refuse, type Taken } from './edit-context'
 import {
+  canvasPlace,
   type GameEdit,
   GameEditError,
   gameAreaId,
   gameAreaRef,
   neededNumber,
-  placesOf,
   textOf,
   UnreadableGameEdit,
 } from './game-edit'
@@ -141,10 +141,8 @@ function moveElement(edit: GameEdit, { context }: Run): Taken {
   const elementKey = textOf(edit.elementKey) ?? ''
   const element = context.elementOf(elementKey)
   if (!element) return refuse('That tee, aim point or pin is no longer on the course')
-  const [lon, lat] = canvasUnprojectorOf(context.projection)(
-    neededNumber(edit.canvasX),
-    neededNumber(edit.canvasY),
-  )
+  const place = canvasPlace([edit.canvasX, edit.canvasY])
+  const [lon, lat] = canvasUnprojectorOf(context.projection)(...place)
   const { key, kind, label, holeNumber, at } = element
   return [
     {
@@ -174,10 +172,12 @@ function treeArea(edit: GameEdit, { context }: Run): Taken {
   const areaId = textOf(edit.areaId) && gameAreaId(edit.areaId)
   const area = areaId ? context.areaOf(areaId) : null
   const toLonLat = canvasUnprojectorOf(context.projection)
-  const lonLatRings = (polygon: unknown) => {
-    if (!Array.isArray(polygon)) throw new UnreadableGameEdit('a polygon is missing')
-    return polygon.map(ring => closeRing(placesOf(ring).map(([x, y]) => toLonLat(x, y))))
+  const listOf = (value: unknown): unknown[] => {
+    if (!Array.isArray(value)) throw new UnreadableGameEdit('a polygon is missing')
+    return value
   }
+  const lonLatRings = (polygon: unknown) =>
+    listOf(polygon).map(ring => closeRing(listOf(ring).map(at => toLonLat(...canvasPlace(at)))))
   const spacingM = neededNumber(edit.spacingM)
   const drawn = Array.isArray(polygons) ? polygons.map(lonLatRings) : null
   const outlines = drawn ?? area?.polygons
