@@ -25,11 +25,11 @@ export async function startStandIn() {
 }
 
 /** What a launcher is started with to start the stand-in game, which can be edited without a picture. */
-export async function buildStandInGame() {
-  await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game')
+export async function buildStandInGame(folder = join(root, 'dist')) {
+  await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game', { outDir: folder })
   // Windows starts no scripts: there the game of the stand-in feed is started, which only ends.
   if (process.platform === 'win32') return {}
-  const program = join(root, 'dist', 'stand-in-game')
+  const program = join(folder, 'stand-in-game')
   const script = `#!/bin/sh\nexec "${process.execPath}" "${program}.js" "$@"\n`
   await writeFile(program, script, { mode: 0o755 })
   return { TESKGOLF_GAME_EXE: program }

@@ -1,5 +1,5 @@
 // `npm test`: everything from a fresh checkout to one line that counts.
-import { spawn, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -22,10 +22,10 @@ const reports = mkdtempSync(join(tmpdir(), 'tesk-tests-'))
 let passed = 0
 let failed = 0
 
-function step(title, args, env = process.env) {
+function step(title, args) {
   console.log(`\n== ${title}`)
   const npx = process.platform === 'win32' ? 'npx.cmd' : 'npx'
-  return spawnSync(npx, args, { cwd: root, stdio: 'inherit', env }).status === 0
+  return spawnSync(npx, args, { cwd: root, stdio: 'inherit' }).status === 0
 }
 
 function check(title, args) {
@@ -34,10 +34,10 @@ function check(title, args) {
 }
 
 /** Runs one group of tests and adds up its report; a run without one counts as failed. */
-function tests(title, project, env) {
+function tests(title, project) {
   const report = join(reports, `${project}.json`)
   const args = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const fine = step(title, ['vitest', 'run', '--project', project, ...args], env)
+  const fine = step(title, ['vitest', 'run', '--project', project, ...args])
   try {
     const counted = JSON.parse(readFileSync(report, 'utf8'))
     passed += counted.numPassedTests
@@ -57,18 +57,7 @@ tests('Unit tests', 'unit')
 console.log('\n== Build')
 const built = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' })
 if (built.status !== 0) failed++
-let display
-const environment = { ...process.env }
-if (process.platform === 'linux') {
-  // Xvfb takes a free display itself and writes its number.
-  display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  const number = await new Promise(resolve => display.stdout.once('data', resolve))
-  environment.DISPLAY = `:${String(number).trim()}`
-}
-tests('The whole program', 'e2e', environment)
-display?.kill()
+tests('The whole program', 'e2e')
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed > 0 ? 1 : 0)
