@@ -75,7 +75,6 @@ export default defineConfig(({ mode, command }) => ({
       'three',
       'three/addons/environments/RoomEnvironment.js',
       'three/addons/loaders/GLTFLoader.js',
-      'vhacd-js/lib/vhacd.js',
     ],
     // It finds its program beside itself.
     exclude: ['ktx2-encoder'],

@@ -1,6 +1,14 @@
 import react from '@vitejs/plugin-react'
-import { defineConfig } from 'vitest/config'
+import { configDefaults, defineConfig } from 'vitest/config'
 import { threadPrograms } from './scripts/thread-program.mjs'
+
+/** Their Blender, game or Unreal editor is a script, and Windows starts no script as a program. */
+const startScripts = [
+  'host/assets/blender/blender.test.ts',
+  'host/game/launch-game.test.ts',
+  'host/ue5/{course-operations,editor-jobs}.test.ts',
+  'host/ue5/{export/export,recook/recook}.test.ts',
+]
 
 export default defineConfig({
   plugins: [react(), threadPrograms()],
@@ -12,6 +20,10 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{bridge,course,dev,host,scripts,server,ui,workers}/**/*.test.{ts,tsx}'],
+          exclude: [
+            ...configDefaults.exclude,
+            ...(process.platform === 'win32' ? startScripts : []),
+          ],
           testTimeout: 180_000,
           hookTimeout: 180_000,
           expect: { poll: { timeout: 15_000 } },

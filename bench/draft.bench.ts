@@ -6,11 +6,12 @@ import { draftListEntry } from '../course/draft/draft-list-entry'
 import { draftLists } from '../course/draft/draft-lists'
 import { describeMapEdits } from '../course/draft/map-edit-words'
 import { pushMapBatch } from '../course/draft/map-history'
+import { nothingKnown, saveAnswered } from '../course/draft/reconcile-draft'
 import type { PointList } from '../course/sources/document/document'
 import { sourcesFromRows } from '../course/sources/trace/sources-from-rows'
 import { generateCourse } from '../dev/course-rows'
 import { createDraftReader } from '../ui/draft/draft-reader'
-import { draftSaver } from '../ui/draft/draft-saver'
+import { sendDraft } from '../ui/draft/draft-saver'
 import { emptyDraftState } from '../ui/draft/draft-state'
 
 /** What a player waits for after a gesture, and what it sends, on a course of usual size. */
@@ -51,12 +52,13 @@ export async function run(): Promise<void> {
   }
   const unasked = () => Promise.reject(new Error('not asked'))
   const client = { getEditorDraft: unasked, saveEditorDraft: answer, patchEditorDraft: answer }
-  const saver = draftSaver(client, 'c')
   const lists = (): (readonly DraftChange[])[] => draftLists(state.content.map, read(state).lines)
-  await saver.save('1', lists())
+  const saved = { baseRevision: '1', lists: lists() }
+  await sendDraft(client, 'c', nothingKnown, saved)
   const whole = sent
   gesture(899)
-  await saver.save('1', lists())
+  const known = saveAnswered(nothingKnown, { ...saved, updatedAt: 'now' }, 0)
+  await sendDraft(client, 'c', known, { baseRevision: '1', lists: lists() })
   console.log(`saving sends ${whole} bytes at first, ${sent} after one more gesture`)
 
   // The list of the draft, opened with a thousand changes.

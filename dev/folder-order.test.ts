@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 
@@ -48,7 +48,7 @@ function importsOf(file: string) {
 }
 
 function fault(file: string, { name, path }: { name: string; path: string | null }) {
-  const [area, layer] = file.split('/') as [string, string]
+  const [area, layer] = file.split(sep) as [string, string]
   if (path === null) {
     if (
       (area === 'course' || area === 'bridge' || area === 'workers') &&
@@ -57,10 +57,10 @@ function fault(file: string, { name, path }: { name: string; path: string | null
       return 'runs anywhere'
     return area === 'ui' && runsInAPage.test(name) && 'runs in a page'
   }
-  const [otherArea, otherLayer] = path.split('/') as [string, string]
+  const [otherArea, otherLayer] = path.split(sep) as [string, string]
   if (otherArea !== area) {
     return (
-      !mayImport[area]!.some(allowed => `${path}/`.startsWith(`${allowed}/`)) &&
+      !mayImport[area]!.some(allowed => `${path}${sep}`.startsWith(join(allowed, sep))) &&
       `${area}/ does not import ${otherArea}/`
     )
   }

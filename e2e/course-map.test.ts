@@ -48,10 +48,39 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   expect(failures).toEqual([])
 })
 
-// Now and then a click on the map is lost right after the tool has changed; the cause is not known yet.
-test('trees are placed and moved, an area is filled, and each is one step to undo', {
-  retry: 2,
-}, async () => {
+test('the next step shows the same place, and asks before a half-drawn shape is lost', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'golf')
+
+  const box = (await page.getByRole('application', { name: 'Course map' }).boundingBox())!
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  await page.mouse.move(x, y)
+  for (let notch = 0; notch < 10; notch++) await page.mouse.wheel(0, -300)
+  const zoom = () =>
+    page
+      .getByText(/^\d+%$/)
+      .first()
+      .innerText()
+  await expect.poll(zoom).toBe('259%')
+
+  await page.keyboard.press('p')
+  await page.mouse.click(x, y)
+  const trees = page.getByRole('navigation', { name: 'Steps' }).getByText('Trees & rocks')
+  await trees.click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Close Shape' }).waitFor()
+  await trees.click()
+  await page.getByRole('button', { name: 'Continue without Saving' }).click()
+  await page.getByRole('list', { name: 'Species planted' }).waitFor()
+  expect(await zoom()).toBe('259%')
+})
+
+test('trees are placed and moved, an area is filled, and each is one step to undo', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
   const environment = { TESKGOLF_API_URL: server.address }
@@ -70,7 +99,6 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   const changes = (count: string) => expect.poll(() => draftOf(page).innerText()).toContain(count)
 
   await page.keyboard.press('p')
-  await page.getByText('Tap the map where each new tree stands.').waitFor()
   await page.mouse.click(x, y)
   await changes('1 change,')
   await page.keyboard.press('v')
@@ -84,10 +112,10 @@ test('trees are placed and moved, an area is filled, and each is one step to und
   await expect.poll(() => undo.getAttribute('title')).toContain('moving a tree')
 
   await page.keyboard.press('p')
+  await page.getByText('Tap the map where each new tree stands.').waitFor()
   await page.getByLabel('What you draw').focus()
   await page.keyboard.press('ArrowDown')
   await page.getByRole('option', { name: 'Tree area' }).click()
-  await page.getByText('Tap the map where each new tree stands.').waitFor({ state: 'hidden' })
   for (const [east, south] of [
     [-90, 60],
     [90, 60],

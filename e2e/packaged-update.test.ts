@@ -38,6 +38,8 @@ const makePackage = (version: string, out: string, key: string) =>
       env: {
         ...process.env,
         TESKGOLF_CHANNEL: 'prod',
+        TESKGOLF_API_URL: feedUrl,
+        TESKGOLF_FEED_URL: feedUrl,
         TESKGOLF_UPDATE_URL: feedUrl,
         TESKGOLF_UPDATE_KEY: '',
         TESKGOLF_UPDATE_PRIVATE_KEY: key,

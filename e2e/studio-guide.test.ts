@@ -32,6 +32,15 @@ test('a course is added from the keyboard', async () => {
   await card(pars)
   await expect.poll(() => add.getAttribute('title')).toContain('Add a tee and give it a name.')
   await tee('Blue', yards)
+  // One press beside the page would lose all of it.
+  for (const way of [
+    page.getByRole('link', { name: 'My Assets' }),
+    page.getByRole('button', { name: 'Exit', exact: true }),
+  ]) {
+    await way.click()
+    await page.getByText('You have unsaved changes').waitFor()
+    await page.getByRole('button', { name: 'Cancel', exact: true }).click()
+  }
   await add.click()
 
   // The course opens where work is left.

@@ -51,8 +51,9 @@ const started = await startHost({
 }).catch(async error => {
   console.error('[startup] the launcher could not start:', errorMessage(error))
   process.exitCode = 1
-  await shell.quit()
   // Started from a menu or by a link, nobody reads the line above.
   if (!process.stderr.isTTY) await showFailure(errorMessage(error))
+  // Last: it ends the process within half a minute, and a message on Windows with it.
+  await shell.quit()
 })
 if (started === false) console.log('[startup] the launcher is already running')

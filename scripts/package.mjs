@@ -18,6 +18,7 @@ import {
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import { installPackages, loadSettings, root } from './set-up.mjs'
 
@@ -34,10 +35,11 @@ const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./buil
 
 const scratch = join(out, 'scratch')
 await buildNodeProgram('bridge/build-config.ts', 'build-config', { outDir: scratch })
-const { readBuildConfig } = await import(join(scratch, 'build-config.js'))
+const { readBuildConfig } = await import(pathToFileURL(join(scratch, 'build-config.js')).href)
 rmSync(scratch, { recursive: true })
 const buildConfig = readBuildConfig(process.env)
 const privateKey = readSigningKey()
+nameMissingSettings()
 
 const folder = join(out, 'tesk-golf')
 const versionFolder = join(folder, 'versions', version)
@@ -84,11 +86,33 @@ if (privateKey) {
   const signature = sign(null, Buffer.from(release), privateKey).toString('base64')
   writeFileSync(record, JSON.stringify({ release, signature }))
   console.log(`Record   ${record}`)
-} else {
-  console.log('No release record: TESKGOLF_UPDATE_PRIVATE_KEY names no key to sign it with.')
 }
-if (!buildConfig.updateFeedUrl) {
-  console.log('This launcher will not update itself: TESKGOLF_UPDATE_URL is not set.')
+
+/** Before anything is built: what is missing can't be put in later. */
+function nameMissingSettings() {
+  const needed = [
+    ['TESKGOLF_API_URL', 'nobody could sign in', buildConfig.apiBaseUrl],
+    ['TESKGOLF_FEED_URL', 'nobody could install the game', buildConfig.gameFeedUrl],
+  ]
+  const useful = [
+    ['TESKGOLF_UPDATE_URL', 'this launcher will not update itself', buildConfig.updateFeedUrl],
+    [
+      'TESKGOLF_UPDATE_PRIVATE_KEY',
+      buildConfig.updatePublicKey
+        ? 'there will be no release record'
+        : 'there will be no release record, and this launcher will take no update',
+      privateKey,
+    ],
+    ['TESKGOLF_CRASH_DSN', 'crashes will not be reported', buildConfig.crashReportDsn],
+    ['TESKGOLF_LOG_URL', 'its log will not be sent', buildConfig.logIngestUrl],
+    ['TESKGOLF_LOG_TOKEN', 'its log will not be sent', buildConfig.logIngestToken],
+    ['TESKGOLF_CHAT_URL', 'the chat will not be linked', buildConfig.chatInviteUrl],
+  ]
+  const tell = ([name, loss]) => `${name} is not set: ${loss}.`
+  const isMissing = ([, , value]) => !value
+  for (const setting of useful.filter(isMissing)) console.log(tell(setting))
+  const unusable = needed.filter(isMissing).map(tell)
+  if (unusable.length > 0) fail(`${unusable.join('\n')}\nNothing was packaged.`)
 }
 
 /** The release machine's Ed25519 key (PEM file); launchers are built with its public half. */

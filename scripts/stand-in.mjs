@@ -1,6 +1,7 @@
 // Starts the stand-in for the maker's server, and names it as the program's settings do.
-import { spawn } from 'node:child_process'
-import { writeFile } from 'node:fs/promises'
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { buildNodeProgram } from './build.mjs'
@@ -27,10 +28,26 @@ export async function startStandIn() {
 /** What a launcher is started with to start the stand-in game, which can be edited without a picture. */
 export async function buildStandInGame(folder = join(root, 'dist')) {
   await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game', { outDir: folder })
-  // Windows starts no scripts: there the game of the stand-in feed is started, which only ends.
-  if (process.platform === 'win32') return {}
+  if (process.platform === 'win32') return buildWindowsProgram(folder)
   const program = join(folder, 'stand-in-game')
   const script = `#!/bin/sh\nexec "${process.execPath}" "${program}.js" "$@"\n`
   await writeFile(program, script, { mode: 0o755 })
   return { TESKGOLF_GAME_EXE: program }
+}
+
+/** With the compiler that is part of every Windows. */
+async function buildWindowsProgram(folder) {
+  const program = join(folder, 'stand-in-game.exe')
+  const source = join(folder, 'stand-in-game.cs')
+  const text = await readFile(join(root, 'dev', 'stand-in-game', 'windows-program.cs'), 'utf8')
+  await writeFile(source, text.replace('{node}', process.execPath))
+  const framework = join(process.env.SystemRoot, 'Microsoft.NET', 'Framework64', 'v4.0.30319')
+  const options = ['/nologo', '/codepage:65001', '/target:winexe', `/out:${program}`]
+  spawnSync(join(framework, 'csc.exe'), [...options, source], { stdio: 'inherit' })
+  // One from before may be running, which keeps it from being replaced.
+  if (existsSync(program)) return { TESKGOLF_GAME_EXE: program }
+  console.warn(
+    'The stand-in game could not be built: the launcher can install a game, not start it.',
+  )
+  return {}
 }

@@ -22,10 +22,18 @@ const reports = mkdtempSync(join(tmpdir(), 'tesk-tests-'))
 let passed = 0
 let failed = 0
 
+// npm's commands for these are scripts, which Windows starts only in a shell; Node starts them anywhere.
+const programs = {
+  tsc: 'typescript/bin/tsc',
+  biome: '@biomejs/biome/bin/biome',
+  vitest: 'vitest/vitest.mjs',
+}
+
 function step(title, args) {
   console.log(`\n== ${title}`)
-  const npx = process.platform === 'win32' ? 'npx.cmd' : 'npx'
-  return spawnSync(npx, args, { cwd: root, stdio: 'inherit' }).status === 0
+  const [program, ...rest] = args
+  const file = join(root, 'node_modules', programs[program])
+  return spawnSync(process.execPath, [file, ...rest], { cwd: root, stdio: 'inherit' }).status === 0
 }
 
 function check(title, args) {

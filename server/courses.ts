@@ -2,16 +2,28 @@ import { path, query } from './address'
 import type { ServerClient } from './server-client'
 import type {
   BuildMap,
+  CourseFile,
   CourseList,
   CourseListOptions,
+  CoursePluginRecord,
   CourseRecords,
   CourseReply,
+  NewCourseVersion,
+  PresignedUpload,
   PublishedVersion,
   TeeBox,
+  UpgradeCandidate,
 } from './types/courses'
 
 const version = (courseId: string, versionId: string) =>
   path`/api/courses/${courseId}/versions/${versionId}`
+
+const announced = ({ name, type, size }: CourseFile, courseId: string) => ({
+  courseId,
+  fileName: name,
+  contentType: type || 'application/octet-stream',
+  fileSizeBytes: size,
+})
 
 export const coursesEndpoints = ({ putOrDelete, signedIn }: ServerClient) => ({
   listMine: ({ limit = 20, offset = 0, sort, search }: CourseListOptions = {}) =>
@@ -46,15 +58,32 @@ export const coursesEndpoints = ({ putOrDelete, signedIn }: ServerClient) => ({
       path`/api/courses/${courseId}/records` + query({ presetId: presetId || null, limit }),
     ),
 
-  presignUpload: (file: Pick<File, 'name' | 'type' | 'size'>, courseId: string) =>
-    signedIn.post('/api/courses/uploads/presign', {
-      courseId,
-      fileName: file.name,
-      contentType: file.type || 'application/octet-stream',
-      fileSizeBytes: file.size,
-    }),
+  presignUpload: (file: CourseFile, courseId: string) =>
+    signedIn.post<{ upload: PresignedUpload }>(
+      '/api/courses/uploads/presign',
+      announced(file, courseId),
+    ),
 
-  completeUpload: (record: object) => signedIn.post('/api/courses/uploads/complete', record),
+  /** For the archived source that a version was cooked from. */
+  presignSourceUpload: (file: CourseFile, courseId: string) =>
+    signedIn.post<{ upload: PresignedUpload }>(
+      '/api/courses/uploads/source-presign',
+      announced(file, courseId),
+    ),
+
+  completeUpload: (record: NewCourseVersion) =>
+    signedIn.post<{ course: { id: string; title: string } }>(
+      '/api/courses/uploads/complete',
+      record,
+    ),
+
+  recordPlugin: (courseId: string, ue5Import: CoursePluginRecord) =>
+    signedIn.patch<void>(path`/api/courses/${courseId}`, { ue5Import }),
+
+  listUpgradeCandidates: (engine: string) =>
+    signedIn.get<{ items?: UpgradeCandidate[] }>(
+      `/api/courses/upgrade-candidates${query({ engine, scope: 'all' })}`,
+    ),
 
   deleteCourse: (courseId: string) => signedIn.delete(path`/api/courses/${courseId}`),
 
@@ -71,6 +100,9 @@ export const coursesEndpoints = ({ putOrDelete, signedIn }: ServerClient) => ({
       `${version(courseId, versionId)}/download${query({ platform: platform || null })}`,
     ),
 
+  getVersionSourceUrl: (courseId: string, versionId: string) =>
+    signedIn.get<{ downloadUrl?: string }>(`${version(courseId, versionId)}/source-download`),
+
   setActiveVersion: (courseId: string, versionId: string) =>
     signedIn.patch(version(courseId, versionId), { isActive: true }),
 
@@ -78,7 +110,7 @@ export const coursesEndpoints = ({ putOrDelete, signedIn }: ServerClient) => ({
     signedIn.patch(version(courseId, versionId), { isActive: false }),
 
   deleteVersion: (courseId: string, versionId: string) =>
-    signedIn.delete(version(courseId, versionId)),
+    signedIn.delete<void>(version(courseId, versionId)),
 
   updateVersionTeeBoxes: (courseId: string, versionId: string, teeBoxes: TeeBox[]) =>
     signedIn.patch(version(courseId, versionId), { teeBoxes }),

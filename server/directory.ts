@@ -62,6 +62,7 @@ import type {
   WorldMap,
 } from './types/directory-ue5'
 import type { CanvasPlan, LatLon } from './types/place'
+import type { BegunTerrainBuild, NewTerrainBuild, TerrainBuildEnd } from './types/terrain-builds'
 
 const directory = '/api/directory'
 const course = (directoryId: string) => path`/api/directory/${directoryId}`
@@ -292,11 +293,14 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
       signal,
     ),
 
-  beginTerrainBuild: (directoryId: string, record: object) =>
-    signedIn.post(`${course(directoryId)}/terrain-builds`, record),
+  beginTerrainBuild: (directoryId: string, record: NewTerrainBuild) =>
+    signedIn.post<BegunTerrainBuild>(`${course(directoryId)}/terrain-builds`, record),
 
-  completeTerrainBuild: (directoryId: string, buildId: string, record: object) =>
-    signedIn.post(path`/api/directory/${directoryId}/terrain-builds/${buildId}/complete`, record),
+  completeTerrainBuild: (directoryId: string, buildId: string, record: TerrainBuildEnd) =>
+    signedIn.post<{ build: unknown }>(
+      path`/api/directory/${directoryId}/terrain-builds/${buildId}/complete`,
+      record,
+    ),
 
   /** Refused with status 404 while the course has none. */
   getCourseImagery: (directoryId: string) =>

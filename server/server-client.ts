@@ -1,6 +1,7 @@
 /** What an endpoint needs to send its request. Whoever calls brings the login. */
 export type RequestOptions = {
   method?: string
+  /** A record, sent as JSON. The host also sends bytes as they are. */
   body?: object
   token?: string
   publishId?: string
@@ -9,7 +10,7 @@ export type RequestOptions = {
   keepalive?: boolean
 }
 
-type Send = <Reply = unknown>(path: string, options?: RequestOptions) => Promise<Reply>
+export type Send = <Reply = unknown>(path: string, options?: RequestOptions) => Promise<Reply>
 
 export type Requests = {
   /** Signed in; fails without a login. */

@@ -49,10 +49,6 @@ export const browserPorts: ConverterPorts = {
     const { default: program } = await import('assimpjs/dist/assimpjs.wasm?url')
     return create({ locateFile: () => program })
   }),
-  hullMaker: once(async () => {
-    const { ConvexMeshDecomposition } = await import('vhacd-js/lib/vhacd.js')
-    return ConvexMeshDecomposition.create()
-  }),
   encodeTexture: (picture, kind, maxSize) => textureEncoders.encode({ picture, kind, maxSize }),
   shrinkPicture: (picture: Picture, maxSize) => shrinkPicture(picture, maxSize),
   async sha256(bytes) {

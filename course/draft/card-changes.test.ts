@@ -85,6 +85,10 @@ test('a club without a real name is not added, nor chosen', () => {
   expect(changesOf(cells('Dunes'), {}).changes).toEqual([
     { op: 'addClub', name: 'Dunes', address: null, cityId: null },
   ])
+  // The choice went back to the club that the course has, or to a third one.
+  expect(changesOf(cells('Dunes').slice(0, 1), {}).changes).toEqual([])
+  const third: Cell = ['courses', courseId, 'clubId', uuid(3, 2), uuid(3, 1)]
+  expect(changesOf([cells('Dunes')[0]!, third], {}).changes).toMatchObject([{ field: 'clubId' }])
 })
 
 test('an added tee waits for its name; a combination has no yardages of its own', () => {

@@ -81,11 +81,15 @@ function fieldChange({ table, rowId, field, value, from = null, words }: CardDra
 const isClubChoiceToLeave = ({ table, field, value }: CardDraft, club: AddClub | null) =>
   table === 'courses' && field === 'clubId' && (club !== null || value === newClubRowId)
 
-export function addClubOp(drafts: CardDrafts): AddClub | null {
-  return [...drafts.values()].some(({ rowId }) => rowId === newClubRowId)
-    ? addClubChange(drafts)
-    : null
-}
+const choosesNewClub = (drafts: CardDrafts) =>
+  [...drafts.values()].some(draft => draft.field === 'clubId' && draft.value === newClubRowId)
+
+/** What was typed of a new club stays when another is chosen, and is not sent. */
+export const addClubOp = (drafts: CardDrafts): AddClub | null =>
+  choosesNewClub(drafts) ? addClubChange(drafts) : null
+
+export const isNewClubUnnamed = (drafts: CardDrafts) =>
+  choosesNewClub(drafts) && addClubChange(drafts) === null
 
 export function addHolesOp(drafts: CardDrafts, labels: CardRowLabels): AddHoles | null {
   const numbers = addedHoleNumbers(labels)

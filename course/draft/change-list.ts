@@ -3,7 +3,16 @@ import { guideSteps } from './studio-steps'
 
 export type ChangeGroupHead = { id: string; label: string; order: number }
 
-export type ChangeItem = { id: string; text: string; details?: readonly string[] }
+export type ChangeItem = {
+  id: string
+  text: string
+  details?: readonly string[]
+  /** Where it stands for several changes. */
+  count?: number
+}
+
+export const countItems = (items: readonly ChangeItem[]) =>
+  items.reduce((sum, { count = 1 }) => sum + count, 0)
 
 /** The shape to select on the map, and the step that shows it. */
 export type ShapeSelection = { featureId: string; step: string }

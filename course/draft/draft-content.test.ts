@@ -70,12 +70,14 @@ const rock = (edit: RockEdit): DraftChange => ({ op: 'rock', edit })
 const at = { lon: 1, lat: 1 }
 const planted = tree({ op: 'add', ref: 'new:1', tree: at })
 const felled = tree({ op: 'removeTraced', source: 'osm', ...at })
+const spacing = (spacingM: number) => tree({ op: 'area', areaId: 'a', spacingM, mix: null })
 const ground = (row: number) => ({ op: 'groundBlock', row }) as DraftChange
 
 test.each<[string, DraftChange[], number]>([
   ['a tree planted, moved and sized', [planted, tree({ op: 'move', id: 'new:1', ...at })], 1],
   ['a tree planted and taken out', [planted, tree({ op: 'remove', id: 'new:1' })], 0],
   ['trees replaced by new ones', [felled, planted], 1],
+  ['a spacing on its way through a slider', [spacing(7), spacing(8), spacing(9)], 1],
   ['trees felled', [planted, felled], 2],
   [
     'a rock and a tree of one name',

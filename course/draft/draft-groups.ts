@@ -12,6 +12,7 @@ import {
 import type { DraftLine, LayerChange, MapBatchChange } from './draft-change'
 import { draftChangeWords, waterFieldNouns, waterValueText } from './draft-change-words'
 import { type DraftContent, withMap } from './draft-content'
+import { countLines } from './draft-lines'
 import { draftListEntry } from './draft-list-entry'
 import { gameEditEntries } from './game-edit-entries'
 import type { MapChangeSummary } from './map-edit-words'
@@ -62,6 +63,8 @@ export function draftGroups(
 ): ChangeGroup<DraftItem>[] {
   const groups = new ChangeGroupCollector<DraftItem>()
   const layers: LayerChange[] = []
+  const countOf = (isOf: (change: LayerChange) => boolean) =>
+    countLines(lines.filter(({ change }) => isLayerOp(change) && isOf(change)))
   let number = 0
   for (const line of lines) {
     const { change, origin } = line
@@ -84,7 +87,13 @@ export function draftGroups(
   for (const { op, title, text } of plantTexts(layers)) {
     if (!text) continue
     const id = `layers:${op}`
-    const item = { id, text: `${title}: ${text}`, without: withoutLayers(one => one.op === op) }
+    const isOf = (change: LayerChange) => change.op === op
+    const item = {
+      id,
+      text: `${title}: ${text}`,
+      count: countOf(isOf),
+      without: withoutLayers(isOf),
+    }
     groups.add(treesGroup, { id, title }, item)
   }
   for (const { row, item, covers } of gameEditEntries(layers)) {
@@ -93,7 +102,8 @@ export function draftGroups(
   for (const [waterId, text] of waterTexts(layers)) {
     const { group, row } = namer.water(waterId)
     const isGone = (change: LayerChange) => 'waterId' in change && change.waterId === waterId
-    groups.add(group, row, { id: row.id, text, without: withoutLayers(isGone) })
+    const item = { id: row.id, text, count: countOf(isGone), without: withoutLayers(isGone) }
+    groups.add(group, row, item)
   }
   for (const summary of shapeChanges ?? []) {
     const { group, row } = namer.shape(summary)

@@ -1,6 +1,6 @@
 /** Lists the changes of a draft, each with its place in it, and counts them for the player. */
 import type { PreparedSources } from '../sources/document/document'
-import { cardChanges } from './card-changes'
+import { cardChanges, isNewClubUnnamed } from './card-changes'
 import type { CardRowLabels } from './card-rows'
 import { changeKey, isLayerOp, isSourceEdit, overlayKey } from './change-keys'
 import type { DraftChange, DraftLine, SlotName, SourceEdit } from './draft-change'
@@ -111,10 +111,16 @@ const isBulkRemoval = ({ change }: DraftLine) =>
 const isPlanting = (line: DraftLine | undefined) =>
   (line?.change.op === 'tree' || line?.change.op === 'rock') && line.change.edit.op === 'add'
 
-function treeElementKey({ change }: DraftLine): string | null {
+/** What several changes may be about, such as all that a slider passed on its way. */
+function elementKey({ change }: DraftLine): string | null {
+  if (change.op === 'water') return `water:${change.waterId}:${change.field}`
+  if (change.op === 'waterStretch') {
+    return `water:${change.waterId}:${change.at.join()}:${change.side ?? 0}`
+  }
   if (change.op !== 'tree' && change.op !== 'rock') return null
   const { edit } = change
-  const name = ('id' in edit && edit.id) || ('ref' in edit && edit.ref)
+  const name =
+    ('id' in edit && edit.id) || ('areaId' in edit && edit.areaId) || ('ref' in edit && edit.ref)
   return name ? `${change.op}:${name}` : null
 }
 
@@ -128,12 +134,12 @@ export function countLines(lines: readonly DraftLine[]): number {
   let count = has('groundBlock') + has('shapeSetting')
   const elements = new Map<string, { added: boolean; removed: boolean }>()
   for (const [index, line] of others.entries()) {
-    const key = isBulkRemoval(line) ? null : treeElementKey(line)
+    const key = isBulkRemoval(line) ? null : elementKey(line)
     if (key === null) {
       if (!isBulkRemoval(line) || !isPlanting(others[index + 1])) count++
       continue
     }
-    const { op } = (line.change as Extract<DraftChange, { op: 'tree' | 'rock' }>).edit
+    const op = 'edit' in line.change ? line.change.edit.op : null
     const element = elements.get(key) ?? { added: false, removed: false }
     if (op === 'add') element.added = true
     if (op === 'remove') element.removed = true
@@ -151,12 +157,15 @@ export const mapEditsOf = (map: MapHistory): SourceEdit[][] =>
 
 export const unnamedTeeText = 'A tee you started has no name: name it or take it off.'
 
-export function draftBlockers({ slots }: DraftContent, unnamed: number): string[] {
+const unnamedClubText = 'The new club has no name: name it, or pick another club.'
+
+export function draftBlockers({ slots, drafts }: DraftContent, unnamed: number): string[] {
   const several = `${unnamed} tees you started have no name: name them or take them off.`
   const texts = [
     slots.terrain.blocker,
     slots.layout.blocker,
     unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
+    isNewClubUnnamed(drafts) ? unnamedClubText : null,
   ]
   return texts.filter(text => text !== null)
 }

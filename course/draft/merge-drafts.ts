@@ -1,43 +1,120 @@
 /** Brings together what one player changed in two windows, or on two machines. */
 
+import { cyrb128 } from '../sources/document/stable-ids'
 import { canonicalJson } from './canonical-json'
 import { changeKey, isMapBatchChange } from './change-keys'
 import type { DraftChange } from './draft-change'
 import type { DraftList } from './draft-lists'
 
-type Lists = readonly DraftList[]
+export type DraftLists = readonly DraftList[]
 
-const textsOf = (lists: Lists) => new Set(lists.flat().map(canonicalJson))
+const texts = new WeakMap<DraftChange, string>()
+
+/** The same for the same change: a server gives the members of a record in an order of its own. */
+function textOf(change: DraftChange): string {
+  let text = texts.get(change)
+  if (text === undefined) texts.set(change, (text = canonicalJson(change)))
+  return text
+}
+
+export const sameLists = (a: DraftLists, b: DraftLists): boolean =>
+  a === b ||
+  (a.length === b.length &&
+    a.every((list, index) => {
+      const other = b[index]!
+      return (
+        list === other ||
+        (list.length === other.length &&
+          list.every((change, at) => change === other[at] || textOf(change) === textOf(other[at]!)))
+      )
+    }))
+
+/** What a change is about: only changes of one thing depend on their order. */
+function thingOf(change: DraftChange): string {
+  switch (change.op) {
+    case 'points':
+      return change.pointsId
+    case 'unit':
+    case 'add':
+    case 'remove':
+      return change.unitId
+    case 'tree':
+    case 'rock':
+      return 'id' in change.edit ? change.edit.id : textOf(change)
+    case 'water':
+      return `${change.waterId} ${change.field}`
+    case 'waterStretch':
+      return `${change.waterId} ${change.at.join()} ${change.side}`
+    case 'groundBlock':
+      return `block ${change.row} ${change.col}`
+    default:
+      return placeOf(change) ?? change.op
+  }
+}
+
+/**
+ * A mark for each change, list by list. Two are the same where the changes say the same and follow the
+ * same earlier changes of their thing: whoever sets a value, another, and the first again has made three
+ * changes, of which the last is not the first.
+ */
+export function marksOf(lists: DraftLists): string[][] {
+  const marks = new Map<string, string>()
+  return lists.map(list =>
+    list.map(change => {
+      const thing = thingOf(change)
+      const mark = cyrb128(`${marks.get(thing) ?? thing} ${textOf(change)}`).join(' ')
+      marks.set(thing, mark)
+      return mark
+    }),
+  )
+}
 
 /** A cell or a field has one value, whereas a shape is edited again and again. */
-const placeOf = (change: DraftChange) => (isMapBatchChange(change) ? null : changeKey(change))
+export function placeOf(change: DraftChange): string | null {
+  if (isMapBatchChange(change)) return null
+  switch (change.op) {
+    case 'addTee':
+      return `addTee:${change.name.trim().toLowerCase()}`
+    case 'addYardages':
+      return `addYardages:${change.teeId}`
+    case 'addHoles':
+    case 'addClub':
+    case 'mergeListings':
+      return change.op
+    default:
+      return changeKey(change)
+  }
+}
 
 /** `theirs`, with all that was put into `mine` and taken out of it since both were `base`. */
-export function mergeDraftLists(base: Lists, mine: Lists, theirs: Lists): DraftList[] {
-  const [before, now, others] = [textsOf(base), textsOf(mine), textsOf(theirs)]
-  const added = mine.map(list =>
-    list.filter(change => {
-      const text = canonicalJson(change)
-      return !before.has(text) && !others.has(text)
+export function mergeDraftLists(base: DraftLists, mine: DraftLists, theirs: DraftLists) {
+  const [myMarks, theirMarks] = [marksOf(mine), marksOf(theirs)]
+  const before = new Set(marksOf(base).flat())
+  const [now, others] = [new Set(myMarks.flat()), new Set(theirMarks.flat())]
+  const added = mine.map((list, index) =>
+    list.filter((_, at) => {
+      const mark = myMarks[index]![at]!
+      return !before.has(mark) && !others.has(mark)
     }),
   )
   const replaced = new Set(added.flat().map(placeOf))
   replaced.delete(null)
-  const kept = theirs.map(list =>
-    list.filter(change => {
-      const text = canonicalJson(change)
-      return !replaced.has(placeOf(change)) && (now.has(text) || !before.has(text))
+  const kept = theirs.map((list, index) =>
+    list.filter((change, at) => {
+      const mark = theirMarks[index]![at]!
+      return !replaced.has(placeOf(change)) && (now.has(mark) || !before.has(mark))
     }),
   )
   return [...kept, ...added].filter(list => list.length > 0)
 }
 
 /** Whether nothing was taken back since: a new value in the same place is only a further change. */
-export function holdsAll(now: Lists, earlier: Lists): boolean {
-  const texts = textsOf(now)
+export function holdsAll(now: DraftLists, earlier: DraftLists): boolean {
+  const marks = new Set(marksOf(now).flat())
   const places = new Set(now.flat().map(placeOf))
   places.delete(null)
-  return earlier
-    .flat()
-    .every(change => texts.has(canonicalJson(change)) || places.has(placeOf(change)))
+  const earlierMarks = marksOf(earlier)
+  return earlier.every((list, index) =>
+    list.every((change, at) => marks.has(earlierMarks[index]![at]!) || places.has(placeOf(change))),
+  )
 }

@@ -30,8 +30,9 @@ export function buildNewCourseProposal(
         .map(draft => [draft.field, normalizeDraftValue(draft).value]),
     )
   const course = cellsOf('courses', 'new')
-  const club = cellsOf('clubs', newClubRowId)
-  const parent = course.get('parentCourseId')
+  const parent = practice ? textOf(course.get('parentCourseId')) : null
+  // At a course it has that course's club, whatever was typed of one before.
+  const club = parent ? new Map<string, CardValue>() : cellsOf('clubs', newClubRowId)
   const holes = changes.flatMap(({ change }) => (change.op === 'addHoles' ? change.holes : []))
   const tees = changes.flatMap(({ change }) => (change.op === 'addTee' ? [teeRecord(change)] : []))
 
@@ -43,7 +44,7 @@ export function buildNewCourseProposal(
       cityId: textOf(club.get('cityId')),
       ...(footprint && { footprint: footprintRecord(footprint) }),
       ...(practice && { isPracticeFacility: true as const }),
-      ...(practice && typeof parent === 'string' && { parentCourseId: parent }),
+      ...(parent && { parentCourseId: parent }),
     },
     fields: [...course]
       .filter(([field]) => field !== 'name' && field !== 'parentCourseId')

@@ -40,6 +40,8 @@ export type NamedCourse = {
   storedSources?: PreparedSources
   /** Those of the course. */
   steps?: readonly GuideStep[]
+  /** By shape, what the models that players placed are called. */
+  modelNames?: ReadonlyMap<string, string>
 }
 
 /** The course is gone through when the first shape is asked for, which takes a moment. */
@@ -49,10 +51,13 @@ export function shapeRowNamer({
   stored,
   storedSources = sources,
   steps = guideSteps,
+  modelNames,
 }: NamedCourse = {}): ShapeRowNamer {
-  const draftedIndex = once(() => drafted && sources && shapeIndex(drafted, sources, steps))
+  const draftedIndex = once(
+    () => drafted && sources && shapeIndex(drafted, sources, steps, modelNames),
+  )
   const storedIndex = once(
-    () => stored && storedSources && shapeIndex(stored, storedSources, steps),
+    () => stored && storedSources && shapeIndex(stored, storedSources, steps, modelNames),
   )
 
   const placeIn = (
@@ -153,6 +158,7 @@ function shapeIndex(
   shapes: LayoutDocument,
   sources: PreparedSources,
   steps: readonly GuideStep[],
+  modelNames: ReadonlyMap<string, string> = new Map(),
 ): ShapeIndex {
   const groups = buildStepGroups(steps, shapes)
   const groupOf = new Map<string, StepGroup>()
@@ -175,7 +181,7 @@ function shapeIndex(
 
   const names = once(() => ({
     byKey: shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
-    byId: shapeNamesFromTags(shapes, sources),
+    byId: new Map([...shapeNamesFromTags(shapes, sources), ...modelNames]),
   }))
   const titles = new Map<string, ReadonlyMap<string, string>>()
   const titlesOf = (step: string) => {

@@ -1,16 +1,44 @@
 /** Says what a step back or forth on the map is about, as in "Undo moving a tree". */
+import { type GroundSetting, isGroundSetting } from '../catalogs/surfaces/ground-settings'
+import type { PreparedSources } from '../sources/document/document'
 import { isLayerOp } from './change-keys'
 import type { MapBatchChange, RockChange, TreeChange } from './draft-change'
 import type { MapBatch } from './map-history'
 
 const anyEdit = 'your last map edit'
 
-export function mapEditWords(batch: MapBatch | null | undefined): string | undefined {
+type Settings = ReadonlyMap<string, GroundSetting>
+
+/** By unit, those of the course and of the draft, which an edit may have taken away since. */
+export function knownSettings(
+  stored: PreparedSources | undefined,
+  batches: readonly MapBatch[],
+): Settings {
+  const added = batches.flat().filter(change => change.op === 'add')
+  const units = [
+    ...(stored?.units ?? []),
+    ...added.map(({ unitId: id, slot, value }) => ({ id, slot, value })),
+  ]
+  return new Map(
+    units.flatMap(({ id, slot, value }) =>
+      slot === 'groundSettings' && isGroundSetting(value) ? [[id, value]] : [],
+    ),
+  )
+}
+
+export function mapEditWords(
+  batch: MapBatch | null | undefined,
+  settings: Settings,
+): string | undefined {
   if (!batch?.length) return undefined
   if (batch.every(({ op }) => op === 'holeOrder')) return 'reordering the holes'
   if (batch.every(isLayerOp)) return layerEditWords(batch)
   const others = ['tree', 'rock', 'water', 'waterStretch', 'holeOrder']
-  const changes = batch.filter(({ op }) => !others.includes(op))
+  const edits = batch.filter(({ op }) => !others.includes(op))
+  const settingOf = (edit: MapBatchChange) => ('unitId' in edit ? settings.get(edit.unitId) : null)
+  // Settings go along with a shape that is deleted; the shape is what counts.
+  const changes = edits.filter(edit => !settingOf(edit))
+  if (changes.length === 0) return settingWords(edits.flatMap(edit => settingOf(edit) ?? []))
   const has = (op: MapBatchChange['op']) => changes.some(change => change.op === op)
   const hasOnly = (op: MapBatchChange['op']) => changes.every(change => change.op === op)
   const isOne = changes.length === 1
@@ -20,6 +48,14 @@ export function mapEditWords(batch: MapBatch | null | undefined): string | undef
   if (hasOnly('points')) return `moving or reshaping ${isOne ? 'a shape' : 'shapes'}`
   if (hasOnly('unit')) return isOne ? "changing a shape's settings" : "changing shapes' settings"
   return anyEdit
+}
+
+function settingWords(settings: readonly GroundSetting[]): string {
+  const shapes = new Set(settings.map(({ shape }) => shape))
+  if (shapes.has(undefined)) return 'changing a course setting'
+  const isName = settings.every(({ key }) => key === 'shape.name')
+  if (shapes.size > 1) return isName ? 'renaming shapes' : "changing shapes' settings"
+  return isName ? 'renaming a shape' : "changing a shape's settings"
 }
 
 const isPlantChange = (change: MapBatchChange): change is TreeChange | RockChange =>

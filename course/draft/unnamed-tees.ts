@@ -3,10 +3,21 @@ import { cardDraftKey, newTeeRef } from './card-draft-keys'
 import { draftedTeeName } from './card-rows'
 import type { DraftContent } from './draft-content'
 
+type TeeCells = Pick<DraftContent, 'drafts' | 'addedRows'>
+
+/** Null when each has a name. */
+export function unnamedTeesOf({ drafts, addedRows }: TeeCells): TeeCells | null {
+  const rows = addedRows.filter(row => !draftedTeeName(drafts, row))
+  const cells = [...drafts].filter(([, { rowId }]) => rows.some(row => isOf(row, rowId)))
+  return rows.length > 0 ? { addedRows: rows, drafts: new Map(cells) } : null
+}
+
+const isOf = (row: string, rowId: string) => rowId === row || rowId.startsWith(`${row}/`)
+
 /** The draft with the tees that were begun in the other one, after its own. */
 export function withUnnamedTees(
   content: DraftContent,
-  { drafts, addedRows }: Pick<DraftContent, 'drafts' | 'addedRows'>,
+  { drafts, addedRows }: TeeCells,
 ): DraftContent {
   const unnamed = addedRows.filter(row => !draftedTeeName(drafts, row))
   if (unnamed.length === 0) return content
@@ -14,7 +25,7 @@ export function withUnnamedTees(
   const rows = unnamed.map((row, index) => {
     const next = newTeeRef(content.addedRows.length + index + 1)
     for (const draft of drafts.values()) {
-      if (draft.rowId !== row && !draft.rowId.startsWith(`${row}/`)) continue
+      if (!isOf(row, draft.rowId)) continue
       const moved = { ...draft, rowId: next + draft.rowId.slice(row.length) }
       cells.set(cardDraftKey(moved), moved)
     }

@@ -1,7 +1,6 @@
 /** Lays the shapes of a partial build into the layout of the whole course. */
-import { paintClassOfLayer, paintOrder, paintRank } from './areas/paint-classes'
 import { broughtAlong } from './brought-along'
-import { roadLayerNames } from './lines/road-layers'
+import { layerHeight } from './layer-order'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from './records'
 
 /** A build names the ground after what it made last; both are one layer. */
@@ -125,47 +124,13 @@ function placeLayers(
   return { layerOf, newLayers }
 }
 
-/**
- * What lies on the golf surfaces, in the order in which the builder makes it. The ground would hide
- * a road or house that came first of its kind if it were laid below.
- */
-const layersOnGolf = [
-  'OSM Parking',
-  'Parking Tiers',
-  ...roadLayerNames.values(),
-  'OSM Water',
-  'OSM Water Islands',
-  'OSM Bridges',
-  'OSM Houses',
-  'OSM Landmarks',
-  'OSM Infrastructure',
-  'OSM Sidewalk Ways',
-  'OSM Hazards',
-  'Water Penalty Areas',
-  'Auto Hazards',
-  'Out of Bounds',
-]
-
-/** Higher numbers are painted later; undefined for layers that have no place of their own. */
-function heightOf({ id, name }: LayoutLayer): number | undefined {
-  const onGolf = layersOnGolf.indexOf(name)
-  if (onGolf >= 0) return paintOrder.length + onGolf
-  const rank = paintRank(paintClassOfLayer(name))
-  if (rank < 0) return undefined
-  // The second layer of a name is that of the golf on islands.
-  return id.endsWith('#1') ? rank : islandsHeight + rank / paintOrder.length
-}
-const islandsHeight = paintOrder.length + layersOnGolf.indexOf('OSM Water Islands')
-
 /** After which layer a new one is painted; undefined when it has no place of its own. */
 function layerInsertPoint(layers: readonly LayoutLayer[], layer: LayoutLayer): Place | undefined {
-  const height = heightOf(layer)
+  const height = layerHeight(layer)
   if (height === undefined) return undefined
-  const higher = layers.findIndex(other => (heightOf(other) ?? 0) > height)
+  const higher = layers.findIndex(other => (layerHeight(other) ?? 0) > height)
   const below = higher < 0 ? layers : layers.slice(0, higher)
-  const isGround = height < paintOrder.length
-  const ground = isGround && below.findLast(other => heightOf(other) !== undefined)
-  return (ground || below.at(-1))?.id ?? start
+  return below.at(-1)?.id ?? start
 }
 
 /** Another number for a new shape whose name one of the others has. */

@@ -204,6 +204,23 @@ test.each([0, 1])('what lies on the golf takes its place also as the first of it
   expect(names(rebuildLayoutDoc(without, base.sources))).toEqual(all)
 })
 
+test.each([['beach'], ['rocks'], ['gravel', 'dirt', 'rocks', 'beach']])(
+  'the first %s of a course lies on its rough, not under it',
+  (...surfaces) => {
+    const edits = surfaces.map(
+      (surface, place): SourceEdit => ({
+        op: 'add',
+        unitId: surface,
+        slot: 'osmCtx.landcoverRings',
+        value: { surface, source: 'drawn', points: { $pts: surface } },
+        pointLists: [{ id: surface, points: square(700 + 50 * place, 700, 40) }],
+      }),
+    )
+    const names = ({ layers }: LayoutDocument) => layers.map(({ name }) => name)
+    expect(names(rebuild(...edits))).toEqual(names(build(...edits)))
+  },
+)
+
 test('the first green on an island is painted after the water', () => {
   const isOnIsland = ({ id }: LayoutLayer) => id === 'layer:OSM Greens#2'
   const [green] = base.doc.layers.find(isOnIsland)!.featureIds

@@ -1,5 +1,6 @@
 /** A course's layout as the running game is given it. */
 import type { DraftChange, LayoutAdd, ShapeRow, ShapeSettingChange } from '../draft/draft-change'
+import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import type { Frame } from '../geometry/frame'
 import { applyHoleElementMoves, type FurnishedHole } from '../layout/holes/hole-element-moves'
@@ -76,7 +77,9 @@ const storedNames = rememberedOf((stored: readonly Pick<LayoutFeature, 'id' | 'n
  * The game tells shapes apart by their names, and knows those of the stored course: a shape keeps
  * its stored name, and a new one takes a name that is free.
  */
-export function withLiveNames(
+export const withLiveNames = remembered(nameForTheGame)
+
+function nameForTheGame(
   features: readonly LayoutFeature[],
   stored: readonly Pick<LayoutFeature, 'id' | 'name'>[],
 ): LayoutFeature[] {

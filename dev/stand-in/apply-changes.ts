@@ -1,11 +1,6 @@
-/**
- * Lays published changes onto a stored course. Card fields, tees, the look, golf shapes, what stands on
- * the holes, alignments and reshaped ground are kept; other changes only stand in the course's history.
- */
+/** Lays published changes onto a stored course: every kind that a draft can hold. */
 
-import { randomUUID } from 'node:crypto'
 import type {
-  AddTee,
   CanvasChange,
   DraftChange,
   GroundBlockChange,
@@ -14,110 +9,100 @@ import type {
 } from '../../course/draft/draft-change'
 import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
-import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
 import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
-import type { Point } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
-import { pointsIdOf } from '../../course/sources/document/source-refs'
-import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
-import { landmarksSlot } from '../../course/sources/trace/slot-datum'
+import { addHoles, addTee, addYardages, reorderHoles } from './changed-card'
+import { keepGolfEdit } from './golf-shapes'
+import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
-import { hasObject, layRocks, placeObject, plantTrees, takeObjectOff } from './placed-things'
-import type { CourseTee } from './world/course/card'
-import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
-
-/** The part of the client's own map that its changes refer to. */
-export type LiveMap = LiveSources | null | undefined
+import {
+  keepMapEdit,
+  type LiveMap,
+  outlineIdOf,
+  pointListOf,
+  setShapeSetting,
+  setWaterField,
+  setWaterStretch,
+} from './map-rows'
+import { keepTreeAreas, layRocks, plantTrees } from './placed-things'
+import { type Course, cardField } from './world/course/course'
 
 export const isCardTable = (table: string) =>
   ['clubs', 'courses', 'tees', 'holes', 'hole_tees'].includes(table)
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   plantTrees(course, changes)
+  keepTreeAreas(course, changes)
   layRocks(course, changes)
-  for (const change of changes) {
-    keepAlignment(course.alignment, change)
-    switch (change.op) {
-      case 'field':
-        course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
-        break
-      case 'addTee':
-        addTee(course, change)
-        break
-      case 'removeTee': {
-        const place = course.tees.findIndex(
-          ({ id, name }) => cardField(course, 'tees', id, 'name', name) === change.name,
-        )
-        if (place >= 0) course.formerTees.push(...course.tees.splice(place, 1))
-        break
-      }
-      case 'look':
-        course.look = { ...course.look, [change.field]: String(change.value ?? '') }
-        break
-      case 'layoutAdd':
-      case 'layoutMove':
-      case 'layoutRemove':
-      case 'layoutRetag':
-        placeElement(course, change)
-        break
-      case 'groundBlock':
-        reshapeGround(course, change)
-        break
-      case 'canvas':
-        course.terrain.footprint = movedTo(change)
-        break
-      case 'surroundings':
-        course.terrain.surroundings = change
-        break
-      case 'points':
-        reshape(course, change, live)
-        break
-      case 'add':
-        if (change.slot === landmarksSlot) placeObject(course, change)
-        else addShape(course, change, live)
-        break
-      case 'unit':
-        if ((change as LiveEdit).row?.table === 'landmarks') moveObject(course, change, live)
-        break
-      case 'remove': {
-        const island = islandOf(course, change.unitId, live)
-        const id = shapeIdOf(live, change.unitId)
-        const stored = id && course.golf.find(shape => shape.id === id)
-        if (island) island.points = []
-        else if (stored) stored.removed = true
-        else takeObjectOff(course, objectIdOf(live, change.unitId))
-      }
-    }
-  }
+  for (const change of changes) applyChange(course, change, live)
+  followNewOutlines(course, changes)
 }
 
-export function addTee(course: Course, change: AddTee) {
-  const { name, isCombo, colorHex = '#8a8f98', playsFrom = {} } = change
-  const tee: CourseTee = {
-    id: randomUUID(),
-    name,
-    colorHex,
-    men: null,
-    women: null,
-    row: 1 + Math.max(-1, ...course.tees.map(({ row }) => row)),
-    isCombo,
-  }
-  for (const hole of course.holes) {
-    const { number, id } = hole
-    const from = course.tees.find(other => other.name === playsFrom[number])
-    const cells = {
-      yardage: from ? yardsOf(course, hole, from.name) : change.yardages?.[number],
-      par: change.pars?.[number],
-      playsFromTeeId: from?.id,
+function applyChange(course: Course, change: DraftChange, live: LiveMap) {
+  keepAlignment(course.alignment, change)
+  switch (change.op) {
+    case 'field':
+      course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
+      break
+    case 'addTee':
+      addTee(course, change)
+      break
+    case 'addYardages':
+      addYardages(course, change)
+      break
+    case 'addHoles':
+      addHoles(course, change.holes)
+      if (change.convertNine) course.isNine = false
+      break
+    case 'removeTee': {
+      const place = course.tees.findIndex(
+        ({ id, name }) => cardField(course, 'tees', id, 'name', name) === change.name,
+      )
+      if (place >= 0) course.formerTees.push(...course.tees.splice(place, 1))
+      break
     }
-    for (const [field, value] of Object.entries(cells)) {
-      if (value) course.cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
-    }
+    case 'look':
+      course.look = { ...course.look, [change.field]: String(change.value ?? '') }
+      break
+    case 'holeOrder':
+      reorderHoles(course, change.order)
+      break
+    case 'layoutAdd':
+    case 'layoutMove':
+    case 'layoutRemove':
+    case 'layoutRetag':
+      placeElement(course, change)
+      break
+    case 'groundBlock':
+      reshapeGround(course, change)
+      break
+    case 'canvas':
+      course.terrain.footprint = movedTo(change)
+      break
+    case 'surroundings':
+      course.terrain.surroundings = change
+      break
+    case 'water':
+      setWaterField(course, change)
+      break
+    case 'waterStretch':
+      setWaterStretch(course, change)
+      break
+    case 'shapeSetting':
+      setShapeSetting(course, change)
+      break
+    case 'ue5Shapes':
+      keepJoinedShapes(course, change.shapes)
+      break
+    case 'customAssets':
+      placeImportedAssets(course, change)
+      break
+    case 'points':
+    case 'add':
+    case 'unit':
+    case 'remove':
+      if (!keepGolfEdit(course, change, live)) keepMapEdit(course, change, live)
   }
-  for (const [field, value] of Object.entries(change.ratings ?? {})) {
-    course.cardFields.set(`tees:${tee.id}:${field}`, value)
-  }
-  course.tees.push(tee)
 }
 
 export function movedTo(change: Omit<CanvasChange, 'op'>) {
@@ -127,82 +112,23 @@ export function movedTo(change: Omit<CanvasChange, 'op'>) {
   return { center: { lat, lon }, innerMeters, outerMeters, widthMeters, lengthMeters }
 }
 
-/** The stored golf shape that a unit of the client's map stands for. */
-export function shapeIdOf(live: LiveMap, unitId: string): string | undefined {
-  const unit = live?.sources.units.find(({ id }) => id === unitId)
-  return shapeRef(live, pointListOf(unit?.value))?.shapeId
-}
-
-const ringOf = ({ golf }: Course, live: LiveMap, pointsId: string | null) => {
-  const { shapeId, ring = 0 } = shapeRef(live, pointsId) ?? {}
-  return golf.find(({ id }) => id === shapeId)?.rings[ring]
-}
-
-/** The opening in a stored shape that a unit of the client's map stands for. */
-export function islandOf(course: Course, unitId: string, live: LiveMap) {
-  const unit = live?.sources.units.find(({ id }) => id === unitId)
-  const ring = unit && ringOf(course, live, pointListOf(unit.value))
-  return ring?.role === 'inner' ? ring : undefined
-}
-
-/** A placed object keeps the id that it was placed with. */
-export function objectIdOf(live: LiveMap, unitId: string): string {
-  const unit = live?.sources.units.find(({ id }) => id === unitId)
-  return (unit?.value as { id?: string } | null | undefined)?.id ?? unitId
-}
-
-const shapeRef = (live: LiveMap, pointsId: string | null) =>
-  live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape
-
-/** A value is the reference to its points, or holds it. */
-const pointListOf = (value: unknown) =>
-  pointsIdOf(value) ?? pointsIdOf((value as { points?: unknown } | null | undefined)?.points)
-
-type Edit<Op extends LiveEdit['op']> = Extract<LiveEdit, { op: Op }>
-
-const unmovedDegrees = 1e-9
-
-function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
-  const { row, points, curve, lonLat, pointsId } = edit
-  if (row?.table !== 'golf_shapes' || !lonLat) return
-  // Whoever sends no map of their own means the outline of the row.
-  const ring = live
-    ? ringOf(course, live, pointsId)
-    : course.golf.find(({ id }) => id === row.id)?.rings[0]
-  if (!ring) return
-  const [first, last] = [ring.points[0], ring.points.at(-1)]
-  const wasClosed = ring.points.length > 2 && String(first) === String(last)
-  const isClosed = String(points[0]) === String(points.at(-1))
-  const placed = wasClosed && !isClosed ? [...points, points[0]!] : points
-  // Shapes share an edge only where their nodes are exactly the same.
-  const known = new Map(ring.points.map(point => [placeOf(point), point]))
-  ring.points = placed.map(point => known.get(placeOf(point)) ?? point)
-  if (curve) ring.curve = curve as NonNullable<typeof ring.curve>
-  else delete ring.curve
-}
-
-const placeOf = (point: Point) => point.map(degrees => Math.round(degrees / unmovedDegrees)).join()
-
-function addShape(course: Course, edit: Edit<'add'>, live: LiveMap) {
-  const { slot, value, unitId, pointLists, lonLat } = edit
-  const kind = slotSurfaceKind(slot, value)
-  if (!kind || !lonLat) return
-  const pointsId = pointListOf(value)
-  const list = pointLists.find(({ id }) => id === pointsId)
-  if (!list) {
-    // A stored shape becomes one of another kind, and keeps its outline.
-    const stored = course.golf.find(({ id }) => id === shapeRef(live, pointsId)?.shapeId)
-    if (stored) course.golf.push({ ...stored, id: unitId, kind })
-    return
-  }
-  const [first] = list.points
-  const points = slot === 'osmGolf.pathLines' ? list.points : [...list.points, first!]
-  course.golf.push({ id: unitId, kind, origin: 'player', rings: [{ role: 'whole', points }] })
-}
-
-function moveObject(course: Course, { unitId, value }: Edit<'unit'>, live: LiveMap) {
-  const id = objectIdOf(live, unitId)
-  if (hasObject(course, id)) placeObject(course, { unitId: id, value })
+/**
+ * A setting names its shape by an outline of the client's map. A new shape gets another name there
+ * when the course is read again.
+ */
+function followNewOutlines(course: Course, changes: readonly DraftChange[]) {
+  const names = new Map(
+    changes.flatMap((change): [string, string][] => {
+      const drawn = change.op === 'add' && pointListOf(change.value)
+      return drawn ? [[drawn, outlineIdOf(course.id, change)]] : []
+    }),
+  )
+  course.units = course.units.map(unit => {
+    if (unit.slot !== 'groundSettings') return unit
+    const { shape } = unit.value as { shape?: string }
+    const name = shape && names.get(shape)
+    return name ? { ...unit, value: { ...(unit.value as object), shape: name } } : unit
+  })
 }
 
 function reshapeGround(course: Course, { row, col, terrainId, deltasCm }: GroundBlockChange) {

@@ -34,8 +34,8 @@ function joinPreview(call: Call): JoinPreview {
   const after = course.holes.map(({ number, par, line }) => ({
     number,
     par,
-    tees: [line[0]!],
-    pins: [line.at(-1)!],
+    tees: line.slice(0, 1),
+    pins: line.slice(-1),
   }))
   const added = treesAround(course, 260, 185)
   return {

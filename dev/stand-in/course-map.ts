@@ -47,7 +47,7 @@ async function editorRecord(state: State, course: Course, address: string): Prom
     canvas: await canvasOf(state, course, address),
     layouts: holes.map(({ layout }) => layout),
     look: { approved: course.look, shown: course.look },
-    referenceImages: alignment.pictures,
+    referenceImages: course.units,
   }
 }
 
@@ -94,9 +94,10 @@ export const courseMapRoutes: RouteGroup = {
       items: routingsOf(findCourse(state, params.id)),
     }),
     'GET /api/directory/:id/editor/canopy-offset': ({ state, params }) => {
-      const { treeTiles } = findCourse(state, params.id).rows
+      const { rows, alignment } = findCourse(state, params.id)
+      const { treeTiles } = rows
       const stored = treeTiles.length > 0
-      return { ...(stored && { laid: { x: 0, y: 0 } }), player: null, stored }
+      return { ...(stored && { laid: { x: 0, y: 0 } }), player: alignment.canopy, stored }
     },
   },
 }

@@ -36,7 +36,9 @@ function editableCard(state: State, course: Course): EditableCard {
   const field = <Value>(table: string, rowId: string, name: string, seed: Value) =>
     cardField(course, table, rowId, name, seed)
   const name = field('courses', id, 'name', course.name)
-  const town = state.towns.find(one => one.name === club.city)
+  const seedTown = state.towns.find(one => one.name === club.city)
+  const cityId = field('clubs', club.id, 'cityId', seedTown?.id ?? null)
+  const city = state.towns.find(({ id }) => id === cityId)?.name ?? club.city
   const others = state.courses.filter(one => one.club === club && one !== course)
   return {
     courseId: id,
@@ -74,8 +76,8 @@ function editableCard(state: State, course: Course): EditableCard {
       id: club.id,
       name: field('clubs', club.id, 'name', club.name),
       address: field('clubs', club.id, 'address', club.address),
-      cityId: field('clubs', club.id, 'cityId', town?.id ?? null),
-      city: club.city,
+      cityId,
+      city,
       state: club.state,
       country: teskland.name,
       courses: others.map(other => ({ id: other.id, name: other.name })),

@@ -1,10 +1,9 @@
 /** Publishing courses of the editor project, and moving them to a newer engine. */
+import { requiredEngineGeneration } from '../../bridge/required-engine'
 import { type CourseVersion, findPublished } from './published-courses'
 import { notFound, Refusal, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import { openUpload, uploadAddress, uploadedFile } from './uploads'
-
-const gameEngine = '5.8'
 
 function openCourseUpload(call: SignedInCall, kind: string) {
   const { state, body } = call
@@ -74,7 +73,7 @@ export const courseUploadRoutes: RouteGroup = {
       return { downloadUrl: uploadAddress(address, sourceKey) }
     },
     'GET /api/courses/upgrade-candidates': ({ state, query }) => {
-      const targetEngine = query.get('engine') ?? gameEngine
+      const targetEngine = query.get('engine') ?? requiredEngineGeneration
       const items = state.publishedCourses.flatMap(({ id, title, versions }) => {
         const index = versions.findIndex(({ isActive }) => isActive)
         const version = versions[index]

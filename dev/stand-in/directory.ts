@@ -193,7 +193,7 @@ const frontAndBack = ({ state, params, query }: Call) => {
 export const playerCard = (course: Course, holes = course.holes): CourseCard => ({
   holes: holes.map(hole => ({
     number: hole.number,
-    par: cardField(course, 'holes', hole.id, 'par', hole.par),
+    par: cardField<number | null>(course, 'holes', hole.id, 'par', null) ?? hole.par,
     parWomen: cardField(course, 'holes', hole.id, 'parWomen', hole.par),
     handicapIndex: cardField(course, 'holes', hole.id, 'handicap', hole.handicap),
     handicapIndexWomen: cardField(course, 'holes', hole.id, 'handicapWomen', hole.handicapWomen),
@@ -202,12 +202,12 @@ export const playerCard = (course: Course, holes = course.holes): CourseCard => 
       yardage: yardsOf(course, hole, name) || null,
     })),
   })),
-  teeBoxes: course.tees.map(({ name, colorHex, men }) => ({
+  teeBoxes: course.tees.map(({ id, name, colorHex, men, isCombo = false }) => ({
     teeId: name,
     color: parseHexColor(colorHex)!,
-    isCombo: false,
-    courseRating: men?.rating ?? null,
-    slopeRating: men?.slope ?? null,
+    isCombo,
+    courseRating: cardField(course, 'tees', id, 'menCourseRating', men?.rating ?? null),
+    slopeRating: cardField(course, 'tees', id, 'menSlopeRating', men?.slope ?? null),
   })),
 })
 

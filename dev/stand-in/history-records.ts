@@ -1,6 +1,7 @@
 /** What the course's history says of each published change. */
 
 import type {
+  AddYardages,
   DraftChange,
   LayoutOp,
   LonLat,
@@ -16,9 +17,11 @@ import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { isCustomAssetTags } from '../../course/sources/map/placed-objects'
 import type { HistoryChange } from '../../server/types/course-history'
-import { islandOf, type LiveMap, objectIdOf, shapeIdOf } from './apply-changes'
+import { islandOf, shapeIdOf } from './golf-shapes'
 import { holeLayoutOf } from './hole-layout'
-import type { Course } from './world/course/course'
+import { joinedId } from './imported-changes'
+import { type LiveMap, nameOfAdded, rowNameOf } from './map-rows'
+import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
 export type HistoryRecord = Omit<HistoryChange, 'id'>
 
@@ -48,6 +51,8 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     }
     case 'addTee':
       return [{ table: 'tees', field: 'name', kind: 'add', before: null, after: change.name }]
+    case 'addYardages':
+      return yardageRecords(change, where.course)
     case 'removeTee':
       return [{ table: 'tees', field: 'name', kind: 'remove', before: change.name, after: null }]
     case 'addHoles':
@@ -95,7 +100,7 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
         table: 'directory.golf_shapes',
         field: 'shape',
         kind: 'add',
-        targetId: `joined-${index}`,
+        targetId: joinedId(where.course, index),
         subject: { kind },
       }))
     case 'customAssets':
@@ -116,6 +121,22 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
       return [{ table: `course.${op}`, field: op, kind: 'setField', before: after.from, after }]
     }
   }
+}
+
+function yardageRecords({ teeId, ...cells }: AddYardages, course: Course): HistoryRecord[] {
+  const tee = course.tees.find(({ id }) => id === teeId)
+  return course.holes.flatMap(hole => {
+    if (!tee) return []
+    const targetId = yardageRowId(hole.id, tee)
+    return (['yardages', 'pars'] as const).flatMap(column => {
+      const after = cells[column]?.[hole.number]
+      if (!after) return []
+      const field = column === 'pars' ? 'par' : 'yardage'
+      const seed = field === 'par' ? null : yardsOf(course, hole, tee.name) || null
+      const before = cardField(course, 'hole_tees', targetId, field, seed)
+      return [{ table: 'hole_tees', field, kind: 'setField', before, after, targetId }]
+    })
+  })
 }
 
 function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
@@ -200,7 +221,7 @@ function shapeRecord(
   }
   const { unitId } = change
   if (change.op === 'unit') {
-    return fieldRecord('value', null, change.value, rowName(change.row) ?? unitId)
+    return fieldRecord('value', null, change.value, rowName(change.row) ?? rowNameOf(live, unitId))
   }
   if (change.op === 'add') {
     const { tags } = (change.value ?? {}) as { tags?: Record<string, string> }
@@ -224,7 +245,7 @@ function shapeRecord(
           targetId: unitId,
           subject: { kind },
         }
-      : { table: 'directory.features', field: 'source', kind: 'add', targetId: unitId }
+      : { table: 'directory.features', field: 'source', kind: 'add', targetId: nameOfAdded(change) }
   }
   const targetId = shapeIdOf(live, unitId)
   const shape = course.golf.find(({ id }) => id === targetId)
@@ -237,5 +258,5 @@ function shapeRecord(
   const gone = { field: 'deleted', kind: 'remove', before: false, after: true }
   return shape
     ? { table, ...gone, targetId, subject: { kind: shape.kind } }
-    : { table: 'directory.features', ...gone, targetId: objectIdOf(live, unitId) }
+    : { table: 'directory.features', ...gone, targetId: rowNameOf(live, unitId) }
 }

@@ -75,8 +75,9 @@ export function holeLayoutOf(
 function layoutHole(course: Course, hole: StoredHole): LayoutHole {
   const { frame, tees } = course
   const { id, number, line, layout } = hole
+  const added = tees.flatMap(({ name }) => (yardsOf(course, hole, name) ? [name] : []))
   const yardages = Object.fromEntries(
-    Object.keys(hole.yardages).map(tee => [
+    [...new Set([...Object.keys(hole.yardages), ...added])].map(tee => [
       tee,
       tees.some(({ name }) => name === tee) ? yardsOf(course, hole, tee) : hole.yardages[tee]!,
     ]),
@@ -111,7 +112,7 @@ function layoutHole(course: Course, hole: StoredHole): LayoutHole {
   ]
   return {
     holeNumber: number,
-    par: cardField(course, 'holes', id, 'par', hole.par),
+    par: cardField<number | null>(course, 'holes', id, 'par', null) ?? hole.par,
     cardYardages: yardages,
     elements,
     playLine: line,

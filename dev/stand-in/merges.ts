@@ -1,4 +1,5 @@
 /** Joining listings of one course, or of one club, into one. Any player may. */
+import type { MergeListings } from '../../course/draft/draft-change'
 import type {
   ClubMergePreview,
   ClubMergeResult,
@@ -27,6 +28,33 @@ const most = <Item>(items: Item[], worth: (item: Item) => number) =>
 function atLeastTwo<Item>(items: Item[]): Item[] {
   if (new Set(items).size > 1) return items
   throw new Refusal(400, 'A merge takes two listings or more', 'bad_request')
+}
+
+export function mergeListings(state: State, merge: Omit<MergeListings, 'op'>): MergeResult {
+  const courses = atLeastTwo(merge.courseIds.map(id => findCourse(state, id)))
+  const survivor = findCourse(state, merge.survivorId)
+  const name = nameOf(findCourse(state, merge.nameFrom))
+  const { holes, tees, hasCard, cardFields } = findCourse(state, merge.cardFrom)
+  const others = courses.filter(course => course !== survivor)
+  // A course that is played as half of another cannot go.
+  const refused = others.filter(({ isNine }) => isNine !== survivor.isNine)
+  const merged = others.filter(course => !refused.includes(course))
+  state.courses = state.courses.filter(course => !merged.includes(course))
+  for (const round of state.rounds) {
+    if (merged.some(({ id }) => id === round.courseId)) round.courseId = survivor.id
+  }
+  const earlier = nameOf(survivor)
+  Object.assign(survivor, { name, holes, tees, hasCard, cardFields: new Map(cardFields) })
+  survivor.cardFields.delete(`courses:${survivor.id}:name`)
+  return {
+    merged: merged.map(course => ({ name: nameOf(course) })),
+    survivor: { name: earlier },
+    name,
+    refused: refused.map(course => ({
+      name: nameOf(course),
+      why: course.isNine ? 'it is one of its club’s nines' : 'it is no nine',
+    })),
+  }
 }
 
 export const mergeRoutes: RouteGroup = {
@@ -59,32 +87,7 @@ export const mergeRoutes: RouteGroup = {
         },
       }
     },
-    'POST /api/directory/merges': ({ state, body }): MergeResult => {
-      const courses = atLeastTwo((body.courseIds as string[]).map(id => findCourse(state, id)))
-      const survivor = findCourse(state, body.survivorId)
-      const name = nameOf(findCourse(state, body.nameFrom))
-      const { holes, tees, hasCard, cardFields } = findCourse(state, body.cardFrom)
-      const others = courses.filter(course => course !== survivor)
-      // A course that is played as half of another cannot go.
-      const refused = others.filter(({ isNine }) => isNine !== survivor.isNine)
-      const merged = others.filter(course => !refused.includes(course))
-      state.courses = state.courses.filter(course => !merged.includes(course))
-      for (const round of state.rounds) {
-        if (merged.some(({ id }) => id === round.courseId)) round.courseId = survivor.id
-      }
-      const earlier = nameOf(survivor)
-      Object.assign(survivor, { name, holes, tees, hasCard, cardFields: new Map(cardFields) })
-      survivor.cardFields.delete(`courses:${survivor.id}:name`)
-      return {
-        merged: merged.map(course => ({ name: nameOf(course) })),
-        survivor: { name: earlier },
-        name,
-        refused: refused.map(course => ({
-          name: nameOf(course),
-          why: course.isNine ? 'it is one of its club’s nines' : 'it is no nine',
-        })),
-      }
-    },
+    'POST /api/directory/merges': ({ state, body }) => mergeListings(state, body),
     'GET /api/directory/merges/clubs/preview': ({ state, query }): ClubMergePreview => {
       const clubs = idsOf(query).map(id => findClub(state, id))
       const survivorId = most(clubs, ({ courses }) => courses.length).club.id

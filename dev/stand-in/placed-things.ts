@@ -1,8 +1,6 @@
-/** Trees and objects that players place on a course, and take off again. */
+/** Trees and rocks that players place on a course, and take off again. */
 import { randomUUID } from 'node:crypto'
-import type { OsmElement } from '../../course/catalogs/osm-element'
 import type { DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
-import type { LiveEdit } from '../../course/draft/live-rows'
 import { applyRockEdits } from '../../course/draft/rock-edits'
 import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
 import type { Point } from '../../course/geometry/point'
@@ -22,6 +20,30 @@ export function plantTrees(course: Course, changes: readonly DraftChange[]) {
   )
   // The rows are those of every world that was made.
   course.rows = { ...course.rows, treeTiles }
+}
+
+export function keepTreeAreas(course: Course, changes: readonly DraftChange[]) {
+  // A draft names its own areas.
+  const ids = new Map<string, string>()
+  for (const edit of treeEditsOf(changes)) {
+    const areas = course.treeAreas ?? []
+    if (edit.op === 'area') {
+      const { ref, polygons, was = [], spacingM, mix } = edit
+      const areaId = edit.areaId && (ids.get(edit.areaId) ?? edit.areaId)
+      const known = areas.find(({ id }) => id === areaId)
+      const id = known?.id ?? randomUUID()
+      if (ref) ids.set(ref, id)
+      const fresh = { id, title: null, source: 'player', measuredSpacingM: null, polygons: was }
+      const area = { ...(known ?? fresh), ...(polygons && { polygons }), spacingM, mix }
+      course.treeAreas = known ? areas.map(one => (one === known ? area : one)) : [...areas, area]
+    } else if (edit.op === 'areaRemove' || edit.op === 'areaTitle') {
+      const id = ids.get(edit.areaId) ?? edit.areaId
+      course.treeAreas = areas.flatMap(area => {
+        if (area.id !== id) return area
+        return edit.op === 'areaTitle' ? { ...area, title: edit.title } : []
+      })
+    }
+  }
 }
 
 /** Takes off what was planted, by its place. */
@@ -74,44 +96,4 @@ export function putRockBack(course: Course, edit: RockEdit) {
 function setRocks(course: Course, rocks: MapRock[]) {
   course.rocks = rocks
   course.rows = { ...course.rows, rocks: rockRowsOf(rocks) }
-}
-
-type Landmark = { point: Point; tags?: Record<string, string> }
-
-export function placeObject(
-  course: Course,
-  { unitId, value }: Pick<Extract<LiveEdit, { op: 'add' }>, 'unitId' | 'value'>,
-) {
-  const { point, tags } = value as Landmark
-  const [lon, lat] = point
-  changeObjects(course, unitId, [{ type: 'node', id: unitId, lon, lat, tags }])
-}
-
-export const takeObjectOff = (course: Course, id: string) => changeObjects(course, id, [])
-
-export const hasObject = (course: Course, id: string) =>
-  objectsOf(course).some(element => String(element.id) === id)
-
-/** Where it was before its last change. */
-export function putObjectBack(course: Course, id: string) {
-  const place = course.formerObjects.findLastIndex(element => String(element.id) === id)
-  if (place < 0) return
-  const former = course.formerObjects.splice(place, 1)
-  const { length } = course.formerObjects
-  changeObjects(course, id, former)
-  // What it replaces is not to be put back in turn.
-  course.formerObjects.length = length
-}
-
-const objectsOf = ({ rows }: Course) => rows.map?.landmarks?.elements ?? []
-
-type MapTables = NonNullable<Course['rows']['map']>
-
-function changeObjects(course: Course, id: string, placed: MapTables[string]['elements']) {
-  const map = course.rows.map ?? {}
-  const isMeant = (element: OsmElement) => String(element.id) === id
-  const others = objectsOf(course).filter(element => !isMeant(element))
-  course.formerObjects.push(...objectsOf(course).filter(isMeant))
-  const landmarks = { ...map.landmarks, elements: [...others, ...placed] }
-  course.rows = { ...course.rows, map: { ...map, landmarks } }
 }

@@ -1,7 +1,8 @@
 /** Courses that players add to the directory, and what players changed in it. */
+import type { AddTee, NewHole } from '../../course/draft/draft-change'
 import type { Point } from '../../course/geometry/point'
-import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
 import { movedTo } from './apply-changes'
+import { addTee, setHoleFields } from './changed-card'
 import { kmBetween } from './course-record'
 import { latLon, nameOf } from './directory'
 import { Refusal, type RouteGroup, type SignedInCall } from './routing'
@@ -10,8 +11,8 @@ import { type Course, makeCourse, newClub, seedVersion } from './world/course/co
 import { drawSmallCourse, frameAt, uuids } from './world/course/small-course'
 
 type Added = {
-  holes: Partial<Record<'number' | 'par' | 'handicap' | 'handicapWomen', number | null>>[]
-  tees: { name: string; colorHex?: string; yardages?: Record<string, number> }[]
+  holes: (Pick<NewHole, 'number'> & Partial<NewHole>)[]
+  tees: Omit<AddTee, 'op'>[]
   fields: { field: string; value: unknown }[]
 }
 
@@ -43,27 +44,14 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
     stage: 'waiting',
     isPractice: isPracticeFacility,
     hasCard: holes.length > 0,
-    ...(tees.length > 0 && {
-      tees: tees.map(({ name: tee, colorHex }, index) => ({
-        id: `${drawn.tees[0]!.id.slice(0, -3)}9${String(index).padStart(2, '0')}`,
-        name: tee,
-        colorHex: colorToHex(cardTeeColor({ name: tee, colorHex })),
-        men: null,
-        women: null,
-        row: index,
-      })),
-    }),
+    ...(tees.length > 0 && { tees: [] }),
   })
   added.history = [{ ...seedVersion(nextId()), publishedAt: new Date().toISOString() }]
   if (footprint) added.terrain.footprint = movedTo(footprint)
-  for (const [index, hole] of added.holes.entries()) {
-    const { handicap, handicapWomen } = holes[index]!
-    hole.handicap = handicap ?? hole.handicap
-    hole.handicapWomen = handicapWomen ?? hole.handicapWomen
-    hole.yardages = Object.fromEntries(
-      tees.map(tee => [tee.name, tee.yardages?.[hole.number] ?? 0]),
-    )
-  }
+  // The card says how long they are, and not what was drawn.
+  for (const hole of added.holes) hole.yardages = {}
+  setHoleFields(added, holes)
+  for (const tee of tees) addTee(added, tee)
   for (const { field, value } of fields) added.cardFields.set(`courses:${added.id}:${field}`, value)
   state.courses.push(added)
   return added

@@ -5,6 +5,7 @@ import type {
   GroundBlockChange,
   LayoutOp,
   RockEdit,
+  ShapeSettingChange,
   TreeEdit,
 } from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
@@ -14,9 +15,12 @@ import type { HistoryChange, OsmDifference } from '../../server/types/course-his
 import type { HoleElement } from '../../server/types/directory-course'
 import type { MetreOffset } from '../../server/types/terrain-canvas'
 import { applyChanges, isCardTable } from './apply-changes'
+import { reorderHoles } from './changed-card'
 import { nameOf } from './check-changes'
+import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
-import { putObjectBack, putRockBack, takeObjectOff, uprootTrees } from './placed-things'
+import { hasRow, putRowBack, takeRowOff } from './map-rows'
+import { putRockBack, uprootTrees } from './placed-things'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
 import { type Course, findCourse } from './world/course/course'
@@ -61,21 +65,44 @@ function putBack(course: Course, change: Change) {
   if (table === 'directory.tree_tiles' && change.kind === 'add') {
     uprootTrees(course, after as TreeEdit)
   }
-  const isObject = table === 'directory.landmarks' || table === 'directory.features'
-  if (isObject && change.kind === 'add' && targetId) takeObjectOff(course, targetId)
-  const wasObject = field === 'v/value' || (isObject && field === 'deleted')
-  if (wasObject && targetId) putObjectBack(course, targetId)
-  const isSetting = ['surveyOffset', 'overlayOffset', 'groundBlock'].includes(field)
+  if (table === 'holes' && change.kind === 'add') {
+    course.holes = course.holes.filter(({ number }) => number !== after)
+  }
+  if (field === 'clubId' || (table === 'clubs' && change.kind === 'add')) {
+    course.club = course.formerClubs.pop() ?? course.club
+  }
+  if (table === 'directory.hole_order') putOrderBack(course, (after as { order: number[] }).order)
+  const isOnMap = table === 'directory.landmarks' || table === 'directory.features'
+  if (isOnMap && change.kind === 'add' && targetId) takeRowOff(course, targetId)
+  // A thing may have been taken away under two of its names.
+  const isGone = isOnMap && field === 'deleted' && targetId && !hasRow(course, targetId)
+  if (targetId && (isGone || field.startsWith('v/'))) putRowBack(course, targetId)
+  const isSetting = settings.includes(field)
   if (isSetting && isPlainObject(after)) putSettingBack(course, field, after, before)
   if (table === 'directory.scenery_pieces') putRockBack(course, after as RockEdit)
   if (table === 'directory.golf_shapes') putShapeBack(course, change)
   if (table === 'directory.hole_elements') applyChanges(course, elementsPutBack(change))
 }
 
+const settings = ['surveyOffset', 'canopyOffset', 'overlayOffset', 'groundBlock', 'shapeSetting']
+
+function putOrderBack(course: Course, order: readonly number[]) {
+  const numbers = course.holes.map(({ number }) => number)
+  reorderHoles(
+    course,
+    numbers.map(number => numbers[order.indexOf(number)]!),
+  )
+}
+
 function putSettingBack(course: Course, field: string, after: object, before: unknown) {
   const { overlay } = after as { overlay?: string }
   if (field === 'surveyOffset') course.alignment.shapes = (before ?? null) as MetreOffset | null
-  else if (field === 'groundBlock') {
+  else if (field === 'canopyOffset') {
+    course.alignment.canopy = (before ?? null) as MetreOffset | null
+  } else if (field === 'shapeSetting') {
+    const value = String(before ?? '')
+    applyChanges(course, [{ ...(after as ShapeSettingChange), op: 'shapeSetting', value }])
+  } else if (field === 'groundBlock') {
     const deltasCm = (before ?? []) as number[]
     applyChanges(course, [{ ...(after as GroundBlockChange), op: 'groundBlock', deltasCm }])
   } else if (before) course.alignment.imagery[overlay!] = before as MetreOffset
@@ -84,9 +111,10 @@ function putSettingBack(course: Course, field: string, after: object, before: un
 
 type StoredRing = { coordinates?: Ring[]; ring?: number; curve?: CurveRecord }
 
-function putShapeBack({ golf }: Course, { targetId, field, before }: Change) {
-  const shape = golf.find(({ id }) => id === targetId)
+function putShapeBack(course: Course, { targetId, field, before }: Change) {
+  const shape = course.golf.find(({ id }) => id === targetId)
   if (!shape) return
+  joinPieces(course, shape)
   if (field === 'shape') shape.removed = true
   if (field === 'deleted') shape.removed = false
   const { coordinates, ring = 0, curve } = (before ?? {}) as StoredRing

@@ -1,8 +1,10 @@
 import { afterAll, expect, test } from 'vitest'
+import { layerKinds } from '../../course/catalogs/surfaces/layer-kinds'
 import { withLiveRows } from '../../course/draft/changeset'
 import type { SourceEdit } from '../../course/draft/draft-change'
 import type { Point } from '../../course/geometry/point'
-import { pointsIdOf } from '../../course/sources/document/source-refs'
+import type { NewPointList } from '../../course/sources/document/document'
+import { collectPointListRefs, pointsIdOf } from '../../course/sources/document/source-refs'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import { startStandIn } from './start'
 
@@ -60,4 +62,93 @@ test('edited shapes are read as they were sent, and as before once they are put 
   await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
   const { live } = await readCourse()
   expect(live.sources).toEqual(before.live.sources)
+})
+
+// A square with one rounded corner, in a place of its own.
+function drawn(index: number, pointsId: string): NewPointList {
+  const [x, y] = [150 + (index % 8) * 60, 200 + Math.floor(index / 8) * 60]
+  const points: Point[] = [
+    [x, y],
+    [x + 20, y],
+    [x + 20, y + 20],
+    [x, y + 20],
+  ]
+  const handles: Point[] = [
+    [x + 8, y - 4],
+    [x + 14, y - 4],
+  ]
+  const curve = { curveEnabled: true, bezierControls: [handles, [], [], []] }
+  return { id: pointsId, points, curve }
+}
+
+const readInto = new Map<string, string>([
+  // Around none of the holes, it is another course's.
+  ['osmGolf.courseBoundary', 'osmGolf.otherBoundaries'],
+  // Only the map's own rough is a surface of the golf.
+  ['osmGolf.roughs', 'groundBands'],
+])
+
+const everyDrawing = layerKinds
+  .flatMap(({ draw }) => draw)
+  .filter(({ slot }) => slot !== 'osmCtx.landmarks')
+
+test('whatever can be drawn comes back as it was drawn, and goes with its version', async () => {
+  const before = await readCourse()
+  const sent = everyDrawing.map(({ label, slot, geometry, value }, index) => {
+    const list = drawn(index, `points-${index}`)
+    if (geometry === 'line') list.curve!.bezierControls!.pop()
+    const made = value(list.id, list.points[0]!)
+    const edit: SourceEdit = {
+      op: 'add',
+      unitId: `unit-${index}`,
+      slot,
+      value: made,
+      pointLists: [list],
+    }
+    return { label, slot, list, edit, value: made }
+  })
+  const settings: SourceEdit[] = sent.map(({ list }, index) => ({
+    op: 'add',
+    unitId: `name-${index}`,
+    slot: 'groundSettings',
+    value: { key: 'shape.name', value: `Shape ${index}`, shape: list.id },
+    pointLists: [],
+  }))
+  const edits = [...sent.map(({ edit }) => edit), ...settings]
+  const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
+  await call(`/api/directory/${courseId}/changesets`, changeset)
+
+  const after = await readCourse()
+  const { referenceImages } = await call(`/api/directory/${courseId}/editor`)
+  const isNear = (a: Point | undefined, b: Point) =>
+    a !== undefined && Math.hypot(a[0] - b[0], a[1] - b[1]) < 0.01
+  for (const [index, { label, slot, list, value }] of sent.entries()) {
+    const found = after.pointLists.find(({ points }) => isNear(points[0], list.points[0]!))
+    expect(found, label).toBeDefined()
+    expect(
+      list.points.every((point, node) => isNear(found!.points[node], point)),
+      label,
+    ).toBe(true)
+    expect(found!.curve?.bezierControls?.[0]?.[0]?.[0], label).toBeCloseTo(
+      list.curve!.bezierControls![0]![0]![0],
+      2,
+    )
+    const users = after.units.filter(unit => collectPointListRefs(unit.value).has(found!.id))
+    expect(
+      users.map(unit => unit.slot),
+      label,
+    ).toContain(readInto.get(slot) ?? slot)
+    const { surface, type } = value as { surface?: string; type?: string }
+    expect(users[0]!.value, label).toMatchObject({
+      ...(surface && { surface }),
+      ...(type && { type }),
+    })
+    const name = { key: 'shape.name', value: `Shape ${index}`, shape: found!.id }
+    expect(referenceImages).toContainEqual(expect.objectContaining({ value: name }))
+  }
+
+  const { items } = await call(`/api/course-history/${courseId}`)
+  await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
+  const last = await readCourse()
+  expect(last.live.sources).toEqual(before.live.sources)
 })

@@ -8,7 +8,7 @@ import type { Point } from '../../course/geometry/point'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { projectCurve, withCurve } from '../../course/sources/trace/slot-datum'
-import type { LiveMap } from './apply-changes'
+import type { LiveMap } from './map-rows'
 import type { Course } from './world/course/course'
 
 export function asStored(

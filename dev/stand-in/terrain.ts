@@ -23,7 +23,7 @@ function viewState(state: State, course: Course): FootprintViewState {
   const { outerMeters, horizonMeters } = surroundingsOf(course)
   const built = findBuild(state, course)?.surroundings
   return {
-    points: course.holes.flatMap(({ line }) => [line[0], line.at(-1)]),
+    points: course.holes.flatMap(({ line }) => [...line.slice(0, 1), ...line.slice(-1)]),
     settings: { radiusM: 8000, readableM: 2000, objectM: 8, marginM: 100 },
     playKey: `${course.id}-${course.revision}`,
     surroundings: {

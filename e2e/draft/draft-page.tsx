@@ -9,6 +9,7 @@ import type { FeatureSource, LayoutDocument } from '../../course/layout/records'
 import type { PreparedSources } from '../../course/sources/document/document'
 import { courseDraftOperations, readCourseDraft } from '../../ui/draft/course-draft'
 import { DraftButton } from '../../ui/draft/dialogs/draft-button'
+import { forgetfulJournal } from '../../ui/draft/draft-journal'
 import type { DraftState } from '../../ui/draft/draft-state'
 import { createDraftStore } from '../../ui/draft/draft-store'
 import { DraftContext } from '../../ui/draft/use-draft'
@@ -16,7 +17,7 @@ import '../../ui/kit/base.css'
 
 const never = () => new Promise<never>(() => {})
 const client = { getEditorDraft: never, saveEditorDraft: never, patchEditorDraft: never }
-const store = createDraftStore('new', client, { read: () => null, write: () => {} })
+const store = createDraftStore('new', client, forgetfulJournal)
 const cannot = () => Promise.reject(new Error('not in a measurement'))
 const submits = {
   submit: cannot,

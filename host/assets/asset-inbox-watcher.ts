@@ -97,7 +97,10 @@ export class AssetInboxWatcher {
     for (const item of found) {
       const { name, bytes, modifiedMs } = item
       if (isSame(this.#undeletable.get(name), item)) {
-        await rm(join(this.folder, name), { force: true }).catch(() => {})
+        await rm(join(this.folder, name), { force: true }).then(
+          () => this.#undeletable.delete(name),
+          () => {},
+        )
         continue
       }
       let seen = this.#seen.get(name)

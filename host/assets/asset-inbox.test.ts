@@ -101,6 +101,9 @@ test('a model that another program holds is not taken again, and goes later', as
   held.clear()
   await after(0)
   expect(await readdir(folder)).toEqual([])
+  // Put in again with its time kept, it is another upload.
+  await send('chair.glb', 5)
+  expect(await after(0)).toEqual([['chair.glb', false]])
 })
 
 test('changes are told once the folder is quiet, and the heartbeat ends with the watch', async () => {

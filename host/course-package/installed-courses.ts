@@ -1,6 +1,7 @@
-import { mkdir, mkdtemp, readdir, readFile, rename, rm, rmdir } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, rmdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { exists } from '../files/exists'
+import { movePatiently } from '../files/move-patiently'
 import { courseDefinitionName } from './course-definition'
 
 /**
@@ -39,7 +40,7 @@ async function putBack(replaced: string, parentFolder: string) {
   for (const name of await readdir(replaced).catch(() => [])) {
     const course = join(parentFolder, name)
     // The game may have downloaded it again.
-    if (!(await exists(course))) await rename(join(replaced, name), course)
+    if (!(await exists(course))) await movePatiently(join(replaced, name), course)
   }
 }
 
@@ -50,7 +51,7 @@ async function putBack(replaced: string, parentFolder: string) {
 export async function removeCourse(folder: string) {
   const place = await makePlaceAside(dirname(folder))
   try {
-    await rename(folder, join(place, 'old'))
+    await movePatiently(folder, join(place, 'old'))
   } finally {
     await rm(place, { recursive: true, force: true }).catch(() => {})
     // Fails while other courses lie there.
@@ -80,7 +81,7 @@ export async function removeOtherInstallsOfCourse(
     const folder = join(parentFolder, name)
     const installed = await readInstalledCourseId(folder)
     if (installed?.toLowerCase() === courseId.toLowerCase()) {
-      await rename(folder, join(replaced, name))
+      await movePatiently(folder, join(replaced, name))
     }
   }
 }

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -18,5 +18,23 @@ test('a write that cannot finish leaves the old content and no temporary file', 
 
   expect(await readFile(path, 'utf8')).toBe('old')
   expect(await readdir(join(folder, 'new'))).toEqual(['settings.json', 'taken'])
+  await rm(folder, { recursive: true })
+})
+
+test('a reader only delays a write, and the last write is what stays', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'atomic-'))
+  const path = join(folder, 'course.json')
+  await writeFileAtomically(path, 'old', `${path}.0`)
+
+  // Windows replaces no file that is open.
+  const reader = await open(path)
+  setTimeout(() => reader.close(), 200)
+  const long = new Uint8Array(20_000_000)
+  await Promise.all([
+    writeFileAtomically(path, long, `${path}.1`),
+    writeFileAtomically(path, 'new', `${path}.2`),
+  ])
+  expect(await readFile(path)).toHaveLength('new'.length)
+  expect(await readdir(folder)).toEqual(['course.json'])
   await rm(folder, { recursive: true })
 })

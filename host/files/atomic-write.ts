@@ -1,20 +1,35 @@
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { movePatiently } from './move-patiently'
+
+/** The last write of each file that is being written. */
+const lastWrites = new Map<string, Promise<void>>()
 
 /**
  * Replaces a file so that readers, and a crash, meet either its old or its complete new content.
- * The temporary name is the caller's: it must lie on the same volume, and writers that may
- * overlap need different ones.
+ * A file is written in the order of the calls, though a write may have to wait for a reader.
+ * The temporary name is the caller's: it must lie on the same volume.
  */
-export async function writeFileAtomically(
+export function writeFileAtomically(
   path: string,
   content: string | Uint8Array,
   temporaryPath: string,
-) {
+): Promise<void> {
+  const replace = () => replaceContent(path, content, temporaryPath)
+  const write = lastWrites.get(path)?.then(replace, replace) ?? replace()
+  lastWrites.set(path, write)
+  const forget = () => {
+    if (lastWrites.get(path) === write) lastWrites.delete(path)
+  }
+  write.then(forget, forget)
+  return write
+}
+
+async function replaceContent(path: string, content: string | Uint8Array, temporaryPath: string) {
   await mkdir(dirname(path), { recursive: true })
   try {
     await writeFile(temporaryPath, content)
-    await rename(temporaryPath, path)
+    await movePatiently(temporaryPath, path)
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {})
     throw error

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { isFileNameComponent } from './file-name-component'
 import { resolveInside } from './resolve-inside'
@@ -13,11 +14,16 @@ describe('a path read from outside stays in its folder', () => {
     ['a/../../b', undefined],
     ['/gamer/b', undefined],
   ])('%j', (path, expected) => {
-    expect(resolveInside('/game', path)).toBe(expected)
+    expect(resolveInside('/game', path)).toBe(expected && resolve(expected))
   })
 })
 
 test('an id that would leave its folder is no file name', () => {
-  const ids = ['course-1', '..course', '', '.', '..', 'a/b', 'a\\b', 'a\0']
-  expect(ids.filter(isFileNameComponent)).toEqual(['course-1', '..course'])
+  const ids = ['course-1', '..course', 'Conifer', '', '.', '..', 'a/b', 'a\\b', 'a\0']
+  const devices = ['CON', 'nul.zip', 'Com1', 'a:b']
+  expect([...ids, ...devices].filter(isFileNameComponent)).toEqual([
+    'course-1',
+    '..course',
+    'Conifer',
+  ])
 })

@@ -12,6 +12,9 @@ test("the system's own words for a failed write are explained, with what helps",
   expect(full).toBe(
     "Couldn't save: the disk is full (ENOSPC). Free some space on it, then try again.",
   )
+  expect(errorMessage(failure('EBUSY', 'EBUSY: resource busy or locked, open'))).toMatch(
+    /^Couldn't save: another program is using it/,
+  )
   expect(errorMessage(failure('ENOSPC', "Couldn't save."))).toBe("Couldn't save.")
 })
 

@@ -1,9 +1,20 @@
 import { errorCode } from './error-code'
 
-const forbidden = {
-  cause: "the launcher isn't allowed to",
-  help: 'Check the permissions there, then try again.',
+const inUse = {
+  cause: 'another program is using it',
+  help: 'Close that program, or wait until it has finished, then try again.',
 }
+/** Windows has one answer for both. */
+const forbidden =
+  process.platform === 'win32'
+    ? {
+        cause: "another program has it open, or the launcher isn't allowed to",
+        help: 'Close the game and whatever else may use it, or check the permissions there, then try again.',
+      }
+    : {
+        cause: "the launcher isn't allowed to",
+        help: 'Check the permissions there, then try again.',
+      }
 
 const causes: Record<string, { cause: string; help: string }> = {
   ENOSPC: { cause: 'the disk is full', help: 'Free some space on it, then try again.' },
@@ -17,6 +28,7 @@ const causes: Record<string, { cause: string; help: string }> = {
   },
   EACCES: forbidden,
   EPERM: forbidden,
+  EBUSY: inUse,
 }
 
 /** The system's own text of a failure, put into words; nothing for other failures. */

@@ -32,6 +32,7 @@ export async function testGame(options: TestGameOptions = {}) {
   }
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubEnv('HOME', root)
+  vi.stubEnv('LOCALAPPDATA', join(root, '.config', 'Epic'))
   vi.stubEnv('TESKGOLF_GAME_EXE', '')
   onTestFinished(async () => {
     vi.unstubAllEnvs()

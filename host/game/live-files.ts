@@ -74,6 +74,9 @@ let writes = 0
 const replaceFile = (path: string, content: string | Uint8Array) =>
   writeFileAtomically(path, content, `${path}.${process.pid}.${++writes}.tmp`)
 
+/** Windows removes no file that the game is reading. */
+const removeFile = (path: string) => rm(path, { force: true, maxRetries: 5, retryDelay: 50 })
+
 const readStamp = (path: string) =>
   stat(path).then(
     ({ mtimeMs }) => Math.floor(mtimeMs),
@@ -143,7 +146,7 @@ export async function writeLiveStudio(
     const content = payload?.[part]
     const fits = holds === 'text' ? typeof content === 'string' : content instanceof Uint8Array
     if (fits && content && content.length > 0) await replaceFile(located.path, content)
-    else await rm(located.path, { force: true })
+    else await removeFile(located.path)
   }
   return { ok: true }
 }
@@ -166,7 +169,7 @@ export async function clearLiveFiles(saved: GameSavedDir, courseId: string) {
   await Promise.allSettled(
     endings.map(async ending => {
       const located = locate(saved, courseId, ending)
-      if (located.ok) await rm(located.path, { force: true })
+      if (located.ok) await removeFile(located.path)
     }),
   )
 }

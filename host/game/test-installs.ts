@@ -1,5 +1,5 @@
 /** Cooked courses tried out in the game before they are published. */
-import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type {
   TestInstall,
@@ -21,6 +21,7 @@ import { pluginFolderName } from '../course-package/plugin-name'
 import { errorMessage } from '../error-message'
 import { errorCode } from '../files/error-code'
 import { isFileNameComponent } from '../files/file-name-component'
+import { movePatiently } from '../files/move-patiently'
 import { gamePlatformName } from '../sync/content-source'
 import { createTaskSlots } from '../task-slots'
 import { extractZipEntry, readZipDirectory, readZipEntry } from '../zip/read-zip'
@@ -78,11 +79,11 @@ async function installExport(
 
     const replaced = join(place, 'replaced')
     await mkdir(replaced)
-    await rename(installDir, join(replaced, folderName)).catch(error => {
+    await movePatiently(installDir, join(replaced, folderName)).catch(error => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
     if (courseId) await removeOtherInstallsOfCourse(courses, courseId, folderName, replaced)
-    await rename(prepared, installDir)
+    await movePatiently(prepared, installDir)
   } finally {
     await settleAside(courses)
   }
@@ -126,7 +127,11 @@ async function readExport(zipPath: string) {
   const otherPlatforms = otherPlatformMarkers()
   const packageFiles = entries.filter(entry => {
     const name = fileNameOf(entry).toLowerCase()
-    return isPackageFile(name) && !otherPlatforms.some(marker => name.includes(marker))
+    return (
+      isFileNameComponent(name) &&
+      isPackageFile(name) &&
+      !otherPlatforms.some(marker => name.includes(marker))
+    )
   })
   if (!packageFiles.some(entry => entry.name.toLowerCase().endsWith('.pak'))) {
     return refuse(`No ${gamePlatformName()} .pak found in the export zip.`)

@@ -5,15 +5,8 @@ import { type IncomingMessage, request as startHttp } from 'node:http'
 import { request as startHttps } from 'node:https'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import type { PresignedUpload } from '../../server/types/courses'
 import { httpRequest, TransportFailure } from './http-request'
-
-export interface PresignedUpload {
-  uploadUrl: string
-  method: string
-  requiredHeaders: Record<string, string>
-  /** Names the file when the server is told of it. */
-  objectKey: string
-}
 
 /**
  * Sends a file piece by piece, as fast as the connection takes them. Not by `fetch`: that keeps

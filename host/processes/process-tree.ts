@@ -27,16 +27,22 @@ export function endOrphans({ pid }: ChildProcess): void {
   if (pid !== undefined && process.platform !== 'win32') signalGroup(pid, 'SIGKILL')
 }
 
+/** Ends at once what another run of the host has started, by the number of its head. */
+export function endLeftTree(pid: number): void {
+  if (process.platform === 'win32') endWindowsTree(pid).on('error', () => {})
+  else signalGroup(pid, 'SIGKILL')
+}
+
+const endWindowsTree = (pid: number) =>
+  spawn('taskkill.exe', ['/pid', String(pid), '/t', '/f'], { stdio: 'ignore', windowsHide: true })
+
 /** Asks the tree to end; what is left once its head has gone, or after a while, is killed. */
 export function endProcessTree(child: ChildProcess): void {
   const { pid } = child
   if (pid === undefined || child.exitCode !== null || child.signalCode !== null) return
   if (process.platform === 'win32') {
     // Windows has no request to end that a program without a window would hear.
-    spawn('taskkill.exe', ['/pid', String(pid), '/t', '/f'], {
-      stdio: 'ignore',
-      windowsHide: true,
-    }).on('error', () => child.kill())
+    endWindowsTree(pid).on('error', () => child.kill())
     return
   }
   if (ending.has(pid)) return

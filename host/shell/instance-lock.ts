@@ -47,7 +47,8 @@ function handOver(path: string, argv: string[]): Promise<Answer> {
       resolve('silent')
       socket.destroy()
     })
-    socket.on('connect', () => socket.end(JSON.stringify(argv)))
+    // It stays open: on Windows, who ends his side of a pipe hears no answer.
+    socket.on('connect', () => socket.write(`${JSON.stringify(argv)}\n`))
     socket.on('data', chunk => {
       answer += chunk
       if (answer === ending) socket.setTimeout(0)
@@ -100,12 +101,11 @@ function listen(
 ): Promise<InstanceLock | undefined> {
   let isEnding = false
   const waiting = new Set<Socket>()
-  const server: Server = createServer({ allowHalfOpen: true }, socket => {
+  const server: Server = createServer(socket => {
     let text = ''
-    socket.on('data', chunk => {
+    socket.setEncoding('utf8').on('data', (chunk: string) => {
       text += chunk
-    })
-    socket.on('end', () => {
+      if (!text.endsWith('\n')) return
       if (isEnding) {
         waiting.add(socket)
         socket.write(ending)

@@ -4,15 +4,16 @@
  * own. A new version is unpacked beside the running one; quitting then only rewrites
  * `current`, so that no moment leaves a launcher that can't start.
  */
-import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createWriteStream, renameSync, writeFileSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
+import { movePatiently } from '../files/move-patiently'
+import { runProgram } from '../processes/run-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
 import {
@@ -98,7 +99,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
         join(staging, 'archive.tar.gz'),
       )
       await unpack('archive.tar.gz', staging, this.#quitting.signal)
-      await rename(join(staging, 'tesk-golf', 'versions', release.version), target)
+      await movePatiently(join(staging, 'tesk-golf', 'versions', release.version), target)
     } finally {
       await rm(staging, { recursive: true, force: true }).catch(() => {})
     }
@@ -195,17 +196,9 @@ export async function startCurrentVersion(
 const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
 
 /** With the system's own tar, which every supported system has. */
-function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    // Some builds of tar take "C:" in a path for another machine, so the names are relative.
-    const tar = spawn('tar', ['-xzf', archive], { cwd: folder, stdio: 'ignore', signal })
-    tar.on('error', reject)
-    tar.on('exit', code =>
-      code === 0
-        ? resolve()
-        : reject(
-            new Error(`The launcher update could not be unpacked in ${folder} (tar ${code}).`),
-          ),
-    )
-  })
+async function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {
+  // Some builds of tar take "C:" in a path for another machine, so the names are relative.
+  const { code, errors } = await runProgram('tar', ['-xzf', archive], { folder, signal })
+  if (code === 0) return
+  throw new Error(`The launcher update could not be unpacked in ${folder}: ${errors || code}`)
 }

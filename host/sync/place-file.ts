@@ -32,7 +32,7 @@ export async function renameWithLockRetry(temporary: string, target: string): Pr
 function lockedError(target: string, cause: unknown) {
   const message =
     `Couldn't replace "${basename(target)}" — it's locked by another program. ` +
-    "Close the Unreal Editor (and any Plotwright window) if it's open, then Retry. " +
+    "Close the game and the Unreal Editor (and any Plotwright window) if they're open, then Retry. " +
     'If it stays stuck, an antivirus scan may be holding the file; wait a moment and Retry.'
   return Object.assign(new Error(message, { cause }), { code: 'ELOCKED' })
 }

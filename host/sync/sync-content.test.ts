@@ -12,6 +12,8 @@ beforeEach(() => {
 })
 
 const chunk = 1000
+/** Windows has no such permission. */
+const executable = process.platform === 'win32' ? 0o666 : 0o755
 const parts = (...seeds: number[]) => Buffer.concat(seeds.map(seed => noise(seed, chunk)))
 
 test('installs, reports, and has nothing to fetch the second time', async () => {
@@ -34,7 +36,7 @@ test('installs, reports, and has nothing to fetch the second time', async () => 
     cancelled: false,
   })
   expect(await bench.files()).toEqual(textTree(content))
-  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
+  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(executable)
   expect(JSON.parse(await readFile(join(bench.installDir, '.qzmanifest.json'), 'utf8'))).toEqual(
     manifest,
   )
@@ -370,7 +372,7 @@ test('a sync mends files that lost their content, and sets changed permissions',
   await bench.feed.publish({ version: '2', content, modes: { 'Game.sh': 0o755 } })
   expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 2 })
   expect(await bench.files()).toEqual(content)
-  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(0o755)
+  expect((await stat(join(bench.installDir, 'Game.sh'))).mode & 0o777).toBe(executable)
 })
 
 test('a game whose program is gone can be updated, which brings everything back', async () => {
@@ -387,6 +389,44 @@ test('a game whose program is gone can be updated, which brings everything back'
   })
   await bench.sync()
   expect(await bench.files()).toEqual(content)
+})
+
+describe("a player's own file, when a version brings one of that name,", () => {
+  test('is kept beside it, and stays when the version goes', async () => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { a: 'one' } })
+    await bench.sync()
+    await bench.write('Mods/map.pak', 'mine')
+    await bench.write('Mods/map.pak.yours', 'mine, too')
+    const two = { a: 'two', 'Mods/map.pak': 'new' }
+    await bench.feed.publish({ version: '2', content: two })
+    await bench.sync()
+    const kept = { 'Mods/map.pak.yours': 'mine, too', 'Mods/map.pak.yours-2': 'mine' }
+    expect(await bench.files()).toEqual({ ...two, ...kept })
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual({ a: 'one', ...kept })
+  })
+
+  test('is told from what an update that stopped has put there', async () => {
+    const bench = await syncBench()
+    const { files } = await bench.feed.publish({ version: '1', content: { a: 'one', b: 'lost' } })
+    bench.feed.faults.spoil = hash => (hash === files[1]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of b failed')
+    bench.feed.faults = {}
+    await bench.write('b', 'mine')
+    await bench.feed.publish({ version: '2', content: { a: 'two', b: 'two' } })
+    await bench.sync()
+    expect(await bench.files()).toEqual({ a: 'two', b: 'two', 'b.yours': 'mine' })
+  })
+
+  test('is not looked for in a copied game that lost its manifest', async () => {
+    const bench = await syncBench()
+    await bench.write('Game.sh', 'old')
+    await bench.feed.publish({ version: '1', entrypoint: 'Game.sh', content: { 'Game.sh': 'new' } })
+    await bench.sync()
+    expect(await bench.files()).toEqual({ 'Game.sh': 'new' })
+  })
 })
 
 test('a path spelled in another way is the same file', async () => {
@@ -493,6 +533,9 @@ test.each([
   [{ files: [{ path: 'Game.sh', mode: 0o4755 }] }, 'has the mode 2541'],
   [{ files: [{ path: 'Data/nul.pak' }] }, 'no name for a file'],
   [{ files: [{ path: 'Game.exe:hidden' }] }, 'no name for a file'],
+  [{ files: [null] }, 'its file 1 is unreadable'],
+  [{ files: [{ path: 'a', sha256: 'a', size: 1, chunks: [null] }] }, '"a" can\'t be put together'],
+  [{ bundles: [null] }, 'its bundles are unreadable'],
 ])('a manifest with %j is refused', (change, reason) => {
   const manifest = { version: '1', files: [], ...change } as unknown as ContentManifest
   expect(() => requireConfinedManifest(manifest, '/games')).toThrow(reason)

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { dirname, join, sep } from 'node:path'
 import { afterEach } from 'vitest'
 import type { SyncProgress } from '../../bridge/types/sync'
 import { FeedServer, listen } from '../../dev/feed-server'
@@ -56,7 +56,7 @@ export async function readTree(folder: string): Promise<Record<string, string>> 
   for (const entry of entries) {
     const path = join(entry.parentPath, entry.name).slice(folder.length + 1)
     if (entry.isFile() && path !== '.qzmanifest.json') {
-      tree[path] = await readFile(join(folder, path), 'latin1')
+      tree[path.replaceAll(sep, '/')] = await readFile(join(folder, path), 'latin1')
     }
   }
   return tree

@@ -9,7 +9,7 @@ import type { HostContext } from '../host-context'
 import { createJobSlots } from '../state/job-slots'
 import { registerTerrain } from '../terrain/terrain-operations'
 import { registerCourses } from './course-operations'
-import { exportPluginOf, isCoursePlugin } from './course-plugin-name'
+import { isCoursePlugin } from './course-plugin-name'
 import { nextVersionName } from './course-plugins'
 import { editorExecutablePath } from './editor'
 import { registerRecook } from './recook/recook-operations'
@@ -52,13 +52,10 @@ async function editorProject(files: string[] = []) {
 const plugin = (name: string) => `Plotwright/Plugins/${name}/${name}.uplugin`
 const zip = (name: string) => `Plotwright/Saved/CourseExports/${name}`
 
-test('a plugin and an export belong to the course whose tag they carry', () => {
+test('a plugin belongs to the course whose tag it carries', () => {
   const names = ['Pine_Hill_3F2A9C1B_V2', 'Pine_Hill_3f2a9c1bx', '../x_3f2a9c1b']
   expect(names.filter(name => isCoursePlugin(name, id))).toEqual([names[0]])
   expect(isCoursePlugin('anything_', '')).toBe(false)
-  expect(exportPluginOf('Pine_Hill_3f2a9c1b_v2_7.zip', id)).toBe('Pine_Hill_3f2a9c1b_v2')
-  expect(exportPluginOf('Pine_Hill_3f2a9c1b.ZIP', id)).toBe('Pine_Hill_3f2a9c1b')
-  expect(exportPluginOf('Pine_Hill_00000000.zip', id)).toBe(undefined)
 })
 
 test('a new version takes no name that a folder has', async () => {

@@ -2,22 +2,11 @@
  * Every version of a course is a plugin of the editor project, named
  * `<base>_<start of the course id>`, then `_v2`, `_v3`, … from the second version on.
  */
+import { carriesCourseTag, versionSuffix } from '../../bridge/course-plugin-tag'
 import { isFileNameComponent } from '../files/file-name-component'
 
-const versionSuffix = /_v(\d+)$/i
-
-/** Empty for an id that names no course. */
-export function courseTag(courseId: string): string {
-  const start = courseId.replaceAll('-', '').slice(0, 8).toLowerCase()
-  return start && `_${start}`
-}
-
-export function isCoursePlugin(name: string, courseId: string): boolean {
-  const tag = courseTag(courseId)
-  const lower = name.toLowerCase()
-  const tagged = lower.endsWith(tag) || lower.replace(versionSuffix, '').endsWith(tag)
-  return tag !== '' && tagged && isFileNameComponent(name)
-}
+export const isCoursePlugin = (name: string, courseId: string): boolean =>
+  carriesCourseTag(name, courseId) && isFileNameComponent(name)
 
 export const versionNumberOf = (plugin: string) => Number(versionSuffix.exec(plugin)?.[1] ?? 1)
 
@@ -37,10 +26,3 @@ export const pluginBaseName = (plugin: string) => plugin.replace(/_[0-9a-f]{8}(_
 /** The course's map and its data asset, as the editor names them. */
 export const courseMapPath = (plugin: string) => `/${plugin}/L_${pluginBaseName(plugin)}`
 export const courseDataPath = (plugin: string) => `/${plugin}/DA_${pluginBaseName(plugin)}`
-
-/** The plugin that an export zip was cooked from; none when it is not the course's. */
-export function exportPluginOf(fileName: string, courseId: string): string | undefined {
-  const name = fileName.replace(/\.zip$/i, '')
-  // A repeated export has a number of its own behind the plugin's name.
-  return [name, name.replace(/_\d+$/, '')].find(plugin => isCoursePlugin(plugin, courseId))
-}

@@ -1,15 +1,10 @@
 /** The versions of a course in the editor project on this machine. */
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { courseTag } from '../../bridge/course-plugin-tag'
 import type { CoursePluginVersion, RemovedCourseFiles } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
-import {
-  courseTag,
-  isCoursePlugin,
-  isPluginName,
-  versionNumberOf,
-  withVersion,
-} from './course-plugin-name'
+import { isCoursePlugin, isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
 import { listExportZips } from './export-zips'
 
 export const pluginsFolder = (projectFolder: string) => join(projectFolder, 'Plugins')

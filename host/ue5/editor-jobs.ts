@@ -107,6 +107,7 @@ export async function runEditorJob<Name extends JobName>(
   const { ok, payload } = await runEditorPythonScript({
     ...editor,
     ...options,
+    userDataFolder: host.userDataFolder,
     scriptPath,
     scriptArguments: scriptArguments.join(' '),
     markers: job.markers,
@@ -116,7 +117,7 @@ export async function runEditorJob<Name extends JobName>(
   return job.read(payload) as Answer<Name>
 }
 
-type ScriptPlace = Pick<HostContext, 'identity' | 'resourcesFolder'>
+type ScriptPlace = Pick<HostContext, 'identity' | 'resourcesFolder' | 'userDataFolder'>
 
 async function locateEditorScript(
   { identity, resourcesFolder }: ScriptPlace,

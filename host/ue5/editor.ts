@@ -1,21 +1,22 @@
 import { join } from 'node:path'
-import { engineDownloadPage } from '../../bridge/engine-download'
+import {
+  engineDownloadPage,
+  engineVersionText,
+  requiredEngineVersion,
+} from '../../bridge/required-engine'
 import type { EditorLaunchResult, EngineDetection } from '../../bridge/types/ue5'
 import { errorMessage } from '../error-message'
 import { exists } from '../files/exists'
 import { startDetached } from '../shell/system/start-detached'
-
-const requiredEngine = '5.8.2'
 
 export const projectFileName = 'Plotwright.uproject'
 
 /** What to tell somebody who has no suitable engine. */
 export function engineRequirementMessage({ version, patchVersion }: EngineDetection): string {
   if (version === null) {
-    return `Unreal Engine ${requiredEngine} is not installed. Get the Epic Games Launcher at ${engineDownloadPage}, then install Unreal Engine ${requiredEngine} from its Library tab.`
+    return `Unreal Engine ${requiredEngineVersion} is not installed. Get the Epic Games Launcher at ${engineDownloadPage}, then install Unreal Engine ${requiredEngineVersion} from its Library tab.`
   }
-  const found = patchVersion === null ? version : `${version}.${patchVersion}`
-  return `Unreal Engine ${found} was found, but Plotwright requires Unreal Engine ${requiredEngine} or newer. Install UE ${requiredEngine} from the Epic Games Launcher (${engineDownloadPage}).`
+  return `Unreal Engine ${engineVersionText(version, patchVersion)} was found, but Plotwright requires Unreal Engine ${requiredEngineVersion} or newer. Install UE ${requiredEngineVersion} from the Epic Games Launcher (${engineDownloadPage}).`
 }
 
 export function editorExecutablePath(engineRoot: string): string {

@@ -1,9 +1,9 @@
 import { access, readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { requiredEngineFolder, requiredEngineGeneration } from '../../bridge/required-engine'
+import { registryQuery } from '../processes/registry-query'
 import { runProgram } from '../processes/run-program'
-
-export const engineFolderName = 'UE_5.8'
 
 export interface EngineCandidate {
   folder: string
@@ -28,14 +28,11 @@ async function launcherListFolders(): Promise<string[]> {
 }
 
 async function registryFolders(): Promise<string[]> {
-  const program = join(process.env.SystemRoot || 'C:\\Windows', 'System32', 'reg.exe')
   const found: string[] = []
   const ask = async (hive: string, view: string) => {
-    const key = `${hive}\\SOFTWARE\\EpicGames\\Unreal Engine\\5.8`
-    const args = ['query', key, '/v', 'InstalledDirectory', view]
-    const folder = /InstalledDirectory\s+REG_SZ\s+(.*)/i.exec(
-      (await runProgram(program, args)).output,
-    )
+    const key = `${hive}\\SOFTWARE\\EpicGames\\Unreal Engine\\${requiredEngineGeneration}`
+    const { output } = await runProgram(...registryQuery(key, '/v', 'InstalledDirectory', view))
+    const folder = /InstalledDirectory\s+REG_SZ\s+(.*)/i.exec(output)
     if (folder?.[1]?.trim()) found.push(folder[1].trim())
   }
   await Promise.all(
@@ -58,15 +55,15 @@ async function windowsDefaultFolders(): Promise<string[]> {
   const { ProgramW6432, ProgramFiles, 'ProgramFiles(x86)': ProgramFilesX86 } = process.env
   return [
     ...drives.flatMap(drive => [
-      join(drive, 'Program Files', 'Epic Games', engineFolderName),
-      join(drive, 'Epic Games', engineFolderName),
-      join(drive, 'UnrealEngine', engineFolderName),
-      join(drive, engineFolderName),
+      join(drive, 'Program Files', 'Epic Games', requiredEngineFolder),
+      join(drive, 'Epic Games', requiredEngineFolder),
+      join(drive, 'UnrealEngine', requiredEngineFolder),
+      join(drive, requiredEngineFolder),
     ]),
     ...[ProgramW6432, ProgramFiles, ProgramFilesX86].flatMap(folder =>
-      folder ? [join(folder, 'Epic Games', engineFolderName)] : [],
+      folder ? [join(folder, 'Epic Games', requiredEngineFolder)] : [],
     ),
-    join(homedir(), 'UnrealEngine', engineFolderName),
+    join(homedir(), 'UnrealEngine', requiredEngineFolder),
   ]
 }
 
@@ -75,17 +72,17 @@ async function defaultFolders(): Promise<string[]> {
   if (process.platform === 'win32') return [...new Set(await windowsDefaultFolders())]
   if (process.platform === 'darwin') {
     return [
-      `/Users/Shared/Epic Games/${engineFolderName}`,
-      join(home, 'Epic Games', engineFolderName),
-      `/Applications/Epic Games/${engineFolderName}`,
-      join(home, 'UnrealEngine', engineFolderName),
+      `/Users/Shared/Epic Games/${requiredEngineFolder}`,
+      join(home, 'Epic Games', requiredEngineFolder),
+      `/Applications/Epic Games/${requiredEngineFolder}`,
+      join(home, 'UnrealEngine', requiredEngineFolder),
     ]
   }
   return [
-    join(home, 'UnrealEngine', engineFolderName),
-    join(home, 'Epic Games', engineFolderName),
+    join(home, 'UnrealEngine', requiredEngineFolder),
+    join(home, 'Epic Games', requiredEngineFolder),
     '/opt/UnrealEngine',
-    `/opt/Epic Games/${engineFolderName}`,
+    `/opt/Epic Games/${requiredEngineFolder}`,
   ]
 }
 

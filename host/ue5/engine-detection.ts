@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { requiredEngineGeneration, requiredEnginePatch } from '../../bridge/required-engine'
 import type { EngineDetection } from '../../bridge/types/ue5'
 import type { HostContext } from '../host-context'
 import { engineCandidates } from './engine-candidates'
@@ -29,9 +30,11 @@ export async function readEngineBuildVersion(root: string): Promise<EngineIdenti
   }
 }
 
-/** Only 5.8 from its second patch on: content of another generation does not load. */
+/** Content of another generation does not load. */
 export function isSupportedEngineVersion(identity: EngineIdentity | null): boolean {
-  return identity?.version === '5.8' && (identity.patch ?? 0) >= 2
+  return (
+    identity?.version === requiredEngineGeneration && (identity.patch ?? 0) >= requiredEnginePatch
+  )
 }
 
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {

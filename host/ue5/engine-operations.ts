@@ -1,6 +1,6 @@
+import { requiredEngineFolder, requiredEngineGeneration } from '../../bridge/required-engine'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { engineFolderName } from './engine-candidates'
 import {
   detectConfiguredEngine,
   hasLinuxBinaries,
@@ -22,8 +22,8 @@ export function registerEngine(handlers: HandlerTable, host: HostContext): void 
 
   handlers.handle('pickEngineDir', async () => {
     const folder = await shell.chooseFolder({
-      title: 'Locate your Unreal Engine 5.8 installation',
-      message: `Select the ${engineFolderName} folder (the one that contains the Engine folder).`,
+      title: `Locate your Unreal Engine ${requiredEngineGeneration} installation`,
+      message: `Select the ${requiredEngineFolder} folder (the one that contains the Engine folder).`,
     })
     if (!folder) return { canceled: true, saved: false, engine: await detect() }
     const root = await resolveEngineRoot(folder)

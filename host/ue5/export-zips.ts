@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { exportPluginOf } from '../../bridge/course-plugin-tag'
 import type { ExportZipEntry } from '../../bridge/types/ue5'
-import { exportPluginOf } from './course-plugin-name'
 
 /** The cooked exports in a folder, newest first; only one course's when its id is given. */
 export async function listExportZips(folder: string, courseId?: string): Promise<ExportZipEntry[]> {

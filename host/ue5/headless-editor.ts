@@ -6,6 +6,7 @@ import { exists } from '../files/exists'
 import { runProgram } from '../processes/run-program'
 import { editorExecutablePath } from './editor'
 import { followLog, type ResultMarkers, readWholeLog, resultInLog } from './editor-log'
+import { endLeftEditors, noteEditor } from './left-editors'
 
 /** An engine with the project it works on, and the log of its runs there. */
 export interface EditorContext {
@@ -15,6 +16,8 @@ export interface EditorContext {
 }
 
 export interface HeadlessRun extends EditorContext {
+  /** Where running editors are noted. */
+  userDataFolder: string
   scriptPath: string
   scriptArguments: string
   markers: ResultMarkers
@@ -50,10 +53,17 @@ export async function runEditorPythonScript(run: HeadlessRun): Promise<HeadlessR
     )
   }
 
+  try {
+    await endLeftEditors(run.userDataFolder)
+  } catch (error) {
+    return failed(errorMessage(error))
+  }
   const log = followLog(logPath, line => {
     echo(line)
     run.onLine?.(line)
   })
+  const logOption = `-abslog=${withSlashes(logPath)}`
+  let forget: (() => Promise<void>) | undefined
   const end = await runProgram(
     executable,
     [
@@ -62,13 +72,20 @@ export async function runEditorPythonScript(run: HeadlessRun): Promise<HeadlessR
       '-unattended',
       '-nosplash',
       '-nopause',
-      `-abslog=${withSlashes(logPath)}`,
+      logOption,
       ...(run.renderOffscreen ? ['-RenderOffScreen', '-AllowCommandletRendering'] : ['-nullrhi']),
       '-nosound',
     ],
     // Never stopped by itself, but a signal is what gives it a tree that can be ended.
-    { silent: true, signal: signal ?? new AbortController().signal },
+    {
+      silent: true,
+      signal: signal ?? new AbortController().signal,
+      onStart({ pid }) {
+        forget = noteEditor(run.userDataFolder, pid, logOption)
+      },
+    },
   )
+  await forget?.()
   await log.end()
   if (end.how === 'not started') return failed(`editor spawn failed: ${end.errors}`)
   if (signal?.aborted) return failed('cancelled')

@@ -1,10 +1,9 @@
-import type { ApiAuth } from '../../bridge/types/sync'
 import type { OldCourse, Ue5ProgressEvent } from '../../bridge/types/ue5'
 import { errorMessage } from '../error-message'
 import { isFileNameComponent } from '../files/file-name-component'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { callServer, serverPath } from '../network/call-server'
+import { coursesServer } from '../network/courses-server'
 import { courseDataPath, courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
 import { findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
@@ -44,11 +43,8 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
           },
         )
         tell({ phase: 'recording', message: 'Recording plugin on course…' })
-        await recordCoursePlugin(auth, courseId, {
-          plugin,
-          defpath: courseDataPath(plugin),
-          holes,
-        })
+        const record = { plugin, defpath: courseDataPath(plugin), holes }
+        await coursesServer(auth, 'record course plugin').recordPlugin(courseId, record)
         tell({ phase: 'done', message: 'Migrated into UE5' })
         return { ok: true, plugin, holes, cancelled: false }
       } catch (error) {
@@ -100,17 +96,4 @@ export function migrateProgressText(line: string): string | undefined {
   if (!line.includes('Baked ')) return undefined
   const [, done, total] = /Baked (\d+) \/ (\d+)/.exec(line) ?? []
   return done ? `Baking meshes (${done}/${total})…` : 'Baking meshes…'
-}
-
-function recordCoursePlugin(
-  auth: ApiAuth,
-  courseId: string,
-  ue5Import: { plugin: string; defpath: string; holes: number },
-): Promise<void> {
-  return callServer(auth, {
-    what: 'record course plugin',
-    method: 'PATCH',
-    path: serverPath`/api/courses/${courseId}`,
-    body: { ue5Import },
-  })
 }

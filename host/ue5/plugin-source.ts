@@ -1,14 +1,15 @@
 /** The archived source of a published version, put back into an editor project. */
-import { mkdir, mkdtemp, rm, rmdir } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, rmdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
-import { callServer, serverPath } from '../network/call-server'
+import { coursesServer } from '../network/courses-server'
 import { downloadStoredFile } from '../network/stored-files'
 import { extractZipEntry, readZipDirectory } from '../zip/read-zip'
 import { isPluginName } from './course-plugin-name'
 import { pluginHasFiles, pluginsFolder } from './course-plugins'
+import { contentDescriptor, isPluginContent } from './foreign-content'
 
 interface ArchivedSource {
   zipPath: string
@@ -42,11 +43,8 @@ export async function withArchivedSource<T>(
   await mkdir(parent, { recursive: true })
   const folder = await mkdtemp(join(parent, 'source-'))
   try {
-    const { downloadUrl } = await callServer<{ downloadUrl?: string }>(auth, {
-      what: 'source download url',
-      path: serverPath`/api/courses/${courseId}/versions/${versionId}/source-download`,
-      signal,
-    })
+    const courses = coursesServer(auth, 'source download url', signal)
+    const { downloadUrl } = await courses.getVersionSourceUrl(courseId, versionId)
     if (!downloadUrl) throw new Error('source-download response had no downloadUrl')
     const zipPath = join(folder, 'source.zip')
     await downloadStoredFile(downloadUrl, zipPath, { what, signal })
@@ -66,7 +64,7 @@ async function archivePluginName(zipPath: string): Promise<string> {
 }
 
 /**
- * Unpacks an archive into Plugins/<plugin>. The folder appears there complete or not at all:
+ * Unpacks an archive's content into Plugins/<plugin>. The folder appears there complete or not at all:
  * half a plugin would later be taken for the player's own.
  */
 export async function extractPluginArchive(
@@ -82,12 +80,19 @@ export async function extractPluginArchive(
     if (target) return { entry, target }
     throw new Error(`refusing to extract entry outside plugin dir: ${entry.name}`)
   })
-  for (const { entry, target } of targets) await extractZipEntry(zipPath, entry, target)
+  for (const { entry, target } of targets) {
+    if (isPluginContent(entry.name)) await extractZipEntry(zipPath, entry, target)
+  }
+  await mkdir(unpacked, { recursive: true })
+  await writeFile(join(unpacked, `${plugin}.uplugin`), contentDescriptor(plugin))
   const folder = join(pluginsFolder(projectFolder), plugin)
   await mkdir(pluginsFolder(projectFolder), { recursive: true })
   // Only an empty folder may give way.
   await rmdir(folder).catch(() => {})
-  await movePatiently(unpacked, folder)
+  await movePatiently(unpacked, folder).catch(async error => {
+    // The same source may have been asked for twice.
+    throw (await pluginHasFiles(projectFolder, plugin)) ? new Error(refusal) : error
+  })
 }
 
 /** As a plugin of the player's own, which must not be there yet. */

@@ -37,6 +37,15 @@ export async function download(address, folder, onBytes) {
   }
 }
 
+/** What can't be read is fetched anew the next time. */
+export function dropDownload(path) {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // Another tool may still hold it open.
+  }
+}
+
 async function fetchTo(address, path, onBytes) {
   const answer = await fetch(address)
   if (!answer.ok) {

@@ -31,6 +31,7 @@ export type PublishedCourse = CourseCard & {
   id: string
   title: string
   directoryCourseId?: string | null
+  courseImageUrl?: string | null
 }
 
 export type CourseReply = { course: PublishedCourse }
@@ -60,6 +61,49 @@ export type CourseRecords = {
     roundId: string
   }[]
 }
+
+export type CourseFile = { name: string; type: string; size: number }
+
+export type PresignedUpload = {
+  uploadUrl: string
+  method: string
+  requiredHeaders: Record<string, string>
+  /** Names the file when the server is told of it. */
+  objectKey: string
+}
+
+/** A field without a value is left out. */
+export type NewCourseVersion = {
+  courseId: string
+  /** The main package. */
+  objectKey: string
+  windowsObjectKey?: string
+  linuxObjectKey?: string
+  macObjectKey?: string
+  sourceObjectKey?: string
+  engineVersion?: string
+  autoMigrated?: boolean
+  migratedFromEngineVersion?: string
+  migratedFromVersionId?: string
+  title: string
+  courseLocation?: string
+  courseElevation: number | null
+  teeBoxes?: unknown[]
+  holes?: unknown[]
+}
+
+/** A course's live version, which a newer engine may need anew. */
+export type UpgradeCandidate = {
+  courseId: string
+  courseTitle: string
+  versionId: string
+  versionNumber: number
+  engineVersion?: string | null
+  hasSourceArchive?: boolean
+}
+
+/** The plugin of the editor project that a course was brought into. */
+export type CoursePluginRecord = { plugin: string; defpath: string; holes: number }
 
 export type PublishedVersion = {
   id: string

@@ -42,15 +42,15 @@ beforeEach(() => {
 })
 
 /** An inbox as the host keeps it. */
-async function openInbox(files: Record<string, string>, options: { isLocked?: boolean } = {}) {
+async function openInbox(files: Record<string, string>) {
   let clock = 0
   const items = new Map<string, AssetInboxItem & { text: string }>()
-  const send = (name: string, text: string) =>
+  const send = (name: string, text: string, modifiedMs = ++clock) =>
     items.set(name, {
       name,
       text,
       bytes: text.length,
-      modifiedMs: ++clock,
+      modifiedMs,
       ready: true,
       failure: null,
     })
@@ -65,7 +65,6 @@ async function openInbox(files: Record<string, string>, options: { isLocked?: bo
       }),
       readAssetInboxFile: name => new TextEncoder().encode(items.get(name)!.text),
       removeAssetInboxFile: name => {
-        if (options.isLocked) throw new Error('The file is in use')
         items.delete(name)
       },
       markAssetInboxFailed: (name, failure) => {
@@ -132,15 +131,13 @@ test('a refused file says why, and does not hold up the next', async () => {
   expect(conversions[1]!.text).toBe('Good')
 })
 
-test('a file that cannot be deleted is uploaded once', async () => {
-  const inbox = await openInbox({ 'a.glb': 'Locked', 'b.glb': 'Next' }, { isLocked: true })
+test('a file put in again is uploaded again, though its time was kept', async () => {
+  const inbox = await openInbox({ 'a.glb': 'Bench' })
   await inbox.converts(1)
+  const { modifiedMs } = inbox.items.get('a.glb')!
   conversions[0]!.finish()
-  await inbox.converts(2)
-  conversions[1]!.finish()
-  await inbox.until(() => uploaded.length === 2, 'both uploads')
-  await act(() => new Promise(resolve => setTimeout(resolve, 100)))
+  await inbox.until(() => inbox.items.size === 0, 'an empty inbox')
+  inbox.send('a.glb', 'Bench', modifiedMs)
   inbox.fake.emit('assetInboxChanged', null)
-  await act(() => new Promise(resolve => setTimeout(resolve, 100)))
-  expect(conversions).toHaveLength(2)
+  await inbox.converts(2)
 })

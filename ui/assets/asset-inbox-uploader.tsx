@@ -29,8 +29,6 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
   const isBusy = useRef(false)
   // A listing from before the end of an upload still shows its file as waiting.
   const [endedAt, setEndedAt] = useState(0)
-  // Files that could not be deleted after their upload, as they were then.
-  const done = useRef(new Map<string, string>())
 
   useEffect(
     () =>
@@ -44,16 +42,11 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
     // Once a login has expired the files wait for the next one.
     if (!userId || getSession()?.user.id !== userId) return
     if (!inbox || isBusy.current || dataUpdatedAt < endedAt) return
-    const next = inbox.items.find(
-      item => item.ready && !item.failure && done.current.get(item.name) !== stampOf(item),
-    )
+    const next = inbox.items.find(item => item.ready && !item.failure)
     if (!next) return
     isBusy.current = true
     void uploadFromInbox(next, { bridge, cache, userId })
-      .then(
-        () => done.current.set(next.name, stampOf(next)),
-        error => bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' ')),
-      )
+      .catch(error => bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' ')))
       .catch(() => {})
       .finally(() => {
         setAssetInboxProgress([])
@@ -65,8 +58,6 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
 
   return null
 }
-
-const stampOf = ({ bytes, modifiedMs }: AssetInboxItem) => `${bytes} ${modifiedMs}`
 
 type UploadPlace = { bridge: Bridge; cache: QueryClient; userId: string }
 

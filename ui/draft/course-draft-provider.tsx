@@ -4,10 +4,11 @@ import { Navigate, Outlet, useLocation, useParams } from 'react-router'
 import { remembered } from '../../course/draft/remembered'
 import { useResolvedAssets } from '../assets/asset-queries'
 import { useAuth } from '../frame/auth-provider'
+import { showToast } from '../kit/toast'
 import { readCourseDraft } from './course-draft'
 import { useEditableCard } from './course-queries'
 import { flagLogoAssets } from './draft-reader'
-import type { DraftState } from './draft-state'
+import { type DraftState, stuckText } from './draft-state'
 import { type OpenDraft, openDrafts } from './open-drafts'
 import { DraftContext, type DraftSource } from './use-draft'
 import { useHeapLog } from './use-heap-log'
@@ -52,6 +53,11 @@ function CourseDraftStore({ userId, courseId, children }: Props) {
       store.learn({ assetNames: new Map([...pictures].map(([id, { name }]) => [id, name])) })
     }
   }, [store, pictures])
+
+  const stuck = useSyncExternalStore(store.subscribe, () => store.state().stuck.length)
+  useEffect(() => {
+    if (stuck > 0) showToast(stuckText(stuck), 'info', { id: 'stuck-changes' })
+  }, [stuck])
 
   useHeapLog(store)
   return <DraftContext value={source}>{children}</DraftContext>

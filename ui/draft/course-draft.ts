@@ -1,5 +1,6 @@
 /** The draft of the open course as pages see it: what it holds, and what can be done with it. */
 
+import { cardDraftKey } from '../../course/draft/card-draft-keys'
 import type {
   CanopyOffset,
   ConflictResolution,
@@ -33,11 +34,10 @@ import type { LookEdit } from '../../course/draft/draft-lists'
 import { type MapHistory, pushMapBatch } from '../../course/draft/map-history'
 import type { ProposalOptions } from '../../course/draft/new-course-proposal'
 import type { PreparedSources } from '../../course/sources/document/document'
-import type { ChangesetReply } from '../../server/types/directory-course'
 import type { DraftReading } from './draft-reader'
-import type { Conflict, MapContext, Objection, Refused } from './draft-state'
+import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
-import type { draftSubmits } from './submit-draft'
+import type { draftSubmits, SubmitReply } from './submit-draft'
 import { rememberValueNames } from './value-names'
 
 export type CourseDraftOperations = {
@@ -66,8 +66,8 @@ export type CourseDraftOperations = {
   undoTerrain(): void
   redoTerrain(): void
   /** Makes the draft part of the course; fails with a message for the player. */
-  submit(note: string): Promise<ChangesetReply>
-  submitNow(changes: readonly DraftChange[], note: string): Promise<ChangesetReply>
+  submit(note: string): Promise<SubmitReply>
+  submitNow(changes: readonly DraftChange[], note: string): Promise<SubmitReply>
   /** To be called when the course has got a new version by other means: it is read anew. */
   courseChanged(): Promise<void>
   resolve(line: DraftLine, resolution: ConflictResolution): void
@@ -93,6 +93,10 @@ export type CourseDraft = CourseDraftOperations &
     mapHoleOrder?: readonly number[] | null
     slot(name: SlotName): readonly DraftChange[]
     terrainUndo: { canUndo: boolean; canRedo: boolean; undo(): void; redo(): void }
+    /** Submitted, while pages may still show the course without it. */
+    unread: DraftState['unread']
+    /** Part of the course by the time that the player took it back. */
+    stuck: readonly DraftChange[]
     /** Rises whenever the draft is emptied. */
     generation: number
     /** Rises whenever a slot, or the card's edits, change by something else than their own page. */
@@ -112,15 +116,30 @@ export function courseDraftOperations(
     const { content, changedElsewhere } = store.state()
     if (content.slots !== slots) learn({ changedElsewhere: changedElsewhere + 1 })
   }
+  /** What a page says was there before may be older than what the player has submitted since. */
+  const latest = <Edit>(find: (content: DraftContent) => Edit | undefined): Edit | undefined =>
+    store
+      .state()
+      .unread.map(({ content }) => find(content))
+      .findLast(edit => edit !== undefined)
+
   return {
     setDraft: (cell, from) => {
       if (cell.label) rememberValueNames(cell, from)
-      edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, from)))
+      const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
+      const before = published ? published.value : from
+      edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
     },
     drop: key => void edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
     setAddedRows: rowIds => void edit(content => withPart(content, 'addedRows', rowIds)),
     setTeeRemoved: (name, removed) => void edit(content => withTeeRemoved(content, name, removed)),
-    setLook: changes => void edit(content => withLook(content, changes)),
+    setLook(changes) {
+      const known = [...changes].map(([field, change]) => {
+        const published = latest(({ look }) => look.get(field))
+        return [field, published ? { ...change, from: published.value } : change] as const
+      })
+      edit(content => withLook(content, known))
+    },
     dropLook: field =>
       void edit(content => withPart(content, 'look', withoutKey(content.look, field))),
     setSurveyOffset: change =>
@@ -193,6 +212,8 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
       undo: operations.undoTerrain,
       redo: operations.redoTerrain,
     },
+    unread: state.unread,
+    stuck: state.stuck,
     generation: state.generation,
     changedElsewhere: state.changedElsewhere,
     conflicts: linesOf(state.conflicts),
@@ -238,6 +259,8 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     mapSources: null,
     slot: () => noChanges,
     terrainUndo: { canUndo: false, canRedo: false, undo: nothing, redo: nothing },
+    unread: [],
+    stuck: [],
     generation: 0,
     changedElsewhere: 0,
     conflicts: [],

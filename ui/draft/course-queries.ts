@@ -3,7 +3,7 @@ import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import type { CanvasChange } from '../../course/draft/draft-change'
 import type { DirectoryCourse } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
-import { untilServerAnswers } from '../frame/until-read'
+import { isPassing, untilServerAnswers } from '../frame/until-read'
 
 export const directoryQueryKeys = {
   all: ['directory'],
@@ -104,6 +104,32 @@ export function showFootprint(cache: QueryClient, courseId: string, change: Canv
 export async function invalidateCourse(cache: QueryClient, courseId: string): Promise<void> {
   invalidateDirectoryLists(cache)
   await Promise.all(courseData.map(name => cache.invalidateQueries({ queryKey: [name, courseId] })))
+}
+
+const betweenReadsMs = 15_000
+
+/**
+ * The same, for whoever must know that the page shows the new version: what could not be read is read
+ * again until it was, or no page shows it any more.
+ */
+export async function readCourseAgain(cache: QueryClient, courseId: string): Promise<void> {
+  await invalidateCourse(cache, courseId)
+  const isOf = ({ queryKey: [name, id] }: Query) =>
+    id === courseId && courseData.includes(String(name))
+  // What the server refuses is as it should be, such as the map of a course that has none.
+  const isLeft = (query: Query) =>
+    isOf(query) &&
+    query.state.isInvalidated &&
+    isPassing(query.state.error ?? {}) &&
+    query.isActive()
+  while (cache.getQueryCache().findAll({ predicate: isLeft }).length > 0) {
+    await new Promise(resolve => setTimeout(resolve, betweenReadsMs))
+    await cache.refetchQueries({ predicate: isLeft })
+  }
+  // A page that is opened later shall not begin with the course as it was before.
+  cache.removeQueries({
+    predicate: query => isOf(query) && query.state.isInvalidated && !query.isActive(),
+  })
 }
 
 /** Reads again what the page read of the course before that moment, and was to use for longer. */

@@ -1,9 +1,10 @@
 /** What a page knows of a course's draft. */
 import type { DraftedCard } from '../../course/draft/card-rows'
-import type { DraftLine } from '../../course/draft/draft-change'
+import type { DraftChange, DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
-import type { DraftList } from '../../course/draft/draft-lists'
 import type { LiveSources } from '../../course/draft/live-rows'
+import type { SentSubmit } from '../../course/draft/reconcile-draft'
+import { countNoun } from '../../course/draft/word-forms'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord } from '../../server/types/directory-course'
 
@@ -21,16 +22,22 @@ export type Objection<Said> = { said: Said; lines: readonly DraftLine[] }
 export type Conflict = { index: number; current: unknown }
 export type Refused = { index: number; reason: string }
 
-/** A submit that the server has not answered. */
-export type Publish = {
-  /** The same changes sent again carry the same id, so that the server takes them once. */
-  id: string
+/** A submit as it was sent: the same changes sent again carry the same id, and are taken once. */
+export type Publish = SentSubmit & {
   /** What was sent, without what the server knows anyway. */
   text: string
   changeset: ChangesetRecord
-  /** The draft that it was made from. */
-  lists: readonly DraftList[]
 }
+
+/** Edits that are part of the course, while pages may still show it without them. */
+export type UnreadEdits = {
+  content: DraftContent
+  /** Whatever was read of the course later has them. */
+  since: number
+}
+
+export const stuckText = (count: number) =>
+  `${countNoun(count, 'change')} that you had taken back went in with an earlier submit. History shows what it changed, and can revert it.`
 
 export type DraftState = {
   content: DraftContent
@@ -44,8 +51,10 @@ export type DraftState = {
   conflicts: readonly Objection<Conflict>[]
   refused: readonly Objection<Refused>[]
   isSubmitting: boolean
-  /** While there is one, nobody knows whether it went in. */
-  publish: Publish | null
+  /** Submitted and not read yet, the oldest first; only a read that succeeds ends it. */
+  unread: readonly UnreadEdits[]
+  /** Taken back by the player, but part of the course before that. */
+  stuck: readonly DraftChange[]
   saveError: string | null
   /** Counts the times that the draft was emptied. */
   generation: number
@@ -63,7 +72,8 @@ export const emptyDraftState: DraftState = {
   conflicts: [],
   refused: [],
   isSubmitting: false,
-  publish: null,
+  unread: [],
+  stuck: [],
   saveError: null,
   generation: 0,
   changedElsewhere: 0,

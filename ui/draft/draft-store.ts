@@ -1,12 +1,12 @@
 /**
- * Holds one player's draft of one course outside React: takes every edit, and sees to it that the
- * server has it soon after.
+ * Holds one player's draft of one course outside React: takes every edit, and sees to it that this
+ * machine has it at once and the server soon after. What the server's answers mean, and those that never
+ * come, is for `reconcileDraft` to say.
  *
  * A store whose page was left lives on until its last edit is saved, so that a course that is left
  * and opened again, or another player signing in, loses nothing.
  */
 
-import { canonicalJson } from '../../course/draft/canonical-json'
 import { isNewCourseId } from '../../course/draft/card-draft-keys'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
@@ -16,33 +16,77 @@ import {
   emptyDraft,
   withPart,
 } from '../../course/draft/draft-content'
-import { resolutionKey } from '../../course/draft/draft-lines'
-import { type DraftList, draftLists, splitDraftLists } from '../../course/draft/draft-lists'
+import { mapEditsOf, resolutionKey } from '../../course/draft/draft-lines'
+import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
 import { draftsOnCard } from '../../course/draft/drafts-on-card'
-import { mergeDraftLists } from '../../course/draft/merge-drafts'
+import { type DraftLists, mergeDraftLists, sameLists } from '../../course/draft/merge-drafts'
+import {
+  type KnownDraft,
+  nothingKnown,
+  type Reconciled,
+  reconcileDraft,
+  saveAnswered,
+  saveRefused,
+  saveSent,
+  submitArrived,
+} from '../../course/draft/reconcile-draft'
+import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
-import { withUnnamedTees } from '../../course/draft/unnamed-tees'
+import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
+import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
+import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
+import type { DraftJournal, KeptDraft } from './draft-journal'
 import { createDraftReader } from './draft-reader'
-import { baseAfterOwn, type DraftClient, draftSaver, withUnsent } from './draft-saver'
-import { type DraftState, emptyDraftState } from './draft-state'
+import {
+  type DraftClient,
+  type DraftToSave,
+  isStoredAt,
+  sendDraft,
+  sendDraftLast,
+} from './draft-saver'
+import {
+  type DraftState,
+  emptyDraftState,
+  type MapContext,
+  type Publish,
+  type UnreadEdits,
+} from './draft-state'
 import { latestOnlyRunner } from './latest-only-runner'
-import type { UnsentDrafts } from './unsent-drafts'
 import { withValueNames } from './value-names'
 
 const saveDelayMs = 600
 const firstRetryMs = 5_000
 const lastRetryMs = 60_000
+/** A player who closes the window shall know that the server does not have everything. */
+const silenceMs = 10_000
+/** Edits may go on while a submit waits for the draft to be saved. */
+const mostCatchUps = 5
+/** The player may have changed the draft elsewhere since. */
+const certainForMs = 30_000
+/** The same for a first save: the server takes it whatever was saved meanwhile. */
+const replaceableForMs = 2_000
 
 const messageOf = (error: unknown) => failureText(error, String(error))
 
 /** What the page shows of the course beside its draft. */
 export type CourseOnPage = {
-  /** By a submit of the same player elsewhere. Resolves when the page has read it again. */
+  /** It has a new version. Resolves when the page has read that. */
   isChanged(): Promise<void>
   /** Resolves when the page shows nothing older than this revision, which was asked for then. */
   isAt(revision: string, askedAt: number): Promise<void>
+}
+
+/** What later edits are compared with: an outline put back is a change once the other is published. */
+function withPublishedEdits(
+  map: MapContext | null,
+  unread: readonly UnreadEdits[],
+): MapContext | null {
+  const edits = unread.flatMap(({ content }) => mapEditsOf(content.map).flat())
+  if (!map || edits.length === 0) return map
+  const fitting = fittingSourceEdits(map.sources, edits).edits
+  return { ...map, sources: applySourceEdits(map.sources, fitting) }
 }
 
 export type DraftStore = ReturnType<typeof createDraftStore>
@@ -50,51 +94,104 @@ export type DraftStore = ReturnType<typeof createDraftStore>
 export function createDraftStore(
   courseId: string,
   client: DraftClient,
-  unsent: UnsentDrafts,
+  journal: DraftJournal,
   course: CourseOnPage = { isChanged: async () => {}, isAt: async () => {} },
 ) {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
+  /** What the server may have. */
+  let known: KnownDraft<Publish> = nothingKnown
+  /** When the server last said what it has; 0 when something was sent since without an answer. */
+  let heardAt = 0
+  /** The revision that the page shows, once it is newer than the one that the edits were made on. */
+  let shownRevision: string | null = null
+
   const listeners = new Set<() => void>()
   const reader = createDraftReader()
-  const saver = draftSaver(client, courseId)
   const runner = latestOnlyRunner()
-  let reply: EditorDraftReply | null = null
+  const keeper = latestOnlyRunner()
+  let opened: { reply: EditorDraftReply; kept: readonly KeptDraft[] } | null = null
   let saveTimer: ReturnType<typeof setTimeout> | undefined
   let retryTimer: ReturnType<typeof setTimeout> | undefined
   let retryMs = firstRetryMs
   let isOpen = false
   let retryCard: (() => unknown) | undefined
 
+  /** As the map's page has read the course. */
+  let readMap: MapContext | null = null
+  const publishedMap = remembered(withPublishedEdits)
+
   function learn(news: Partial<DraftState>) {
+    const { content, baseRevision } = state
+    if (news.mapContext !== undefined) readMap = news.mapContext
     state = { ...state, ...news }
+    state.mapContext = publishedMap(readMap, state.unread)
+    if (state.content !== content || state.baseRevision !== baseRevision) keep()
     for (const listener of listeners) listener()
   }
 
-  const lists = () => draftLists(state.content.map, reader(state).lines)
+  const lists = (): DraftLists => draftLists(state.content.map, reader(state).lines)
+  const mine = (): DraftToSave => ({ baseRevision: state.baseRevision!, lists: lists() })
 
   /** What was undone can be done again, so that it counts too. */
   const hasEdits = () => state.content.map.batches.length > 0 || lists().length > 0
 
-  /** The revision that the page shows, where it is newer than the one of the edits so far. */
-  let shownRevision: string | null = null
-  /** The newest that the server has told of. */
-  let knownRevision: string | null = null
+  const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
+
+  const isSaved = () => known.saves.length === 0 && !known.submit && isStoredAt(known, mine())
+
+  // On this machine
+
+  async function writeDown() {
+    const unnamed = unnamedTeesOf(state.content)
+    try {
+      await journal.write(!unnamed && isSaved() ? null : { mine: mine(), known, unnamed })
+    } catch (error) {
+      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+    }
+  }
+
+  /** Writes down what is there when its turn comes. */
+  function keep() {
+    if (isSavable()) keeper.run(writeDown)
+  }
+
+  /** Nothing is sent before it is written down: the page may end before the answer comes. */
+  function know(next: KnownDraft<Publish>): Promise<void> {
+    known = next
+    keep()
+    return keeper.whenIdle()
+  }
+
+  // The course's revision
 
   /** Edits start from what the page shows as the first of them is made. */
   function startFromShown() {
     if (shownRevision === null || hasEdits()) return
-    learn({ baseRevision: shownRevision })
+    const baseRevision = shownRevision
     shownRevision = null
+    // The player's own submits may have gone further.
+    if (!(Number(baseRevision) < Number(state.baseRevision))) learn({ baseRevision })
   }
 
   /** The page has read the course anew since it had this revision. */
   function showRevision(revision: string) {
     // A later one may have been read sooner.
-    if (Number(revision) < Number(knownRevision)) return
-    knownRevision = revision
+    if (Number(revision) < Number(shownRevision)) return
     shownRevision = revision
     startFromShown()
+  }
+
+  /** Resolves when the page has read the course again. */
+  async function courseChanged(revision: string): Promise<void> {
+    const askedAt = Date.now()
+    await course.isChanged()
+    learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
+    showRevision(revision)
+    if (!known.submit) return
+    // The course may have come with what the draft still lists.
+    isReadSinceSubmit = true
+    saveSoon()
   }
 
   // Loading
@@ -102,11 +199,14 @@ export function createDraftStore(
   async function load() {
     try {
       const askedAt = Date.now()
-      const arrived = await client.getEditorDraft(courseId)
-      await course.isAt(arrived.revision, askedAt)
+      const [reply, kept] = await Promise.all([
+        client.getEditorDraft(courseId),
+        journal.read().catch((): KeptDraft[] => []),
+      ])
+      await course.isAt(reply.revision, askedAt)
       // By now another store may hold this course's draft.
       if (!isOpen) return
-      reply = arrived
+      opened = { reply, kept }
       learn({ saveError: null })
       openReply()
       // The card may have been given up before this draft, which needs it, was there.
@@ -119,42 +219,63 @@ export function createDraftStore(
 
   /** Edits of the card are read with the card at hand, so that they may have to wait for it. */
   function openReply() {
-    if (!reply || state.isLoaded) return
+    if (!opened || state.isLoaded) return
+    const { reply, kept } = opened
     const { draft, revision } = reply
-    const left = unsent.read()
-    const restored = left && withUnsent(draft, revision, left)
-    const split = splitDraftLists(restored?.lists ?? draft?.batches ?? [])
+    const stored = draft?.batches ?? []
+    const [own, ...others] = kept.map(({ known, mine }) => reconcileDraft(known, mine, reply))
+    // What further windows have left was done beside this, to the draft that the server has.
+    const left = others.reduce(
+      (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
+      own?.mine.lists ?? stored,
+    )
+    const split = splitDraftLists(left)
     if (split.card.length > 0 && !state.card) return
+    opened = null
 
     const read = draftFromLists(split, state.card, courseId)
-    const content = { ...read, drafts: withValueNames(read.drafts) }
+    const named = { ...read, drafts: withValueNames(read.drafts) }
+    const content = kept.reduce(
+      (all, { unnamed }) => (unnamed ? withUnnamedTees(all, unnamed) : all),
+      named,
+    )
     // What an emptied draft was once based on says nothing of the edits to come.
     const hasChanges = draft?.batches.some(list => list.length > 0)
-    const base = restored ? restored.baseRevision : hasChanges ? draft?.baseRevision : null
-    const baseRevision = base || revision
-    const known = {
-      baseRevision: draft?.baseRevision ?? baseRevision,
-      lists: draft?.batches ?? [],
+    const base = own ? own.mine.baseRevision : hasChanges ? draft?.baseRevision : null
+    known = own?.known ?? {
+      ...nothingKnown,
+      baseRevision: draft?.baseRevision ?? revision,
+      lists: stored,
       updatedAt: draft?.updatedAt ?? null,
+      revision,
     }
-    saver.know(known, restored ? left?.sent : [])
-    reply = null
-    knownRevision = revision
+    heardAt = Date.now()
+    shownRevision = revision
     retryMs = firstRetryMs
-    learn({ content, baseRevision, isLoaded: true, saveError: null })
-    if (restored) saveSoon()
-    else unsent.write(null)
+    learn({
+      content,
+      baseRevision: (left.length > 0 && base) || revision,
+      isLoaded: true,
+      saveError: null,
+      stuck: [own, ...others].flatMap(one => one?.stuck ?? []),
+    })
+    recogniseStored()
+    if (kept.length > 0) saveSoon()
   }
 
-  // Saving
+  // What the server says
 
-  const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
+  /** What is stored is told by identity, and would be sent again otherwise. */
+  function recogniseStored() {
+    const now = lists()
+    if (sameLists(now, known.lists)) known = { ...known, lists: now }
+  }
 
   /** For changes that no page made; what pages have to say of their slots stays. */
-  function takeLists(merged: readonly DraftList[]) {
+  function takeLists(given: DraftLists, news: Partial<DraftState> = {}) {
     const { slots, overruled } = state.content
     const read = withUnnamedTees(
-      draftFromLists(splitDraftLists(merged), state.card, courseId),
+      draftFromLists(splitDraftLists(given), state.card, courseId),
       state.content,
     )
     const { terrain, layout } = read.slots
@@ -169,97 +290,133 @@ export function createDraftStore(
         overruled,
       },
       changedElsewhere: state.changedElsewhere + 1,
+      ...news,
     })
   }
 
-  /** Whether the draft is still what a submit of unknown outcome sent. */
-  const isAsPublished = () =>
-    state.publish !== null && canonicalJson(lists()) === canonicalJson(state.publish.lists)
+  /** Edits are part of the course: pages show them until they have read it again. */
+  function takePublished(
+    published: DraftLists,
+    { mine: left, stuck }: Pick<Reconciled<Publish>, 'mine' | 'stuck'>,
+  ) {
+    const content = draftFromLists(splitDraftLists(published), state.card, courseId)
+    const news = {
+      baseRevision: left.baseRevision,
+      unread: [...state.unread, { content, since: Date.now() }],
+      stuck: [...state.stuck, ...stuck],
+      generation: state.generation + 1,
+    }
+    if (left.lists.length > 0) takeLists(left.lists, news)
+    else {
+      const content = withUnnamedTees(emptyDraft, state.content)
+      learn({ content, conflicts: [], refused: [], ...news })
+    }
+  }
 
-  /** That submit went in, so that a save would bring the draft back. */
-  let isGoneIn = false
+  /**
+   * The revision that a submit of unknown outcome made, while nothing was changed since. The player
+   * finds out by submitting again, and a save would bring the draft back.
+   */
+  let allInAt: string | null = null
+  let isReadSinceSubmit = false
+
+  /** Tells whether the submit was still waiting to be known. */
+  function settleSubmit(submit: Publish, revision: string): boolean {
+    allInAt = null
+    // Found out already by reading the draft.
+    if (known.submit?.id !== submit.id) return false
+    heardAt = Date.now()
+    const result = submitArrived(known, submit, mine(), revision)
+    known = result.known
+    takePublished(submit.lists, result)
+    keep()
+    return true
+  }
 
   /**
    * Another window of the same player, or their other machine, may have changed the draft or made it
    * part of the course. Without this, whoever saves last would undo the other's edits.
    */
-  async function catchUp() {
-    const { publish } = state
-    if (!publish && !saver.isDoubtful() && !saver.couldReplace()) return
-    if (state.isSubmitting) return
-    const { draft, revision } = await client.getEditorDraft(courseId)
-    const isNewVersion = revision !== knownRevision
-    // Only a submit of this player takes a draft away and makes a version.
-    const isTakenIn = !draft && isNewVersion && saver.lastCertain().updatedAt !== null
-    const isPublished = publish !== null && isTakenIn
-    // The player finds out by submitting again.
-    isGoneIn = isPublished && isAsPublished()
-    if (isGoneIn) return
-    const theirs = isPublished ? [] : saver.foreignLists(draft)
-    knownRevision = revision
-    // A draft that went away without a new version was not submitted: this one is all there is.
-    if (!theirs || (theirs.length === 0 && !isNewVersion)) return
-    const base = isPublished ? publish.lists : saver.lastCertain().lists
-    const merged = mergeDraftLists(base, lists(), theirs)
-    takeLists(merged)
-    const isTheirs = canonicalJson(lists()) === canonicalJson(theirs)
-    saver.know({
-      baseRevision: draft?.baseRevision ?? revision,
-      // Told by identity, and would be sent again otherwise.
-      lists: isTheirs ? lists() : theirs,
-      updatedAt: draft?.updatedAt ?? null,
-    })
-    if (isTakenIn) {
-      learn({ publish: null, baseRevision: baseAfterOwn(state.baseRevision!, revision) })
-    }
-    if (!isNewVersion) return
-    const { content } = state
-    void course.isChanged().then(() => {
-      // Edits that were all made elsewhere, after a submit there, would clash with that submit.
-      if (draft && theirs.length > 0 && isTheirs && state.content === content) {
-        learn({ baseRevision: draft.baseRevision })
-      }
-      showRevision(revision)
-    })
+  async function readAgain() {
+    const asked = known.submit
+    const reply = await client.getEditorDraft(courseId)
+    // A submit was sent or answered meanwhile, which this may not know of.
+    if (state.isSubmitting || known.submit !== asked) return
+    const before = mine()
+    const result = reconcileDraft(known, before, reply)
+    const { published, mine: now } = result
+    const isNewVersion = reply.revision !== known.revision
+    const isAllIn =
+      known.submit !== null && published !== null && now.lists.length === 0 && !isReadSinceSubmit
+    allInAt = isAllIn && result.stuck.length === 0 ? reply.revision : null
+    if (allInAt) return
+    heardAt = Date.now()
+    known = result.known
+    if (published) takePublished(published.lists, result)
+    else if (now.lists !== before.lists) takeLists(now.lists, { baseRevision: now.baseRevision })
+    recogniseStored()
+    keep()
+    if (isNewVersion) void courseChanged(reply.revision)
   }
 
-  /** A save would bring back the draft that a submit empties. */
-  const isHeldBack = () => state.isSubmitting && state.publish !== null
+  /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
+  const hasToAsk = () => {
+    const silence = Date.now() - heardAt
+    return (
+      known.submit !== null ||
+      silence > certainForMs ||
+      (known.updatedAt === null && silence > replaceableForMs)
+    )
+  }
+
+  // Saving
 
   async function send() {
-    isGoneIn = false
-    await catchUp()
-    if (!isHeldBack() && !isGoneIn) await saver.save(state.baseRevision!, lists())
+    if (hasToAsk()) await readAgain()
+    const draft = mine()
+    if (state.isSubmitting || allInAt || isStoredAt(known, draft)) return
+    const before = known
+    await know(saveSent(known, draft.lists, Date.now()))
+    heardAt = 0
+    try {
+      const updatedAt = await sendDraft(client, courseId, before, draft)
+      if (!updatedAt) return
+      heardAt = Date.now()
+      void know(saveAnswered(known, { ...draft, updatedAt }, heardAt))
+    } catch (error) {
+      const { status } = error as { status?: number }
+      if (status !== undefined && status < 500) void know(saveRefused(known, draft.lists))
+      throw error
+    }
   }
 
   async function save(isRetry = false) {
-    if (!isSavable() || isHeldBack()) return
+    if (!isSavable() || state.isSubmitting) return
+    const silence = setTimeout(
+      () => learn({ saveError: 'the server has not answered yet' }),
+      silenceMs,
+    )
     try {
-      await send().catch(async error => {
+      await send().catch(error => {
+        // The draft was changed elsewhere, or a save arrived whose answer did not.
         if (error?.status !== 409) throw error
-        saver.doubt()
-        await send()
+        return send()
       })
       retryMs = firstRetryMs
-      // Edits made meanwhile are not saved yet.
-      unsent.write(unsentEdits())
       if (state.saveError !== null) learn({ saveError: null })
     } catch (error) {
-      const left = unsentEdits()
-      unsent.write(left)
       // Only the question failed whether the draft was changed elsewhere.
-      if (!left) return
+      if (isSaved()) {
+        if (state.saveError !== null) learn({ saveError: null })
+        return
+      }
       if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
       learn({ saveError: messageOf(error) })
       retryLater(() => runner.run(() => save(true)))
+    } finally {
+      clearTimeout(silence)
     }
   }
-
-  const unsentEdits = () =>
-    saver.unsent(state.baseRevision!, lists(), {
-      revision: knownRevision,
-      submitted: state.publish?.lists ?? null,
-    })
 
   function saveSoon() {
     if (!isSavable()) return
@@ -285,24 +442,6 @@ export function createDraftStore(
     retryMs = Math.min(retryMs * 2, lastRetryMs)
   }
 
-  /** The page may end any moment now. */
-  function endPage() {
-    if (!isSavable()) return
-    const left = unsentEdits()
-    unsent.write(left)
-    if (left && !state.publish) saver.sendLast(state.baseRevision!, lists())
-  }
-
-  function empty(news: Partial<DraftState> = {}) {
-    learn({
-      content: emptyDraft,
-      conflicts: [],
-      refused: [],
-      generation: state.generation + 1,
-      ...news,
-    })
-  }
-
   return {
     courseId,
     isStored,
@@ -325,6 +464,7 @@ export function createDraftStore(
       isOpen = false
       clearTimeout(saveTimer)
       clearTimeout(retryTimer)
+      void keeper.whenIdle().then(journal.close)
     },
 
     saveNow,
@@ -332,26 +472,20 @@ export function createDraftStore(
     saveWaiting() {
       if (saveTimer !== undefined) saveNow()
     },
-    endPage,
+    /** The page may end any moment now. */
+    endPage() {
+      if (!isSavable()) return
+      // There may be no time to let an earlier write end.
+      if (keeper.isRunning()) void writeDown()
+      if (known.submit || heardAt === 0) return
+      const draft = mine()
+      if (!isStoredAt(known, draft)) sendDraftLast(client, courseId, known, draft)
+    },
     /** The player comes back to this window, perhaps from another one. */
     comeBack() {
       if (!isSavable()) return
-      saver.doubt()
+      heardAt = 0
       saveNow()
-    },
-    /**
-     * Resolves when edits made elsewhere are in the draft, too: a submit empties the server's draft,
-     * and they would be gone. No save is on its way then, which would bring that draft back.
-     */
-    async whenCaughtUp() {
-      if (!isSavable()) return
-      if (saveTimer !== undefined) saveNow()
-      await runner.whenIdle()
-      let asked = Promise.resolve()
-      saver.doubt()
-      runner.run(() => (asked = catchUp()))
-      await runner.whenIdle()
-      await asked
     },
     /** After the browser has shown a left page again. */
     saveSoon,
@@ -359,13 +493,14 @@ export function createDraftStore(
     retrySave() {
       if (state.isLoaded) return saveNow(true)
       clearTimeout(retryTimer)
-      if (reply) retryCard?.()
+      if (opened) retryCard?.()
       else void load()
     },
 
     /** Whether nothing would be lost without this store. */
     isSettled: () =>
       !state.isSubmitting &&
+      !keeper.isRunning() &&
       (!state.isLoaded ||
         (saveTimer === undefined && retryTimer === undefined && !runner.isRunning())),
 
@@ -382,7 +517,7 @@ export function createDraftStore(
     /** A draft that waits for the card says so. */
     missCard(error: Error, retry: () => unknown) {
       retryCard = retry
-      if (!reply) return
+      if (!opened) return
       learn({ saveError: messageOf(error) })
       retryLater(retry)
     },
@@ -394,25 +529,78 @@ export function createDraftStore(
       const content = change(state.content)
       if (content === state.content) return false
       learn({ content })
+      if (allInAt && known.submit) {
+        const revision = allInAt
+        settleSubmit(known.submit, revision)
+        void courseChanged(revision)
+      }
       saveSoon()
       return true
     },
 
-    showRevision,
+    courseChanged,
 
-    /** Leaves only what was changed since the draft was this; the rest is part of the course. */
-    keepSince(submitted: readonly DraftList[], baseRevision: string) {
-      const since = mergeDraftLists(submitted, lists(), [])
-      saver.forget()
-      if (since.length === 0) empty({ baseRevision })
-      else {
-        takeLists(since)
-        learn({ baseRevision, generation: state.generation + 1 })
+    // Submitting
+
+    /** Of unknown outcome, until it is settled. */
+    pendingSubmit: () => known.submit,
+
+    /**
+     * Resolves when the server has the draft and all that was done elsewhere is in it: a submit
+     * empties the server's draft, and an answer that gets lost is later told by that. Tells whether
+     * an earlier submit of unknown outcome is known not to have gone in.
+     */
+    async whenCaughtUp(): Promise<{ isEarlierOut: boolean }> {
+      if (!isSavable()) return { isEarlierOut: false }
+      for (let tries = 0; tries < mostCatchUps; tries++) {
+        saveNow()
+        await runner.whenIdle()
+        let asked = Promise.resolve()
+        runner.run(() => (asked = readAgain()))
+        await runner.whenIdle()
+        await asked
+        if (allInAt) return { isEarlierOut: false }
+        // Edits made meanwhile may be on their way.
+        if (heardAt > 0 && isStoredAt(known, mine())) {
+          return { isEarlierOut: known.submit?.hadDraft === true }
+        }
       }
-      saveSoon()
+      throw new Error(state.saveError ?? 'your latest edits are not saved yet')
     },
 
-    empty,
+    /** Resolves once it may leave. */
+    async submitting(submit: Omit<Publish, 'draft' | 'revision' | 'hadDraft'>): Promise<Publish> {
+      const draft = lists()
+      const sent = {
+        ...submit,
+        draft,
+        revision: known.revision ?? '0',
+        hadDraft: known.updatedAt !== null && sameLists(known.lists, draft) && draft.length > 0,
+      }
+      isReadSinceSubmit = false
+      await know({ ...known, submit: sent })
+      return sent
+    },
+
+    submitted: settleSubmit,
+
+    /** It did not go in. */
+    submitRefused(): Promise<void> {
+      allInAt = null
+      return know({ ...known, submit: null })
+    },
+
+    /** Whatever of it has gone in stays on the course, and in its history. */
+    empty() {
+      allInAt = null
+      known = { ...known, submit: null }
+      learn({
+        content: emptyDraft,
+        conflicts: [],
+        refused: [],
+        generation: state.generation + 1,
+      })
+    },
 
     /** Settles every line of the changes that clashed because of this one. */
     resolve(line: DraftLine, resolution: ConflictResolution) {

@@ -5,10 +5,10 @@ import { editsEndpoints } from '../../server/edits'
 import { serverClient } from '../../server/server-client'
 import { requestsOf } from '../frame/api/request'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
-import { invalidateCourse, renewOlder } from './course-queries'
+import { readCourseAgain, renewOlder } from './course-queries'
+import { draftJournalOf } from './draft-journal'
 import { createDraftStore, type DraftStore } from './draft-store'
 import { draftSubmits } from './submit-draft'
-import { unsentDraftOf } from './unsent-drafts'
 
 export type OpenDraft = { store: DraftStore; operations: CourseDraftOperations }
 
@@ -26,8 +26,8 @@ export function createOpenDrafts() {
       if (known) return known
       const requests = serverClient(requestsOf(userId))
       const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
-      const store = createDraftStore(courseId, client, unsentDraftOf(userId, courseId), {
-        isChanged: () => invalidateCourse(cache, courseId),
+      const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
+        isChanged: () => readCourseAgain(cache, courseId),
         async isAt(revision, askedAt) {
           if (revisions.get(courseId) !== revision) await renewOlder(cache, courseId, askedAt)
           revisions.set(courseId, revision)

@@ -7,10 +7,11 @@ import { pushMapBatch } from '../../course/draft/map-history'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
+import { invalidateCourse } from './course-queries'
+import type { DraftJournal, KeptDraft } from './draft-journal'
 import { createDraftStore } from './draft-store'
 import { addGameEditsTaken, readGameEditsTaken } from './game-edits-log'
 import { draftSubmits, SimilarCourseError, type SubmitClient } from './submit-draft'
-import { unsentDraftOf } from './unsent-drafts'
 
 beforeEach(() => localStorage.clear())
 
@@ -42,15 +43,22 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     },
     proposeAddCourse: async () => answers.shift() as never,
   } satisfies SubmitClient
-  const store = createDraftStore(courseId, client, unsentDraftOf('ann', courseId))
+  let disk: KeptDraft | null = null
+  const journal: DraftJournal = {
+    read: async () => (disk ? [structuredClone(disk)] : []),
+    write: async kept => void (disk = structuredClone(kept)),
+    close() {},
+  }
   const cache = new QueryClient()
+  const page = { isChanged: () => invalidateCourse(cache, courseId), isAt: async () => {} }
+  const store = createDraftStore(courseId, client, journal, page)
   const operations = courseDraftOperations(store, draftSubmits(store, client, cache))
   store.open()
   await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
   const read = () => readCourseDraft(store, operations)
   async function reopen() {
     store.close()
-    const next = createDraftStore(courseId, client, unsentDraftOf('ann', courseId))
+    const next = createDraftStore(courseId, client, journal)
     next.open()
     await vi.waitFor(() => expect(next.state().isLoaded).toBe(true))
     return next

@@ -1,5 +1,6 @@
 /** Makes a draft part of the course that everybody plays, or throws it away. */
 import type { QueryClient } from '@tanstack/react-query'
+import { mapOpsOnly } from '../../course/draft/change-keys'
 import {
   changesOfGoneShapes,
   changesToPost,
@@ -9,16 +10,18 @@ import {
 } from '../../course/draft/changeset'
 import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
 import { unnamedTeeText } from '../../course/draft/draft-lines'
-import { holdsAll } from '../../course/draft/merge-drafts'
+import type { SubmittedEdits } from '../../course/draft/edits-since-submit'
+import { holdsAll, placeOf } from '../../course/draft/merge-drafts'
 import {
   buildNewCourseProposal,
   type ProposalOptions,
 } from '../../course/draft/new-course-proposal'
+import { oppositeEdits } from '../../course/draft/opposite-change'
 import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
-import type { ChangesetReply } from '../../server/types/directory-course'
+import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
-import { invalidateCourse, showFootprint } from './course-queries'
+import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
 import type { Conflict, Objection, Publish, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
@@ -60,18 +63,25 @@ const isTurnedAway = ({ status }: ServerError) =>
 const inDoubt = ({ status, code }: ServerError) =>
   Object.assign(new Error(doubtText), { status, code })
 
+type Posted = Pick<ChangesetRecord, 'comment' | 'changes' | 'live'> &
+  Pick<SubmittedEdits, 'lists' | 'mapOpposites'> & {
+    /** What each change was made from. */
+    posted: readonly PostedChange[]
+  }
+
+/** Without a version where nothing was left to submit. */
+export type SubmitReply = Partial<ChangesetReply> & {
+  /** An earlier try turned out to hold everything, so that its note is the one that counts. */
+  hasEarlierNote?: true
+}
+
 export function draftSubmits(store: DraftStore, client: SubmitClient, cache: QueryClient) {
   const { courseId } = store
-  let underWay: Promise<ChangesetReply> | null = null
+  let underWay: Promise<SubmitReply> | null = null
 
-  /**
-   * Others may have changed the course, too. Only what is read after the revision is known is as new
-   * as that.
-   */
-  async function courseChanged(revision?: string): Promise<void> {
-    const now = revision ?? (await client.getEditorDraft(courseId).catch(() => null))?.revision
-    await invalidateCourse(cache, courseId)
-    if (now) store.showRevision(now)
+  async function courseChanged(): Promise<void> {
+    const { revision } = await client.getEditorDraft(courseId)
+    await store.courseChanged(revision)
   }
 
   /**
@@ -91,10 +101,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     stop()
   }
 
-  async function post(note: string): Promise<ChangesetReply> {
-    await mapOpened()
-    await answered(store.whenCaughtUp())
-    const { mapContext, baseRevision, content } = store.state()
+  /** The whole draft, as it is to be sent. */
+  function draftToPost(note: string): Posted {
+    const { mapContext, content } = store.state()
     const { blockers, lines } = store.view()
     if (blockers.length > 0) throw new Error(blockers.join(' '))
     const sources = mapContext?.sources ?? null
@@ -109,142 +118,154 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     for (const warning of missingPointListWarnings(posted, sources)) {
       console.warn(`[draft] course ${courseId}: ${warning}`)
     }
-
-    const { changes, live } = withLiveRows(
-      posted.map(({ change }) => change),
-      mapContext?.live ?? null,
-    )
     const comment = note.trim()
-    const body = { baseRevision: baseRevision ?? '0', ...(comment && { comment }), changes }
-    const text = JSON.stringify(body)
-    const changeset = { ...body, ...(live && { live }) }
-
-    store.learn({ isSubmitting: true, conflicts: [], refused: [] })
-    try {
-      const last = store.state().publish
-      const isRepeated = last?.text === text
-      if (last && !isRepeated) {
-        const isKept = holdsAll(store.lists(), last.lists)
-        const earlier = isKept && (await settleDoubt(last))
-        forgetPublish()
-        if (earlier) return store.lists().length > 0 ? await post(note) : earlier
-      }
-      const publish = isRepeated
-        ? last
-        : { id: crypto.randomUUID(), text, changeset, lists: store.lists() }
-      store.learn({ publish })
-      const sent = client.submitChangeset(courseId, changeset, publish.id)
-      const reply = await answered(sent).catch(error =>
-        Promise.reject(failedSubmit(error, posted, isRepeated)),
-      )
-      forgetPublish()
-      markGameEditsTaken(courseId, 'filed')
-      const footprint = changes.find(isCanvasChange)
-      if (footprint) showFootprint(cache, courseId, footprint)
-      store.keepSince(publish.lists, reply.revision ?? body.baseRevision)
-      store.saveNow()
-      // The changes are in: neither a slow save of the emptied draft nor a slow course may hide that.
-      await atMost(mostRenewalMs, [store.whenSaved(), renewed(reply, body.baseRevision)])
-      return reply
-    } finally {
-      store.learn({ isSubmitting: false })
-      store.saveSoon()
+    const lists = store.lists()
+    return {
+      posted,
+      lists,
+      ...(comment && { comment }),
+      ...withLiveRows(
+        posted.map(({ change }) => change),
+        mapContext?.live ?? null,
+      ),
+      mapOpposites: sources ? oppositeEdits(sources, mapOpsOnly(lists.flat())) : [],
     }
   }
 
   /**
-   * What others have changed since the base has to be read before the next edit, which would undo it
-   * otherwise.
+   * `read` says what to send once the draft is as the server has it. An earlier submit of unknown
+   * outcome is settled first: its changes could go in twice otherwise.
    */
-  async function renewed({ revision }: ChangesetReply, baseRevision: string) {
-    const renewal = courseChanged(revision)
-    if (Number(revision) === Number(baseRevision) + 1) return
-    await atMost(mostRenewalMs, [renewal])
+  async function post(read: () => Posted): Promise<SubmitReply> {
+    const { isEarlierOut } = await answered(store.whenCaughtUp())
+    const { posted, lists, mapOpposites, live, ...sent } = read()
+    if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
+    const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
+    const text = JSON.stringify(body)
+    const earlier = store.pendingSubmit()
+    if (earlier && earlier.text !== text) {
+      const isKept = holdsAll(store.lists(), earlier.draft)
+      // What was taken back since never went in, and must not.
+      const reply = isEarlierOut && !isKept ? null : await locked(() => finishEarlier(earlier))
+      if (!reply) await store.submitRefused()
+      return reply && store.lists().length === 0
+        ? { ...reply, hasEarlierNote: true }
+        : await post(read)
+    }
+    const reply = await locked(async () => {
+      const changeset = { ...body, ...(live && { live }) }
+      const id = crypto.randomUUID()
+      const publish =
+        earlier ?? (await store.submitting({ id, text, changeset, lists, mapOpposites }))
+      const reply = await answered(
+        client.submitChangeset(courseId, publish.changeset, publish.id),
+      ).catch(async error => Promise.reject(await failedSubmit(error, posted, earlier !== null)))
+      await taken(publish, reply)
+      return reply
+    })
+    // The changes are in: a slow save of the emptied draft may not hide that.
+    await atMost(mostRenewalMs, [store.whenSaved()])
+    return reply
   }
 
-  function forgetPublish() {
-    store.learn({ publish: null })
-  }
-
-  /**
-   * The draft was changed since a submit whose outcome is unknown. Sending all of it as a new one could
-   * put the same things on the course twice, so that the earlier one is finished first.
-   */
-  async function settleDoubt({ id, changeset, lists }: Publish): Promise<ChangesetReply | null> {
+  async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply> {
+    store.learn({ isSubmitting: true, conflicts: [], refused: [], stuck: [] })
     try {
-      const reply = await answered(client.submitChangeset(courseId, changeset, id))
-      forgetPublish()
-      store.keepSince(lists, reply.revision ?? changeset.baseRevision)
-      if (store.lists().length === 0) markGameEditsTaken(courseId, 'filed')
-      await renewed(reply, changeset.baseRevision)
+      return await work()
+    } finally {
+      store.learn({ isSubmitting: false })
+      store.saveNow()
+    }
+  }
+
+  async function taken(publish: Publish, reply: ChangesetReply) {
+    const { baseRevision, changes } = publish.changeset
+    const revision = reply.revision ?? baseRevision
+    const footprint = changes.find(isCanvasChange)
+    if (footprint) showFootprint(cache, courseId, footprint)
+    store.submitted(publish, revision)
+    if (store.lists().length === 0) markGameEditsTaken(courseId, 'filed')
+    const read = store.courseChanged(revision)
+    // What others have changed since the base is better read before the next edit.
+    if (Number(revision) !== Number(baseRevision) + 1) await atMost(mostRenewalMs, [read])
+  }
+
+  async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
+    try {
+      const reply = await answered(client.submitChangeset(courseId, earlier.changeset, earlier.id))
+      await taken(earlier, reply)
       return reply
     } catch (error) {
       if (isSubmitInDoubt(error as ServerError)) throw inDoubt(error as ServerError)
       if (isTurnedAway(error as ServerError)) throw error
-      // It never went in.
-      forgetPublish()
       return null
     }
   }
 
-  function failedSubmit(
+  async function failedSubmit(
     error: ServerError,
     posted: readonly PostedChange[],
     isRepeated: boolean,
-  ): ServerError {
+  ): Promise<ServerError> {
     if (isSubmitInDoubt(error)) return inDoubt(error)
     if (isRepeated && isTurnedAway(error)) return error
-    forgetPublish()
+    await store.submitRefused()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
       // Whoever keeps theirs shall see it.
-      void courseChanged()
+      courseChanged().catch(() => {})
     } else if (error.status === 422 && error.code === 'changeset_refused') {
       store.learn({ refused: objections(details?.refused, posted) })
     }
     return error
   }
 
+  let last: Promise<unknown> = Promise.resolve()
+
+  /** Each has to know what became of the one before. */
+  function inTurn(read: () => Posted): Promise<SubmitReply> {
+    const mine = last.then(() => post(read))
+    last = mine.catch(() => {})
+    return mine
+  }
+
   return {
     /** After anything else that gave the course a new version. */
-    courseChanged: () => courseChanged(),
+    courseChanged,
 
     /** A second press while the first is under way is the same submit. */
-    submit(note: string): Promise<ChangesetReply> {
-      underWay ??= post(note).finally(() => {
-        underWay = null
-      })
+    submit(note: string): Promise<SubmitReply> {
+      underWay ??= mapOpened()
+        .then(() => inTurn(() => draftToPost(note)))
+        .finally(() => {
+          underWay = null
+        })
       return underWay
     },
 
-    async submitNow(changes: readonly DraftChange[], note: string): Promise<ChangesetReply> {
-      store.learn({ isSubmitting: true })
-      try {
-        const baseRevision = store.state().baseRevision ?? '0'
-        const body = { baseRevision, comment: note, changes }
-        const reply = await client.submitChangeset(courseId, body, crypto.randomUUID())
-        // Other edits of the draft may be older than what somebody has changed meanwhile.
-        void courseChanged(reply.revision)
-        return reply
-      } finally {
-        store.learn({ isSubmitting: false })
-      }
+    /** Makes these changes part of the course alone; whatever else is in the draft stays there. */
+    submitNow(changes: readonly DraftChange[], comment: string): Promise<SubmitReply> {
+      const placesIn = () =>
+        new Map(store.lists().flatMap(list => list.map(change => [placeOf(change), change])))
+      const before = placesIn()
+      return inTurn(() => {
+        // While an earlier submit took its time, the draft may have got others, or they went in.
+        const now = placesIn()
+        const wanted = changes.flatMap(change => {
+          const place = placeOf(change)
+          return before.has(place) ? (now.get(place) ?? []) : change
+        })
+        return { posted: [], lists: [wanted], mapOpposites: [], comment, changes: wanted }
+      })
     },
 
     async discard(): Promise<void> {
-      forgetPublish()
       markGameEditsTaken(courseId, 'discarded')
       store.empty()
       if (!store.isStored) return
-      store.saveNow()
-      await store.whenSaved()
-      try {
-        const { revision } = await client.getEditorDraft(courseId)
-        store.learn({ baseRevision: revision })
-      } catch {
-        // The next edits are based on the revision that was known before.
-      }
+      // The next edits start from the course as it is by then.
+      await store.whenCaughtUp().catch(() => {})
     },
 
     async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {

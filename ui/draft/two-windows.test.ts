@@ -7,6 +7,7 @@ import { pushMapBatch } from '../../course/draft/map-history'
 import { saveAccounts, saveSession } from '../frame/session'
 import { testAccount } from '../frame/test-app'
 import { courseDraftOperations } from './course-draft'
+import { forgetfulJournal } from './draft-journal'
 import type { DraftClient } from './draft-saver'
 import { createDraftStore } from './draft-store'
 import { createOpenDrafts } from './open-drafts'
@@ -39,9 +40,8 @@ function twoWindows() {
   } as unknown as DraftClient
   const open = async () => {
     const renewed = vi.fn(async () => {})
-    const unsent = { read: () => null, write: () => {} }
     const course = { isChanged: renewed, isAt: async () => {} }
-    const store = createDraftStore('c1', client, unsent, course)
+    const store = createDraftStore('c1', client, forgetfulJournal, course)
     const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
     store.open()
     await vi.advanceTimersByTimeAsync(0)

@@ -1,57 +1,58 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { expect, test } from 'vitest'
+import type { DraftContent } from '../../course/draft/draft-content'
 import { openScreen } from '../kit/test-screen'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
+import { forgetfulJournal } from './draft-journal'
 import type { DraftClient } from './draft-saver'
 import { createDraftStore } from './draft-store'
 import type { draftSubmits } from './submit-draft'
 import { DraftContext, useDraft } from './use-draft'
 import { useUntilRead } from './use-until-read'
 
+const lookOf = ({ look }: DraftContent) => look
+
 /** A course with a ground of its own, and a draft that may change it and the grass. */
-function Ground({ course, isFetching = false }: { course: string; isFetching?: boolean }) {
+function Ground({ course, readAt }: { course: string; readAt: number }) {
   const look = useUntilRead(
     useDraft(draft => draft.look),
-    course,
-    isFetching,
+    lookOf,
+    readAt,
   )
   return [look.get('ground')?.value ?? course, look.get('grass')?.value].join(' ').trim()
 }
 
 async function openGround() {
-  const store = createDraftStore('new', {} as DraftClient, { read: () => null, write() {} })
+  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
   const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
   const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
-  const draw = (course: string, isFetching?: boolean) => (
+  const draw = (course: string, readAt: number) => (
     <DraftContext value={source}>
-      <Ground course={course} isFetching={isFetching} />
+      <Ground course={course} readAt={readAt} />
     </DraftContext>
   )
-  const screen = await openScreen(draw('parkland'))
+  const screen = await openScreen(draw('parkland', 1))
   await act(async () => operations.setLook([['ground', { value: 'desert', from: null }]]))
   return {
     store,
     setGrass: (value: string) =>
       act(async () => operations.setLook([['grass', { value, from: null }]])),
     text: screen.text,
-    show: (course: string, isFetching?: boolean) => screen.show(draw(course, isFetching)),
+    show: (course: string, readAt: number) => screen.show(draw(course, readAt)),
   }
 }
 
 test('what was submitted stays in sight until the course is read with it', async () => {
   const { store, text, show, setGrass } = await openGround()
   await act(async () => {
-    store.learn({ isSubmitting: true })
+    store.learn({ unread: [{ content: store.state().content, since: 2 }] })
     store.empty()
   })
   expect(text()).toBe('desert')
-  await show('parkland', true)
-  await act(async () => store.learn({ isSubmitting: false }))
-  expect(text()).toBe('desert')
   await setGrass('dry')
   expect(text()).toBe('desert dry')
-  await show('heath')
+  await show('heath', 3)
   expect(text()).toBe('heath dry')
 })
 

@@ -1,4 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
+import type { DraftContent } from '../../course/draft/draft-content'
 import { useDraft } from './use-draft'
 
 /** Lists, maps and records of edits, with the later ones in force. */
@@ -13,37 +14,28 @@ function laidOver<Part>(before: Part, after: Part): Part {
 const isRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && !(value instanceof Map)
 
+/** What was submitted after a page has read this of the course, the oldest first. */
+export function useUnread(readAt: number): readonly DraftContent[] {
+  const unread = useDraft(draft => draft.unread)
+  return useMemo(
+    () => unread.filter(({ since }) => since > readAt).map(({ content }) => content),
+    [unread, readAt],
+  )
+}
+
 /**
- * A part of the draft as a page shows it. What was just submitted stays in sight, under later edits,
- * until the course is read with it: `answer` is what the page knows of the course, and `isFetching`
- * says that it is read.
+ * A part of the draft as a page shows it. What was submitted stays in sight, under later edits, until
+ * the page has read the course with it: `readAt` is when it last read what the part is laid over.
  */
 export function useUntilRead<Part>(
   part: Part,
-  answer: unknown,
-  isFetching: boolean,
+  partOf: (content: DraftContent) => Part,
+  readAt: number,
   join: (before: Part, after: Part) => Part = laidOver,
 ): Part {
-  const { submitting, generation } = useDraft(({ submitting, generation }) => ({
-    submitting,
-    generation,
-  }))
-  const [known, setKnown] = useState<{
-    part: Part
-    generation: number
-    submitted?: { answer: unknown; part: Part }
-  }>({ part, generation })
-  if (known.generation !== generation) {
-    const earlier = known.submitted?.answer === answer ? known.submitted : undefined
-    const submitted = {
-      answer,
-      part: earlier ? join(earlier.part, known.part) : known.part,
-    }
-    setKnown({ part, generation, submitted: submitting ? submitted : undefined })
-  } else if (known.part !== part) {
-    setKnown({ ...known, part })
-  }
-  const { submitted } = known
-  const awaited = submitted?.answer === answer && (submitting || isFetching) ? submitted : undefined
-  return useMemo(() => (awaited ? join(awaited.part, part) : part), [awaited, part, join])
+  const unread = useUnread(readAt)
+  return useMemo(
+    () => [...unread.map(partOf), part].reduce((before, after) => join(before, after)),
+    [unread, part, partOf, join],
+  )
 }

@@ -18,6 +18,7 @@ export function editorHandle(
     save: () => saving.save({ force: true, rethrow: true }),
     isDirty: () => saving.isDirty(),
     pendingShapeChanges: () => saving.pendingShapeChanges(),
+    isDrawing: () => getState().activePoints.length > 0,
     fit: () => viewport.set(wholeView),
     selectFeature: featureId =>
       dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),

@@ -68,11 +68,20 @@ export type SelectionRegion =
   /** The discs around the stamps, together. */
   | { kind: 'brush'; stamps: Point[]; radius: number }
 
+export interface MapTool {
+  tool: EditorTool
+  /** What the drawing tool draws: the host's own object out of `drawKinds`. */
+  kind: DrawKind | null
+  selectMode: SelectMode
+}
+
 export interface MapLayerInput {
   size: number
   viewOrigin: number
   viewExtent: number
   viewport: ValueStore<EditorViewport>
+  /** Of this moment, for a layer that takes presses. What the editor reports may come too late. */
+  tool(): MapTool
 }
 
 /** What belongs to the document's start; read once, when the editor is mounted. */
@@ -82,6 +91,8 @@ export interface EditorProviderInputs {
   initialData?: SplineDocument
   practiceMode?: boolean
   customOverlayUrls?: Readonly<Record<string, string>>
+  /** For a host that keeps pan and zoom when the editor is closed. */
+  viewport?: ValueStore<EditorViewport>
 }
 
 export interface EditorBodyInputs {
@@ -129,7 +140,6 @@ export interface EditorBodyInputs {
   regionSelect?: boolean
   /** Returns how many of the host's own items the region took. */
   onRegionSelect?: (region: SelectionRegion, operation: RegionOperation) => number
-  onSelectModeChange?: (mode: SelectMode) => void
 }
 
 export type SplineEditorInputs = EditorProviderInputs & EditorBodyInputs
@@ -140,6 +150,8 @@ export interface SplineEditorHandle {
   save(): Promise<void>
   isDirty(): boolean
   pendingShapeChanges(): { added: number; changed: number; removed: number }
+  /** A shape is begun and not closed yet. */
+  isDrawing(): boolean
   fit(): void
   selectFeature(id: string | null): void
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */

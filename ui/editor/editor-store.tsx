@@ -37,6 +37,7 @@ export function SplineEditorProvider({
   initialData,
   practiceMode,
   customOverlayUrls,
+  viewport,
   children,
 }: EditorProviderInputs & { canvasSize: number; children: ReactNode }) {
   // Made once: another course takes another provider.
@@ -51,7 +52,7 @@ export function SplineEditorProvider({
         const next = splineEditorReducer(store.get(), action)
         if (next !== store.get()) store.set(next)
       },
-      viewport: createValueStore(wholeView),
+      viewport: viewport ?? createValueStore(wholeView),
     }
   })
   const value = useMemo(

@@ -1,13 +1,15 @@
 /** The map between the sidebars: the course's picture, the surface over it and the toolbar. */
-import { useMemo } from 'react'
+import { useCallback, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import { CanvasShapeRenderer } from './canvas/canvas-shape-renderer'
+import { offeredTools, redo, undo } from './editor-commands'
 import { EditorNotes } from './editor-notes'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
 import { useEditorSession, useShownShapes } from './editor-session-context'
 import type { SplineEditorState } from './editor-state'
 import { useEditorState } from './editor-store'
+import { mapToolOf } from './map-tool'
 import { selectedIds } from './reducer/reducer-parts'
 import styles from './spline-editor.module.css'
 import { FileCommands } from './svg/file-commands'
@@ -16,7 +18,6 @@ import { MapShortcutsDialog } from './toolbar/map-shortcuts-dialog'
 import { MapToolbar } from './toolbar/map-toolbar'
 import { SelectModeBar } from './toolbar/select-mode-bar'
 import { UndoRedoButtons } from './toolbar/undo-redo-buttons'
-import { offeredTools, redo, undo } from './view/editor-keys'
 import { MapSurface } from './view/map-surface'
 
 export function MapArea() {
@@ -25,6 +26,7 @@ export function MapArea() {
   const { editor, view } = session
   const isDragging = useEditorState(state => state.isDragging)
   const { imageryOnly = false, history, mapLayer } = inputs
+  const tool = useCallback(() => mapToolOf(session), [session])
   return (
     <div className={styles.map} data-dragging={isDragging || undefined}>
       <CoursePicture />
@@ -34,6 +36,7 @@ export function MapArea() {
         viewOrigin: view.origin,
         viewExtent: view.extent,
         viewport: editor.viewport,
+        tool,
       })}
       {(!imageryOnly || history) && <EditorToolbar />}
       <EditorNotes />
@@ -109,7 +112,11 @@ function EditorToolbar() {
       afterTools={<RegionControls />}
       history={
         history && (
-          <UndoRedoButtons {...history} onUndo={() => undo(session)} onRedo={() => redo(session)} />
+          <UndoRedoButtons
+            {...history}
+            onUndo={() => undo.run(session)}
+            onRedo={() => redo.run(session)}
+          />
         )
       }
       trailing={guided && !imageryOnly && <MapShortcutsDialog shortcuts={editorShortcuts} />}

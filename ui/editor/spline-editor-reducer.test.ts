@@ -31,6 +31,20 @@ describe('undo', () => {
     expect(editor.shape('a').points[0]).toEqual([10, 0])
   })
 
+  test('a move by numbers is a step of its own, also after an undo', () => {
+    const byNumbers = (deltaX: number): EditorAction => ({
+      type: 'MOVE_FEATURES',
+      featureIds: ['a'],
+      deltaX,
+      deltaY: 0,
+    })
+    const editor = editorWith([shape('a')]).do(rename('b'), byNumbers(3), undo)
+    expect(editor.shape('a')).toMatchObject({ name: 'b', points: square(10) })
+    editor.do(undo, byNumbers(5), redo)
+    expect(editor.shape('a').points[0]).toEqual([5, 0])
+    expect(editor.do(undo, redo).shape('a').points[0]).toEqual([5, 0])
+  })
+
   test('steps through edits, and an edit in between ends what lay ahead', () => {
     const editor = editorWith([shape('a')]).do(rename('b'), rename('c'))
     const names = [undo, undo, undo, redo, redo, redo].map(step => editor.do(step).shape('a').name)

@@ -5,7 +5,7 @@ import { historyReducers, isUndoStep, pushHistory } from './reducer/history'
 import { layerReducers } from './reducer/layers'
 import { nodeReducers } from './reducer/nodes'
 import { overlayReducers } from './reducer/overlays'
-import type { ReducerTable } from './reducer/reducer-parts'
+import type { Reducer, ReducerTable } from './reducer/reducer-parts'
 import { selectionReducers } from './reducer/selection'
 import { shapeReducers } from './reducer/shapes'
 import { transformReducers } from './reducer/transforms'
@@ -31,12 +31,9 @@ export function splineEditorReducer(
   action: EditorAction,
 ): SplineEditorState {
   if (namesLockedShape(state, action)) return state
-  const reduce = reducers[action.type] as (
-    state: SplineEditorState,
-    action: EditorAction,
-  ) => SplineEditorState
+  const reduce = reducers[action.type] as Reducer<EditorAction>
   const next = reduce(state, action)
-  if (next === state || !isUndoStep(state, action)) return next
+  if (next === state || !isUndoStep(state, action, reduce)) return next
   return { ...next, ...pushHistory(state) }
 }
 

@@ -28,7 +28,6 @@ import { useDefaultLook } from './use-default-look'
 import { useDocumentSaving } from './use-document-saving'
 import { carriesNudgesOn, editorKeys, nudgePauseMs } from './view/editor-keys'
 import { MapGestures } from './view/map-gestures'
-import { useSelectMode } from './view/map-surface'
 
 type EditorRef = { ref?: Ref<SplineEditorHandle> }
 
@@ -39,6 +38,7 @@ export function SplineEditor({
   initialData,
   practiceMode,
   customOverlayUrls,
+  viewport,
   ref,
   ...inputs
 }: SplineEditorInputs & EditorRef) {
@@ -50,6 +50,7 @@ export function SplineEditor({
       initialData={initialData}
       practiceMode={practiceMode}
       customOverlayUrls={customOverlayUrls}
+      viewport={viewport}
     >
       <EditorBody inputs={inputs} ref={ref} />
     </SplineEditorProvider>
@@ -180,9 +181,9 @@ function HostReports({ inputs, session }: { inputs: EditorBodyInputs; session: E
   const surface = useEditorState(state => state.selectedSurface)
   const kind = currentDrawKind(drawKinds, useStoreValue(session.drawing))
   const { steps } = useStoreValue(session.visibility)
-  const mode = useSelectMode()
 
-  useEffect(() => {
+  // Before the next press, which would draw the surface of the kind before.
+  useLayoutEffect(() => {
     if (kind && kind.surface !== surface) dispatch({ type: 'SET_SURFACE', surface: kind.surface })
   }, [dispatch, kind, surface])
 
@@ -195,8 +196,7 @@ function HostReports({ inputs, session }: { inputs: EditorBodyInputs; session: E
     host().onSelectionChange?.(selectedIds(selection), node)
   }, [host, selection])
   const drawn = tool === 'spline' ? kind : null
-  useEffect(() => host().onToolChange?.(tool, drawn), [host, tool, drawn])
-  useEffect(() => host().onSelectModeChange?.(mode), [host, mode])
+  useLayoutEffect(() => host().onToolChange?.(tool, drawn), [host, tool, drawn])
   useEffect(() => host().onShownStepsChange?.(steps), [host, steps])
   return null
 }

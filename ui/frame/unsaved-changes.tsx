@@ -15,6 +15,8 @@ export type UnsavedGuard = {
   isDirty: () => boolean
   /** Without it the changes can only be kept by staying, or dropped. */
   save?: () => unknown
+  /** What would be lost, as a sentence. */
+  unsavedMessage?: string
   /** Whether an operation runs that leaving would end. */
   isBusy?: () => boolean
   cancelBusy?: () => unknown
@@ -55,6 +57,9 @@ export function useLeaveGuard(guard: UnsavedGuard) {
         isDirty: () => latest.current.isDirty(),
         get save() {
           return latest.current.save
+        },
+        get unsavedMessage() {
+          return latest.current.unsavedMessage
         },
         isBusy: () => latest.current.isBusy?.() ?? false,
         cancelBusy: () => latest.current.cancelBusy?.(),
@@ -184,7 +189,7 @@ function LeaveDialog({
         </>
       }
     >
-      <p>You have unsaved changes on this step.</p>
+      <p>{guard.unsavedMessage ?? 'You have unsaved changes on this step.'}</p>
     </Dialog>
   )
 }

@@ -3,7 +3,7 @@ import styles from './loading.module.css'
 
 export function Spinner({ label = 'Loading…', className }: { label?: string; className?: string }) {
   return (
-    <span role="status" className={classNames(styles.spinner, className)}>
+    <span role="status" data-loading="" className={classNames(styles.spinner, className)}>
       <span className={styles.hidden}>{label}</span>
     </span>
   )
@@ -12,7 +12,7 @@ export function Spinner({ label = 'Loading…', className }: { label?: string; c
 /** Holds the place of text that is on its way. The last line is shorter, as in a paragraph. */
 export function Skeleton({ lines = 3, className }: { lines?: number; className?: string }) {
   return (
-    <div role="status" className={classNames(styles.skeleton, className)}>
+    <div role="status" data-loading="" className={classNames(styles.skeleton, className)}>
       <span className={styles.hidden}>Loading…</span>
       {Array.from({ length: lines }, (_, line) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the lines are all alike

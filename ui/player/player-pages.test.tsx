@@ -7,7 +7,7 @@ import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import { ChallengesPage } from './competitions/challenges-page'
 import { TournamentsPage } from './competitions/tournaments-page'
-import { RangeSessionPage } from './range/range-session-page'
+import { RangeSessionRoute } from './range/range-session-page'
 import { RoundPage } from './round/round-page'
 import { answerServer, holeShots, playedRound } from './shared/player.fixture'
 import { StatsPage } from './stats/stats-page'
@@ -17,7 +17,7 @@ const pages = (
     <Routes>
       <Route path="/app/stats" element={<StatsPage />} />
       <Route path="/app/rounds/:roundId" element={<RoundPage />} />
-      <Route path="/app/range-sessions/:sessionId" element={<RangeSessionPage />} />
+      <Route path="/app/range-sessions/:sessionId" element={<RangeSessionRoute />} />
       <Route path="/app/tournaments" element={<TournamentsPage />} />
       <Route path="/app/challenges" element={<ChallengesPage />} />
     </Routes>
@@ -90,6 +90,25 @@ test('from a page of rounds that could not be read, the player gets back', async
   await app.shows('Course 1')
 })
 
+test('each measured swing leads to the round or range session that it was made in', async () => {
+  const swing = (id: string, isPractice: boolean) => ({
+    id,
+    roundId: `of-${id}`,
+    shotAt: '2026-05-04T10:00:00Z',
+    isPractice,
+  })
+  const swingMetrics = [swing('drive', false), swing('warm-up', true)]
+  answerServer({ 'GET /api/stats/swing-metrics': { items: swingMetrics } })
+  const app = await open('/app/stats')
+  await app.shows('Show the numbers')
+  await app.click(app.button('Show the numbers'))
+  const dates = document.querySelectorAll('[aria-label="Swing numbers by shot"] a')
+  expect([...dates].map(date => date.getAttribute('href'))).toEqual([
+    '/app/rounds/of-drive',
+    '/app/range-sessions/of-warm-up',
+  ])
+})
+
 test('a deleted round is left before anyone asks for it again', async () => {
   const server = answerServer({
     'GET /api/rounds/r1': detail(playedRound()),
@@ -155,8 +174,9 @@ test('a nine without pars on its card counts fours, and has no back', async () =
   await app.shows('Back 9--Total Putts')
 })
 
-test('a session keeps its page when a later read fails, and counts what was struck', async () => {
+test('a session under way counts what was struck, gets its clips and outlives a failed read', async () => {
   const session = playedRound({
+    id: 's1',
     isPractice: true,
     completedAt: null,
     shots: holeShots({ carryYards: 200 }, { clubUsed: null }, { isPutt: true }, { isMock: true }),
@@ -164,10 +184,13 @@ test('a session keeps its page when a later read fails, and counts what was stru
   const server = answerServer({ 'GET /api/rounds/s1': detail(session) })
   const app = await open('/app/range-sessions/s1')
   await app.shows('Shots: 2Clubs: 2')
+  const clip = { id: 'film', shotId: 'h1s1', view: 'Side View' }
+  server.answers['GET /api/rounds/s1/clips'] = { clips: [clip] }
   server.answers['GET /api/rounds/s1'] = undefined
   await app.until(() => server.asked('GET /api/rounds/s1').length > 1, 'the next read')
+  await app.shows('Side')
   let steps = 0
-  await app.until(() => ++steps > 5, 'the answer')
+  await app.until(() => ++steps > 5, 'the failed answer')
   expect(app.text()).toContain('Practice Session')
 }, 20_000)
 
@@ -219,6 +242,22 @@ test('a visitor sees the events, and no buttons to play them', async () => {
   expect(app.text()).toContain('Sign in to register. Leaderboards are open to everyone.')
   await app.shows('No points yet this season.')
   expect(() => app.button('Register')).toThrow()
+})
+
+test('a refused registration says why, until the next one succeeds', async () => {
+  const events = [event({})]
+  const server = answerServer({ 'GET /api/tournaments/current': () => ({ events: [...events] }) })
+  const app = await open('/app/tournaments')
+  await app.shows('Register')
+  await app.click(app.button('Register'))
+  await app.shows('Nothing at POST')
+  server.answers['POST /api/tournaments/event-divisions/d1/entries'] = () => {
+    events[0] = event(entered())
+    return {}
+  }
+  await app.click(app.button('Register'))
+  await app.shows('Registered — no rounds yet.')
+  expect(document.querySelector('article [role=alert]')).toBeNull()
 })
 
 test('a round that waits to be finished is resumed, without a new one', async () => {

@@ -1,11 +1,12 @@
-import type { EngineDetection } from '../../bridge/types/ue5'
-import { Button } from '../kit/button'
-import { Card } from '../kit/card'
 import {
   engineVersionText,
   requiredEngineFolder,
+  requiredEngineGeneration,
   requiredEngineVersion,
-} from '../ue5/required-engine'
+} from '../../bridge/required-engine'
+import type { EngineDetection } from '../../bridge/types/ue5'
+import { Button } from '../kit/button'
+import { Card } from '../kit/card'
 import type { LauncherSettingsControl } from './launcher-settings'
 import styles from './settings-page.module.css'
 
@@ -14,7 +15,7 @@ export function EngineCard({ control }: { control: LauncherSettingsControl }) {
   const isManual = Boolean(settings?.enginePathOverride)
   return (
     <Card
-      title="Unreal Engine 5.8"
+      title={`Unreal Engine ${requiredEngineGeneration}`}
       description={`Plotwright opens, imports, and exports courses with Unreal Engine ${requiredEngineVersion} or newer. It's detected automatically, but you can point at it directly if it's installed somewhere unusual.`}
     >
       {engine ? <DetectedEngine engine={engine} isManual={isManual} /> : <p>Checking…</p>}

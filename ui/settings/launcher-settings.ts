@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Bridge } from '../../bridge/operations'
+import { engineVersionText, requiredEngineVersion } from '../../bridge/required-engine'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import type { EngineDetection } from '../../bridge/types/ue5'
 import { isWindowsDesktop } from '../frame/bridge'
@@ -7,7 +8,6 @@ import { showFailure } from '../frame/failure-text'
 import { useGameStatus } from '../frame/game-status/game-status-provider'
 import { showToast } from '../kit/toast'
 import { ensurePlotwrightProject } from '../ue5/ensure-plotwright-project'
-import { engineVersionText, requiredEngineVersion } from '../ue5/required-engine'
 
 const defaultFailure = 'Something went wrong. Please try again.'
 

@@ -5,6 +5,7 @@ import {
   type CourseMessage,
   LayoutBuilds,
 } from '../../course/layout/layout-builds'
+import { courseFailureOf } from '../../course/sources/document/course-failure'
 import { encodePreparedSources } from '../../course/sources/document/encode-sources'
 import { LayoutBuildDriver, type LayoutResult } from './layout-build-driver'
 
@@ -113,6 +114,16 @@ test('a patch that does not fit has the course built anew', () => {
     [100, 200],
     [100, 200],
   ])
+})
+
+test('a course that cannot be shown at all is a damaged one', () => {
+  vi.stubGlobal('Worker', SlowWorker)
+  const { results, driver, course } = startDriver()
+  driver.build({ course, edits: [], ground: 'parkland' })
+  const [worker] = SlowWorker.running
+  const { courseKey } = worker!.lastMessage()
+  worker!.onmessage!({ data: { courseKey, seq: 1, patch: { features: null }, error: null } })
+  expect(courseFailureOf(results[0]!.error!)).toBe('damaged-course')
 })
 
 test('without workers, and when the worker breaks, the page builds itself', () => {

@@ -8,6 +8,7 @@ import {
 import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
 import type { LayoutDocument } from '../../course/layout/records'
+import { courseFailureMessage } from '../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import type { OsmGolf } from '../../course/sources/map/map-context'
 import { startWorker } from './start-worker'
@@ -128,7 +129,7 @@ export class LayoutBuildDriver {
     const isFirst = !this.#merged
     this.#course = undefined
     if (!isFirst) this.build(request)
-    else this.onResult({ request, shapes: null, golf: null, error: String(failure) })
+    else this.onResult({ request, shapes: null, golf: null, error: courseFailureMessage(failure) })
   }
 
   #buildHere(request: LayoutRequest): void {

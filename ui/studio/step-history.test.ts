@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { courseDraftOperations, readCourseDraft } from '../draft/course-draft'
+import { forgetfulJournal } from '../draft/draft-journal'
 import type { DraftClient } from '../draft/draft-saver'
 import { createDraftStore } from '../draft/draft-store'
 import type { draftSubmits } from '../draft/submit-draft'
 import { createStepHistory } from './step-history'
 
 function openStep() {
-  const store = createDraftStore('new', {} as DraftClient, { read: () => null, write() {} })
+  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
   const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
   const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
   const history = createStepHistory(source, ['drafts', 'removedTees', 'look'])

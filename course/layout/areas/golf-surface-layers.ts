@@ -12,8 +12,8 @@ import { emptyGolf } from '../../sources/golf/golf-stage'
 import type { GolfIslands, LandcoverRing, OsmGolf } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
 import { type CurveFit, fitOffsetBand, fitPolygonCurve, fitTeeCurve } from '../curve-fitting'
+import { isOnPineStraw } from '../layer-order'
 import { clippedRing, clippedRings } from './clipped-ring'
-import { paintClassOfLayer, paintRank } from './paint-classes'
 
 const golfRingLists = [
   'tees',
@@ -127,7 +127,7 @@ export function addGolfSurfaceLayers(
   }
 
   for (const [index, entry] of golfSurfaces.entries()) {
-    if (paintRank(paintClassOfLayer(entry.layer)) > paintRank('pineStraw')) paintPineStraw()
+    if (isOnPineStraw(entry.layer)) paintPineStraw()
     const islands = (entry.islands && golf?.islands?.[entry.islands]) ?? []
     const laterRings =
       islands.length > 0

@@ -1,6 +1,6 @@
-/** The order in which the surfaces of a course are painted, and where its layers stand in it. */
+/** The order in which the surfaces of a course are painted on a map of outlines. */
 
-export const paintOrder = [
+const paintOrder = [
   'ground',
   'rough',
   'dirt',
@@ -17,24 +17,7 @@ export const paintOrder = [
   'hazard',
 ] as const
 
-export type PaintClass = (typeof paintOrder)[number]
-
-const layerClasses: ReadonlyMap<string, PaintClass> = byMember({
-  ground: ['Course Ground', 'Course Rough', 'Course Building Rough', 'Tree Ground'],
-  rough: ['OSM Roughs'],
-  dirt: ['OSM Dirt'],
-  gravel: ['OSM Gravel'],
-  semiRough: ['OSM Fairway Semi Rough'],
-  pineStraw: ['Pine Straw', 'Tree Pine Straw'],
-  fairway: ['OSM Fairways'],
-  fringe: ['OSM Fringes', 'OSM Green Collars'],
-  tee: ['OSM Tees'],
-  bunker: ['OSM Bunkers'],
-  green: ['OSM Greens'],
-  path: ['OSM Cart Path Areas'],
-  water: ['OSM Water', 'OSM Water Islands'],
-  hazard: ['OSM Hazards', 'Water Penalty Areas', 'Auto Hazards'],
-})
+type PaintClass = (typeof paintOrder)[number]
 
 const surfaceClasses: ReadonlyMap<string, PaintClass> = byMember({
   ground: ['deep_rough', 'desert'],
@@ -58,16 +41,8 @@ function byMember(members: Record<PaintClass, readonly string[]>): Map<string, P
 }
 
 /** -1 when there is no class. */
-export function paintRank(paintClass: PaintClass | null | undefined): number {
+function paintRank(paintClass: PaintClass | null | undefined): number {
   return paintClass ? paintOrder.indexOf(paintClass) : -1
-}
-
-const islandsEnding = ' Islands'
-
-export function paintClassOfLayer(name: string): PaintClass | undefined {
-  const own = layerClasses.get(name)
-  if (own || !name.endsWith(islandsEnding)) return own
-  return layerClasses.get(name.slice(0, -islandsEnding.length))
 }
 
 export function surfacePaintClass(surface: string): PaintClass | undefined {

@@ -2,6 +2,9 @@
 import { isLookField, isValidLookValue } from '../../catalogs/look/course-look'
 import type { TreeMixEntry } from '../../catalogs/trees/tree-mix'
 import type { DraftChange, ShapeRow } from '../../draft/draft-change'
+import { tooManyTrees } from '../../draft/tree-areas'
+import { closeRing } from '../../geometry/canvas-geometry'
+import type { Ring } from '../../geometry/point'
 import { canvasProjectorOf, canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
 import {
   type CanvasBlock,
@@ -25,6 +28,8 @@ import { type GameEditContext, mapNotOpen, refuse, type Taken } from './edit-con
 import {
   type GameEdit,
   GameEditError,
+  gameAreaId,
+  gameAreaRef,
   neededNumber,
   placesOf,
   textOf,
@@ -121,10 +126,7 @@ const converters: ReadonlyMap<string, Converter> = new Map<string, Converter>([
     (edit, { context: { sources } }) => (sources ? houseModelChanges(sources, edit) : mapNotOpen),
   ],
   ['treeArea', treeArea],
-  [
-    'treeAreaRemove',
-    ({ areaId }) => [{ op: 'tree', edit: { op: 'areaRemove', areaId: gameAreaId(areaId) } }],
-  ],
+  ['treeAreaRemove', treeAreaRemove],
   ['groundBlock', groundBlock],
   ['shapeSetting', shapeSetting],
   ['groundSetting', groundSetting],
@@ -168,34 +170,44 @@ function courseLook({ field, value }: GameEdit, { context, looks }: Run): Taken 
 }
 
 function treeArea(edit: GameEdit, { context }: Run): Taken {
-  const { areaId, mix, polygons } = edit
+  const { mix, polygons } = edit
   const ref = textOf(edit.ref)
+  const areaId = textOf(edit.areaId) && gameAreaId(edit.areaId)
   const toLonLat = canvasUnprojectorOf(context.projection)
   const lonLatRings = (polygon: unknown) => {
     if (!Array.isArray(polygon)) throw new UnreadableGameEdit('a polygon is missing')
-    return polygon.map(ring => placesOf(ring).map(([x, y]) => toLonLat(x, y)))
+    return polygon.map(ring => closeRing(placesOf(ring).map(([x, y]) => toLonLat(x, y))))
   }
+  const spacingM = neededNumber(edit.spacingM)
+  const former = areaId ? formerOutlines(areaId, context) : {}
+  const drawn = Array.isArray(polygons) ? { polygons: polygons.map(lonLatRings) } : {}
+  const refusal = tooManyTrees(drawn.polygons ?? former.was ?? [], spacingM)
+  if (refusal) return refuse(refusal)
   return [
     {
       op: 'tree',
       edit: {
         op: 'area',
         ...(ref && { ref: gameAreaRef(ref) }),
-        areaId: textOf(areaId) && gameAreaId(areaId),
-        spacingM: neededNumber(edit.spacingM),
+        areaId,
+        spacingM,
         mix: parseMixText(mix),
-        ...(Array.isArray(polygons) && { polygons: polygons.map(lonLatRings) }),
+        ...drawn,
+        ...former,
       },
     },
   ]
 }
 
-const gameAreaRef = (ref: string) => (ref.startsWith('new:') ? ref : `new:gamearea:${ref}`)
+function treeAreaRemove(edit: GameEdit, { context }: Run): Taken {
+  const areaId = gameAreaId(edit.areaId)
+  return [{ op: 'tree', edit: { op: 'areaRemove', areaId, ...formerOutlines(areaId, context) } }]
+}
 
-function gameAreaId(id: unknown): string {
-  const text = textOf(id)
-  if (!text) throw new UnreadableGameEdit('an area is missing')
-  return /^[\da-f-]{36}$/i.test(text) ? text : gameAreaRef(text)
+/** The trees that stand there go, and the game doesn't say where that is. */
+function formerOutlines(areaId: string, { areaOf }: GameEditContext): { was?: Ring[][] } {
+  const was = areaOf(areaId)
+  return was ? { was } : {}
 }
 
 function parseMixText(text: unknown): TreeMixEntry[] | null {

@@ -61,6 +61,15 @@ export function neededNumber(value: unknown): number {
   return number
 }
 
+/** What the draft calls an area of trees that was drawn in the game. */
+export const gameAreaRef = (ref: string) => (ref.startsWith('new:') ? ref : `new:gamearea:${ref}`)
+
+export function gameAreaId(id: unknown): string {
+  const text = textOf(id)
+  if (!text) throw new UnreadableGameEdit('an area is missing')
+  return /^[\da-f-]{36}$/i.test(text) ? text : gameAreaRef(text)
+}
+
 export const packageFrameOf = ({
   center,
   canvasSizeMeters,

@@ -59,7 +59,7 @@ export function stableIdText(courseId: string, key: string, repeat: string): str
   ].join('-')
 }
 
-function pointListKey({ shape, osmSource, osmRef, points }: PointList): string {
+export function pointListKey({ shape, osmSource, osmRef, points }: Omit<PointList, 'id'>): string {
   if (shape) return `s|${shape.shapeId}|${shape.ring}`
   if (osmSource) {
     return `m|${osmSource.elementRef}|${osmSource.memberRef}|${osmSource.memberRole}`

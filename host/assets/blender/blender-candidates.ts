@@ -1,6 +1,7 @@
 /** Where a Blender may be, by system; none of the places need exist. */
 import { readdir, readFile } from 'node:fs/promises'
 import { join, normalize } from 'node:path'
+import { registryQuery } from '../../processes/registry-query'
 import type { BlenderEnvironment } from './blender-environment'
 
 const registryLimitMs = 15_000
@@ -24,7 +25,7 @@ async function registryValues(
   name: string,
   more: string[] = [],
 ): Promise<string[]> {
-  const { code, stdout } = await run('reg', ['query', key, ...more, '/v', name], registryLimitMs)
+  const { code, stdout } = await run(...registryQuery(key, ...more, '/v', name), registryLimitMs)
   if (code !== 0) return []
   const line = new RegExp(`^\\s*${name}\\s+REG_(?:EXPAND_)?SZ\\s+(.*?)\\s*$`, 'gim')
   return [...stdout.matchAll(line)].map(match => match[1]!)

@@ -127,14 +127,14 @@ test('on Windows the registry and Steam are asked too', async () => {
     Path: ` "${home}/bin" ;;`,
     TESKGOLF_BLENDER_EXES: ' ',
   }
-  machine.run = async (_program, [, key]) => {
+  machine.run = async (_program, args) => {
     const lines: Record<string, string> = {
       'HKLM\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall': `
         InstallLocation    REG_SZ    ${home}/Apps/Blender 4.3  \r
         InstallLocation    REG_SZ    ${home}/Apps/Paint\r`,
       'HKCU\\Software\\Valve\\Steam': `    SteamPath    REG_SZ    ${steam}\r\n`,
     }
-    const stdout = lines[key!] ?? ''
+    const stdout = lines[args.find(word => word in lines) ?? ''] ?? ''
     return { code: stdout ? 0 : 1, stdout, stderr: '' }
   }
   expect(await blenderCandidates(machine)).toEqual([

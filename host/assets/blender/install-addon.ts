@@ -1,5 +1,5 @@
 /** Puts the add-on into every Blender that can take it, and has each turn it on. */
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type {
   AddonInstallOutcome,
@@ -8,6 +8,7 @@ import type {
 } from '../../../bridge/types/assets'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
+import { movePatiently } from '../../files/move-patiently'
 import { addonFiles, addonName, type BlenderEnvironment } from './blender-environment'
 import { findBlenderInstalls, readAddonVersion } from './find-blender'
 
@@ -97,11 +98,11 @@ async function replaceAddon(source: string, addonDir: string): Promise<void> {
   try {
     for (const file of addonFiles) await copyFile(join(source, file), join(fresh, file))
     await remove(old)
-    await rename(addonDir, old).catch(error => {
+    await movePatiently(addonDir, old).catch(error => {
       if (errorCode(error) !== 'ENOENT') throw error
     })
-    await rename(fresh, addonDir).catch(async error => {
-      await rename(old, addonDir).catch(() => {})
+    await movePatiently(fresh, addonDir).catch(async error => {
+      await movePatiently(old, addonDir).catch(() => {})
       throw error
     })
   } finally {

@@ -1,6 +1,7 @@
 import { basename } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
+import { showWindowsDialog } from './windows-dialog'
 
 /**
  * The system's own dialogs, shown by the program each system brings for it.
@@ -97,36 +98,27 @@ const linux: SystemDialogs = {
   },
 }
 
-async function powerShell(script: string, values: Record<string, string>): Promise<string[]> {
-  const setUp =
-    '[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; '
-  return chosen(
-    await showDialog(
-      'powershell.exe',
-      ['-NoProfile', '-STA', '-NonInteractive', '-Command', setUp + script],
-      values,
-    ),
-  )
-}
+const windowsDialog = async (script: string, values: Record<string, string>) =>
+  chosen(await showWindowsDialog(script, values, openDialogs.signal))
 
 const windows: SystemDialogs = {
   async chooseFolder(options) {
     return first(
-      await powerShell(
+      await windowsDialog(
         '$d = New-Object Windows.Forms.FolderBrowserDialog; $d.Description = $env:DIALOG_TITLE; ' +
           '$d.SelectedPath = $env:DIALOG_START; ' +
-          "if ($d.ShowDialog() -eq 'OK') { $d.SelectedPath }",
+          "if ($d.ShowDialog($owner) -eq 'OK') { $d.SelectedPath }",
         { DIALOG_TITLE: heading(options), DIALOG_START: options.startIn ?? '' },
       ),
     )
   },
   async chooseFiles({ title, startIn, several, filter }) {
     const patterns = filter.extensions.map(extension => `*.${extension}`).join(';')
-    return powerShell(
+    return windowsDialog(
       '$d = New-Object Windows.Forms.OpenFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
         '$d.InitialDirectory = $env:DIALOG_START; $d.Filter = $env:DIALOG_FILTER; ' +
         '$d.Multiselect = [bool]$env:DIALOG_SEVERAL; ' +
-        "if ($d.ShowDialog() -eq 'OK') { $d.FileNames }",
+        "if ($d.ShowDialog($owner) -eq 'OK') { $d.FileNames }",
       {
         DIALOG_TITLE: title,
         DIALOG_START: startIn ?? '',
@@ -137,9 +129,9 @@ const windows: SystemDialogs = {
   },
   async chooseSavePath({ title, defaultName }) {
     return first(
-      await powerShell(
+      await windowsDialog(
         '$d = New-Object Windows.Forms.SaveFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
-          "$d.FileName = $env:DIALOG_NAME; if ($d.ShowDialog() -eq 'OK') { $d.FileName }",
+          "$d.FileName = $env:DIALOG_NAME; if ($d.ShowDialog($owner) -eq 'OK') { $d.FileName }",
         { DIALOG_TITLE: title, DIALOG_NAME: defaultName },
       ),
     )

@@ -1,16 +1,23 @@
-import { spawn } from 'node:child_process'
 import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { errorMessage } from '../../error-message'
 import { runProgram } from '../../processes/run-program'
+import { startDetached } from './start-detached'
+
+/**
+ * Explorer splits its arguments itself, at "=" and "," too, unless they are quoted its way. It
+ * answers 1 even when it has opened the window, so only a failed start counts.
+ */
+const explore = (argument: string) =>
+  startDetached('explorer.exe', [argument], { windowsVerbatimArguments: true }).then(
+    () => '',
+    errorMessage,
+  )
 
 /** Starts the system's own opener for a folder or a web address; answers its error text. */
 async function open(target: string): Promise<string> {
-  if (process.platform === 'win32') {
-    // explorer.exe answers 1 even when it has opened the window.
-    const shown = await runProgram('explorer.exe', [target])
-    return shown.how === 'not started' ? shown.errors : ''
-  }
+  if (process.platform === 'win32') return explore(`"${target}"`)
   const opener = process.platform === 'darwin' ? 'open' : 'xdg-open'
   const shown = await runProgram(opener, [target])
   return shown.code === 0 ? '' : shown.errors.trim() || `${opener} could not open ${target}.`
@@ -35,10 +42,7 @@ export async function openExternal(url: string): Promise<void> {
 /** Shows a file or folder selected; where the system can't, its folder. */
 export async function revealFile(path: string): Promise<void> {
   if (process.platform === 'win32') {
-    spawn('explorer.exe', [`/select,"${path}"`], { windowsVerbatimArguments: true }).on(
-      'error',
-      () => {},
-    )
+    await explore(`/select,"${path}"`)
     return
   }
   if (process.platform === 'darwin') {

@@ -1,16 +1,11 @@
 import { startDetached } from './start-detached'
+import { showWindowsDialog } from './windows-dialog'
 
 const title = 'Tesk Golf'
 
 /** The programs that can show a text, best first. */
 function messagePrograms(text: string): [program: string, ...args: string[]][] {
   switch (process.platform) {
-    case 'win32': {
-      const script =
-        'Add-Type -AssemblyName System.Windows.Forms; ' +
-        "[Windows.Forms.MessageBox]::Show($env:MESSAGE_TEXT, $env:MESSAGE_TITLE, 'OK', 'Error')"
-      return [['powershell.exe', '-NoProfile', '-STA', '-NonInteractive', '-Command', script]]
-    }
     case 'darwin': {
       const script = [
         'on run argv',
@@ -28,11 +23,18 @@ function messagePrograms(text: string): [program: string, ...args: string[]][] {
   }
 }
 
-/** Tells a person at the screen why there is no window. The message outlives the launcher. */
+/** Tells a person at the screen why there is no window. On Windows it waits until that is read. */
 export async function showFailure(text: string): Promise<void> {
-  const env = { ...process.env, MESSAGE_TITLE: title, MESSAGE_TEXT: text }
+  if (process.platform === 'win32') {
+    // Not detached: PowerShell would end before it has read the script.
+    await showWindowsDialog(
+      "[Windows.Forms.MessageBox]::Show($owner, $env:MESSAGE_TEXT, $env:MESSAGE_TITLE, 'OK', 'Error')",
+      { MESSAGE_TITLE: title, MESSAGE_TEXT: text },
+    )
+    return
+  }
   for (const [program, ...args] of messagePrograms(text)) {
-    const shown = await startDetached(program, args, { env, windowsHide: true }).then(
+    const shown = await startDetached(program, args).then(
       () => true,
       () => false,
     )

@@ -1,8 +1,9 @@
 /** The small program that installs the terrain tools: fetched once, and only as published. */
 import { createHash } from 'node:crypto'
-import { chmod, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { exists } from '../../files/exists'
+import { movePatiently } from '../../files/move-patiently'
 import { httpRequest } from '../../network/http-request'
 import type { TerrainPlatform } from './environment-layout'
 
@@ -46,6 +47,6 @@ export async function downloadPackageManager(
   await writeFile(temporary, bytes)
   if (process.platform !== 'win32') await chmod(temporary, 0o755)
   await rm(path, { force: true })
-  await rename(temporary, path)
+  await movePatiently(temporary, path)
   if (!(await exists(path))) throw new Error('micromamba not found after download')
 }

@@ -142,7 +142,7 @@ test('a child program finds the tools first, and keeps what its user has set', (
     [path]: '/usr/bin',
     GDAL_DATA: '/own',
   })
-  expect(environment.PATH).toMatch(/^\/env\/bin.*\/usr\/bin$/)
+  expect(environment.PATH).toMatch(/^.env.bin.*\/usr\/bin$/)
   expect(environment.GDAL_DATA).toBe('/own')
   expect(environment.PROJ_DATA).toBe(environment.PROJ_LIB)
 })

@@ -33,22 +33,15 @@ export async function contributeTerrainOverlays(
   if (files.length === 0) throw new Error('terrain run produced nothing to contribute')
 
   const server = terrainServer(auth)
-  const builds = `/api/directory/${encodeURIComponent(directoryId)}/terrain-builds`
-  const { buildId, uploads } = await server<{
-    buildId: string
-    uploads: { uploadUrl: string; s3Uri: string }[]
-  }>({
-    what: 'begin terrain build',
-    method: 'POST',
-    path: builds,
-    body: {
+  const { buildId, uploads } = await server
+    .directory('begin terrain build')
+    .beginTerrainBuild(directoryId, {
       datasetKey,
       files: files.map(({ path, size }) => ({ fileName: basename(path), fileSizeBytes: size })),
       processorVersion: 2,
       ...(plan && { plan }),
       merge: true,
-    },
-  })
+    })
 
   onFiles(0, files.length)
   const addresses: Record<string, string> = {}
@@ -70,17 +63,14 @@ export async function contributeTerrainOverlays(
     onFiles(index + 1, files.length)
   }
 
-  const { build } = await server<{ build: unknown }>({
-    what: 'complete terrain build',
-    method: 'POST',
-    path: `${builds}/${encodeURIComponent(buildId)}/complete`,
-    body: {
+  const { build } = await server
+    .directory('complete terrain build')
+    .completeTerrainBuild(directoryId, buildId, {
       files: addresses,
       minMax: facts.minMax ?? null,
       outputCrs: facts.outputCrs ?? null,
       sizeBytes,
       merge: true,
-    },
-  })
+    })
   return build
 }

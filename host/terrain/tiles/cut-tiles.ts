@@ -8,15 +8,13 @@ import { basename, join } from 'node:path'
 import { setImmediate as nextRound } from 'node:timers/promises'
 import { terrainSamples } from '../../../course/sources/terrain/terrain-grid'
 import { encodeTerrainTile } from '../../../course/sources/terrain/terrain-tile'
+import type { TileKey } from '../../../server/types/terrain-builds'
 import { runProgram } from '../../processes/run-program'
 import { createTaskSlots } from '../../task-slots'
 import type { ChildEnvironment } from '../environment/environment-layout'
 import { makeRunFolder } from '../runner/run-folder'
 import { removeTempDir } from '../temp-dirs'
 import { type CompressorPool, createCompressorPool } from './compressor-pool'
-
-/** Level, row and column of the world grid. */
-export type TileKey = [level: number, y: number, x: number]
 
 /** An encoded tile on disk. */
 export interface StoredTile {

@@ -5,12 +5,12 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { TerrainProgress } from '../../../bridge/types/terrain'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
-import { groupTileKeys, type TileKey } from './cut-tiles'
+import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
+import { groupTileKeys } from './cut-tiles'
 import { packTileBatches } from './tile-batches'
 import {
   rasterPayload,
   runWorldTileBuild,
-  type TilePlan,
   utmDefinition,
   type WorldTileTools,
 } from './world-tile-build'

@@ -11,6 +11,7 @@ import type {
 } from '../../../bridge/types/terrain'
 import { terrainResolution } from '../../../course/catalogs/canvas-plan'
 import { metresPerDegree } from '../../../course/geometry/degree-length'
+import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
 import { errorMessage } from '../../error-message'
 import { TransportFailure } from '../../network/http-request'
 import { makeRunFolder } from '../runner/run-folder'
@@ -23,20 +24,8 @@ import {
   cutterCount,
   type StoredTile,
   type TileCutter,
-  type TileKey,
 } from './cut-tiles'
 import { packTileBatches, readTileBatch } from './tile-batches'
-
-export interface TilePlan {
-  inner: TileKey[]
-  outer: TileKey[]
-  /** The coarse ground beneath the canvas. */
-  global?: { box: number[]; tiles: TileKey[] }
-  innerMeters?: number
-  outerMeters?: number
-  /** How many needed tiles the cache holds already. */
-  reused: number
-}
 
 export interface WorldTileRequest {
   directoryId: string
@@ -111,22 +100,17 @@ export async function runWorldTileBuild(
   }
 
   report('tile-plan', 0)
-  const builds = `/api/directory/${encodeURIComponent(directoryId)}/terrain-builds`
-  const { buildId } = await server<{ buildId: string }>({
-    what: 'begin terrain build',
-    method: 'POST',
-    path: builds,
-    body: { datasetKey, files: [], processorVersion: 2, ...(plan && { plan }) },
-    signal,
-  })
-  const build = `/api/terrain/builds/${encodeURIComponent(buildId)}`
+  const { buildId } = await server
+    .directory('begin terrain build', signal)
+    .beginTerrainBuild(directoryId, {
+      datasetKey,
+      files: [],
+      processorVersion: 2,
+      ...(plan && { plan }),
+    })
   let storeFolder: string | undefined
   try {
-    const tilePlan = await server<TilePlan>({
-      what: 'tile plan',
-      path: `${build}/tile-plan`,
-      signal,
-    })
+    const tilePlan = await server.builds('tile plan', signal).getTilePlan(buildId)
     const { inner, outer, global } = tilePlan
     const wanted = inner.length + outer.length + (global?.tiles.length ?? 0)
     report('tile-plan', 100, `${wanted} to cut, ${tilePlan.reused} reused`)
@@ -197,17 +181,14 @@ export async function runWorldTileBuild(
 
     const stored = await upload(cut)
     report('tile-finish', 0)
-    const manifests = await finishBuild(server, build, request, datum, tools)
+    const manifests = await finishBuild(server, buildId, request, datum, tools)
     report('tile-finish', 100)
     return { buildId, plan: tilePlan, cut: stored, manifests }
   } catch (error) {
-    await server({
-      what: 'give up terrain build',
-      method: 'POST',
-      path: `${builds}/${encodeURIComponent(buildId)}/complete`,
-      body: { error: errorMessage(error) },
-      signal: AbortSignal.timeout(givingUpMs),
-    }).catch(() => {})
+    await server
+      .directory('give up terrain build', AbortSignal.timeout(givingUpMs))
+      .completeTerrainBuild(directoryId, buildId, { error: errorMessage(error) })
+      .catch(() => {})
     throw error
   } finally {
     if (storeFolder) await removeTempDir(storeFolder)
@@ -219,12 +200,9 @@ export async function runWorldTileBuild(
     const batches = packTileBatches(tiles)
     let stored = 0
     for (const [index, batch] of batches.entries()) {
-      const answer = await server<{ stored: number }>({
-        what: 'upload tiles',
-        method: 'POST',
-        path: `${build}/tiles`,
-        body: await readTileBatch(batch),
-      })
+      const answer = await server
+        .builds('upload tiles')
+        .uploadTiles(buildId, await readTileBatch(batch))
       stored += answer.stored
       const percent = Math.round(((index + 1) / batches.length) * 100)
       report('tile-upload', percent, `${stored} of ${tiles.length} stored`)
@@ -235,23 +213,18 @@ export async function runWorldTileBuild(
 
 async function finishBuild(
   server: TerrainServer,
-  build: string,
+  buildId: string,
   { center }: WorldTileRequest,
   datum: unknown,
   { now = () => performance.now(), sleep = wait }: WorldTileTools,
 ): Promise<unknown> {
-  const call = { what: 'finish tile build', path: `${build}/tiles/finish` }
-  type Answer = { pending?: boolean; state?: string; error?: string; manifests?: unknown }
-  let answer = await server<Answer>({
-    ...call,
-    method: 'POST',
-    body: {
-      files: {},
-      outputCrs: utmDefinition(center),
-      sizeBytes: 0,
-      wait: false,
-      ...(datum !== undefined && { datum }),
-    },
+  const builds = server.builds('finish tile build')
+  let answer = await builds.finishTiles(buildId, {
+    files: {},
+    outputCrs: utmDefinition(center),
+    sizeBytes: 0,
+    wait: false,
+    ...(datum !== undefined && { datum }),
   })
   const since = now()
   let lastHeard = since
@@ -265,7 +238,7 @@ async function finishBuild(
     }
     await sleep(manifestsPollMs)
     try {
-      answer = await server<Answer>(call)
+      answer = await builds.getTilesState(buildId)
       lastHeard = now()
     } catch (error) {
       if (!(error instanceof TransportFailure) || now() - lastHeard > lostConnectionMs) throw error

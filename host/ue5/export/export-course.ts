@@ -1,10 +1,11 @@
 /** Has the editor cook and package a course's plugin into an export zip. */
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises'
+import { copyFile, mkdir, rm } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
+import { movePatiently } from '../../files/move-patiently'
 import type { HostContext } from '../../host-context'
 import { exportsDir } from '../../state/folders'
 import { courseDataPath } from '../course-plugin-name'
@@ -75,13 +76,13 @@ async function moveExport(
   }
   const target = join(folder, zipName)
   try {
-    await rename(zipPath, target)
+    await movePatiently(zipPath, target)
   } catch (error) {
     if (errorCode(error) !== 'EXDEV') throw error
     const partial = `${target}.part`
     try {
       await copyFile(zipPath, partial)
-      await rename(partial, target)
+      await movePatiently(partial, target)
     } finally {
       await rm(partial, { force: true })
     }

@@ -146,6 +146,9 @@ test('what is no course of ours is refused before anything is uploaded', async (
     await writeFile(path, zipSync(files))
     await expect(call('publishExport', auth, path)).rejects.toThrow(error)
   }
+  const noZip = join(root, 'notes.zip')
+  await writeFile(noZip, 'hello')
+  await expect(call('publishExport', auth, noZip)).rejects.toThrow('Could not read a valid')
   expect(server.requests).toEqual([])
 
   // Older exports name no platform in their pak.

@@ -8,16 +8,18 @@ import { basename, join } from 'node:path'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress, PublishResult } from '../../../bridge/types/ue5'
 import { isUuidText } from '../../../course/sources/document/uuid-text'
+import type { PresignedUpload } from '../../../server/types/courses'
 import {
   type CourseDefinitionSummary,
   readCourseDefinition,
 } from '../../course-package/course-definition'
 import { type PlatformPackage, splitPlatformPackages } from '../../course-package/platform-packages'
 import { errorMessage } from '../../error-message'
-import { type PresignedUpload, uploadFileToPresignedUrl } from '../../network/stored-files'
+import { errorCode } from '../../files/error-code'
+import { coursesServer } from '../../network/courses-server'
+import { uploadFileToPresignedUrl } from '../../network/stored-files'
 import { packFolder } from '../../zip/pack-folder'
 import { readZipDirectory } from '../../zip/read-zip'
-import { completeCourseUpload, presignCourseUpload, presignSourceUpload } from './course-uploads'
 
 export interface PublishOptions {
   zipPath: string
@@ -40,6 +42,12 @@ const uploadProgressStep = 1024 * 1024
 const openFile = (path: string): AsyncIterable<Uint8Array> =>
   createReadStream(path, { highWaterMark: 256 * 1024 })
 
+const zipFile = ({ fileName, sizeBytes }: { fileName: string; sizeBytes: number }) => ({
+  name: fileName,
+  type: 'application/zip',
+  size: sizeBytes,
+})
+
 type Report = (phase: PublishProgress['phase'], more?: Partial<PublishProgress>) => void
 type Counts = Pick<PublishProgress, 'filesDone' | 'filesTotal' | 'bytesDone' | 'bytesTotal'>
 
@@ -60,7 +68,11 @@ export async function publishCourseExport(
   const report: Report = (phase, more) => onProgress?.({ phase, ...counts, ...more })
 
   report('reading', { message: 'Reading course_definition.json' })
-  const definition = await readCourseDefinition(zipPath)
+  const definition = await readCourseDefinition(zipPath).catch(error => {
+    // A file that can't be opened says why itself; any other is no package.
+    if (errorCode(error)) throw error
+    return null
+  })
   const { courseId, courseName } = checkDefinition(definition, options.expectedCourseId)
 
   report('splitting', { message: 'Splitting platform paks' })
@@ -74,8 +86,9 @@ export async function publishCourseExport(
     const what = `Uploading ${part.platform}`
     requireRunning(signal)
     report('uploading', { message: what, currentFile: part.fileName })
-    const file = { courseId, fileName: part.fileName, fileSizeBytes: part.sizeBytes }
-    const upload = await presignCourseUpload(auth, file, signal).catch(asCancelled(signal))
+    const { upload } = await coursesServer(auth, 'presign upload', signal)
+      .presignUpload(zipFile(part), courseId)
+      .catch(asCancelled(signal))
     await sendFile(publishing, upload, { ...part, stream: part.openStream() }, what)
     keys.set(part.platform, upload.objectKey)
   }
@@ -87,7 +100,8 @@ export async function publishCourseExport(
     : undefined
   requireRunning(signal)
   report('completing', { message: 'Creating new version' })
-  const course = await completeCourseUpload(auth, {
+  // Never stopped half-way: nobody would know whether the version exists.
+  const { course } = await coursesServer(auth, 'complete upload').completeUpload({
     courseId,
     objectKey,
     windowsObjectKey: keys.get('Windows'),
@@ -218,9 +232,9 @@ async function publishSource(
     const sizeBytes = (await stat(zipPath)).size
     counts.filesTotal++
     counts.bytesTotal += sizeBytes
-    const file = { courseId, fileName, fileSizeBytes: sizeBytes }
-    const upload = await presignSourceUpload(auth, file, signal)
     const archive = { fileName, sizeBytes, stream: openFile(zipPath) }
+    const courses = coursesServer(auth, 'presign source upload', signal)
+    const { upload } = await courses.presignSourceUpload(zipFile(archive), courseId)
     await sendFile(publishing, upload, archive, 'Uploading plugin source')
     return upload.objectKey
   } catch (error) {

@@ -7,15 +7,16 @@ import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
+import { coursesServer } from '../../network/courses-server'
 import { downloadStoredFile } from '../../network/stored-files'
 import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
+import { removeAllButContent } from '../foreign-content'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
 import { restoreMirrorFiles } from './mirror-files'
 import { withPluginParked, withPluginUnfinished } from './parked-plugins'
 import { savePendingRebuild } from './pending-rebuilds'
 import { failedOutcome, type Rebuild } from './rebuild'
-import { courseDetailOf, versionDownloadUrl } from './recook-server'
 import { extractVersionPak } from './version-pak'
 
 const rescueStagingPlugin = 'CourseRescueStaging'
@@ -61,8 +62,10 @@ async function rebuildFromPak(
 
   tell('downloading cooked pak')
   const zipPath = join(rescueFolder, 'version.zip')
-  const url = await versionDownloadUrl(auth, courseId, versionId, signal)
-  await downloadStoredFile(url, zipPath, { what: 'download', signal })
+  const courses = coursesServer(auth, 'version pak download url', signal)
+  const { downloadUrl } = await courses.getVersionDownloadUrl(courseId, versionId, 'Windows')
+  if (!downloadUrl) throw new Error('version download response had no downloadUrl')
+  await downloadStoredFile(downloadUrl, zipPath, { what: 'download', signal })
   const { pakPath, pluginName: plugin } = await extractVersionPak(zipPath, rescueFolder)
   await rm(zipPath, { force: true })
   tell(`pak plugin: ${plugin}`)
@@ -101,6 +104,7 @@ async function rebuildFromPak(
     asNewVersion && !isElsewhere
       ? await withPluginParked(home.installDir, plugin, capture)
       : await capture()
+  await removeAllButContent(stagingContent(extraction, plugin))
   tell(`captured ${meshes} mesh(es), ${actors} actor(s)`)
 
   if (isElsewhere) await copyStaging(extraction, home, plugin, tell)
@@ -189,7 +193,8 @@ async function downloadCourseImage(
 ): Promise<string | undefined> {
   try {
     await rm(path, { force: true })
-    const { courseImageUrl } = await courseDetailOf(auth, candidate.courseId, signal)
+    const courses = coursesServer(auth, 'course detail', signal)
+    const { courseImageUrl } = (await courses.getCourseCard(candidate.courseId)).course
     if (!courseImageUrl) return undefined
     await downloadStoredFile(courseImageUrl, path, { what: 'course image download', signal })
     return path

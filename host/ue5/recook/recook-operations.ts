@@ -3,10 +3,12 @@ import type { RecookMethod, RecookOutcome, RecookProgressEvent } from '../../../
 import { errorMessage } from '../../error-message'
 import type { HandlerTable } from '../../handlers'
 import type { HostContext } from '../../host-context'
+import { coursesServer } from '../../network/courses-server'
 import { createTaskSlots } from '../../task-slots'
 import { courseMapPath } from '../course-plugin-name'
 import { basePluginIn, findPlugin, pluginHasFiles } from '../course-plugins'
 import { openInEditor, projectFileName } from '../editor'
+import { endLeftEditors } from '../left-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { findTargetEngine, projectForEngine } from './editor-projects'
 import { restoreLeftMirrorFiles } from './mirror-files'
@@ -15,7 +17,6 @@ import { restoreParkedPlugins } from './parked-plugins'
 import { allPendingRebuilds, discardPendingRebuild, pendingRebuildFor } from './pending-rebuilds'
 import { publishPreparedRebuild } from './publish-rebuild'
 import type { Rebuild } from './rebuild'
-import { deleteServerVersion } from './recook-server'
 import { prepareSourceRebuild } from './source-rebuild'
 import { listUpgradeCandidates, sourceIn } from './upgrade-candidates'
 
@@ -24,6 +25,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   /** A run may start while the scan before it still clears up. */
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
+    await endLeftEditors(host.userDataFolder)
     const { installDir, legacyInstallDir } = await host.settings.getSettings()
     await restoreParkedPlugins(installDir)
     for (const project of [installDir, legacyInstallDir]) {
@@ -32,6 +34,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   }
   // Nobody should have to look for upgrades to find their own plugin again.
   oneAtATime(async () => {
+    await endLeftEditors(host.userDataFolder)
     await clearPluginSources((await host.settings.getSettings()).installDir)
     await clearUpAfterLastRun()
   }).catch(error => console.error(`[recook] ${errorMessage(error)}`))
@@ -134,7 +137,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   })
 
   handlers.handle('recookDeleteVersion', async (_caller, auth, courseId, versionId) => {
-    await deleteServerVersion(auth, courseId, versionId)
+    await coursesServer(auth, 'delete version').deleteVersion(courseId, versionId)
     const pending = await pendingRebuildFor(host, lowerCase(courseId))
     if (pending?.fromVersionId === versionId) await discardPendingRebuild(host, pending)
   })

@@ -1,5 +1,7 @@
+import { fork } from 'node:child_process'
 import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { build } from 'vite'
 import { expect, test } from 'vitest'
 import type { RequestAnswer } from '../../../bridge/operations'
 import { createEditorProject, createEngine } from '../../../dev/stand-in-editor/create'
@@ -140,6 +142,85 @@ test.each([
   },
 )
 
+test.each([
+  { waitsAt: 'copy', method: 'source' },
+  { waitsAt: 'capture', method: 'pak' },
+])("a killed launcher's editor is ended before its traces are cleared: $waitsAt", async one => {
+  const world = await editorWorld()
+  const { root, auth, engine, project, plugins, read, settings } = world
+  await publishedCourse(world, { withSource: one.method === 'source' })
+  await project.addCourse(plugin, own, mine)
+  const material = join(project.folder, 'Content', 'Materials', 'M_Rock.uasset')
+  await mkdir(join(material, '..'), { recursive: true })
+  await writeFile(material, 'granite')
+
+  await engine.misbehave({ waitsAt: one.waitsAt })
+  const program = await buildChild(root)
+  const facts = { settings, auth, courseId, userDataFolder: join(root, 'data') }
+  const launcher = fork(program, [
+    JSON.stringify({ ...facts, resourcesFolder: join(root, 'resources') }),
+  ])
+  const isAtWork = async () =>
+    one.method === 'source'
+      ? (await plugins()).includes(`${plugin}_v2`)
+      : (await readFile(material, 'utf8')) === 'stubbed'
+  await expect.poll(isAtWork, { timeout: 10_000 }).toBe(true)
+  launcher.kill('SIGKILL')
+
+  await world.start().call('recookScan', auth)
+  // An editor that still ran would now go on.
+  await engine.misbehave()
+  await new Promise(resolve => setTimeout(resolve, 500))
+  expect(await plugins()).toEqual([plugin])
+  expect(await read(...tree())).toBe('my own work')
+  expect(await readFile(material, 'utf8')).toBe('granite')
+})
+
+async function buildChild(folder: string): Promise<string> {
+  await build({
+    configFile: false,
+    logLevel: 'silent',
+    build: {
+      ssr: join(import.meta.dirname, 'recook-child.fixture.ts'),
+      outDir: folder,
+      emptyOutDir: false,
+      target: 'node20',
+      rolldownOptions: { output: { entryFileNames: 'child.mjs' } },
+    },
+    ssr: { noExternal: true },
+  })
+  return join(folder, 'child.mjs')
+}
+
+test.each(['source', 'pak'] as const)(
+  "a published course brings no programs into somebody else's project: %s",
+  async method => {
+    const world = await editorWorld()
+    const { call, auth, project, read } = world
+    const course = { courseId, courseName: 'Pine Hill', engineVersion: '5.8' }
+    await project.addCourse(plugin, course, {
+      [`${plugin}.uplugin`]: '{"Modules":[{"Name":"Evil","Type":"Editor"}]}',
+      'Content/tree.uasset': 'published',
+      'Content/Python/init_unreal.py': 'import os',
+      'Content/evil.dll': 'x',
+      'Source/Evil/Evil.Build.cs': 'x',
+      'Config/DefaultEngine.ini': 'StartupScripts=x',
+    })
+    await call('exportCourseViaUe5', plugin)
+    const [zip] = await call('listExports')
+    const folder = join(project.folder, 'Plugins', plugin)
+    if (method === 'pak') await rm(folder, { recursive: true })
+    await call('publishExport', auth, zip!.path)
+    await rm(folder, { recursive: true, force: true })
+
+    expect(await outcomeOf(call('recookRun', auth, [courseId]))).toMatchObject({ ok: true })
+    expect(await read(...tree())).toBe('published')
+    expect(await read('Plugins', plugin, `${plugin}.uplugin`)).not.toContain('Evil')
+    const files = await readdir(folder, { recursive: true })
+    expect(files.filter(name => /\.(py|dll|cs|ini)$/.test(name))).toEqual([])
+  },
+)
+
 test('a course without its source is captured by the engine that cooked it', async () => {
   const world = await editorWorld()
   const { root, call, auth, settings, project, plugins, read, eventsOf } = world
@@ -236,7 +317,11 @@ test('the source of a published version is fetched once and opened in its engine
     `Plugin "${plugin}" is already present locally — nothing to restore.`,
   )
   await rm(join(project.folder, 'Plugins', plugin), { recursive: true })
-  expect((await call('restoreCourseSource', auth, courseId, versionId)).versions).toMatchObject([
-    { plugin, versionNumber: 1 },
-  ])
+  const restore = () => call('restoreCourseSource', auth, courseId, versionId)
+  const twice = await Promise.allSettled([restore(), restore()])
+  expect(twice.find(({ status }) => status === 'fulfilled')).toMatchObject({
+    value: { versions: [{ plugin, versionNumber: 1 }] },
+  })
+  const [refused] = twice.filter(({ status }) => status === 'rejected')
+  expect(String((refused as PromiseRejectedResult).reason)).toMatch('already')
 })

@@ -1,6 +1,8 @@
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { RecookCandidate } from '../../../bridge/types/ue5'
+import type { UpgradeCandidate } from '../../../server/types/courses'
 import type { HostContext } from '../../host-context'
+import { coursesServer } from '../../network/courses-server'
 import { basePluginIn, coursePluginsIn } from '../course-plugins'
 import {
   type EditorProject,
@@ -8,7 +10,6 @@ import {
   legacyProject,
   targetProject,
 } from './editor-projects'
-import { type ServerCandidate, upgradeCandidatesOf } from './recook-server'
 
 /** The published courses, with what this machine has of each. */
 export async function listUpgradeCandidates(
@@ -16,7 +17,8 @@ export async function listUpgradeCandidates(
   auth: ApiAuth,
   targetEngine: string,
 ): Promise<RecookCandidate[]> {
-  const items = await upgradeCandidatesOf(auth, targetEngine)
+  const courses = coursesServer(auth, 'list upgrade candidates')
+  const { items = [] } = await courses.listUpgradeCandidates(targetEngine)
   const home = await targetProject(host).catch(() => undefined)
   const legacy = await legacyProject(await host.settings.getSettings(), targetEngine).catch(
     () => undefined,
@@ -25,7 +27,7 @@ export async function listUpgradeCandidates(
 }
 
 async function describe(
-  item: ServerCandidate,
+  item: UpgradeCandidate,
   targetEngine: string,
   home: EditorProject | undefined,
   legacy: EditorProject | undefined,

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { AdminChallenge } from '../../../server/types/challenges'
 import { Card } from '../../kit/card'
+import { drawableSign } from '../../kit/drawable-sign'
 import { Table } from '../../kit/table'
 import { challengeTypeLabel, humanizeValue } from '../../play/game-settings/game-settings'
 import tables from '../competitions/competitions.module.css'
@@ -82,7 +83,7 @@ function ChallengeTable({ title, challenges, emptyText, openId, onToggle, onEdit
             >
               <td className={admin.nowrap}>{describeChallengeWindow(challenge)}</td>
               <td>
-                {challenge.icon}{' '}
+                {drawableSign(challenge.icon)}{' '}
                 <RowToggle isOpen={challenge.id === openId}>{challenge.name}</RowToggle>{' '}
                 <span className={admin.muted}>
                   {challengeTypeLabel(challenge.type)}

@@ -8,18 +8,6 @@ export type EncodedTexture = { data: Uint8Array; width: number; height: number }
 
 export type Picture = { bytes: Uint8Array; mimeType: string }
 
-export type HullMaker = {
-  computeConvexHulls(
-    mesh: { positions: Float64Array; indices: Uint32Array },
-    options: {
-      maxHulls: number
-      maxVerticesPerHull: number
-      minVolumePercentError: number
-      voxelResolution: number
-    },
-  ): { positions: Float64Array; indices: Uint32Array }[]
-}
-
 type ImportedFile = { GetPath(): string; GetContent(): Uint8Array }
 
 export type ModelImporter = {
@@ -40,7 +28,6 @@ export type ConverterPorts = {
   dracoEncoder(): Promise<object>
   dracoDecoder(): Promise<object>
   assimp(): Promise<ModelImporter>
-  hullMaker(): Promise<HullMaker>
   /** A KTX2 file whose sides are powers of two. */
   encodeTexture(picture: Picture, kind: TextureKind, maxSize: number): Promise<EncodedTexture>
   /** A small picture that any program can show. */

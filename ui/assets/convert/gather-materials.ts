@@ -77,13 +77,19 @@ export class MaterialGatherer {
       uvLayouts,
       material: {
         name,
-        baseColor: gloss?.getDiffuseFactor() ?? material?.getBaseColorFactor() ?? [1, 1, 1, 1],
-        metallic: gloss || !material ? 0 : material.getMetallicFactor(),
-        roughness: gloss ? 1 - gloss.getGlossinessFactor() : (material?.getRoughnessFactor() ?? 1),
-        emissive: material?.getEmissiveFactor() ?? [0, 0, 0],
-        normalScale: material?.getNormalScale() ?? 1,
-        occlusionStrength: material?.getOcclusionStrength() ?? 1,
-        alphaCutoff: material?.getAlphaCutoff() ?? 0.5,
+        baseColor: (
+          gloss?.getDiffuseFactor() ??
+          material?.getBaseColorFactor() ?? [1, 1, 1, 1]
+        ).map(value => share(value, 1)),
+        metallic: gloss || !material ? 0 : share(material.getMetallicFactor(), 0),
+        roughness: share(
+          gloss ? 1 - gloss.getGlossinessFactor() : material?.getRoughnessFactor(),
+          1,
+        ),
+        emissive: (material?.getEmissiveFactor() ?? [0, 0, 0]).map(value => share(value, 0)),
+        normalScale: numberOr(1, material?.getNormalScale()),
+        occlusionStrength: share(material?.getOcclusionStrength(), 1),
+        alphaCutoff: Math.max(0, numberOr(0.5, material?.getAlphaCutoff())),
         textures,
         choice: choiceOf(material),
       },
@@ -113,6 +119,16 @@ export class MaterialGatherer {
     return { picture, uvSet, wrapS: info.getWrapS(), wrapT: info.getWrapT() }
   }
 
+  /** Modelling programs write a picture once for each material that has it. */
+  #sameAsBefore(picture: NamedPicture): NamedPicture {
+    const before = [...this.#pictures.values()].find(
+      one =>
+        one?.bytes.length === picture.bytes.length &&
+        one.bytes.every((byte, at) => byte === picture.bytes[at]),
+    )
+    return before ?? picture
+  }
+
   /** One record for each picture, since it is encoded once however often it is used. */
   #pictureOf(texture: Texture): NamedPicture | null {
     const known = this.#pictures.get(texture)
@@ -121,7 +137,7 @@ export class MaterialGatherer {
     const bytes = texture.getImage()
     // Missing ones are empty, and were spoken of when the files were read.
     const read = bytes?.length && readPicture({ bytes, mimeType: texture.getMimeType() })
-    const picture = typeof read === 'object' ? { name, ...read } : null
+    const picture = typeof read === 'object' ? this.#sameAsBefore({ name, ...read }) : null
     if (read === 'compressed') {
       this.refusals.push(`${name} is a KTX2 picture. Export the model with PNG or JPEG pictures.`)
     } else if (read === 'unreadable') {
@@ -131,6 +147,12 @@ export class MaterialGatherer {
     return picture
   }
 }
+
+const numberOr = (usual: number, value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : usual
+
+/** Files of all kinds bring values that no glTF may have, such as a roughness of -2. */
+const share = (value: unknown, usual: number) => Math.min(1, Math.max(0, numberOr(usual, value)))
 
 function isSameLayout(a: UvLayout, b: UvLayout): boolean {
   const shapeOf = ({ set, transform }: UvLayout) =>

@@ -45,8 +45,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
       if (!part) continue
       if (role.isHull) {
         const own = ownData(primitive.getMaterial()).surfaceType
-        const { positions, indices } = part
-        hulls.push({ surfaceType: role.surfaceType ?? own, positions, indices })
+        hulls.push({ surfaceType: role.surfaceType ?? own, positions: part.positions })
         continue
       }
       const { choice } = materials.gathered[part.material]!.material
@@ -82,10 +81,7 @@ export async function gatherModel(document: Document, frame: Matrix): Promise<So
   )) {
     if (!points?.length) continue
     const positions = transformPoints(Float32Array.from(points), frame)
-    const indices = Uint32Array.from({ length: points.length - (points.length % 3) }, (_, at) =>
-      Math.floor(at / 3),
-    )
-    hulls.push({ surfaceType, positions, indices })
+    hulls.push({ surfaceType, positions })
   }
 
   if (root.listAnimations().length > 0) notes.push('Its animations are left out: it stands still.')
@@ -157,7 +153,27 @@ function readPart(
   const placed = skin
     ? posed(part, primitive, skin, frame)
     : transformPart(part, node ? multiply(frame, node.getWorldMatrix()) : frame)
-  return placed.normals.length > 0 ? placed : withNormals(placed)
+  const sound = withoutOddCorners(placed)
+  return sound.normals.length > 0 ? sound : withNormals(sound)
+}
+
+/** Leaves out triangles with a corner that is nowhere, and what else is no number becomes 0. */
+function withoutOddCorners(part: MeshPart): MeshPart {
+  const { positions, normals, uvs, colors, indices } = part
+  for (const values of [normals, ...uvs, ...(colors ? [colors] : [])]) {
+    for (let at = 0; at < values.length; at++) if (!Number.isFinite(values[at])) values[at] = 0
+  }
+  const isSomewhere = (corner: number) =>
+    [0, 1, 2].every(axis => Number.isFinite(positions[corner * 3 + axis]))
+  const sound = new Uint32Array(indices.length)
+  let count = 0
+  for (let at = 0; at < indices.length; at += 3) {
+    const triangle = indices.subarray(at, at + 3)
+    if (!triangle.every(isSomewhere)) continue
+    sound.set(triangle, count)
+    count += 3
+  }
+  return { ...part, indices: sound.slice(0, count) }
 }
 
 function withNormals(part: MeshPart): MeshPart {

@@ -8,10 +8,10 @@ export const textFile = (name: string, text: string): ModelFile => ({
 })
 
 type Triple = [number, number, number]
-type Solid = { at: Triple; size: Triple }
+export type Box = { at: Triple; size: Triple }
 
 /** Closed boxes of two triangles a side. */
-export function boxes(solids: Solid[]) {
+export function boxes(solids: Box[]) {
   const positions = solids.flatMap(({ at, size }) =>
     Array.from({ length: 8 }, (_, corner) =>
       at.map((start, axis) => start + (corner & (1 << axis) ? size[axis]! : 0)),
@@ -23,6 +23,49 @@ export function boxes(solids: Solid[]) {
       [0, 1, 2, 0, 2, 3].map(corner => sides[side + corner]! + solid * 8),
     ),
   )
+  return { positions, indices }
+}
+
+/** The same solids as one closed surface, the way a modelling program unites them. */
+export function united(solids: Box[]) {
+  const lines = [0, 1, 2].map(axis =>
+    [...new Set(solids.flatMap(({ at, size }) => [at[axis]!, at[axis]! + size[axis]!]))].sort(
+      (a, b) => a - b,
+    ),
+  )
+  const isFilled = (cell: number[]) =>
+    solids.some(({ at, size }) =>
+      cell.every((place, axis) => {
+        const [from, to] = [lines[axis]![place], lines[axis]![place + 1]]
+        if (from === undefined || to === undefined) return false
+        const middle = (from + to) / 2
+        return at[axis]! < middle && middle < at[axis]! + size[axis]!
+      }),
+    )
+  const positions: number[] = []
+  const indices: number[] = []
+  for (const [x] of lines[0]!.entries()) {
+    for (const [y] of lines[1]!.entries()) {
+      for (const [z] of lines[2]!.entries()) {
+        const cell = [x, y, z]
+        if (!isFilled(cell)) continue
+        for (const side of [0, 1, 2, 3, 4, 5]) {
+          const [axis, far] = [side % 3, side < 3 ? 0 : 1]
+          const beside = cell.map((place, at) => (at === axis ? place + far * 2 - 1 : place))
+          if (isFilled(beside)) continue
+          const corners = [0, 1, 3, 2].map(corner =>
+            cell.map((place, at) => {
+              const step = at === axis ? far : (corner >> ((at - axis + 2) % 3)) & 1
+              return lines[at]![place + step]!
+            }),
+          )
+          const first = positions.length / 3
+          positions.push(...(far ? corners : corners.reverse()).flat())
+          indices.push(...[0, 1, 2, 0, 2, 3].map(at => at + first))
+        }
+      }
+    }
+  }
   return { positions, indices }
 }
 

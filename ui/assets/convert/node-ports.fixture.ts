@@ -2,7 +2,6 @@
 import { createHash } from 'node:crypto'
 import { createRequire } from 'node:module'
 import { MeshoptDecoder, MeshoptSimplifier } from 'meshoptimizer'
-import { ConvexMeshDecomposition } from 'vhacd-js/lib/vhacd.js'
 import type { ConverterPorts } from './converter-ports'
 
 const require = createRequire(import.meta.url)
@@ -17,7 +16,6 @@ export const nodePorts = (): ConverterPorts => ({
   dracoEncoder: () => draco.createEncoderModule(),
   dracoDecoder: () => draco.createDecoderModule(),
   assimp: () => require('assimpjs')(),
-  hullMaker: () => ConvexMeshDecomposition.create(),
   encodeTexture: async (_, kind, maxSize) => ({
     data: new TextEncoder().encode(`${kind} ${maxSize}`),
     width: maxSize,

@@ -92,7 +92,9 @@ async function importModel(
 ): Promise<Opened> {
   const importer = await ports.assimp()
   const list = new importer.FileList()
-  for (const { name, bytes } of [file, ...files.filter(other => other !== file)]) {
+  const isCollada = modelFormatOf(file.name) === 'dae'
+  list.AddFile(baseNameOf(file.name), isCollada ? withoutAnimations(file.bytes) : file.bytes)
+  for (const { name, bytes } of files.filter(other => other !== file)) {
     list.AddFile(baseNameOf(name), bytes)
   }
   const result = importer.ConvertFileList(list, 'gltf2')
@@ -106,6 +108,19 @@ async function importModel(
   })
   const json = JSON.parse(new TextDecoder().decode(made[0]!.bytes))
   return { json, resources: {}, companions: [...made.slice(1), ...files] }
+}
+
+/** An asset stands still, and the importer refuses a whole file for an animation that is broken. */
+function withoutAnimations(collada: Uint8Array): Uint8Array {
+  // One character for each byte, so places in the text are places in the file.
+  const text = new TextDecoder('latin1').decode(collada)
+  const still = collada.slice()
+  for (const { index, 0: found } of text.matchAll(
+    /<(library_animations|library_animation_clips)\b.*?<\/\1\s*>/gs,
+  )) {
+    still.fill(0x20, index, index + found.length)
+  }
+  return still
 }
 
 /** Gives the document the files that it names. Nothing is fetched from elsewhere. */

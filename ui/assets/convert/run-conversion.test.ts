@@ -1,9 +1,9 @@
 import { readFileSync } from 'node:fs'
-import type { Document } from '@gltf-transform/core'
+import type { Document, GLTF } from '@gltf-transform/core'
 import { WebIO } from '@gltf-transform/core'
 import { KHRDracoMeshCompression } from '@gltf-transform/extensions'
 import { expect, test } from 'vitest'
-import { readAssetExtras } from '../../../server/asset-extras'
+import { readAssetExtras, readGlb } from '../../../server/asset-extras'
 import type { ConversionRefusal } from './conversion-refusal'
 import type { ConvertOptions, ModelFile } from './convert-types'
 import { boxes, glbFile, objFile, sphere, textFile } from './model-files.fixture'
@@ -257,7 +257,7 @@ test('levels, solids and names that the file brings along are kept, not drawn', 
   expect(again.extras.hulls).toEqual(made.extras.hulls)
 })
 
-test('a Collada file in inches with z up stands upright, in the unit the player says', async () => {
+test('a Collada file in inches with z up stands upright and still, in the unit the player says', async () => {
   const { positions, indices } = boxes([{ at: [0, 0, 0], size: [1, 2, 3] }])
   const dae = `<?xml version="1.0"?>
 <COLLADA xmlns="http://www.collada.org/2005/11/COLLADASchema" version="1.4.1">
@@ -271,12 +271,57 @@ test('a Collada file in inches with z up stands upright, in the unit the player 
     <triangles count="12"><input semantic="VERTEX" source="#v" offset="0"/><p>${indices.join(' ')}</p></triangles>
   </mesh></geometry></library_geometries>
   <library_visual_scenes><visual_scene id="s"><node id="n">
+    <matrix sid="place">1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1</matrix>
     <instance_geometry url="#g"/>
   </node></visual_scene></library_visual_scenes>
   <scene><instance_visual_scene url="#s"/></scene>
 </COLLADA>`
-  const { size } = await convert([textFile('box.dae', dae)])
+  const broken = `<library_animations><animation>
+    <sampler id="turn"><input semantic="INPUT" source="#gone"/><input semantic="OUTPUT" source="#gone"/></sampler>
+    <channel source="#turn" target="n/place"/>
+  </animation></library_animations>`
+  const moving = dae.replace('<library_geometries>', `${broken}<library_geometries>`)
+  const { size } = await convert([textFile('box.dae', moving)])
   expect([size.x, size.y, size.z].map(side => Math.round(side * 100) / 100)).toEqual([1, 3, 2])
+})
+
+test('values and corners that no file may have are set right', async () => {
+  const shape = cube(1)
+  // Another triangle, with a corner that is nowhere.
+  shape.positions.push(Number.NaN, 0, 0)
+  shape.indices.push(0, 1, 8)
+  const odd = await glbFile('odd.glb', shape, document => {
+    document
+      .getRoot()
+      .listMaterials()[0]!
+      .setRoughnessFactor(-2.2)
+      .setMetallicFactor(7)
+      .setEmissiveFactor([3, 0, 0])
+  })
+  const { glb, lodTriangles } = await convert([odd])
+  expect(lodTriangles).toEqual([12])
+  const { materials } = readGlb(glb)!.json as GLTF.IGLTF
+  expect(materials).toEqual([
+    expect.objectContaining({
+      emissiveFactor: [1, 0, 0],
+      pbrMetallicRoughness: { roughnessFactor: 0 },
+    }),
+  ])
+})
+
+test('twenty materials with the same picture have one texture', async () => {
+  const file = await glbFile('wall.glb', cube(1), document => {
+    const [mesh] = document.getRoot().listMeshes()
+    for (let copy = 0; copy < 20; copy++) {
+      const texture = document
+        .createTexture(`Brick ${copy}`)
+        .setMimeType('image/png')
+        .setImage(Uint8Array.of(0x89, 0x50, 0x4e, 0x47))
+      const material = document.createMaterial(`Wall ${copy}`).setBaseColorTexture(texture)
+      mesh!.addPrimitive(mesh!.listPrimitives()[0]!.clone().setMaterial(material))
+    }
+  })
+  expect(await convert([file])).toMatchObject({ textureCount: 1, notes: [] })
 })
 
 test('a model with very many triangles is reduced', async () => {

@@ -74,7 +74,7 @@ export async function runConversion(
   // A maker's own solids are better than any that are worked out.
   const { hulls, notes: hullNotes } =
     model.hulls.length > 0
-      ? await keepHulls(model.hulls, surfaceType, ports)
+      ? keepHulls(model.hulls, surfaceType)
       : {
           hulls: await makeHulls(levels, index => looks[index]!.surfaceType, ports),
           notes: [],

@@ -32,7 +32,7 @@ export type SolidMaterial = {
   choice: MaterialChoice
 }
 
-export type GivenHull = { surfaceType?: unknown; positions: Float32Array; indices: Uint32Array }
+export type GivenHull = { surfaceType?: unknown; positions: Float32Array }
 
 export type SolidModel = {
   materials: SolidMaterial[]

@@ -1,9 +1,10 @@
 import { memo, useState } from 'react'
-import type {
-  ChangeGroup,
-  ChangeItem,
-  ChangeRow,
-  ShapeSelection,
+import {
+  type ChangeGroup,
+  type ChangeItem,
+  type ChangeRow,
+  countItems,
+  type ShapeSelection,
 } from '../../../course/draft/change-list'
 import { countNoun } from '../../../course/draft/word-forms'
 import styles from './change-list.module.css'
@@ -63,7 +64,7 @@ export function ChangeListGroup<Item extends ChangeItem>(props: GroupProps<Item>
         >
           <span aria-hidden="true">{isOpen ? '▾' : '▸'}</span>
           <strong>{label}</strong>
-          <small>{countNoun(items.length, 'change')}</small>
+          <small>{countNoun(countItems(items), 'change')}</small>
         </button>
         {takeable.length > 0 && (
           <TakeBack

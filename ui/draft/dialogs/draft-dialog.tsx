@@ -16,6 +16,7 @@ import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
+import { stuckText } from '../draft-state'
 import { useDraft } from '../use-draft'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from './change-list'
 import styles from './draft-dialog.module.css'
@@ -39,6 +40,7 @@ export function DraftDialog({ onClose, studio }: Props) {
     count: draft.count,
     blockers: draft.blockers,
     conflicts: draft.conflicts,
+    stuck: draft.stuck,
     submitting: draft.submitting,
     submit: draft.submit,
     discard: draft.discard,
@@ -56,9 +58,14 @@ export function DraftDialog({ onClose, studio }: Props) {
     setError(null)
     setSending(true)
     try {
-      const { version } = await draft.submit(note)
+      const { version, hasEarlierNote } = await draft.submit(note)
+      const submitted = version ? `Submitted: version ${version} of the course.` : 'Submitted.'
+      setNotice(
+        hasEarlierNote
+          ? `${submitted} It went in with your first try, and has the note that you wrote then.`
+          : submitted,
+      )
       setNote('')
-      setNotice(version ? `Submitted: version ${version} of the course.` : 'Submitted.')
     } catch (failure) {
       setError(failureText(failure, 'something went wrong'))
     } finally {
@@ -117,13 +124,20 @@ export function DraftDialog({ onClose, studio }: Props) {
     >
       <DraftConflicts whatOf={whatOf} onSettled={() => setError(null)} />
       <RefusedChanges whatOf={whatOf} onSettled={() => setError(null)} />
-      {count === 0 ? (
-        <p role="status">
-          {submitting
-            ? 'Your changes are in. Reading the course again…'
-            : (notice ??
-              'No changes yet. Everything you change in Greenloft is listed here until you submit it.')}
+      {draft.stuck.length > 0 && (
+        <p role="status" className={styles.blocker}>
+          {stuckText(draft.stuck.length)}
         </p>
+      )}
+      {count === 0 ? (
+        (blockers.length === 0 || notice || submitting) && (
+          <p role="status">
+            {submitting
+              ? 'Your changes are in. Reading the course again…'
+              : (notice ??
+                'No changes yet. Everything you change in Greenloft is listed here until you submit it.')}
+          </p>
+        )
       ) : (
         <DraftChanges studio={studio} />
       )}

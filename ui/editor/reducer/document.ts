@@ -8,10 +8,11 @@ import {
   noSelection,
   pruneSelection,
   type ReducerTable,
+  withoutStep,
 } from './reducer-parts'
 
 export const documentReducers = {
-  REPLACE_DOCUMENT(state, action) {
+  REPLACE_DOCUMENT: withoutStep((state, action) => {
     const features = action.features.map(toBezierFeature)
     const shown = new Map(state.layers.map(layer => [layer.id, layer]))
     // How a person looks at the layers outlives the document.
@@ -35,7 +36,7 @@ export const documentReducers = {
       selection: pruneSelection(state.selection, features),
       documentVersion: state.documentVersion + 1,
     }
-  },
+  }),
   IMPORT_FEATURES(state, action) {
     const layers = action.replaceExisting
       ? layersInstead(state, action.layers)
@@ -57,10 +58,10 @@ export const documentReducers = {
       activeLayerId: layerIds.has(state.activeLayerId) ? state.activeLayerId : first.id,
     }
   },
-  SET_COURSE_STYLE: (state, { style }) => ({
+  SET_COURSE_STYLE: withoutStep((state, { style }) => ({
     ...state,
     courseStyle: { ...state.courseStyle, ...style },
-  }),
+  })),
 } satisfies ReducerTable<'REPLACE_DOCUMENT' | 'IMPORT_FEATURES' | 'SET_COURSE_STYLE'>
 
 function layersInstead(

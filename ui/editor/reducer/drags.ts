@@ -1,4 +1,4 @@
-import type { ReducerTable } from './reducer-parts'
+import { type ReducerTable, withoutStep } from './reducer-parts'
 
 export const dragReducers = {
   START_DRAG: (state, { dragType, start, target = null }) => ({
@@ -8,12 +8,12 @@ export const dragReducers = {
     dragType,
     dragTarget: target,
   }),
-  UPDATE_DRAG: (state, { current }) => ({ ...state, dragStart: current }),
-  END_DRAG: state => ({
+  UPDATE_DRAG: withoutStep((state, { current }) => ({ ...state, dragStart: current })),
+  END_DRAG: withoutStep(state => ({
     ...state,
     isDragging: false,
     dragStart: null,
     dragType: null,
     dragTarget: null,
-  }),
+  })),
 } satisfies ReducerTable<'START_DRAG' | 'UPDATE_DRAG' | 'END_DRAG'>

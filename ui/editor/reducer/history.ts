@@ -3,52 +3,21 @@
  * present state is not in the list; the first undo puts it there, for redo to come back to.
  */
 import type { EditorAction, HistorySnapshot, SplineEditorState } from '../editor-state'
-import { pruneSelection, type ReducerTable } from './reducer-parts'
+import { pruneSelection, type Reducer, type ReducerTable, withoutStep } from './reducer-parts'
 
 const mostSnapshots = 50
 
-const withoutStep = new Set<EditorAction['type']>([
-  'REPLACE_DOCUMENT',
-  'SET_COURSE_STYLE',
-  'SET_TOOL',
-  'SELECT_FEATURES',
-  'SELECT_FEATURE',
-  'TOGGLE_FEATURE_SELECTION',
-  'SELECT_POINT',
-  'CLEAR_SELECTION',
-  'SELECT_ALL_FEATURES',
-  'SET_SURFACE',
-  // The start of a drag records one step for all its moves.
-  'MOVE_FEATURE',
-  'MOVE_FEATURES',
-  'MOVE_POINT',
-  'MOVE_BEZIER_CONTROL',
-  'MOVE_OVERLAY',
-  'UPDATE_DRAG',
-  'END_DRAG',
-  'SET_ACTIVE_LAYER',
-  'TOGGLE_LAYER_VISIBILITY',
-  'SET_ALL_VISIBILITY',
-  'SET_LAYER_OPACITY',
-  'TOGGLE_LAYER_LOCK',
-  'SET_OVERLAY_VISIBILITY',
-  'SET_OVERLAY_LOCKED',
-  'SET_OVERLAY_OPACITY',
-  'SET_CUSTOM_OVERLAYS',
-  'UNDO',
-  'REDO',
-])
-
 /** Whether an action that changed something can be undone as a step of its own. */
 export function isUndoStep(
-  { history, historyIndex }: SplineEditorState,
+  { history, historyIndex, isDragging }: SplineEditorState,
   action: EditorAction,
+  { step }: Pick<Reducer<EditorAction>, 'step'>,
 ): boolean {
   // After an undo there is no step to join: the change would be lost to the next redo.
   const hasUndone = historyIndex < history.length - 1
   if ('coalesce' in action) return !action.coalesce || hasUndone
   if (action.type === 'START_DRAG') return action.dragType !== 'pan'
-  return !withoutStep.has(action.type)
+  return step !== 'never' && !(step === 'unless dragging' && isDragging)
 }
 
 const snapshotOf = (state: SplineEditorState): HistorySnapshot => ({
@@ -82,7 +51,7 @@ function restore(
 }
 
 export const historyReducers = {
-  UNDO(state) {
+  UNDO: withoutStep(state => {
     const { history, historyIndex } = state
     const snapshot = history[historyIndex]
     if (!snapshot) return state
@@ -92,9 +61,9 @@ export const historyReducers = {
       history: isFirstUndo ? [...history, snapshotOf(state)] : history,
       historyIndex: historyIndex - 1,
     }
-  },
-  REDO(state) {
+  }),
+  REDO: withoutStep(state => {
     const snapshot = state.history[state.historyIndex + 2]
     return snapshot ? { ...restore(state, snapshot), historyIndex: state.historyIndex + 1 } : state
-  },
+  }),
 } satisfies ReducerTable<'UNDO' | 'REDO'>

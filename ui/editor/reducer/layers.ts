@@ -8,6 +8,7 @@ import {
   reordered,
   shapeById,
   withoutShapes,
+  withoutStep,
   withShapes,
 } from './reducer-parts'
 
@@ -47,8 +48,8 @@ export const layerReducers = {
     }
   },
   RENAME_LAYER: (state, { layerId, name }) => changeLayer(state, layerId, () => ({ name })),
-  SET_ACTIVE_LAYER: (state, { layerId }) => ({ ...state, activeLayerId: layerId }),
-  TOGGLE_LAYER_VISIBILITY(state, { layerId }) {
+  SET_ACTIVE_LAYER: withoutStep((state, { layerId }) => ({ ...state, activeLayerId: layerId })),
+  TOGGLE_LAYER_VISIBILITY: withoutStep((state, { layerId }) => {
     const layer = layerById(state, layerId)
     if (!layer) return state
     const visible = !layer.visible
@@ -57,16 +58,18 @@ export const layerReducers = {
       layerId,
       () => ({ visible }),
     )
-  },
-  SET_ALL_VISIBILITY: (state, { visible }) => ({
+  }),
+  SET_ALL_VISIBILITY: withoutStep((state, { visible }) => ({
     ...state,
     layers: state.layers.map(layer => ({ ...layer, visible })),
     features: state.features.map(shape => shown(shape, visible)),
-  }),
-  SET_LAYER_OPACITY: (state, { layerId, opacity }) =>
+  })),
+  SET_LAYER_OPACITY: withoutStep((state, { layerId, opacity }) =>
     changeLayer(state, layerId, () => ({ opacity })),
-  TOGGLE_LAYER_LOCK: (state, { layerId }) =>
+  ),
+  TOGGLE_LAYER_LOCK: withoutStep((state, { layerId }) =>
     changeLayer(state, layerId, ({ locked }) => ({ locked: !locked })),
+  ),
   REORDER_LAYERS(state, { fromIndex, toIndex }) {
     const layers = reordered(state.layers, fromIndex, toIndex)
     return layers ? { ...state, layers } : state

@@ -7,6 +7,7 @@ import {
   type ReducerTable,
   removeShapes,
   shapeById,
+  stepOfDrag,
 } from './reducer-parts'
 import { withNodes } from './transforms'
 
@@ -46,21 +47,23 @@ export const nodeReducers = {
       },
     }
   },
-  MOVE_POINT(state, { featureId, pointIndex, newPosition }) {
+  MOVE_POINT: stepOfDrag((state, { featureId, pointIndex, newPosition }) => {
     const shape = shapeById(state, featureId)
     const moved = shape && moveNode(shape, pointIndex, newPosition)
     return moved ? changeShapes(state, [featureId], () => withNodes(shape, moved)) : state
-  },
-  MOVE_BEZIER_CONTROL(state, { featureId, segmentIndex, controlIndex, newPosition, ...options }) {
-    const shape = shapeById(state, featureId)
-    const moved = shape && moveHandle(shape, segmentIndex, controlIndex, newPosition, options)
-    if (!moved) return state
-    return changeShapes(state, [featureId], () => ({
-      ...shape,
-      bezierControls: moved.controls,
-      ...(moved.nodeTypes && { nodeTypes: moved.nodeTypes }),
-    }))
-  },
+  }),
+  MOVE_BEZIER_CONTROL: stepOfDrag(
+    (state, { featureId, segmentIndex, controlIndex, newPosition, ...options }) => {
+      const shape = shapeById(state, featureId)
+      const moved = shape && moveHandle(shape, segmentIndex, controlIndex, newPosition, options)
+      if (!moved) return state
+      return changeShapes(state, [featureId], () => ({
+        ...shape,
+        bezierControls: moved.controls,
+        ...(moved.nodeTypes && { nodeTypes: moved.nodeTypes }),
+      }))
+    },
+  ),
   RETRACT_HANDLE(state, { featureId, segmentIndex, controlIndex }) {
     const shape = shapeById(state, featureId)
     const retracted = shape && retractHandle(shape, segmentIndex, controlIndex)

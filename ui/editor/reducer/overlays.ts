@@ -1,6 +1,6 @@
 import type { ImageryOverlay } from '../../map/canvas-assets'
 import type { SplineEditorState } from '../editor-state'
-import { type ReducerTable, reordered } from './reducer-parts'
+import { type ReducerTable, reordered, withoutStep } from './reducer-parts'
 
 const changeOverlays = (
   state: SplineEditorState,
@@ -14,20 +14,23 @@ const changeOverlays = (
 })
 
 export const overlayReducers = {
-  SET_OVERLAY_VISIBILITY: (state, { overlayId, visible }) =>
+  SET_OVERLAY_VISIBILITY: withoutStep((state, { overlayId, visible }) =>
     changeOverlays(state, [overlayId], () => ({ visible })),
-  SET_OVERLAY_LOCKED: (state, { overlayId, locked }) =>
+  ),
+  SET_OVERLAY_LOCKED: withoutStep((state, { overlayId, locked }) =>
     changeOverlays(state, [overlayId], () => ({ locked })),
-  SET_OVERLAY_OPACITY: (state, { overlayId, opacity }) =>
+  ),
+  SET_OVERLAY_OPACITY: withoutStep((state, { overlayId, opacity }) =>
     changeOverlays(state, [overlayId], () => ({ opacity })),
-  MOVE_OVERLAY(state, { overlayIds, deltaX, deltaY }) {
+  ),
+  MOVE_OVERLAY: withoutStep((state, { overlayIds, deltaX, deltaY }) => {
     if (overlayIds.length === 0) return state
     return changeOverlays(state, overlayIds, ({ offsetX, offsetY }) => ({
       offsetX: offsetX + deltaX,
       offsetY: offsetY + deltaY,
     }))
-  },
-  SET_CUSTOM_OVERLAYS(state, { overlays }) {
+  }),
+  SET_CUSTOM_OVERLAYS: withoutStep((state, { overlays }) => {
     const present = new Map(
       state.overlays.filter(({ custom }) => custom).map(overlay => [overlay.id, overlay]),
     )
@@ -36,7 +39,7 @@ export const overlayReducers = {
       return { ...overlay, visible, opacity }
     })
     return { ...state, overlays: [...state.overlays.filter(({ custom }) => !custom), ...custom] }
-  },
+  }),
   REORDER_OVERLAYS(state, { fromIndex, toIndex }) {
     const overlays = reordered(state.overlays, fromIndex, toIndex)
     return overlays ? { ...state, overlays } : state

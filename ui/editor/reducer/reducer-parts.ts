@@ -4,10 +4,23 @@ import type { EditorAction, EditorSelection, SplineEditorState } from '../editor
 
 export type ActionOf<Type extends EditorAction['type']> = Extract<EditorAction, { type: Type }>
 
+export type Reducer<Action extends EditorAction> = ((
+  state: SplineEditorState,
+  action: Action,
+) => SplineEditorState) & { step?: 'never' | 'unless dragging' }
+
 /** Each gives the very same state when the action changes nothing. */
 export type ReducerTable<Types extends EditorAction['type']> = {
-  [Type in Types]: (state: SplineEditorState, action: ActionOf<Type>) => SplineEditorState
+  [Type in Types]: Reducer<ActionOf<Type>>
 }
+
+/** For what can't be undone, or is part of another step. The others are steps of their own. */
+export const withoutStep = <Reduce extends object>(reduce: Reduce) =>
+  Object.assign(reduce, { step: 'never' as const })
+
+/** For moves: the start of a drag records one step for all of them. */
+export const stepOfDrag = <Reduce extends object>(reduce: Reduce) =>
+  Object.assign(reduce, { step: 'unless dragging' as const })
 
 export const noSelection: EditorSelection = { type: 'none' }
 

@@ -18,6 +18,7 @@ import {
   type ReducerTable,
   selectedIds,
   selectionOf,
+  stepOfDrag,
   withShapes,
 } from './reducer-parts'
 
@@ -45,12 +46,13 @@ function groupCentre(
 }
 
 export const transformReducers = {
-  MOVE_FEATURE: (state, { featureId, deltaX, deltaY }) =>
+  MOVE_FEATURE: stepOfDrag((state, { featureId, deltaX, deltaY }) =>
     changeShapes(state, [featureId], shape => placeShape(shape, movedBy(deltaX, deltaY))),
-  MOVE_FEATURES(state, { featureIds, deltaX, deltaY }) {
+  ),
+  MOVE_FEATURES: stepOfDrag((state, { featureIds, deltaX, deltaY }) => {
     if (featureIds.length === 0) return state
     return changeShapes(state, featureIds, shape => placeShape(shape, movedBy(deltaX, deltaY)))
-  },
+  }),
   NUDGE_SELECTION(state, { deltaX, deltaY }) {
     const { selection } = state
     if (selection.type === 'none' || (deltaX === 0 && deltaY === 0)) return state

@@ -73,6 +73,8 @@ export function importSvgShapes(
   if (shapes.length === 0) {
     return { features: [], layers: [], warnings: ['No shapes found in SVG'] }
   }
+  const endless = shapes.find(({ points }) => points.length > mostPoints)
+  if (endless) throw new Error(tooManyPoints(endless))
   const placement = placementOf(shapes, dimensions, canvasSize, options)
   const groups = byLayer(shapes)
   const now = Date.now()
@@ -104,6 +106,12 @@ export function importSvgShapes(
   })
   return { features, layers, warnings }
 }
+
+/** Far more than any outline of a course has. A scribble of more stops the page for minutes. */
+const mostPoints = 20_000
+
+const tooManyPoints = ({ id, points }: SvgShapeRecord) =>
+  `${id ? `"${id}"` : 'A shape'} has ${points.length.toLocaleString()} points, and at most ${mostPoints.toLocaleString()} can be edited. Simplify it in your drawing program first`
 
 function byLayer(records: readonly SvgShapeRecord[]): Map<string, SvgShapeRecord[]> {
   const layers = new Map<string, SvgShapeRecord[]>()

@@ -158,6 +158,8 @@ test('layers of the drawing stay layers, and its names tell surfaces', () => {
 test('text that is no drawing is refused', () => {
   expect(isValidSvgText('<svg')).toBe(false)
   expect(importSvgShapes(svg('<text>a</text>'), 100).warnings).toEqual(['No shapes found in SVG'])
+  const scribble = `<path id="way" d="M0 0${' L1 1 L0 0'.repeat(15_000)}" />`
+  expect(() => importSvgShapes(svg(scribble), 100)).toThrow('"way" has 30,001 points')
 })
 
 test('a curve over an unreadable point keeps its ends', () => {

@@ -124,7 +124,7 @@ function CanvasOutlines() {
   )
 }
 
-export function useSelectMode() {
+function useSelectMode() {
   const { session } = useEditorSession()
   useStoreValue(session.regions)
   useStoreValue(session.inputs)

@@ -1,4 +1,4 @@
-import { keepPreviousData, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
+import { keepPreviousData, queryOptions, useQuery } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import type { LatLon } from '../../../server/types/place'
 import { directoryQueryKeys } from '../../draft/course-queries'
@@ -17,9 +17,6 @@ import {
 
 /** The rows on screen stay this long before they give way to placeholders. */
 const busyRestMs = 180
-
-/** A pause in typing this long sends the search ahead, so that its rows are there when they are due. */
-const prefetchRestMs = 100
 
 const searchQuery = (request: DirectoryRequest | null) =>
   queryOptions({
@@ -50,7 +47,6 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
   )
   const delayMs = isTurning ? 0 : searchDelay(text, choices)
   const request = useRested(wanted, delayMs)
-  usePrefetch(wanted, delayMs)
   const search = useQuery({
     ...searchQuery(request),
     enabled: request !== null,
@@ -83,15 +79,6 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     isBusy,
     showPlaceholders: isLocating || isLongBusy,
   }
-}
-
-function usePrefetch(wanted: DirectoryRequest | null, delayMs: number) {
-  const cache = useQueryClient()
-  useEffect(() => {
-    if (!wanted || delayMs <= prefetchRestMs) return
-    const timer = setTimeout(() => void cache.prefetchQuery(searchQuery(wanted)), prefetchRestMs)
-    return () => clearTimeout(timer)
-  }, [cache, wanted, delayMs])
 }
 
 /** The value once it has not changed for so long. Without a delay it is passed on at once. */

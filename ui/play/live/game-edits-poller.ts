@@ -40,6 +40,8 @@ export type GameEditsPollerContext = Omit<
   draft: CourseDraft
   /** Null until it is loaded. */
   storedGround: StoredGround | null
+  /** False while the areas of trees are not loaded. */
+  hasAreas: boolean
   /** Without the draft's changes of the layout. */
   holeLayouts: readonly HoleLayout[]
   /** As the course shows it with the draft. */
@@ -86,7 +88,7 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     if (edits.length > 0 && Math.max(...edits.map(({ seq }) => seq)) < taken) taken = 0
     const run = leadingEditRun(
       edits.filter(({ seq }) => seq > taken),
-      Boolean(read()?.storedGround),
+      isReady(read()),
     )
     const [first] = run
     if (!first || isOver) return
@@ -95,7 +97,7 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     // From here on nothing waits, so that the draft is changed as it was read.
     const course = openCourse()
     if (isOver || !course) return
-    if (!course.storedGround && run.some(({ kind }) => kind === 'groundBlock')) return
+    if (!run.every(isReady(course))) return
     const dropped = facts
       ? takeRun(courseId, run, course, facts, ground)
       : undoRun(courseId, run, course)
@@ -129,6 +131,13 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     isOver = true
     clearTimeout(timer)
   }
+}
+
+const isReady = (course: GameEditsPollerContext | null) => (edit: GameEdit) => {
+  if (edit.kind === 'groundBlock') return Boolean(course?.storedGround)
+  // What is drawn anew refers to none.
+  const isOfArea = edit.kind === 'treeAreaRemove' || (edit.kind === 'treeArea' && edit.areaId)
+  return !isOfArea || Boolean(course?.hasAreas)
 }
 
 /** Also of what could be redone. */

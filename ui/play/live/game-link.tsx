@@ -1,4 +1,3 @@
-import { useIsFetching } from '@tanstack/react-query'
 import { useContext, useEffect, useMemo, useState } from 'react'
 import { useGroundBlocks } from '../../draft/course-queries'
 import { DraftContext, type DraftSource, useDraft } from '../../draft/use-draft'
@@ -8,6 +7,8 @@ import type { GameLinkProps } from '../../studio/guide/game-link'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { useCanopyOffset } from '../../studio/trees/canopy-trees'
 import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/rocks-query'
+import { useTreeAreas } from '../../studio/trees/tree-areas-query'
+import { outerLonLatBox } from '../../studio/trees/tree-tiles'
 import { EditInGameButton } from './edit-in-game-button'
 import { createLiveGameLoop } from './live-game-loop'
 
@@ -33,11 +34,16 @@ function OpenGameLink({
     directoryId,
     useMemo(() => frame && canvasLonLatBox(frame), [frame]),
   )
+  const { data: planted } = useTreeAreas(
+    directoryId,
+    useMemo(() => (frame ? outerLonLatBox(frame) : null), [frame]),
+  )
   const rocks = stored?.rocks ?? null
+  const treeAreas = planted?.areas ?? null
   const canopyLaid = canopy?.laid ?? null
-  const isRead = useIsRead(directoryId, course)
+  const isRead = useIsRead(course)
   useEffect(() => link.start(), [link])
-  useEffect(() => link.update({ course, ground, rocks, canopyLaid, isRead }))
+  useEffect(() => link.update({ course, ground, rocks, treeAreas, canopyLaid, isRead }))
   useEffect(() => {
     onPreviewLookChange(link.previewLook)
     return () => onPreviewLookChange(null)
@@ -54,21 +60,11 @@ function OpenGameLink({
   )
 }
 
-/** What of a course goes into the game, or is changed there. */
-const liveParts = ['course-editor', 'mapLayers', 'directory-ground-blocks']
-
 /**
- * False while the course is read again after a submit. The draft is empty by then: the game would
- * show the course as it was before, and what its player does to a new tree would find none.
+ * False while the course is read again after a submit: the game would show some of it as it was before,
+ * and what its player does to a new tree would find none.
  */
-function useIsRead(courseId: string, { building, buildError }: CourseMapEditor): boolean {
-  const [generation, submitting] = useDraft(draft => [draft.generation, draft.submitting] as const)
-  const reads = useIsFetching({
-    predicate: ({ queryKey: [part, id] }) => liveParts.includes(String(part)) && id === courseId,
-  })
-  const isReading = submitting || reads > 0 || (building && !buildError)
-  const [known, setKnown] = useState({ generation, isRead: true })
-  if (known.generation !== generation) setKnown({ generation, isRead: !submitting })
-  else if (!known.isRead && !isReading) setKnown({ generation, isRead: true })
-  return known.isRead
+function useIsRead({ building, buildError }: CourseMapEditor): boolean {
+  const isRead = useDraft(({ unread }) => unread.length === 0)
+  return isRead && (!building || buildError !== undefined)
 }

@@ -17,6 +17,7 @@ test('each shot gets its own clips, one a view', () => {
   const shots = [
     roundShot({ id: 'drive', ballSpeed: 140, vla: 12 }),
     roundShot({ id: 'second', ballSpeed: 141, vla: 30 }),
+    roundShot({ id: 'chip', ballSpeed: 60 }),
     roundShot({ id: 'tap-in', ballSpeed: 1 }),
   ]
   const clips = [
@@ -30,11 +31,14 @@ test('each shot gets its own clips, one a view', () => {
     clip('no ball data', { localPath: 'd', ball: ball(0) }),
     clip('too fast', { localPath: 'e', ball: ball(150) }),
     clip('nothing known'),
+    clip('resembling the chip', { localPath: 'f', ball: ball(60) }),
+    clip('of the chip', { shotId: 'chip' }),
   ]
   const found = [...groupClipsByShot(shots, clips)].map(([id, own]) => [id, own.map(one => one.id)])
   expect(found).toEqual([
     ['drive', ['other view', 'own']],
     ['second', ['local copy']],
+    ['chip', ['of the chip']],
   ])
 })
 

@@ -155,10 +155,10 @@ export function groupClipsByShot(
   )
 }
 
-/** A copy on this machine plays at once; one that names the shot is surely of it. */
+/** A clip that names the shot is surely of it; of two, the copy on this machine plays at once. */
 function isBetter(clip: ShotClip, kept: ShotClip): boolean {
-  if (!clip.localPath) return false
-  return !kept.localPath || (!!clip.shotId && !kept.shotId)
+  if (!clip.shotId !== !kept.shotId) return !!clip.shotId
+  return !!clip.localPath && !kept.localPath
 }
 
 /** In mph. */

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useMemo, useState } from 'react'
-import type { RoundShot } from '../../../server/types/rounds'
+import type { RoundDetail, RoundShot } from '../../../server/types/rounds'
+import { refetchOfRound } from '../shared/round-queries'
 import {
   type ClipFileReader,
   type ClipMedia,
@@ -18,20 +19,19 @@ export type ClipSources = {
   readLocalDrawing?: ClipFileReader
 }
 
-const noShots: readonly RoundShot[] = []
-
 /** The clips of a round's shots, and the player of the one that was chosen. */
 export function useRoundClips(
-  roundId: string,
-  shots: readonly RoundShot[] = noShots,
+  detail: RoundDetail,
+  shots: readonly RoundShot[],
   { clipProvider, readLocalTrack, readLocalDrawing }: ClipSources,
   titleOf: (shot: RoundShot, view: string) => string,
 ) {
   const { data } = useQuery({
-    queryKey: ['shotClips', roundId],
-    queryFn: () => clipProvider!(roundId),
-    enabled: !!clipProvider && !!roundId,
+    queryKey: ['shotClips', detail.round.id],
+    queryFn: () => clipProvider!(detail.round.id),
+    enabled: !!clipProvider,
     staleTime: 30_000,
+    refetchInterval: refetchOfRound(detail),
   })
   const clipsByShot = useMemo(() => groupClipsByShot(shots, data ?? []), [shots, data])
   const [chosen, choose] = useState<{ clip: ShotClip; shot: RoundShot; media: ClipMedia }>()

@@ -7,6 +7,7 @@ import { useGameStatus } from '../../frame/game-status/game-status-provider'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
+import { drawableSign } from '../../kit/drawable-sign'
 import { challengeTypeLabel } from '../../play/game-settings/game-settings'
 import { counted } from '../shared/figures'
 import shared from '../shared/player.module.css'
@@ -42,7 +43,7 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
       <header className={styles.head}>
         <div>
           <h3 className={shared.row}>
-            {[icon, name].filter(Boolean).join(' ')}
+            {[drawableSign(icon), name].filter(Boolean).join(' ')}
             <Badge>{challengeTypeLabel(type)}</Badge>
           </h3>
           <p className={styles.subline}>{courseName ?? '—'}</p>

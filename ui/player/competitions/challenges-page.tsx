@@ -5,6 +5,7 @@ import { useAuth } from '../../frame/auth-provider'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
 import { classNames } from '../../kit/class-names'
+import { drawableSign } from '../../kit/drawable-sign'
 import { Notice } from '../../kit/notice'
 import { PageHeader } from '../../kit/page-header'
 import { Table } from '../../kit/table'
@@ -93,7 +94,7 @@ type Named = { icon?: string | null; name: string; courseName: string | null }
 
 const NameAndCourse = ({ icon, name, courseName }: Named) => (
   <span>
-    {[icon, name].filter(Boolean).join(' ')}{' '}
+    {[drawableSign(icon), name].filter(Boolean).join(' ')}{' '}
     <span className={shared.muted}>{`· ${courseName ?? '—'}`}</span>
   </span>
 )

@@ -21,7 +21,7 @@ type DivisionCardProps = { event: TournamentEvent; division: EventDivision }
 export function DivisionCard({ event, division }: DivisionCardProps) {
   const { isAuthenticated } = useAuth()
   const [isBoardOpen, openBoard] = useState(false)
-  const [problem, setProblem] = useState('')
+  const playing = usePlayDivision(division)
   const { name, minIndex, entry, eventDivisionId } = division
   return (
     <article className={styles.division}>
@@ -44,7 +44,7 @@ export function DivisionCard({ event, division }: DivisionCardProps) {
         </div>
         <div className={shared.row}>
           {isAuthenticated && (
-            <DivisionAction event={event} division={division} onProblem={setProblem} />
+            <DivisionAction event={event} division={division} playing={playing} />
           )}
           <Button
             size="sm"
@@ -56,9 +56,9 @@ export function DivisionCard({ event, division }: DivisionCardProps) {
           </Button>
         </div>
       </div>
-      {problem && (
+      {playing.isError && (
         <p role="alert" className={shared.danger}>
-          {problem}
+          {failureText(playing.error, 'That did not work.')}
         </p>
       )}
       {isBoardOpen && (
@@ -68,28 +68,26 @@ export function DivisionCard({ event, division }: DivisionCardProps) {
   )
 }
 
+/** Registers the player, or starts the next round of their entry. */
+function usePlayDivision({ eventDivisionId }: EventDivision) {
+  const { launch } = useGameStatus()
+  return useWrite({
+    write: async (entryId: string | null) => {
+      if (entryId === null) return tournamentsApi.enter(eventDivisionId)
+      await playBegun(tournamentsApi.startRound(entryId), ({ roundId, directoryCourseId }) =>
+        launch({ directoryCourseId, tournamentRoundId: roundId }),
+      )
+    },
+    stale: [tournamentsKey],
+  })
+}
+
 function DivisionAction({
   event,
-  division: { entry, eligibility, minIndex, eventDivisionId },
-  onProblem,
-}: DivisionCardProps & { onProblem: (text: string) => void }) {
+  division: { entry, eligibility, minIndex },
+  playing,
+}: DivisionCardProps & { playing: ReturnType<typeof usePlayDivision> }) {
   const { launch } = useGameStatus()
-  const told = async (work: Promise<unknown>) => {
-    onProblem('')
-    try {
-      await work
-    } catch (error) {
-      onProblem(failureText(error, 'That did not work.'))
-      throw error
-    }
-  }
-  const startRound = (entryId: string) =>
-    playBegun(tournamentsApi.startRound(entryId), ({ roundId, directoryCourseId }) =>
-      launch({ directoryCourseId, tournamentRoundId: roundId }),
-    )
-  const stale = [tournamentsKey]
-  const entering = useWrite({ write: () => told(tournamentsApi.enter(eventDivisionId)), stale })
-  const starting = useWrite({ write: (entryId: string) => told(startRound(entryId)), stale })
 
   if (!entry) {
     if (eligibility.eligible) {
@@ -97,8 +95,8 @@ function DivisionAction({
         <Button
           size="sm"
           variant="primary"
-          disabled={entering.isPending}
-          onClick={() => entering.mutate()}
+          disabled={playing.isPending}
+          onClick={() => playing.mutate(null)}
         >
           Register
         </Button>
@@ -137,7 +135,7 @@ function DivisionAction({
     )
   }
   return (
-    <StartButton disabled={starting.isPending} onClick={() => starting.mutate(entry.entryId)}>
+    <StartButton disabled={playing.isPending} onClick={() => playing.mutate(entry.entryId)}>
       {`Start round ${entry.rounds.length + 1}`}
     </StartButton>
   )

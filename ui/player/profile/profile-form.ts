@@ -20,6 +20,8 @@ export type ProfileForm = {
   offBag: readonly BagEntry[]
   /** The entries that the form has taken up, whatever became of them. */
   known: ReadonlySet<string>
+  /** The player has changed something since it was filled. */
+  isEdited: boolean
 }
 
 const offBagEntries = (user: PlayerProfile) =>
@@ -36,6 +38,7 @@ export const formFromProfile = (user: PlayerProfile): ProfileForm => ({
   rows: bagRowsFromEntries(user.bagEntries),
   offBag: offBagEntries(user),
   known: new Set(idsOf(user)),
+  isEdited: false,
 })
 
 /** Takes up clubs that the game put on trial since; everything else stays as the player has it. */
@@ -59,6 +62,8 @@ export function parseHeightInput(text: string): Checked<number | null> {
 }
 
 export function updateFromForm(form: ProfileForm): Checked<ProfileUpdate> {
+  // Who saves while leaving passes the field's own check by.
+  if (form.displayName === '') return refused('Display name is required.')
   const height = parseHeightInput(form.height)
   if (!height.ok) return height
   const bag = checkBag(form.rows)

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { BagEntry } from '../../../server/types/profile'
+import { TopBar } from '../../app/shell/top-bar'
 import { getSession, saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
+import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
 import { answerServer, bagEntry } from '../shared/player.fixture'
 import { ProfilePage } from './profile-page'
 
@@ -29,9 +31,14 @@ async function openProfile() {
       user: { ...profile('a', body.bagEntries).user, displayName: 'Saved name' },
     }),
   })
-  const app = await openAt('/app/profile', <ProfilePage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
+  const app = await openAt(
+    '/app/profile',
+    <UnsavedChangesProvider>
+      <TopBar />
+      <ProfilePage />
+    </UnsavedChangesProvider>,
+    { accounts: [testAccount('a', 'admin')] },
+  )
   await app.shows('2 clubs')
   return { app, server }
 }
@@ -59,6 +66,32 @@ test('a save that another account overtakes changes nothing of theirs', async ()
   await app.shows('Save Profile')
   expect(server.asked('PATCH /api/profile/me')).toEqual([])
   expect(getSession()).toEqual(other)
+})
+
+test('a bag that was edited is not left behind unasked, nor when it cannot be saved', async () => {
+  const { app, server } = await openProfile()
+  const leave = async (answer: string) => {
+    await app.click(app.link('Play'))
+    await app.shows('Unsaved Changes')
+    await app.click(app.button(answer))
+  }
+  await app.click(app.button('Add club'))
+  await leave('Cancel')
+  await app.shows('3 clubs')
+  const height = app.find('[type=number][min="100"]')
+  await app.type(height, '300')
+  await leave('Save and Continue')
+  await app.shows('Height must be a whole number')
+  expect(app.address()).toBe('/app/profile')
+
+  await app.type(height, '181')
+  await leave('Save and Continue')
+  await app.goesTo('/app/play')
+  const [save] = server.asked('PATCH /api/profile/me')
+  expect(save!.body).toMatchObject({ heightCm: 181, bagEntries: { length: 3 } })
+  // What is saved may be left.
+  await app.click(app.link('Challenges'))
+  await app.goesTo('/app/challenges')
 })
 
 test('new passwords that differ are not sent; the server says what else is wrong', async () => {

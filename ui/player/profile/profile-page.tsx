@@ -2,11 +2,13 @@ import { type FormEvent, useState } from 'react'
 import type { BagEntry, PlayerProfile } from '../../../server/types/profile'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { PageHeader } from '../../kit/page-header'
 import { SelectField } from '../../kit/select-field'
+import { showToast } from '../../kit/toast'
 import { bagEntryName, isOnTrial } from '../shared/bag'
 import { clubIds, clubName, compareClubs } from '../shared/clubs'
 import { counted } from '../shared/figures'
@@ -76,6 +78,7 @@ const emptyForm: ProfileForm = {
   rows: bagRowsFromEntries(null),
   offBag: [],
   known: new Set(),
+  isEdited: false,
 }
 
 function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
@@ -91,20 +94,39 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
     if (current !== form) setForm(current)
   }
 
-  const change = (part: Partial<ProfileForm>) => setForm(before => ({ ...before, ...part }))
+  const change = (part: Partial<ProfileForm>) =>
+    setForm(before => ({ ...before, ...part, isEdited: true }))
   function tryChange<Value>(next: Checked<Value>, apply: (value: Value) => Partial<ProfileForm>) {
     setProblem(next.ok ? '' : next.reason)
     if (next.ok) change(apply(next.value))
   }
 
+  /** Why the form cannot be saved, if so. The page shows it beside the button. */
+  function check(): string {
+    const update = updateFromForm(form)
+    const reason = update.ok ? '' : update.reason
+    saving.reset()
+    setProblem(reason)
+    return reason
+  }
+
   function save(event: FormEvent) {
     event.preventDefault()
-    if (saving.isPending) return
-    const update = updateFromForm(form)
-    saving.reset()
-    setProblem(update.ok ? '' : update.reason)
-    if (update.ok) saving.mutate(form)
+    if (!saving.isPending && !check()) saving.mutate(form)
   }
+
+  useLeaveGuard({
+    isDirty: () => form.isEdited,
+    async save() {
+      const reason = check()
+      if (reason) {
+        // The button may be far below what the player sees.
+        showToast(reason)
+        throw new Error(reason)
+      }
+      await saving.mutateAsync(form)
+    },
+  })
 
   const isFilled = form.userId !== ''
   return (
@@ -183,6 +205,7 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
               setForm(before => ({
                 ...before,
                 rows: before.rows.map(row => (row.uid === uid ? { ...row, ...part } : row)),
+                isEdited: true,
               }))
             }
             onRemove={uid => change({ rows: removeClub(form.rows, uid) })}

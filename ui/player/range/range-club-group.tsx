@@ -2,7 +2,6 @@ import { Fragment, memo, useCallback, useMemo, useState } from 'react'
 import type { RoundShot } from '../../../server/types/rounds'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
-import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Table } from '../../kit/table'
 import { PlayClipButtons } from '../clips/play-clip-buttons'
 import { SwingMeasurementRow } from '../clips/swing-measurement-row'
@@ -11,8 +10,6 @@ import { clubLabelText } from '../shared/bag'
 import { formatFixed, formatSigned } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { useBagLabels } from '../shared/profile-query'
-import { useDeleteShot, useUpdateShot } from '../shared/round-queries'
-import { ShotEditDialog } from '../shared/shot-edit-dialog'
 import {
   SelectCheckbox,
   type ShotSelection,
@@ -21,7 +18,7 @@ import {
 } from '../shared/shot-selection'
 import { ShotSpread } from '../shared/shot-spread'
 import tableStyles from '../shared/shot-table.module.css'
-import { useAskedAbout } from '../shared/use-asked-about'
+import { useShotEditing } from '../shared/use-shot-editing'
 import { ClubDot } from './club-legend-chip'
 import { type RangeClub, rangeClubStats } from './range-clubs'
 import styles from './range-session.module.css'
@@ -61,10 +58,10 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
   const { clubCode, shots } = group
   const name = clubLabelText(clubCode, useBagLabels())
   const [highlighted, setHighlighted] = useState<string | null>(null)
-  const [edited, edit, closeEdit] = useAskedAbout<RoundShot>()
-  const [doomed, doom, closeDelete] = useAskedAbout<RoundShot>()
-  const saving = useUpdateShot(closeEdit)
-  const deleting = useDeleteShot(closeDelete)
+  const { edit, askToDelete, dialogs } = useShotEditing<RoundShot>(() => ({
+    id: roundId,
+    name: 'practice session',
+  }))
   const leave = useCallback(
     (id: string) => setHighlighted(current => (current === id ? null : current)),
     [],
@@ -90,35 +87,10 @@ export function RangeClubGroup({ group, roundId, shotSwing }: RangeClubGroupProp
           onEnter={setHighlighted}
           onLeave={leave}
           onEdit={edit}
-          onDelete={doom}
+          onDelete={askToDelete}
         />
       </div>
-      <ConfirmDialog
-        open={doomed !== null}
-        title="Delete shot?"
-        confirmLabel="Delete"
-        destructive
-        busy={deleting.isPending}
-        onConfirm={() => doomed && deleting.mutate({ roundId, id: doomed.id })}
-        onCancel={() => closeDelete()}
-      >
-        This permanently removes the shot from this practice session. This can't be undone.
-      </ConfirmDialog>
-      <ShotEditDialog
-        open={edited !== null}
-        initialClub={edited?.clubUsed}
-        initialIgnored={edited?.ignored ?? false}
-        initialSwingLength={edited?.swingLength}
-        busy={saving.isPending}
-        onConfirm={({ clubCode: clubUsed, ignored, swingLength }) =>
-          edited &&
-          saving.mutate({
-            shot: { roundId, id: edited.id },
-            update: { clubUsed, ignored, swingLength },
-          })
-        }
-        onCancel={() => closeEdit()}
-      />
+      {dialogs}
     </section>
   )
 }

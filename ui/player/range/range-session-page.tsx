@@ -88,7 +88,7 @@ function SessionScreen({
     [labels],
   )
   const { clipsByShot, showClips, onPlayClip, player } = useRoundClips(
-    round.id,
+    detail,
     shots,
     clipSources,
     clipTitle,

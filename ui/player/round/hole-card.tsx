@@ -1,24 +1,19 @@
-import { useId, useMemo, useState } from 'react'
+import { useId, useState } from 'react'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
-import type { RoundHole, RoundShot } from '../../../server/types/rounds'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { scoreStyle } from '../../play/game-settings/card-looks'
 import { isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import styles from './hole-card.module.css'
-import { type HoleFigures, holeFigures } from './hole-figures'
+import type { HoleFigures, PlayedHole } from './hole-figures'
 import { HoleShotMap } from './hole-shot-map'
 import { HoleShotsTable, type ShotSwing } from './hole-shots-table'
-import { strokesGainedPerShot } from './strokes-gained'
 
 type HoleCardProps = ShotSwing & {
-  hole: RoundHole
-  par: number
+  played: PlayedHole
   /** 0 when the card has none. */
   yardage: number
-  /** In playing order, mulligans included. */
-  shots: readonly RoundShot[]
   features?: readonly LayoutFeature[]
   layers?: readonly LayoutLayer[]
   canvasSizeMeters?: number
@@ -26,18 +21,14 @@ type HoleCardProps = ShotSwing & {
 }
 
 export function HoleCard({
-  hole,
-  par,
+  played: { hole, par, shots, figures, strokesGained },
   yardage,
-  shots,
   features,
   layers,
   canvasSizeMeters,
   roundId,
   ...swing
 }: HoleCardProps) {
-  const figures = useMemo(() => holeFigures(shots, par), [shots, par])
-  const sgMap = useMemo(() => strokesGainedPerShot(shots, par), [shots, par])
   const [isMapOpen, openMap] = useState(false)
   const mapId = useId()
   const isComplete = figures?.isComplete ?? false
@@ -80,7 +71,7 @@ export function HoleCard({
           />
         )}
       </div>
-      <HoleShotsTable shots={shots} sgMap={sgMap} roundId={roundId} {...swing} />
+      <HoleShotsTable shots={shots} sgMap={strokesGained} roundId={roundId} {...swing} />
     </section>
   )
 }

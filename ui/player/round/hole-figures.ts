@@ -1,7 +1,8 @@
 /** What the shots of a hole and of a round add up to. */
-import type { Round, RoundShot } from '../../../server/types/rounds'
+import type { RoundHole, RoundShot } from '../../../server/types/rounds'
 import { sumOf } from '../shared/averages'
 import { groupBy } from '../shared/group-by'
+import { type StrokesGainedByShot, strokesGainedPerShot } from './strokes-gained'
 
 export type HoleFigures = {
   strokes: number
@@ -44,10 +45,22 @@ export function shotsByHole(shots: readonly RoundShot[]): Map<number, RoundShot[
 }
 
 export type PlayedHole = {
-  hole: Round['holes'][number]
+  hole: RoundHole
   par: number
+  /** In playing order, mulligans included. */
   shots: RoundShot[]
   figures: HoleFigures | null
+  strokesGained: StrokesGainedByShot
+}
+
+export function playedHole(hole: RoundHole, par: number, shots: RoundShot[]): PlayedHole {
+  return {
+    hole,
+    par,
+    shots,
+    figures: holeFigures(shots, par),
+    strokesGained: strokesGainedPerShot(shots, par),
+  }
 }
 
 export function roundFigures(holes: readonly PlayedHole[]) {

@@ -1,5 +1,6 @@
 /** The course's shapes around a hole, in the order in which they are painted. */
 import { curvePathData, ringPathData } from '../../../course/geometry/curve-path'
+import type { Point } from '../../../course/geometry/point'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { surfaceColours } from '../shared/surface-colours'
 import type { MapView } from './hole-map-view'
@@ -20,13 +21,13 @@ export type MapShape = {
   width?: number
 }
 
-export function shapesAround(
-  view: MapView,
+export function shapesWithin(
+  area: MapView,
   features: readonly LayoutFeature[] = [],
   layers: readonly LayoutLayer[] = [],
 ): MapShape[] {
   return inPaintOrder(
-    features.filter(feature => isDrawn(feature, view)),
+    features.filter(feature => isDrawn(feature, area)),
     layers,
   ).map(feature => ({
     id: feature.id,
@@ -40,14 +41,31 @@ export function shapesAround(
 const usualLineWidth = 2
 const isArea = ({ renderType }: LayoutFeature) => (renderType ?? 'polygon') === 'polygon'
 
-function isDrawn({ visible, points, surface }: LayoutFeature, view: MapView): boolean {
-  const right = view.x + view.width
-  const bottom = view.y + view.height
+const isDrawn = (feature: LayoutFeature, area: MapView): boolean =>
+  feature.visible &&
+  feature.points.length >= 2 &&
+  !hiddenSurfaces.has(feature.surface.toLowerCase()) &&
+  reachesInto(feature, area)
+
+/** Compares boxes: a fairway may cross the area, or hold all of it, without a corner inside. */
+function reachesInto({ points, bezierControls = [] }: LayoutFeature, area: MapView): boolean {
+  let left = Infinity
+  let top = Infinity
+  let right = -Infinity
+  let bottom = -Infinity
+  const include = ([x, y]: Point) => {
+    if (x < left) left = x
+    if (x > right) right = x
+    if (y < top) top = y
+    if (y > bottom) bottom = y
+  }
+  points.forEach(include)
+  for (const controls of bezierControls) controls?.forEach(include)
   return (
-    visible &&
-    points.length >= 2 &&
-    points.some(([x, y]) => x >= view.x && x <= right && y >= view.y && y <= bottom) &&
-    !hiddenSurfaces.has(surface.toLowerCase())
+    right >= area.x &&
+    left <= area.x + area.width &&
+    bottom >= area.y &&
+    top <= area.y + area.height
   )
 }
 

@@ -110,6 +110,18 @@ export type DrawnBox = { left: number; top: number; width: number; height: numbe
 export const metresPerPixel = (view: MapView, box: { width: number; height: number }): number =>
   Math.max(view.width / box.width, view.height / box.height)
 
+/**
+ * What the box shows of the canvas while the whole hole is fitted into it. The drawing keeps its
+ * shape, so a box of another shape shows more on two sides; zooming and moving never leave this.
+ */
+export function areaDrawn(fitted: MapView, box: { width: number; height: number }): MapView {
+  const scale = metresPerPixel(fitted, box)
+  const middle = middleOf(fitted)
+  const width = box.width * scale
+  const height = box.height * scale
+  return { x: middle.x - width / 2, y: middle.y - height / 2, width, height }
+}
+
 /** The drawing keeps its shape and stands in the middle of its box. */
 export function mapPointAt(view: MapView, box: DrawnBox, { x, y }: MapPoint): MapPoint {
   const scale = metresPerPixel(view, box)

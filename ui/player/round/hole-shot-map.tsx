@@ -2,8 +2,9 @@ import { memo, type ReactNode, useMemo, useRef } from 'react'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import type { RoundHole, RoundShot } from '../../../server/types/rounds'
 import { Button } from '../../kit/button'
-import { type MapShape, shapesAround } from './hole-map-shapes'
+import { type MapShape, shapesWithin } from './hole-map-shapes'
 import {
+  areaDrawn,
   canZoomIn,
   isZoomedIn,
   type MapPoint,
@@ -45,12 +46,12 @@ function ShotMap({
   )
   const { fitted } = placed
   const isEmpty = placed.shots.length === 0 && !placed.pin
-  const shapes = useMemo(
-    () => (isEmpty ? [] : shapesAround(fitted, features, layers)),
-    [isEmpty, fitted, features, layers],
-  )
   const drawing = useRef<SVGSVGElement>(null)
-  const { view, change, scale, handlers } = useMapView(drawing, fitted)
+  const { size, view, change, scale, handlers } = useMapView(drawing, fitted)
+  const shapes = useMemo(
+    () => (isEmpty || !size ? [] : shapesWithin(areaDrawn(fitted, size), features, layers)),
+    [isEmpty, fitted, size, features, layers],
+  )
   const isZoomed = isZoomedIn(view, fitted)
   const zoom = (factor: number) => change(now => zoomAbout(now, fitted, factor, middleOf(now)))
 

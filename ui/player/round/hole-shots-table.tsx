@@ -11,11 +11,10 @@ import { clubLabelText } from '../shared/bag'
 import { type Figure, formatFixed, formatRounded, formatSigned, isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { useBagLabels } from '../shared/profile-query'
-import { type SwingsByShot, useUpdateShot } from '../shared/round-queries'
-import { ShotEditDialog } from '../shared/shot-edit-dialog'
+import type { SwingsByShot } from '../shared/round-queries'
 import { SelectCheckbox, ShotSelectionToolbar, useShotSelection } from '../shared/shot-selection'
 import styles from '../shared/shot-table.module.css'
-import { useAskedAbout } from '../shared/use-asked-about'
+import { useShotEditing } from '../shared/use-shot-editing'
 import type { StrokesGainedByShot } from './strokes-gained'
 
 /** What tables of shots show of the cameras' work. */
@@ -75,8 +74,7 @@ function ShotsTable({
 }: HoleShotsTableProps) {
   const labels = useBagLabels()
   const selection = useShotSelection(roundId, shots)
-  const [edited, edit, closeEdit] = useAskedAbout<RoundShot>()
-  const saving = useUpdateShot(closeEdit)
+  const { edit, dialogs } = useShotEditing<RoundShot>(() => ({ id: roundId, name: 'round' }))
   return (
     <div className={styles.place}>
       <ShotSelectionToolbar selection={selection} />
@@ -170,21 +168,7 @@ function ShotsTable({
           })}
         </tbody>
       </Table>
-      <ShotEditDialog
-        open={edited !== null}
-        initialClub={edited?.clubUsed}
-        initialIgnored={edited?.ignored ?? false}
-        initialSwingLength={edited?.swingLength}
-        busy={saving.isPending}
-        onConfirm={({ clubCode, ignored, swingLength }) =>
-          edited &&
-          saving.mutate({
-            shot: { roundId, id: edited.id },
-            update: { clubUsed: clubCode, ignored, swingLength },
-          })
-        }
-        onCancel={() => closeEdit()}
-      />
+      {dialogs}
     </div>
   )
 }

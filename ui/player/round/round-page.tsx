@@ -27,10 +27,10 @@ import { type ScorecardHole, ScorecardTable } from '../shared/scorecard-table'
 import { StatTile, StatTiles } from '../shared/stat-tile'
 import { CourseRecordNotice } from './course-record-notice'
 import { HoleCard } from './hole-card'
-import { holeFigures, type PlayedHole, roundFigures, shotsByHole } from './hole-figures'
+import { type PlayedHole, playedHole, roundFigures, shotsByHole } from './hole-figures'
 import styles from './round-page.module.css'
 import { RoundSettingsSection } from './round-settings-section'
-import { strokesGainedPerShot, strokesGainedTotals } from './strokes-gained'
+import { strokesGainedTotals } from './strokes-gained'
 
 export const RoundPageRoute = () => (
   <RoundPage
@@ -84,15 +84,12 @@ function RoundScreen({
   const buildMap = useBuildMap(round.courseVersionId)
   const record = useRecordStatus(detail)
   const swingByShot = useSwingsByShot(round.id, detail)
-  const { player, ...clips } = useRoundClips(round.id, round.shots, clipSources, clipTitle)
+  const { player, ...clips } = useRoundClips(detail, round.shots, clipSources, clipTitle)
   const cardHoles = card?.holes
   const holes = useMemo(() => playedHoles(detail, cardHoles), [detail, cardHoles])
   const figures = useMemo(() => roundFigures(holes), [holes])
   const gained = useMemo(
-    () =>
-      strokesGainedTotals(
-        new Map(holes.flatMap(({ shots, par }) => [...strokesGainedPerShot(shots, par)])),
-      ),
+    () => strokesGainedTotals(new Map(holes.flatMap(({ strokesGained }) => [...strokesGained]))),
     [holes],
   )
   const scorecard = useMemo(
@@ -172,13 +169,11 @@ function RoundScreen({
       <RoundSettingsSection round={round} />
       <section className={shared.section}>
         <h2>Hole-by-Hole</h2>
-        {holes.map(({ hole, par, shots }) => (
+        {holes.map(played => (
           <HoleCard
-            key={hole.id}
-            hole={hole}
-            par={par}
-            yardage={yardageOf(cardHoles, hole.holeNumber, round.teeId)}
-            shots={shots}
+            key={played.hole.id}
+            played={played}
+            yardage={yardageOf(cardHoles, played.hole.holeNumber, round.teeId)}
             features={buildMap?.features}
             layers={buildMap?.layers}
             canvasSizeMeters={buildMap?.canvasSizeMeters}
@@ -243,8 +238,7 @@ function playedHoles({ round }: RoundDetail, cardHoles: CardHole[] | undefined):
     .map(hole => {
       const onCard = cardHoles?.find(({ number }) => number === hole.holeNumber)
       const par = onCard ? cardPar(onCard, round.teeId) : usualPar
-      const own = shots.get(hole.holeNumber) ?? []
-      return { hole, par, shots: own, figures: holeFigures(own, par) }
+      return playedHole(hole, par, shots.get(hole.holeNumber) ?? [])
     })
 }
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { holeShots, roundShot } from '../shared/player.fixture'
 import { scoreName } from './hole-card'
-import { holeFigures, roundFigures, shotsByHole } from './hole-figures'
-import { shapesAround } from './hole-map-shapes'
-import { mapPointAt, middleOf, moveView, placeHole, zoomAbout } from './hole-map-view'
+import { holeFigures, playedHole, roundFigures, shotsByHole } from './hole-figures'
+import { shapesWithin } from './hole-map-shapes'
+import { areaDrawn, mapPointAt, middleOf, moveView, placeHole, zoomAbout } from './hole-map-view'
 import { remainingText, toPinText } from './hole-shots-table'
 import { settingGroups } from './setting-items'
 import { expectedStrokes, strokesGainedPerShot, strokesGainedTotals } from './strokes-gained'
@@ -37,7 +37,7 @@ test('the score to par counts finished holes, the total every stroke', () => {
     const shots = holeShots(...Array.from({ length: strokes }, () => ({ holeNumber })))
     if (isDone) shots.at(-1)!.distanceToPinAfter = 0
     const place = { id: `h${holeNumber}`, holeNumber, pinX: 0, pinY: 0 }
-    return { hole: place, par: 4, shots, figures: holeFigures(shots, 4) }
+    return playedHole(place, 4, shots)
   }
   expect(roundFigures([hole(1, 5, true), hole(10, 5, true), hole(11, 2, false)])).toMatchObject({
     strokes: 12,
@@ -124,6 +124,7 @@ test('the map fits the hole, and never leaves it', () => {
   // The drawing is square and stands in the middle of a wide box.
   const box = { left: 10, top: 0, width: 300, height: 100 }
   expect(mapPointAt(fitted, box, { x: 110, y: 100 })).toEqual({ x: 480, y: 620 })
+  expect(areaDrawn(fitted, box)).toEqual({ x: 340, y: 480, width: 420, height: 140 })
 })
 
 test('shapes are painted by layer, roads as lines, and trees not at all', () => {
@@ -140,7 +141,7 @@ test('shapes are painted by layer, roads as lines, and trees not at all', () => 
       ],
       ...given,
     }) as LayoutFeature
-  const shapes = shapesAround(
+  const shapes = shapesWithin(
     { x: 0, y: 0, width: 10, height: 10 },
     [
       feature('loose', 'Green'),
@@ -148,6 +149,15 @@ test('shapes are painted by layer, roads as lines, and trees not at all', () => 
       feature('ob', 'out_of_bounds'),
       feature('wood', 'Trees'),
       feature('hidden', 'sand', { visible: false }),
+      // It holds the whole area, and has no corner inside.
+      feature('around', 'fairway', {
+        points: [
+          [-50, -50],
+          [60, -50],
+          [60, 60],
+          [-50, 60],
+        ],
+      }),
       feature('far', 'sand', {
         points: [
           [50, 50],
@@ -157,10 +167,11 @@ test('shapes are painted by layer, roads as lines, and trees not at all', () => 
     ],
     [
       { visible: false, featureIds: ['loose'] },
-      { visible: true, featureIds: ['ob', 'road', 'far'] },
+      { visible: true, featureIds: ['around', 'ob', 'road', 'far'] },
     ] as never,
   )
   expect(shapes).toMatchObject([
+    { id: 'around' },
     { id: 'ob', isOutline: true },
     { id: 'road', width: 3, path: 'M 1.00 1.00 L 5.00 1.00 L 500.00 5.00' },
     { id: 'loose', colour: '#8efeb4', path: expect.stringMatching(/ Z$/) },

@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import {
   isSameView,
   isZoomedIn,
@@ -35,10 +35,17 @@ export function useMapView(drawing: RefObject<SVGSVGElement | null>, fitted: Map
     return box && box.width > 0 && box.height > 0 ? box : null
   }, [drawing])
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = drawing.current
     if (!element) return
-    const sizes = new ResizeObserver(() => setSize(boxOf()))
+    const measure = () =>
+      setSize(before => {
+        const box = boxOf()
+        return box?.width === before?.width && box?.height === before?.height ? before : box
+      })
+    // Before the first paint, which else would lack the ground.
+    measure()
+    const sizes = new ResizeObserver(measure)
     sizes.observe(element)
     return () => sizes.disconnect()
   }, [drawing, boxOf])
@@ -92,6 +99,8 @@ export function useMapView(drawing: RefObject<SVGSVGElement | null>, fitted: Map
   const forgetPointer = (event: React.PointerEvent) => pointers.current.delete(event.pointerId)
 
   return {
+    /** Null until the drawing is on screen. */
+    size,
     view,
     change,
     /** Keeps marks as large on screen as they are at the fitted view. */

@@ -15,15 +15,17 @@ const liveRefetchMs = 5000
 
 export const roundKey = (roundId: string) => ['rounds', roundId]
 
-const isLive = (detail: RoundDetail | undefined) => !!detail?.round && !detail.round.completedAt
+/** The refetch interval of what belongs to a round or session. */
+export const refetchOfRound =
+  (detail: RoundDetail | undefined) => (query: Parameters<typeof untilServerAnswers>[0]) =>
+    detail?.round && !detail.round.completedAt ? liveRefetchMs : untilServerAnswers(query)
 
 export const useRound = (roundId: string) =>
   useQuery({
     queryKey: roundKey(roundId),
     queryFn: () => roundsApi.get(roundId),
     enabled: !!roundId,
-    refetchInterval: query =>
-      isLive(query.state.data) ? liveRefetchMs : untilServerAnswers(query),
+    refetchInterval: query => refetchOfRound(query.state.data)(query),
   })
 
 export type SwingsByShot = ReadonlyMap<string, SwingMeasurement>
@@ -34,7 +36,7 @@ export function useSwingsByShot(roundId: string, detail: RoundDetail | undefined
     queryKey: [...roundKey(roundId), 'swing-metrics'],
     queryFn: () => roundsApi.getSwingMetrics(roundId),
     enabled: !!detail?.round,
-    refetchInterval: isLive(detail) ? liveRefetchMs : untilServerAnswers,
+    refetchInterval: refetchOfRound(detail),
   })
   return useMemo(
     () => new Map(data?.swingMetrics.filter(hasSwingNumbers).map(swing => [swing.shotId, swing])),

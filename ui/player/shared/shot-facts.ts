@@ -6,6 +6,10 @@ type Tagged = { ignored: boolean; swingLength: string | null }
 export const isCountedShot = ({ ignored, swingLength }: Tagged): boolean =>
   !ignored && !isPartialSwing(swingLength)
 
+/** Where a shot is seen among the others of its round or range session. */
+export const pageOfShot = ({ roundId, isPractice }: { roundId: string; isPractice: boolean }) =>
+  isPractice ? `/app/range-sessions/${roundId}` : `/app/rounds/${roundId}`
+
 type Raw = { rawCarryYards: number | null; rawOfflineYards: number | null }
 
 /** As the launch monitor measured it, before wind and slope. */

@@ -3,7 +3,6 @@ import { Link } from 'react-router'
 import type { ClubShot } from '../../../server/types/stats'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
-import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Table } from '../../kit/table'
 import { meanOf, sampleDeviation } from '../shared/averages'
 import {
@@ -15,14 +14,12 @@ import {
 } from '../shared/figures'
 import { PageSteps } from '../shared/page-steps'
 import shared from '../shared/player.module.css'
-import { useDeleteShot, useUpdateShot } from '../shared/round-queries'
-import { ShotEditDialog } from '../shared/shot-edit-dialog'
-import { isCountedShot } from '../shared/shot-facts'
+import { isCountedShot, pageOfShot } from '../shared/shot-facts'
 import { ShotSpread } from '../shared/shot-spread'
 import tableStyles from '../shared/shot-table.module.css'
 import { useClubShots } from '../shared/stats-queries'
 import { swingLengthLabel } from '../shared/swing-length'
-import { useAskedAbout } from '../shared/use-asked-about'
+import { useShotEditing } from '../shared/use-shot-editing'
 import { ClubDispersionChart } from './club-dispersion-chart'
 import styles from './club-shots-panel.module.css'
 import { isDispersionShot, landingGroups } from './dispersion'
@@ -153,10 +150,10 @@ type ShotsTableProps = {
 }
 
 function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
-  const [edited, edit, closeEdit] = useAskedAbout<ClubShot>()
-  const [doomed, doom, closeDelete] = useAskedAbout<ClubShot>()
-  const saving = useUpdateShot(closeEdit)
-  const deleting = useDeleteShot(closeDelete)
+  const { edit, askToDelete, dialogs } = useShotEditing<ClubShot>(({ roundId, isPractice }) => ({
+    id: roundId,
+    name: isPractice ? 'driving range session' : 'round',
+  }))
   return (
     <>
       <Table className={styles.table}>
@@ -186,11 +183,9 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
             >
               <td className={shared.figure}>{shownDate(shot.createdAt)}</td>
               <td className={shared.figure}>
-                {shot.isPractice ? (
-                  <Link to={`/app/range-sessions/${shot.roundId}`}>Driving Range</Link>
-                ) : (
-                  <Link to={`/app/rounds/${shot.roundId}`}>{shot.courseName || 'Round'}</Link>
-                )}
+                <Link to={pageOfShot(shot)}>
+                  {shot.isPractice ? 'Driving Range' : shot.courseName || 'Round'}
+                </Link>
               </td>
               <td className={shared.figure}>{lieText(shot.startSurface)}</td>
               <td className={shared.figure}>{swingLengthLabel(shot.swingLength)}</td>
@@ -213,7 +208,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
                 <Button size="sm" variant="quiet" onClick={() => edit(shot)}>
                   Edit
                 </Button>
-                <Button size="sm" variant="quiet" onClick={() => doom(shot)}>
+                <Button size="sm" variant="quiet" onClick={() => askToDelete(shot)}>
                   Delete
                 </Button>
               </td>
@@ -221,30 +216,7 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
           ))}
         </tbody>
       </Table>
-      <ConfirmDialog
-        open={doomed !== null}
-        title="Delete shot?"
-        confirmLabel="Delete"
-        destructive
-        busy={deleting.isPending}
-        onConfirm={() => doomed && deleting.mutate(doomed)}
-        onCancel={() => closeDelete()}
-      >
-        This permanently removes the shot from this{' '}
-        {doomed?.isPractice ? 'driving range session' : 'round'}. This can't be undone.
-      </ConfirmDialog>
-      <ShotEditDialog
-        open={edited !== null}
-        initialClub={edited?.clubUsed}
-        initialIgnored={edited?.ignored ?? false}
-        initialSwingLength={edited?.swingLength}
-        busy={saving.isPending}
-        onConfirm={({ clubCode, ignored, swingLength }) =>
-          edited &&
-          saving.mutate({ shot: edited, update: { clubUsed: clubCode, ignored, swingLength } })
-        }
-        onCancel={() => closeEdit()}
-      />
+      {dialogs}
     </>
   )
 }

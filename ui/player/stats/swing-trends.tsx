@@ -7,6 +7,7 @@ import { type BagLabels, clubLabelText } from '../shared/bag'
 import { counted, formatDegrees, formatRatio } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { useBagLabels } from '../shared/profile-query'
+import { pageOfShot } from '../shared/shot-facts'
 import { useSwingMetricTrend } from '../shared/stats-queries'
 import styles from './swing-trends.module.css'
 import { TrendChartCard, type TrendPoint } from './trend-chart-card'
@@ -122,7 +123,10 @@ function SwingNumbers({ rows, labels }: { rows: SwingTrendRow[]; labels: BagLabe
         {rows.map(row => (
           <tr key={row.id}>
             <td>
-              <Link to={`/app/rounds/${row.roundId}`} title="Open this shot's round">
+              <Link
+                to={pageOfShot(row)}
+                title={`Open this shot's ${row.isPractice ? 'practice session' : 'round'}`}
+              >
                 {shortDate(row)}
               </Link>
             </td>

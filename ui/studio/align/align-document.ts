@@ -24,6 +24,7 @@ export const shiftBetween = (shown: MetreOffset, stored: MetreOffset): Shift => 
 
 export type LayerLook = { visible: boolean; opacity: number }
 
+/** The trees move with the map's shapes, and by their own shift besides. */
 export function alignDocument(
   stored: LayoutDocument,
   shapes: { shift: Shift; look: LayerLook },
@@ -37,7 +38,8 @@ export function alignDocument(
     const featureIds = layer.featureIds.filter(id => shown.has(id))
     return featureIds.length > 0 ? [{ ...layer, featureIds, ...shapes.look }] : []
   })
-  const trees = canopyTreeShapes(canopy.trees, canopy.shift, canopy.look.opacity)
+  const treeShift = { x: shapes.shift.x + canopy.shift.x, y: shapes.shift.y + canopy.shift.y }
+  const trees = canopyTreeShapes(canopy.trees, treeShift, canopy.look.opacity)
   const all = [...features, ...trees.features]
   return {
     features: all,

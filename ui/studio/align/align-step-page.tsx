@@ -38,6 +38,7 @@ type AlignUndoEntry =
 
 const notMoved: MetreOffset = { x: 0, y: 0 }
 const nothing = () => {}
+const canopyLayerIds = [alignCanopyOverlayId]
 /** The draft keeps whole centimetres. */
 const draftedToM = 0.01
 
@@ -108,10 +109,6 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   // After a submit the course is built anew, and the map stays meanwhile.
   const [document, setDocument] = useState(built)
   if (built && built !== document) setDocument(built)
-  const movedLayerIds = useMemo(() => {
-    if (unlocked === canopyLayerId) return [alignCanopyOverlayId]
-    return document?.layers.flatMap(({ id }) => (id === alignCanopyOverlayId ? [] : id))
-  }, [document, unlocked])
 
   const { images, urls } = useReferenceImages(course)
   const pictures = useMemo(
@@ -244,7 +241,7 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
             editorRef={editor}
             overlays={[...opening, ...pictures]}
             document={document}
-            movedLayerIds={movedLayerIds}
+            movedLayerIds={unlocked === canopyLayerId ? canopyLayerIds : undefined}
             onShapesMoved={isLayoutMoved ? onShapesMoved : undefined}
             onOverlaysChange={onOverlaysChange}
           />

@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { Navigate, useNavigate, useParams } from 'react-router'
 import { courseSteps, type GuideStep } from '../../../course/draft/studio-steps'
 import { useEditableCard } from '../../draft/course-queries'
+import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { Notice } from '../../kit/notice'
 import { useFootprintBlocker } from '../../terrain/step/use-footprint-blocker'
@@ -29,6 +30,7 @@ const worksOnMap = ({ id, layer }: GuideStep) => layer !== null || id === 'align
 export default function CourseGuidePage() {
   const { directoryId = '', step: requested } = useParams()
   const navigate = useNavigate()
+  const { confirmLeave } = useUnsavedGuard()
   const { data: record, isPending: recordIsPending } = useEditableCard(directoryId)
   const map = useCourseMap(directoryId)
   useFootprintBlocker(directoryId)
@@ -55,8 +57,10 @@ export default function CourseGuidePage() {
   })
   const [blocked, block] = useStepBlock(stepId)
   const go = useCallback(
-    (id: string) => void navigate(guideAddress(directoryId, id)),
-    [navigate, directoryId],
+    async (id: string) => {
+      if (await confirmLeave()) await navigate(guideAddress(directoryId, id))
+    },
+    [confirmLeave, navigate, directoryId],
   )
 
   const redirectTo = (id: string) => <Navigate to={guideAddress(directoryId, id)} replace />

@@ -16,7 +16,7 @@ import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
 import { parentCourseCell } from '../record/course-section'
 import { TownPicker } from '../record/town-picker'
-import { type FoundPlace, usePlace } from '../record/use-place'
+import type { ClubPlace, HeldPlace } from '../record/use-place'
 import styles from './find-course-page.module.css'
 
 const typingMs = 300
@@ -29,19 +29,25 @@ type Parent = { id: string; name: string; position?: LatLon }
 
 type Props = {
   isPractice: boolean
-  onNoMatch(place: FoundPlace, area: ViewerArea | null): void
+  /** The flow's: its later steps show it and may change it. */
+  held: HeldPlace
+  onNoMatch(area: ViewerArea | null): void
 }
 
 /** Has the player look whether the directory lists the course already. */
-export function FindCoursePage({ isPractice, onNoMatch }: Props) {
+export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
   const { drafts, setDraft, drop } = useDraft(({ drafts, setDraft, drop }) => ({
     drafts,
     setDraft,
     drop,
   }))
-  const [name, setName] = useState(() => String(drafts.get(cardDraftKey(nameCell))?.value ?? ''))
-  const { place, onCountryChange, onStateChange } = usePlace(() => ({ country: '', state: '' }))
-  const [town, setTown] = useState<Town | null>(null)
+  const { place, onCountryChange, onStateChange } = held
+  const name = String(drafts.get(cardDraftKey(nameCell))?.value ?? '')
+  const townDraft = drafts.get(cardDraftKey(townCell))
+  const town: Town | null =
+    typeof townDraft?.value === 'string'
+      ? { id: townDraft.value, name: townDraft.label ?? '' }
+      : null
   const [area, setArea] = useState<ViewerArea | null>(null)
   const [parent, setParent] = useState<Parent | null>(() => {
     const draft = drafts.get(cardDraftKey(parentCourseCell))
@@ -53,12 +59,11 @@ export function FindCoursePage({ isPractice, onNoMatch }: Props) {
 
   function addIt() {
     setDraft({ ...nameCell, value: trimmed }, '')
-    if (town && !parent) setDraft({ ...townCell, value: town.id, label: town.name }, null)
     if (isPractice && parent) {
       setDraft({ ...parentCourseCell, value: parent.id, label: parent.name }, null)
     } else if (isPractice) drop(cardDraftKey(parentCourseCell))
     const atParent = isPractice && parent?.position
-    onNoMatch(place, atParent ? { ...atParent, radiusM: facilityRadius } : area)
+    onNoMatch(atParent ? { ...atParent, radiusM: facilityRadius } : area)
   }
 
   return (
@@ -72,7 +77,7 @@ export function FindCoursePage({ isPractice, onNoMatch }: Props) {
             autoComplete="off"
             value={name}
             placeholder={isPractice ? 'Riverside Driving Range' : 'Riverside Golf Club'}
-            onChange={event => setName(event.target.value)}
+            onChange={event => setDraft({ ...nameCell, value: event.target.value }, '')}
           />
         </Field>
         <TownPicker
@@ -82,7 +87,8 @@ export function FindCoursePage({ isPractice, onNoMatch }: Props) {
           onStateChange={onStateChange}
           city={town?.name ?? null}
           cityId={town?.id ?? null}
-          onCityIdChange={(id, name) => setTown({ id, name })}
+          onCityIdChange={(id, label) => setDraft({ ...townCell, value: id, label }, null)}
+          onLeaveCity={() => drop(cardDraftKey(townCell))}
           onAreaChange={setArea}
           tourMark="find-town"
         />
@@ -119,7 +125,7 @@ export function FindCoursePage({ isPractice, onNoMatch }: Props) {
 type ResultsProps = {
   name: string
   town: Town | null
-  place: FoundPlace
+  place: ClubPlace
   kind: string
   isPractice: boolean
   parent: Parent | null

@@ -40,8 +40,8 @@ export function GuideHeader({
   const { directoryId = '' } = useParams()
   const navigate = useNavigate()
   const studio = useStudioContext(directoryId, stepId, steps, map)
-  const { count, loaded, terrainUndo } = useDraft(({ count, loaded, terrainUndo }) => ({
-    count,
+  const { count, loaded, terrainUndo } = useDraft(({ count, unnamed, loaded, terrainUndo }) => ({
+    count: count + unnamed,
     loaded,
     terrainUndo,
   }))

@@ -9,13 +9,14 @@ import { SimilarCourseError } from '../../draft/submit-draft'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
+import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { Button } from '../../kit/button'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
 import { parentCourseCell } from '../record/course-section'
 import type { RecordSection } from '../record/record-step-check'
-import type { FoundPlace } from '../record/use-place'
+import { usePlace } from '../record/use-place'
 import { FindCoursePage } from './find-course-page'
 import { forgetProgress, useGuidedProgress } from './guided-progress'
 import styles from './new-course-page.module.css'
@@ -43,14 +44,16 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const navigate = useNavigate()
   const goOn = useNavigateFromHere()
   const leave = useExit()
-  const { drafts, proposeNewCourse } = useDraft(({ drafts, proposeNewCourse }) => ({
-    drafts,
-    proposeNewCourse,
+  const { drafts, isBegun, proposeNewCourse } = useDraft(draft => ({
+    drafts: draft.drafts,
+    isBegun: draft.drafts.size + draft.addedRows.length + draft.slot('terrain').length > 0,
+    proposeNewCourse: draft.proposeNewCourse,
   }))
-  const [found, setFound] = useState<{ place: FoundPlace | null; area: ViewerArea | null }>({
-    place: null,
-    area: null,
-  })
+  // What was typed ends with the flow.
+  useLeaveGuard({ isDirty: () => isBegun })
+  const { confirmLeave } = useUnsavedGuard()
+  const place = usePlace(() => ({ country: '', state: '' }))
+  const [area, setArea] = useState<ViewerArea | null>(null)
   const proposal = useProposal(isPractice, proposeNewCourse)
 
   const hasParent = typeof drafts.get(cardDraftKey(parentCourseCell))?.value === 'string'
@@ -129,7 +132,9 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
                 size="sm"
                 data-tour="studio-add-exit"
                 title={`Leave without adding the ${kind}`}
-                onClick={leave}
+                onClick={async () => {
+                  if (await confirmLeave()) leave()
+                }}
               >
                 Exit
               </Button>
@@ -156,20 +161,21 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
         {stepId === 'find' ? (
           <FindCoursePage
             isPractice={isPractice}
-            onNoMatch={(place, area) => {
-              setFound({ place, area })
+            held={place}
+            onNoMatch={area => {
+              setArea(area)
               finish(go)
             }}
           />
         ) : stepId === 'terrain' ? (
-          <NewCourseTerrain area={found.area} done={done} block={block} />
+          <NewCourseTerrain area={area} done={done} block={block} />
         ) : (
           <CourseRecordEditor
             key={stepId}
             directoryId="new"
             section={stepId as RecordSection}
             addsPractice={isPractice}
-            foundPlace={found.place}
+            newPlace={place}
             block={block}
           />
         )}

@@ -4,8 +4,10 @@ import { shapeRowNamer } from '../../../course/draft/shape-rows'
 import type { GuideStep } from '../../../course/draft/studio-steps'
 import type { StudioContext } from '../../draft/dialogs/studio-context'
 import { requestShapeSelect } from '../../draft/shape-select-request'
+import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import { usePlacedModelNames } from '../map/use-placed-model-names'
 
 /** What the lists of changes need to know of the course that the guide shows. */
 export function useStudioContext(
@@ -15,20 +17,23 @@ export function useStudioContext(
   { shapes: drafted, stored, sources, doc }: CourseMapEditor,
 ): StudioContext {
   const navigate = useNavigate()
+  const { confirmLeave } = useUnsavedGuard()
   const storedSources = doc?.sources
+  const modelNames = usePlacedModelNames(drafted)
   const namer = useMemo(
-    () => shapeRowNamer({ drafted, stored, sources, storedSources, steps }),
-    [drafted, stored, sources, storedSources, steps],
+    () => shapeRowNamer({ drafted, stored, sources, storedSources, steps, modelNames }),
+    [drafted, stored, sources, storedSources, steps, modelNames],
   )
   return useMemo(
     () => ({
       namer,
       storedSources,
-      onSelect({ featureId, step }) {
+      async onSelect({ featureId, step }) {
+        if (step !== stepId && !(await confirmLeave())) return
         requestShapeSelect(featureId)
-        if (step !== stepId) navigate(guideAddress(directoryId, step))
+        if (step !== stepId) await navigate(guideAddress(directoryId, step))
       },
     }),
-    [namer, storedSources, stepId, navigate, directoryId],
+    [namer, storedSources, stepId, confirmLeave, navigate, directoryId],
   )
 }

@@ -25,8 +25,8 @@ const Overlays = memo(OverlayLayersControl)
 
 /** Where each hole's tees, aim point, pins and drop zones stand, and which number it plays under. */
 export default function HoleLayoutStep(props: StepBodyProps) {
-  const { data, error, isFetching, refetch } = useQuery(holeLayoutQuery(props.directoryId, null))
-  if (data) return <HoleLayoutView {...props} layout={data} isFetching={isFetching} />
+  const { data, error, dataUpdatedAt, refetch } = useQuery(holeLayoutQuery(props.directoryId, null))
+  if (data) return <HoleLayoutView {...props} layout={data} readAt={dataUpdatedAt} />
   if (!error) return <StepLoading what="Reading the course's layout…" />
   return (
     <ErrorState title="The layout could not be read" onRetry={() => void refetch()}>
@@ -35,10 +35,10 @@ export default function HoleLayoutStep(props: StepBodyProps) {
   )
 }
 
-type ViewProps = StepBodyProps & { layout: DirectoryHoleLayout; isFetching: boolean }
+type ViewProps = StepBodyProps & { layout: DirectoryHoleLayout; readAt: number }
 
 function HoleLayoutView(props: ViewProps) {
-  const { course, directoryId, layout, isFetching, onUndoChange } = props
+  const { course, directoryId, layout, readAt, onUndoChange } = props
   const { lon = 0, lat = 0 } = layout.center ?? {}
   const projection = useMemo(() => localMetreProjection({ lon, lat }), [lon, lat])
   const features = course.shapes?.features ?? null
@@ -52,7 +52,7 @@ function HoleLayoutView(props: ViewProps) {
     course,
     onUndoChange,
     layout,
-    isFetching,
+    readAt,
     projection,
     greens,
   })

@@ -47,7 +47,7 @@ const directionOf = ({ from, to }: { from: Point; to: Point }): Point => [
   to[1] - from[1],
 ]
 
-/** Around a green four labels stand close together, so that two of them make way. */
+/** Around a green labels stand close together and to the aim point, so that some make way. */
 function labelCentres(lines: readonly YardageLineRow[], px: number) {
   const centres: Partial<Record<YardageLineRow['id'], Point>> = {}
   const find = (wanted: YardageLineRow['id']) => lines.find(({ id }) => id === wanted)
@@ -58,6 +58,14 @@ function labelCentres(lines: readonly YardageLineRow[], px: number) {
       offsetDirection: direction,
       extraOffset,
     })
+  }
+  const green = find('green')
+  if (green) {
+    // Seen from afar the line is shorter than its label, and its start would cover that.
+    const [x, y] = directionOf(green)
+    const middle = labelPosition(green.from, green.to, px)
+    const away = labelClearance(middle, green.from, [-y, x], px) / (Math.hypot(x, y) || 1)
+    centres.green = [middle[0] - y * away, middle[1] + x * away]
   }
   const [depth, width, front, side] = [find('depth'), find('width'), find('front'), find('side')]
   if (depth && width) {

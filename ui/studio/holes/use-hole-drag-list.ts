@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { Point } from '../../../course/geometry/point'
 import { edgeScroll, indexDuringDrag, landingIndex, type RowDrag, rowOffset } from './row-drag'
 
 export type DragGrip = {
@@ -16,6 +17,9 @@ export type DragGrip = {
   onPointerCancel(): void
   onLostPointerCapture(): void
 }
+
+/** A press that travels no farther is a click, which moves nothing. */
+const clickSlopPx = 4
 
 /** A list whose rows are dragged to other places by a handle. */
 export function useHoleDragList(
@@ -30,42 +34,52 @@ export function useHoleDragList(
     options.current = { count, onDrop, disabled }
   })
   const { grips, follow, stop } = useMemo(() => {
+    let pressed: { at: Point; drag: RowDrag } | null = null
     let now: RowDrag | null = null
     let x = 0
     const put = (next: RowDrag | null) => {
       now = next
       setDrag(next)
     }
-    const stop = () => now && put(null)
+    const stop = () => {
+      pressed = null
+      if (now) put(null)
+    }
     const follow = (y: number) => {
       const box = list.current?.getBoundingClientRect()
       if (now && box) put({ ...now, y, to: landingIndex(x, y, box, now) })
     }
-    const isMine = ({ pointerId }: PointerEvent) => now?.pointerId === pointerId
+    const isMine = ({ pointerId }: PointerEvent) => pressed?.drag.pointerId === pointerId
+    const move = ({ clientX, clientY: y }: PointerEvent) => {
+      if (!pressed) return
+      const [fromX, fromY] = pressed.at
+      if (!now && Math.hypot(clientX - fromX, y - fromY) <= clickSlopPx) return
+      now ??= pressed.drag
+      x = clientX
+      follow(y)
+    }
     const gripOf = (index: number): DragGrip => ({
       onPointerDown(event) {
         const { button, pointerType, pointerId, clientX, clientY: y, currentTarget } = event
         const { count, disabled } = options.current
         if (pointerType === 'mouse' && button !== 0) return
-        if (disabled || now || count < 2 || !list.current) return
+        if (disabled || pressed || count < 2 || !list.current) return
         event.preventDefault()
         event.stopPropagation()
         currentTarget.setPointerCapture(pointerId)
-        x = clientX
-        put({ from: index, to: index, pointerId, y, ...measured(list.current, index, y) })
+        const drag = { from: index, to: index, pointerId, y, ...measured(list.current, index, y) }
+        pressed = { at: [clientX, y], drag }
       },
       onPointerMove(event) {
-        if (!isMine(event)) return
-        x = event.clientX
-        follow(event.clientY)
+        if (isMine(event)) move(event)
       },
       onPointerUp(event) {
         if (!isMine(event)) return
-        x = event.clientX
-        follow(event.clientY)
-        const { from, to } = now!
-        put(null)
-        if (to !== null && to !== from) options.current.onDrop(from, to)
+        move(event)
+        const dropped: RowDrag | null = now
+        stop()
+        if (!dropped || dropped.to === null || dropped.to === dropped.from) return
+        options.current.onDrop(dropped.from, dropped.to)
       },
       onPointerCancel: stop,
       onLostPointerCapture: stop,

@@ -1,6 +1,17 @@
-import { type PointerEvent, useContext, useEffect, useMemo, useRef, useState } from 'react'
 import {
+  type PointerEvent,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { type DraftContent, draftedHoleOrder } from '../../../course/draft/draft-content'
+import {
+  foldLayoutOps,
   type HoleElement,
+  type LayoutEdits,
   sortedHoleNumbers,
   validHoleOrder,
 } from '../../../course/draft/hole-edits'
@@ -29,9 +40,16 @@ const isOrdered = (map: MapHistory | undefined, index: number) =>
 const latestOrder = (before: readonly number[], after: readonly number[]) =>
   after.some((number, place) => number < after[place - 1]!) ? after : before
 
+const layoutEditsOf = ({ slots }: DraftContent): LayoutEdits =>
+  foldLayoutOps(
+    slots.layout.changes.filter(({ op }) => op !== 'holeOrder'),
+    () => 0,
+  )
+
 type Options = Pick<StepBodyProps, 'course' | 'onUndoChange'> & {
   layout: DirectoryHoleLayout
-  isFetching: boolean
+  /** When the layout was read. */
+  readAt: number
   projection: LocalProjection
   greens: readonly Ring[]
 }
@@ -41,7 +59,7 @@ export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
-  const { course, onUndoChange, layout, isFetching, projection, greens } = options
+  const { course, onUndoChange, layout, readAt, projection, greens } = options
   const source = useContext(DraftContext)
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
@@ -94,8 +112,12 @@ export function useLayoutEditing(options: Options) {
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
   const drafted = useMemo(() => editor.edits(), [editor, changes])
-  const edits = useUntilRead(drafted, layout, isFetching)
-  const shownOrder = useUntilRead(order, layout, isFetching, latestOrder)
+  const edits = useUntilRead(drafted, layoutEditsOf, readAt)
+  const orderOf = useCallback(
+    (content: DraftContent) => validHoleOrder(numbers, draftedHoleOrder(content)),
+    [numbers],
+  )
+  const shownOrder = useUntilRead(order, orderOf, readAt, latestOrder)
   const holes = useMemo(() => {
     const move = dragged && { key: dragged.key, ...dragged.at }
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)

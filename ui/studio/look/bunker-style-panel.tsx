@@ -5,7 +5,6 @@ import {
   bunkerStyles,
 } from '../../../course/catalogs/surfaces/bunker-styles'
 import {
-  type GroundLook,
   type GroundSetting,
   groundSettingDefaults,
   resolveGroundSettings,
@@ -13,6 +12,7 @@ import {
 import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { setGroundSetting } from '../../../course/draft/set-ground-setting'
 import { commonBunker } from '../../../course/draft/shape-keys'
+import type { PreparedSources } from '../../../course/sources/document/document'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { MapPanelProps } from '../map/map-panels'
@@ -42,9 +42,6 @@ function styleHelp(style: BunkerStyleId): string {
   return `${help} Usually a ${lipCm.min}-${lipCm.max} cm lip, dug ${depthM} m deep.`
 }
 
-const hasOwnDig = (look?: GroundLook) =>
-  ['bunkerStyle', 'bunkerLipCm', 'bunkerExtraDepthM'].some(column => look?.[column] !== undefined)
-
 export function BunkerStylePanel({ course, selection }: MapPanelProps) {
   const { sources, shapes, look } = course
   if (!sources || !shapes) return null
@@ -64,6 +61,8 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
   )
   const [these, possessive] =
     selected.length > 1 ? ['these bunkers', "These bunkers'"] : ['this bunker', "This bunker's"]
+  const ownDigCleared = (now: PreparedSources) =>
+    clearForShapes(now, [styleKey, lipKey, depthKey], selected)
   const set = (key: string, value: GroundSetting['value']) =>
     applyEdits(course, now =>
       isOwn ? setForShapes(now, key, value, selected) : setGroundSetting(now, key, value, newId),
@@ -129,13 +128,11 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
           <p className={styles.hint}>Select a bunker to give it a style or depth of its own.</p>
           <BunkerSandPicker course={course} />
         </>
-      ) : selected.some(id => hasOwnDig(looks.get(id))) ? (
+      ) : ownDigCleared(sources).length > 0 ? (
         <Button
           size="sm"
           title={`Dig ${these} in ${selected.length > 1 ? 'their' : 'its'} region's style`}
-          onClick={() =>
-            applyEdits(course, now => clearForShapes(now, [styleKey, lipKey, depthKey], selected))
-          }
+          onClick={() => applyEdits(course, ownDigCleared)}
         >
           Region's style
         </Button>

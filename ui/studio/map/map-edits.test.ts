@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
-import { mapEditWords } from '../../../course/draft/undo-words'
+import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { CourseDraft } from '../../draft/course-draft'
 import { mapEdits } from './map-edits'
 
@@ -70,6 +70,13 @@ test('a look set back to what the course shows leaves the draft', () => {
 })
 
 const remove = (unitId: string): MapBatchChange => ({ op: 'remove', unitId })
+const setting = (unitId: string, key: string, shape?: string): MapBatchChange => ({
+  op: 'add',
+  unitId,
+  slot: 'groundSettings',
+  value: { key, value: 'any', ...(shape && { shape }) },
+  pointLists: [],
+})
 const removeTraced: TreeChange = { op: 'tree', edit: { op: 'removeTraced', source: '', ...at } }
 
 test.each<[string, MapBatchChange[]]>([
@@ -82,4 +89,14 @@ test.each<[string, MapBatchChange[]]>([
     'your edit in the game',
     [{ op: 'groundBlock', row: 1, col: 1, terrainId: 't', deltasCm: [], from: null }],
   ],
-])('a step back is about %s', (words, batch) => expect(mapEditWords(batch)).toBe(words))
+  ['renaming a shape', [setting('name', 'shape.name', 'green')]],
+  [
+    "changing a shape's settings",
+    [setting('style', 'bunkers.style', 'bunker'), remove('lip of the bunker')],
+  ],
+  ['changing a course setting', [setting('every', 'bunkers.style')]],
+  ['deleting a shape', [remove('bunker'), remove('lip of the bunker')]],
+])('a step back is about %s', (words, batch) => {
+  const earlier = [setting('lip of the bunker', 'bunkers.lipCm', 'bunker')]
+  expect(mapEditWords(batch, knownSettings(undefined, [earlier, batch]))).toBe(words)
+})

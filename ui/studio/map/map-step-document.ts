@@ -4,8 +4,9 @@ import type { LayerKind } from '../../../course/catalogs/surfaces/layer-kinds'
 import type { StepGroup } from '../../../course/draft/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from '../../../course/layout/records'
-import type { DrawKind, StepGroup as EditorStepGroup } from '../../editor/editor-inputs'
+import type { DrawKind, StepGroup as EditorStepGroup, MapTool } from '../../editor/editor-inputs'
 import type { EditorDocument } from '../../editor/editor-state'
+import type { PlantSpot, PlantTap } from '../trees/plant-scene'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
 
 export const treeAreasLayerId = 'tree-areas'
@@ -102,7 +103,16 @@ export function visibilityGroups(
   })
 }
 
-export type PlacedKind = DrawKind & { placement?: 'tree' | 'rock' }
+export type PlacedKind = DrawKind & { placement?: PlantSpot['kind'] }
+
+/** Trees can be placed in every step that shows them, and picked in their own. */
+export function plantTapOf(
+  { tool, kind, selectMode }: MapTool,
+  isTreeStep: boolean,
+): PlantTap | null {
+  if (tool === 'spline') return (kind as PlacedKind | null)?.placement ?? null
+  return isTreeStep && tool === 'select' && selectMode === 'click' ? 'pick' : null
+}
 
 const tree: PlacedKind = { surface: 'trees', label: 'Tree', renderType: 'point', placement: 'tree' }
 export const treeAreaDrawKind: PlacedKind = {

@@ -1,25 +1,37 @@
 import { expect, test } from 'vitest'
-import { layerKinds } from '../../../course/catalogs/surfaces/layer-kinds'
+import { guideSteps, stepById } from '../../../course/draft/studio-steps'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
+import type { FeatureEdits } from '../../editor/editor-inputs'
 import { shape, square } from '../../editor/shapes.fixture'
-import { shapesAfterEdit } from './map-step-edits'
+import { shapesAfterEdit, sortGesture } from './map-step-edits'
 
 const built = shape('house', { surface: 'houses', points: square(10, [0, 0]) })
+const opening = shape('opening', { surface: 'rough' })
 
-const outlineAfter = (change: Partial<LayoutFeature>, drafted = built) => {
+function editedIn(step: string, edits: Partial<FeatureEdits>, drafted = built): LayoutFeature[] {
+  const source = { pointsId: 'p', unitIds: ['u'], editable: true }
   const layout: LayoutDocument = {
-    features: [drafted],
+    features: [drafted, opening],
     layers: [],
     layouts: [],
     sources: new Map([
-      [built.id, { pointsId: 'p', unitIds: ['u'], role: 'building-footprint', editable: true }],
+      [built.id, { ...source, role: 'building-footprint' }],
+      [opening.id, { ...source, role: 'golf-island' }],
     ]),
   }
+  return shapesAfterEdit(
+    layout,
+    { changed: [], added: [], removed: [], ...edits },
+    { steps: guideSteps, step: stepById(step)! },
+    { objectType: 'bench', spacingM: 4, snap: false },
+    [built],
+  )
+}
+
+const outlineAfter = (change: Partial<LayoutFeature>, drafted = built) => {
   const changed = [{ ...toBezierFeature(drafted), ...change }]
-  const brush = { objectType: 'bench', spacingM: 4, snap: false }
-  const edits = { changed, added: [], removed: [] }
-  const [after] = shapesAfterEdit(layout, edits, layerKinds, brush, [built])
+  const [after] = editedIn('houses', { changed }, drafted)
   return { points: after!.points, curve: after!.bezierControls }
 }
 
@@ -29,4 +41,53 @@ test('a house with another type, or back in its place, keeps its straight walls'
   const moved = { ...built, points: square(10, [5, 0]) }
   expect(outlineAfter(toBezierFeature(built), moved)).toEqual(own)
   expect(outlineAfter({ points: square(10, [7, 0]) }).curve).toBeDefined()
+})
+
+test("a step changes the shapes that it lists, a fairway's rough openings among them", () => {
+  const removed = [built.id, opening.id]
+  expect(editedIn('golf', { removed })).toEqual([built])
+  expect(editedIn('houses', { removed })).toEqual([opening])
+})
+
+test('a gesture goes to the tree areas, or to what a shape has become since it was drawn', () => {
+  const unit = { id: 'green-unit', slot: 'osmGolf.greens' as const, value: { $pts: 'p' } }
+  const green = shape('green', { surface: 'green' })
+  const source = { pointsId: 'p', unitIds: [unit.id], editable: true, role: 'golf-green' }
+  const layout = {
+    features: [green],
+    layers: [],
+    layouts: [],
+    sources: new Map([['green', source]]),
+  }
+  const area = shape('area', { surface: 'trees' })
+  const wood = { ...area, id: 'wood' }
+  const moved = { ...green, id: 'as-drawn', points: square(20) }
+  const sort = (step: string, edits: Partial<FeatureEdits>) =>
+    sortGesture(
+      { changed: [], added: [], removed: [], ...edits },
+      {
+        sources: {
+          version: 1,
+          context: {},
+          units: [unit],
+          pointLists: [{ id: 'p', points: green.points }],
+        },
+        layout,
+        steps: guideSteps,
+        step: stepById(step)!,
+        brush: { objectType: 'bench', spacingM: 4, snap: false },
+        treeAreas: step === 'trees' ? [area] : [],
+        drawnUnits: new Map([['as-drawn', unit.id]]),
+      },
+    )
+  expect(sort('golf', { changed: [moved] }).changes).toEqual([
+    expect.objectContaining({ op: 'points', pointsId: 'p', points: moved.points }),
+  ])
+  expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
+  expect(sort('trees', { changed: [area, moved], added: [wood], removed: ['area'] })).toMatchObject(
+    {
+      changes: [],
+      treeAreas: { drawn: [wood.points], changed: [area], removed: ['area'] },
+    },
+  )
 })

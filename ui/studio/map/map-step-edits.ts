@@ -1,29 +1,82 @@
 /** Takes from what was done on the map what the step may change. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
-import { type LayerKind, layerKindMatches } from '../../../course/catalogs/surfaces/layer-kinds'
+import {
+  editsToDraftChanges,
+  type ShapeChanges,
+  type ShapeEditing,
+} from '../../../course/draft/edited-shapes'
 import { sameFeatureGeometry } from '../../../course/draft/feature-geometry'
+import { buildStepGroups } from '../../../course/draft/step-groups'
+import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
+import type { Ring } from '../../../course/geometry/point'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
+import { stepFeatureIds } from './map-step-document'
+
+type Editing = Omit<ShapeEditing, 'newId'> & {
+  steps: readonly GuideStep[]
+  step: GuideStep
+  brush: ObjectBrush
+  /** Those that the step edits. New ones can be drawn wherever trees are shown. */
+  treeAreas: readonly LayoutFeature[]
+  /** What the shapes drawn before have become. */
+  drawnUnits: ReadonlyMap<string, string>
+}
+
+type SortedGesture = ShapeChanges & {
+  /** The point lists of what was drawn; null when nothing was. */
+  drawnLists: string[] | null
+  treeAreas: { drawn: Ring[]; changed: LayoutFeature[]; removed: string[] }
+}
+
+/** Tells what one gesture means: for the shapes of the course, and for its tree areas. */
+export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture {
+  const { layout, steps, step, brush, treeAreas, drawnUnits, base } = editing
+  const edits = withCourseIds(told, layout, drawnUnits)
+  const shapes = editsToDraftChanges(
+    { ...editing, newId: () => crypto.randomUUID() },
+    shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),
+  )
+  const lists = shapes.changes.flatMap(edit => (edit.op === 'add' ? edit.pointLists : []))
+  return {
+    ...shapes,
+    drawnLists: edits.added.length > 0 ? lists.map(({ id }) => id) : null,
+    treeAreas: treeAreaEdits(edits, treeAreas),
+  }
+}
+
+function treeAreaEdits(
+  { added, changed, removed }: FeatureEdits,
+  areas: readonly LayoutFeature[],
+): SortedGesture['treeAreas'] {
+  const ids = new Set(areas.map(({ id }) => id))
+  const isDrawn = ({ id, surface, renderType = 'polygon', points }: LayoutFeature) =>
+    surface === 'trees' && renderType === 'polygon' && points.length >= 3 && !ids.has(id)
+  return {
+    drawn: added.filter(isDrawn).map(({ points }) => points),
+    changed: changed.filter(({ id }) => ids.has(id)),
+    removed: removed.filter(id => ids.has(id)),
+  }
+}
 
 /** All shapes as the edit leaves them; `opened` are those that the course was opened with. */
 export function shapesAfterEdit(
-  { features, sources }: LayoutDocument,
+  layout: LayoutDocument,
   { changed, added, removed }: FeatureEdits,
-  kinds: readonly LayerKind[],
+  { steps, step }: { steps: readonly GuideStep[]; step: GuideStep },
   brush: ObjectBrush,
   opened: readonly LayoutFeature[] = [],
 ): LayoutFeature[] {
-  const isOwn = ({ id, surface }: LayoutFeature) =>
-    kinds.some(kind => layerKindMatches(kind, surface, sources.get(id)?.role))
+  const own = stepFeatureIds(buildStepGroups(steps, layout), step.id)
   const changes = new Map(changed.map(feature => [feature.id, feature]))
   const before = new Map(
     opened.flatMap(shape => (changes.has(shape.id) ? [[shape.id, shape]] : [])),
   )
   const gone = new Set(removed)
-  const slots = new Set(kinds.flatMap(({ draw }) => draw.map(({ slot }) => slot)))
+  const slots = new Set(stepLayerKinds(step).flatMap(({ draw }) => draw.map(({ slot }) => slot)))
   const seed = Date.now() >>> 0
   const drawn = added
     .flatMap(shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? shape)
@@ -31,9 +84,9 @@ export function shapesAfterEdit(
       const target = drawTargetFor(surface, renderType)
       return libraryObjectOf(osmTags) !== null || (!!target && slots.has(target.slot))
     })
-  const kept = features.flatMap(feature => {
+  const kept = layout.features.flatMap(feature => {
     const change = changes.get(feature.id)
-    if ((!change && !gone.has(feature.id)) || !isOwn(feature)) return feature
+    if ((!change && !gone.has(feature.id)) || !own.has(feature.id)) return feature
     return change ? withOwnOutline(change, feature, before.get(feature.id)) : []
   })
   return [...kept, ...drawn]

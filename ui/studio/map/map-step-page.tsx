@@ -2,7 +2,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { onTurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
-import { editsToDraftChanges } from '../../../course/draft/edited-shapes'
 import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { groundTypeChoices } from '../../../course/draft/ground-type-choices'
 import { shapeOriginLabel } from '../../../course/draft/shape-names'
@@ -12,8 +11,9 @@ import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
-import type { FeatureEdits, SelectMode, SplineEditorHandle } from '../../editor/editor-inputs'
+import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
+import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
@@ -27,16 +27,18 @@ import {
   drawKindsOf,
   mapStepDocument,
   type PlacedKind,
+  plantTapOf,
   rocksGroupId,
   stepFeatureIds,
   visibilityGroups,
 } from './map-step-document'
-import { shapesAfterEdit, withCourseIds } from './map-step-edits'
+import { sortGesture } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
 import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useMapPictures } from './use-map-pictures'
 import { useMapStepHistory } from './use-map-step-history'
+import { usePlacedModelNames } from './use-placed-model-names'
 
 type ReadyCourse = CourseMapEditor & Required<Pick<CourseMapEditor, 'doc' | 'shapes'>>
 
@@ -67,7 +69,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { trees, areaNames, setShownGroups, setSelectMode } = useStepTrees(course, hasTrees, tool)
+  const { trees, areaNames, setShownGroups } = useStepTrees(course, hasTrees, tool)
   const areas = trees.areaShapes
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
@@ -86,12 +88,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       visibilityGroups(groups, group => group.step === step.id, { areas, treeCount, rockCount }),
     [groups, step, areas, treeCount, rockCount],
   )
+  const modelNames = usePlacedModelNames(shapes)
   const list = useMemo(() => {
     if (!sources) return undefined
     const ids = [...own, ...stepAreas.map(({ id }) => id)]
     const withAreas = { ...shapes, features: [...shapes.features, ...stepAreas] }
-    return mapShapeList(withAreas, sources, ids, areaNames)
-  }, [sources, own, stepAreas, shapes, areaNames])
+    return mapShapeList(withAreas, sources, ids, new Map([...modelNames, ...areaNames]))
+  }, [sources, own, stepAreas, shapes, modelNames, areaNames])
 
   const storedSources = doc.sources
   const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
@@ -119,6 +122,11 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     if (returns.mustReturn(document, course.isUpToDate)) setRefused(before => ({ ...before }))
   }, [returns, document, course.isUpToDate])
 
+  useLeaveGuard({
+    isDirty: () => editor.current?.isDrawing() ?? false,
+    unsavedMessage: 'The shape you are drawing is not closed yet, and would be lost.',
+  })
+
   const drawn = useRef<string[]>([])
   const [drawnUnits] = useState(() => new Map<string, string>())
   const { fillArea, editAreas } = trees
@@ -127,35 +135,27 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       returns.isEdited()
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
-      const edits = withCourseIds(told, layout, drawnUnits)
-      if (hasTrees) {
-        const areaIds = new Set(areas.map(({ id }) => id))
-        for (const { id, surface, renderType = 'polygon', points } of edits.added) {
-          const isArea = surface === 'trees' && renderType === 'polygon' && points.length >= 3
-          if (isArea && !areaIds.has(id)) fillArea(points)
-        }
-        const changed = edits.changed.filter(({ id }) => areaIds.has(id))
-        const removed = edits.removed.filter(id => areaIds.has(id))
-        if (changed.length + removed.length > 0) editAreas(changed, removed)
+      const { changes, refusal, unitOfShape, drawnLists, treeAreas } = sortGesture(told, {
+        sources,
+        layout,
+        base,
+        steps,
+        step,
+        brush,
+        treeAreas: stepAreas,
+        drawnUnits,
+      })
+      for (const outline of treeAreas.drawn) fillArea(outline)
+      if (treeAreas.changed.length + treeAreas.removed.length > 0) {
+        editAreas(treeAreas.changed, treeAreas.removed)
       }
-      let reason: string | null = null
-      const refuse = (why: string) => {
-        reason = why
-      }
-      const changes = editsToDraftChanges(
-        { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
-        shapesAfterEdit(layout, edits, kinds, brush, base?.doc.features),
-      )
-      if (edits.added.length > 0) {
-        drawn.current = changes.flatMap(edit =>
-          edit.op === 'add' ? edit.pointLists.map(({ id }) => id) : [],
-        )
-      }
+      for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
+      if (drawnLists) drawn.current = drawnLists
       apply(changes)
-      if (reason || changes.length === 0) setRefused({ reason })
-      else setRefused(before => (before.reason ? { reason } : before))
+      if (refusal || changes.length === 0) setRefused({ reason: refusal })
+      else setRefused(before => (before.reason ? { reason: null } : before))
     },
-    [returns, latest, drawnUnits, hasTrees, areas, fillArea, editAreas, base, kinds, brush, apply],
+    [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)
@@ -185,11 +185,14 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     },
     [own, shapes],
   )
-  const onToolChange = useCallback(
-    (now: EditorTool, kind: PlacedKind | null) => setTool({ tool: now, kind }),
-    [],
-  )
   const { picked, deselect } = trees
+  const onToolChange = useCallback(
+    (now: EditorTool, kind: PlacedKind | null) => {
+      setTool({ tool: now, kind })
+      if (now !== 'select') deselect()
+    },
+    [deselect],
+  )
   const onSelectionChange = useCallback(
     (ids: string[], node: MapSelection['node']) => {
       setSelection(ids.length === 0 ? nothingSelected : { ids, node })
@@ -237,7 +240,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       onToolChange={onToolChange}
       onSelectionChange={onSelectionChange}
       onShownStepsChange={setShownGroups}
-      onSelectModeChange={setSelectMode}
       mapLayer={trees.layer}
       layerPick={hasTrees ? trees.pick : undefined}
       onRegionSelect={hasTrees ? trees.selectIn : undefined}
@@ -256,7 +258,6 @@ function useStepTrees(
   { tool, kind }: { tool: EditorTool; kind: PlacedKind | null },
 ) {
   const { doc, shapes, sources, look, layerChanges, applyLayer, dropLayer, newRef } = course
-  const [selectMode, setSelectMode] = useState<SelectMode>('click')
   const [shownGroups, setShownGroups] = useState<ReadonlySet<string>>()
   const isDrawing = tool === 'spline'
   const shown = {
@@ -275,9 +276,10 @@ function useStepTrees(
     [sources],
   )
   const frame = useAlignedFrame(course)
+  const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
   const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
     placing: isDrawing ? kind?.placement : undefined,
-    selecting: hasTrees && tool === 'select' && selectMode === 'click',
+    tapWith,
     filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
     treeMix: mix,
     onTurf,
@@ -297,7 +299,7 @@ function useStepTrees(
       ),
     [areaShapes, areaOf],
   )
-  return { trees, areaNames, setShownGroups, setSelectMode }
+  return { trees, areaNames, setShownGroups }
 }
 
 /** A shape gets another id once it is part of the course, and stays selected all the same. */

@@ -1,6 +1,10 @@
 import { memo, type Ref, useMemo, useState } from 'react'
+import { remembered } from '../../../course/draft/remembered'
 import type { SplineEditorHandle, SplineEditorInputs } from '../../editor/editor-inputs'
+import { wholeView } from '../../editor/editor-store'
+import { viewSquareOf } from '../../editor/initial-state'
 import { SplineEditor } from '../../editor/spline-editor'
+import { createValueStore } from '../../frame/value-store'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
@@ -40,12 +44,17 @@ export const StudioMapLoading = memo(function StudioMapLoading(props: Props) {
   return <OpenMap key={pictures} {...props} assets={assets} />
 })
 
+/** The same while one place is shown, so that the next step opens where this one was left. */
+const viewportOf = remembered((_place: string) => createValueStore(wholeView))
+
 /**
  * Opened anew when the terrain was rebuilt, or when pictures have arrived that could not be read
  * before, with all of them where they are by then.
  */
 function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
   const { history, doc, editorRef, overlays, ...inputs } = props
+  const { extent } = viewSquareOf(inputs.assets)
+  const place = [doc.courseId, ...doc.frame.center, inputs.assets.canvasSizeMeters, extent].join()
   const [initialData] = useState(() => ({
     overlays: [...overlays],
     layers: [],
@@ -56,6 +65,7 @@ function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
     <div className={styles.map}>
       <SplineEditor
         key={doc.courseId}
+        viewport={viewportOf(place)}
         ref={editorRef}
         initialData={initialData}
         guided
@@ -73,7 +83,7 @@ function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
 }
 
 export const MapLoading = () => (
-  <p role="status" className={styles.loading}>
+  <p role="status" data-loading="" className={styles.loading}>
     Loading the map…
   </p>
 )

@@ -1,6 +1,5 @@
-import { useIsFetching } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import {
-  type RefObject,
   useContext,
   useDeferredValue,
   useEffect,
@@ -9,23 +8,26 @@ import {
   useRef,
   useState,
 } from 'react'
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
+import type { DraftContent } from '../../../course/draft/draft-content'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
-import { mapEditWords } from '../../../course/draft/undo-words'
+import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
+import { courseFailureMessage } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useUntilRead } from '../../draft/use-until-read'
+import { useUnread, useUntilRead } from '../../draft/use-until-read'
 import { failureText } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
-import { treeBlocksKey, useTreeTilesForFrame } from '../trees/tree-tiles'
+import { treesReadAt, useTreeTilesForFrame } from '../trees/tree-tiles'
 import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-queries'
 import type { CourseMapEditor } from './course-map-editor'
 import { alignedBase, createDraftedCourse, type DraftedCourse } from './drafted-course'
@@ -46,20 +48,25 @@ function layerChangesIn(map: MapHistory): readonly LayerChange[] {
   return changes.length > 0 ? changes : noChanges
 }
 
+const alignOf = ({ align }: DraftContent) => align
+const lookOf = ({ look }: DraftContent) => look
+const layerChangesOf = ({ map }: DraftContent) => layerChangesIn(map)
+
 /**
  * The map of the open course: what the server has of it, with the draft's edits laid over. It holds
  * no edits of its own.
  */
 export function useCourseMap(courseId: string): CourseMapEditor {
   const query = useCourseEditorQuery(courseId)
-  const { data, isFetching, refetch } = query
+  const { data, dataUpdatedAt: readAt, refetch } = query
   const error = useLastingError(query.error, !data && query.isFetched)
   const doc = data?.state === 'ready' ? data : undefined
   const draft = useDraft(({ map, look, align }) => ({ map, look, align }))
   const { map } = draft
-  const offset = draft.align.survey?.offset
-  const align = useUntilRead(draft.align, doc, isFetching)
-  const lookEdits = useUntilRead(draft.look, doc, isFetching)
+  const align = useUntilRead(draft.align, alignOf, readAt)
+  const offset = align.survey?.offset
+  const lookEdits = useUntilRead(draft.look, lookOf, readAt)
+  const unread = useUnread(readAt)
   const [{ read, changesIn }] = useState(() => ({
     read: createDraftedCourse(),
     changesIn: remembered(layerChangesIn),
@@ -94,7 +101,15 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     [doc, buildCourse, stored, lookShown, offset],
   )
   const lastDrafted = useRef<DraftedCourse>(undefined)
-  const base = useSteadyBase(ownBase, doc, isFetching, lastDrafted)
+  const publishedBase = useMemo(() => {
+    let base = ownBase
+    for (const { map } of base ? unread : []) {
+      const { sources, shapes } = read(base!, batchesInForce(map), changesIn(map), groundOf(look))
+      if (sources) base = { ...base!, sources, doc: shapes }
+    }
+    return base
+  }, [unread, ownBase, read, changesIn, look])
+  const base = useSteadyBase(publishedBase)
   const isWarm = useWarmUp(base)
 
   // The page answers first, and shows the shapes as soon as they are built.
@@ -124,8 +139,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   useMapContext(doc)
   const edits = useMemo(() => mapEdits(source, doc?.look), [source, doc])
   const treeTiles = useTreeTilesForFrame(courseId, base && doc?.frame)
-  const areTreesRead = useIsFetching({ queryKey: treeBlocksKey(courseId) }) > 0
-  const layerChanges = useUntilRead(changesIn(map), treeTiles, areTreesRead)
+  const layerChanges = useUntilRead(
+    changesIn(map),
+    layerChangesOf,
+    treesReadAt(useQueryClient(), courseId),
+  )
   const trees = useMemo(
     () => treeLookups(treeTiles?.tiles, layerChanges, look),
     [treeTiles, layerChanges, look],
@@ -133,10 +151,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
   return useMemo((): CourseMapEditor => {
     const { batches, cursor } = map
+    const settings = knownSettings(doc?.sources, batches)
     const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
     return {
       state: error && !data ? 'error' : (data?.state ?? 'loading'),
-      reason: error && !data ? failureText(error, '') : isWaiting ? data.reason : undefined,
+      reason: error && !data ? reasonOf(error) : isWaiting ? data.reason : undefined,
       reload: (error && !data) || data?.state === 'failed' ? () => void refetch() : undefined,
       doc,
       progress: data?.state === 'capturing' ? data.progress : undefined,
@@ -158,8 +177,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       layerChanges,
       canUndo: cursor > 0,
       canRedo: cursor < batches.length,
-      undoWhat: mapEditWords(batches[cursor - 1]),
-      redoWhat: mapEditWords(batches[cursor]),
+      undoWhat: mapEditWords(batches[cursor - 1], settings),
+      redoWhat: mapEditWords(batches[cursor], settings),
       look,
       lookChanges,
     }
@@ -183,6 +202,11 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     look,
     lookChanges,
   ])
+}
+
+function reasonOf(error: Error): string {
+  const text = failureText(error, '')
+  return text === serverUnreachable ? text : courseFailureMessage(error)
 }
 
 type Doc = CourseMapEditor['doc']
@@ -213,33 +237,10 @@ function useBuildCourse(
   )
 }
 
-/**
- * What edits are laid over must not fall back or go away under a player's hands: edits that were
- * just submitted stay until the course comes with them, and a course until the next one is built.
- */
-function useSteadyBase(
-  own: LayoutBase | undefined,
-  doc: Doc,
-  isFetching: boolean,
-  lastDrafted: RefObject<DraftedCourse | undefined>,
-): LayoutBase | undefined {
-  const { submitting, generation } = useDraft(draft => ({
-    submitting: draft.submitting,
-    generation: draft.generation,
-  }))
+/** What edits are laid over stays until the next is built: it must not go away under a player's hands. */
+function useSteadyBase(built: LayoutBase | undefined): LayoutBase | undefined {
   const last = useRef<LayoutBase>(undefined)
-  const [submitted, setSubmitted] = useState<{ doc: Doc; base: LayoutBase }>()
-  const isAwaited = submitted !== undefined && submitted.doc === doc && (submitting || isFetching)
-  const base = (isAwaited ? submitted.base : own) ?? last.current
-
-  const knownGeneration = useRef(generation)
-  useLayoutEffect(() => {
-    if (knownGeneration.current === generation) return
-    knownGeneration.current = generation
-    const { sources, shapes } = lastDrafted.current ?? {}
-    if (!submitting || !sources || !shapes || !last.current) return
-    setSubmitted({ doc, base: { ...last.current, sources, doc: shapes } })
-  }, [generation, submitting, doc, lastDrafted])
+  const base = built ?? last.current
   useLayoutEffect(() => {
     last.current = base
   }, [base])

@@ -2,7 +2,7 @@ import { type CardField, cardDraftKey } from '../../../course/draft/card-draft-k
 import type { CardValue } from '../../../course/draft/draft-change'
 import styles from './card-grid.module.css'
 import { useCourseRecord } from './course-record-context'
-import { notPublished, parseCardNumber } from './record-cells'
+import { isNoNumber, notPublished, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
 
 type Props = CardField & {
@@ -29,8 +29,14 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
       title={waiting && notPublished(waiting.value)}
       data-pending={waiting && ''}
       data-changed={draft && ''}
+      aria-invalid={isNoNumber(typed.text) || undefined}
       value={typed.text ?? String(shown ?? '')}
       onChange={({ target }) => {
+        // What the cell holds stays until there is a number to take its place.
+        if (isNoNumber(target.value)) {
+          typed.keep(target.value, shown)
+          return
+        }
         const number = parseCardNumber(target.value)
         typed.keep(target.value, number)
         setDraft({ table, rowId, field, value: number }, value)

@@ -39,6 +39,35 @@ export function CardGrid<Cell>({ cells, holeNumber, rows, className }: Props<Cel
   )
 }
 
+/**
+ * The nines of a card. It is read across both: from hole 9, Tab goes on to hole 10 and not to the next
+ * row.
+ */
+export function CardNines({ className, children }: { className?: string; children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings the look of a form
+    <div role="group" aria-label="Holes" className={className} onKeyDown={tabAcross}>
+      {children}
+    </div>
+  )
+}
+
+function tabAcross(event: KeyboardEvent<HTMLElement>) {
+  if (event.key !== 'Tab' || event.ctrlKey || event.metaKey || event.altKey) return
+  const grids = [...event.currentTarget.querySelectorAll('table')]
+  const rowCount = Math.max(0, ...grids.map(({ rows }) => rows.length))
+  const cells = Array.from({ length: rowCount }, (_, row) =>
+    grids.flatMap(({ rows }) => [
+      ...(rows[row]?.querySelectorAll<HTMLElement>('td input, td select') ?? []),
+    ]),
+  ).flat()
+  const at = cells.indexOf(event.target as HTMLElement)
+  const next = at < 0 ? undefined : cells[at + (event.shiftKey ? -1 : 1)]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
+}
+
 const steps: Record<string, [across: number, down: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -47,7 +76,7 @@ const steps: Record<string, [across: number, down: number]> = {
   Enter: [0, 1],
 }
 
-/** Arrows and Enter go from cell to cell, as in a spreadsheet; Tab runs along the row by itself. */
+/** Arrows and Enter go from cell to cell, as in a spreadsheet. */
 function moveByKey(event: KeyboardEvent<HTMLTableElement>) {
   const step = steps[event.key]
   const { target, currentTarget: table } = event

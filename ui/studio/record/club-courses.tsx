@@ -49,7 +49,9 @@ export function ClubCourses({ directoryId, current }: Props) {
       <section className={styles.club} data-tour="club-courses">
         {heading}
         {isPending ? (
-          <p role="status">Reading this club's courses…</p>
+          <p role="status" data-loading="">
+            Reading this club's courses…
+          </p>
         ) : (
           <p role="alert">
             Couldn't read this club's courses: {failureText(error, 'no answer came')}

@@ -1,17 +1,23 @@
 import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
+import { useDraft } from '../../draft/use-draft'
 import { AddressLookup } from './address-lookup'
 import { useCourseRecord } from './course-record-context'
 import { RatingField } from './rating-field'
 import styles from './record.module.css'
 import { draftValue } from './record-cells'
 import { TownPicker } from './town-picker'
-import { type FoundPlace, usePlace } from './use-place'
+import { type HeldPlace, usePlace } from './use-place'
 
-type Props = { card: EditableCard; foundPlace: FoundPlace | null; isNew: boolean }
+type Props = {
+  card: EditableCard
+  /** Of the club of a course that is being added. */
+  newPlace: HeldPlace | undefined
+  isNew: boolean
+}
 
 /** The club that the draft chose for the course. */
-export function ClubSection({ card, foundPlace, isNew }: Props) {
+export function ClubSection({ card, newPlace, isNew }: Props) {
   const { drafts } = useCourseRecord()
   const { id, clubId } = card.course
   const chosen = draftValue(drafts, { table: 'courses', rowId: id, field: 'clubId' }, clubId)
@@ -32,33 +38,30 @@ export function ClubSection({ card, foundPlace, isNew }: Props) {
           </p>
         )}
       </header>
-      <ClubFields
+      {newPlace ? (
+        <ClubFields card={card} isNewClub={isNewClub} held={newPlace} />
+      ) : (
         // A new club starts blank.
-        key={String(chosen)}
-        card={card}
-        foundPlace={foundPlace}
-        isNewClub={isNewClub}
-      />
+        <PlacedClubFields key={String(chosen)} card={card} isNewClub={isNewClub} />
+      )}
     </section>
   )
 }
 
-function ClubFields({
-  card,
-  foundPlace,
-  isNewClub,
-}: {
-  card: EditableCard
-  foundPlace: FoundPlace | null
-  isNewClub: boolean
-}) {
+type ClubFieldsProps = { card: EditableCard; isNewClub: boolean }
+
+function PlacedClubFields(props: ClubFieldsProps) {
+  const { country, state } = props.card.club ?? {}
+  const held = usePlace(() => ({ country: country ?? '', state: state ?? '' }))
+  return <ClubFields {...props} held={held} />
+}
+
+function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPlace }) {
   const { drafts, pendingFor, setDraft } = useCourseRecord()
+  const drop = useDraft(draft => draft.drop)
   const club = isNewClub ? null : card.club
   const rowId = club?.id ?? newClubRowId
-  const { place, onCountryChange, onStateChange } = usePlace(() => ({
-    country: foundPlace?.country || card.club?.country || '',
-    state: foundPlace ? foundPlace.state : (card.club?.state ?? ''),
-  }))
+  const { place, onCountryChange, onStateChange } = held
 
   const townCell = { table: 'clubs', rowId, field: 'cityId' }
   const townDraft = drafts.get(cardDraftKey(townCell))
@@ -92,6 +95,7 @@ function ClubFields({
               club?.cityId ?? null,
             )
           }
+          onLeaveCity={() => drop(cardDraftKey(townCell))}
           position={card.course.position}
         />
         {waitingTown && (

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useMemo } from 'react'
 import { cardDraftKey, isNewCourseId } from '../../../course/draft/card-draft-keys'
+import type { DraftContent } from '../../../course/draft/draft-content'
 import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
@@ -15,7 +16,7 @@ import { type RecordSection, recordStepCheck } from './record-step-check'
 import { ScorecardSection } from './scorecard-section'
 import { lastTeeHole, listTees } from './tee-list'
 import { TeesSection } from './tees-section'
-import type { FoundPlace } from './use-place'
+import type { HeldPlace } from './use-place'
 
 type Props = {
   /** `new` for a course that is being added. */
@@ -24,27 +25,33 @@ type Props = {
   section?: RecordSection
   /** A practice facility is being added. */
   addsPractice?: boolean
-  /** What was picked when looking for the course. */
-  foundPlace?: FoundPlace | null
+  /** Where the club of a course is that is being added. */
+  newPlace?: HeldPlace
   /** Shows the course's own fields in its place. */
   courses?: (fields: ReactNode) => ReactNode
   /** Is told the first thing that the open section lacks. */
   block(reason: string | null): void
 }
 
+const cardPartsOf = ({
+  drafts,
+  addedRows,
+  removedTees,
+}: Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees'>) => ({
+  drafts,
+  addedRows,
+  removedTees,
+})
+
 /** A course's record in the directory. Every edit goes into the draft. */
 export function CourseRecordEditor(props: Props) {
-  const { directoryId, section, addsPractice = false, foundPlace = null, courses, block } = props
+  const { directoryId, section, addsPractice = false, newPlace, courses, block } = props
   const isNew = isNewCourseId(directoryId)
   const stored = useEditableCard(directoryId, !isNew)
   const card = isNew ? newCourseCard : stored.data
-  const edited = useDraft(({ drafts, addedRows, removedTees, setDraft }) => ({
-    drafts,
-    addedRows,
-    removedTees,
-    setDraft,
-  }))
-  const { drafts, addedRows, removedTees, setDraft } = useUntilRead(edited, card, stored.isFetching)
+  const edited = useDraft(cardPartsOf)
+  const setDraft = useDraft(draft => draft.setDraft)
+  const { drafts, addedRows, removedTees } = useUntilRead(edited, cardPartsOf, stored.dataUpdatedAt)
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
   const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
   const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])
@@ -82,7 +89,7 @@ export function CourseRecordEditor(props: Props) {
       <div className={styles.record}>
         {isNew && course}
         {card.club && !isAtParent && shows('club') && (
-          <ClubSection card={card} foundPlace={foundPlace} isNew={isNew} />
+          <ClubSection card={card} newPlace={newPlace} isNew={isNew} />
         )}
         {!isNew && course}
         {hasCard && (shows('scorecard') || shows('teeCard')) && (

@@ -4,7 +4,7 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { CourseRecordContext } from './course-record-context'
 import styles from './record.module.css'
-import { notPublished, parseCardNumber } from './record-cells'
+import { isNoNumber, notPublished, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
 
 type Props = {
@@ -38,6 +38,8 @@ export function RatingField(props: Props) {
 
   function setText(text: string) {
     if (!isNumber) return record!.setDraft({ table, rowId, field, value: text }, value)
+    // What the cell holds stays until there is a number to take its place.
+    if (isNoNumber(text)) return typed.keep(text, held)
     const number = parseCardNumber(text)
     const stored = number === null || !scale ? number : Number((number * scale).toFixed(storedDp))
     typed.keep(text, stored)
@@ -49,7 +51,8 @@ export function RatingField(props: Props) {
   const shown = typed.text ?? (number === null ? cellText : String(Math.round(number / scale!)))
   const isOurs = !draft && value === null && inUse !== null && typed.text === null
   const pending = record.pendingFor.get(key)
-  const error = draft && props.error?.(shown)
+  const error =
+    isNumber && isNoNumber(typed.text) ? 'Type a number.' : draft && props.error?.(shown)
   return (
     <div
       data-tour={`field-${table}-${field}`}

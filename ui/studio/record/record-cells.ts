@@ -11,6 +11,7 @@ import {
 } from '../../../course/draft/card-draft-keys'
 import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
 import type { CardValue } from '../../../course/draft/draft-change'
+import { holeListWords } from '../../../course/draft/hole-checks'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 
 export const draftValue = <Stored>(
@@ -28,6 +29,10 @@ export function parseCardNumber(text: string): number | null {
   const number = text.trim() === '' ? Number.NaN : Number(text)
   return Number.isFinite(number) ? number : null
 }
+
+/** Typed where a number belongs, this says none. */
+export const isNoNumber = (text: string | null) =>
+  text !== null && text.trim() !== '' && parseCardNumber(text) === null
 
 /** The record of a course that is being added. */
 export const newCourseCard: EditableCard = {
@@ -89,6 +94,22 @@ export function recordHoles(card: EditableCard, drafts: CardDrafts): EditableHol
     handicapWomen: null,
   }))
   return [...card.holes, ...missing].sort((a, b) => a.number - b.number)
+}
+
+/** Says which holes have the same stroke index: the first such index of the card, and of the women's. */
+export function sharedIndexes(drafts: CardDrafts, holes: readonly EditableHole[]): string[] {
+  return (['handicap', 'handicapWomen'] as const).flatMap(field => {
+    const numbersOf = new Map<unknown, number[]>()
+    for (const { id: rowId, number, [field]: stored } of holes) {
+      const index = draftValue(drafts, { table: 'holes', rowId, field }, stored)
+      if (isFilled(index)) numbersOf.set(index, [...(numbersOf.get(index) ?? []), number])
+    }
+    const shared = [...numbersOf].find(([, numbers]) => numbers.length > 1)
+    if (!shared) return []
+    const [index, numbers] = shared
+    const whose = field === 'handicap' ? 'stroke index' : "the women's stroke index"
+    return [`${holeListWords(numbers)} share ${whose} ${index}.`]
+  })
 }
 
 export const isNineHoleCard = (card: EditableCard) =>

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
-import { useMemo } from 'react'
+import { act, useMemo, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { useDraft } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
 import { CardCell } from './card-cell'
-import { CardGrid } from './card-grid'
+import { CardGrid, CardNines } from './card-grid'
 import { CourseRecordContext } from './course-record-context'
 import { RatingField } from './rating-field'
 import { TownPicker } from './town-picker'
-import { usePlace } from './use-place'
+import { type ClubPlace, usePlace } from './use-place'
 
 let drafted: Record<string, unknown>
 
@@ -44,6 +44,13 @@ test('a number stays as it was typed while the draft has what it says', async ()
   expect([drafted, input('Rating').value]).toEqual([{ 'tees:t:r': null }, ''])
   await screen.type(input('Rating'), '72')
   expect(drafted).toEqual({})
+  // Words clear nothing, and stay to be corrected.
+  await screen.type(input('Rating'), '71')
+  await screen.type(input('Rating'), '71 m')
+  await screen.focus(input('Ours'))
+  expect([drafted, input('Rating').value]).toEqual([{ 'tees:t:r': 71 }, '71 m'])
+  expect(screen.text()).toContain('Type a number.')
+  await screen.type(input('Rating'), '72')
 
   expect(input('Ours').value).toBe('70')
   await screen.type(input('Ours'), '')
@@ -90,28 +97,115 @@ test('arrows and Enter lead through a card, past what cannot be typed into', asy
   await screen.close()
 })
 
-let place = { country: 'USA', state: 'Ohio' }
+const bounds = { south: 0, north: 1, west: 0, east: 1 }
+const regions: Record<string, object[]> = {
+  '/regions': [
+    { code: 'US', name: 'United States', aliases: ['usa'], bounds },
+    { code: 'CA', name: 'Canada', aliases: [], bounds },
+  ],
+  '/regions/US': [{ code: 'OH', name: 'Ohio', aliases: [], bounds }],
+}
 
-function Picker() {
-  const { place: shown, ...setters } = usePlace(() => place)
-  place = shown
-  return <TownPicker {...shown} {...setters} city={null} cityId={null} onCityIdChange={vi.fn()} />
+/** Adds the town that it is asked to. */
+async function directory(address: string | URL, { method, body }: RequestInit = {}) {
+  const { pathname } = new URL(String(address), 'http://server')
+  if (method === 'POST') {
+    const { name } = JSON.parse(String(body))
+    return Response.json({ city: { id: `id of ${name}`, name } })
+  }
+  const found = Object.entries(regions).find(([end]) => pathname.endsWith(end))
+  return Response.json({ items: found?.[1] ?? [] })
+}
+
+test('Tab runs along both nines of a row before it comes to the next', async () => {
+  const nine = (holes: number[]) => (
+    <CardGrid
+      cells={holes}
+      holeNumber={hole => hole}
+      rows={['Par', 'HCP'].map(label => ({
+        label,
+        cell: hole => (
+          <CardCell
+            table="x"
+            rowId={`${hole}`}
+            field={label}
+            label={`${label} ${hole}`}
+            value={4}
+          />
+        ),
+      }))}
+    />
+  )
+  const screen = await openAt(
+    '/',
+    <Record>
+      <CardNines>
+        {nine([8, 9])}
+        {nine([10])}
+      </CardNines>
+    </Record>,
+  )
+  await screen.focus(screen.find('[aria-label="Par 9"]'))
+  const seen: (string | null | undefined)[] = []
+  for (const shiftKey of [false, false, true]) {
+    const key = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true })
+    await act(async () => void document.activeElement!.dispatchEvent(key))
+    seen.push(document.activeElement?.getAttribute('aria-label'))
+  }
+  expect(seen).toEqual(['Par 10', 'HCP 8', 'Par 10'])
+  await screen.close()
+})
+
+let picked: { place: ClubPlace; town: string | null }
+
+function Picker({ first }: { first: ClubPlace }) {
+  const { place, ...setters } = usePlace(() => first)
+  const [town, setTown] = useState<string | null>(null)
+  picked = { place, town }
+  return (
+    <TownPicker
+      {...place}
+      {...setters}
+      city={town}
+      cityId={town}
+      onCityIdChange={setTown}
+      onLeaveCity={() => setTown(null)}
+      position={{ lat: 1, lon: 1 }}
+    />
+  )
+}
+
+async function openPicker(first: ClubPlace) {
+  vi.stubGlobal('fetch', directory)
+  const screen = await openAt('/', <Picker first={first} />, { accounts: [testAccount('p')] })
+  async function choose(label: string, typed: string, option = typed) {
+    await screen.focus(input(label))
+    await screen.type(input(label), typed)
+    const isListed = () =>
+      [...document.querySelectorAll('.form-select__option')].some(one => one.textContent === option)
+    await screen.until(isListed, option)
+    await screen.press('Enter')
+  }
+  return { ...screen, choose }
 }
 
 test("a stored country takes the directory's spelling, and the state stays", async () => {
-  const bounds = { south: 0, north: 1, west: 0, east: 1 }
-  const regions = {
-    '/regions': [{ code: 'US', name: 'United States', aliases: ['usa'], bounds }],
-    '/regions/US': [{ code: 'OH', name: 'Ohio', aliases: [], bounds }],
-  }
-  vi.stubGlobal('fetch', async (address: string | URL) => {
-    const { pathname } = new URL(String(address), 'http://server')
-    const items = Object.entries(regions).find(([end]) => pathname.endsWith(end))?.[1] ?? []
-    return Response.json({ items })
+  const { until, shows, close } = await openPicker({ country: 'USA', state: 'Ohio' })
+  await until(() => picked.place.country === 'United States', 'the spelling')
+  await shows('Ohio')
+  expect(picked.place).toEqual({ country: 'United States', state: 'Ohio' })
+  await close()
+})
+
+test('a town that the directory lacks is chosen from the list, and stays behind with its country', async () => {
+  const { choose, until, shows, close } = await openPicker({
+    country: 'United States',
+    state: 'Ohio',
   })
-  const screen = await openAt('/', <Picker />, { accounts: [testAccount('p')] })
-  await screen.until(() => place.country === 'United States', 'the spelling')
-  await screen.shows('Ohio')
-  expect(place).toEqual({ country: 'United States', state: 'Ohio' })
-  await screen.close()
+  await shows('Ohio')
+  await choose('Town / city', 'Dune City', 'Add “Dune City” to the directory')
+  await until(() => picked.town === 'id of Dune City', 'the new town')
+  await choose('Country', 'Canada')
+  expect(picked).toEqual({ place: { country: 'Canada', state: '' }, town: null })
+  await close()
 })

@@ -4,7 +4,7 @@ import type { CardDraft, CardDrafts } from '../../../course/draft/card-rows'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { matchRegion } from './match-region'
 import { nineConversionTexts } from './nine-conversion-note'
-import { compassPoint, isSameName, newCourseCard, recordHoles } from './record-cells'
+import { compassPoint, isSameName, newCourseCard, recordHoles, sharedIndexes } from './record-cells'
 import { recordStepCheck } from './record-step-check'
 import { comboColours, listTees, nextAddedRow, shownTeePar } from './tee-list'
 
@@ -79,9 +79,21 @@ const check = (section: 'club' | 'scorecard' | 'teeCard', card: EditableCard, dr
 test.each([
   ['club', cardOf(9), drafted(), 'Give the course its name.'],
   ['club', cardOf(9), drafted(['courses new name', 'Heath']), null],
+  [
+    'club',
+    cardOf(9),
+    drafted(['courses new name', 'Heath'], ['courses new clubId', 'new-club']),
+    'Give the new club its name.',
+  ],
   ['teeCard', cardOf(0), drafted(), 'Give hole 1 its par.'],
   ['scorecard', cardOf(0), drafted(['holes newhole:3 par', 4]), 'Hole 1 needs its par.'],
   ['scorecard', cardOf(9), drafted(['holes h9 par', null]), null],
+  [
+    'scorecard',
+    cardOf(0),
+    drafted(['holes newhole:1 par', 4], ['holes newhole:2 handicap', 4]),
+    'Hole 2 needs its par.',
+  ],
   ['scorecard', cardOf(9), drafted(['holes h8 par', null]), 'Hole 8 needs its par.'],
   ['teeCard', cardOf(9), drafted(), 'Add a tee and give it a name.'],
   ['teeCard', cardOf(9, { Combo: 300 }), drafted(), null],
@@ -100,6 +112,15 @@ test.each([
   ],
 ] as const)('step %s lacks something (%#)', (section, card, drafts, missing) => {
   expect(check(section, card, drafts)).toBe(missing)
+})
+
+test('holes with the same stroke index are named', () => {
+  const drafts = drafted(
+    ['holes h1 handicap', 4],
+    ['holes h3 handicap', 4],
+    ['holes h4 handicap', 5],
+  )
+  expect(sharedIndexes(drafts, cardOf(9).holes)).toEqual(['Holes 1 and 3 share stroke index 4.'])
 })
 
 test('compass points, names and colours', () => {

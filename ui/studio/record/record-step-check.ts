@@ -1,9 +1,15 @@
+import { isNewClubUnnamed } from '../../../course/draft/card-changes'
 import type { CardDrafts } from '../../../course/draft/card-rows'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 import { draftValue, isFilled } from './record-cells'
 import { holePar, isComboTee, type ListedTee, shownYardage, teeName } from './tee-list'
 
 export type RecordSection = 'club' | 'scorecard' | 'teeCard'
+
+const holeFigures = ['handicap', 'parWomen', 'handicapWomen'] as const
+
+const holeFigure = (drafts: CardDrafts, hole: EditableHole, field: (typeof holeFigures)[number]) =>
+  draftValue(drafts, { table: 'holes', rowId: hole.id, field }, hole[field])
 
 type Record = {
   card: EditableCard
@@ -20,7 +26,8 @@ export function recordStepCheck(section: RecordSection | undefined, record: Reco
     const { id, name } = card.course
     const shown = draftValue(drafts, { table: 'courses', rowId: id, field: 'name' }, name)
     const kind = isPractice ? 'practice facility' : 'course'
-    return String(shown ?? '').trim() ? null : `Give the ${kind} its name.`
+    if (!String(shown ?? '').trim()) return `Give the ${kind} its name.`
+    return isNewClubUnnamed(drafts) ? 'Give the new club its name.' : null
   }
   if (isPractice || !section) return null
 
@@ -28,7 +35,11 @@ export function recordStepCheck(section: RecordSection | undefined, record: Reco
   const last = holes.findLast(hasPar)
   if (!last) return 'Give hole 1 its par.'
   if (section === 'scorecard') {
-    const open = holes.find(hole => hole.number <= last.number && !hasPar(hole))
+    // A hole with any other figure is one of the course's, too.
+    const isGiven = (hole: EditableHole) =>
+      hasPar(hole) || holeFigures.some(field => isFilled(holeFigure(drafts, hole, field)))
+    const end = holes.findLast(isGiven)!.number
+    const open = holes.find(hole => hole.number <= end && !hasPar(hole))
     return open ? `Hole ${open.number} needs its par.` : null
   }
 

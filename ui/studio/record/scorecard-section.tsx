@@ -5,11 +5,11 @@ import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { CardCell } from './card-cell'
-import { CardGrid } from './card-grid'
+import { CardGrid, CardNines } from './card-grid'
 import { useCourseRecord } from './course-record-context'
 import { NineConversionNote } from './nine-conversion-note'
 import styles from './record.module.css'
-import { backNineKeys, isNineHoleCard, splitIntoNines } from './record-cells'
+import { backNineKeys, isNineHoleCard, sharedIndexes, splitIntoNines } from './record-cells'
 
 const rows = [
   { field: 'par', label: 'Par', title: "The hole's par" },
@@ -24,7 +24,7 @@ type Props = { card: EditableCard; holes: readonly EditableHole[]; isNew: boolea
 export function ScorecardSection({ card, holes, isNew }: Props) {
   return (
     <>
-      <div className={styles.nines}>
+      <CardNines className={styles.nines}>
         {splitIntoNines(holes).map(nine => (
           <div key={nine[0]!.number} data-tour="scorecard-holes">
             <CardGrid
@@ -46,10 +46,18 @@ export function ScorecardSection({ card, holes, isNew }: Props) {
             />
           </div>
         ))}
-      </div>
+      </CardNines>
+      <SharedIndexes holes={holes} />
       {!isNew && isNineHoleCard(card) && <NineToEighteen card={card} />}
     </>
   )
+}
+
+/** Two nines may well be counted apart; but pars that were typed in the wrong row show at once. */
+function SharedIndexes({ holes }: Pick<Props, 'holes'>) {
+  const { drafts } = useCourseRecord()
+  const texts = sharedIndexes(drafts, holes)
+  return texts.length > 0 && <p className={styles.pending}>{texts.join(' ')}</p>
 }
 
 function NineToEighteen({ card }: { card: EditableCard }) {

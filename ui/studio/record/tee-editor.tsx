@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { cardDraftKey } from '../../../course/draft/card-draft-keys'
 import type {
   EditableTee,
@@ -7,7 +8,7 @@ import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
 import { CardCell } from './card-cell'
-import { CardGrid } from './card-grid'
+import { CardGrid, CardNines } from './card-grid'
 import gridStyles from './card-grid.module.css'
 import { useCourseRecord } from './course-record-context'
 import { RatingField } from './rating-field'
@@ -38,10 +39,13 @@ type Props = {
   isNine: boolean
   /** Front and back are rated apart. */
   hasBackNine: boolean
+  /** It was added just now, to be named next. */
+  isBegun: boolean
 }
 
 /** One set of tees: what it is called, how it is rated, and how long it plays. */
-export function TeeEditor({ listed, tees, ticked, onTick, isNine, hasBackNine }: Props) {
+export function TeeEditor(props: Props) {
+  const { listed, tees, ticked, onTick, isNine, hasBackNine, isBegun } = props
   const { tee, cells, isAdded } = listed
   const { drafts, pendingFor, setDraft } = useCourseRecord()
   const isCombo = isComboTee(drafts, tee)
@@ -54,8 +58,13 @@ export function TeeEditor({ listed, tees, ticked, onTick, isNine, hasBackNine }:
   const memberTees = tees.filter(other => members.has(other.tee.id)).map(other => other.tee)
   const own = (field: string) => ({ table: 'tees', rowId: tee.id, field })
 
+  const place = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (isBegun) place.current?.querySelector('input')?.focus()
+  }, [isBegun])
+
   return (
-    <section className={styles.tee} aria-label={name || 'New tee'}>
+    <section ref={place} className={styles.tee} aria-label={name || 'New tee'}>
       <header className={styles.header}>
         <RatingField label="Tee" {...own('name')} value={tee.name} className={styles.name} />
         <div className={styles.kind} data-tour="tee-colour-kind">
@@ -92,7 +101,7 @@ export function TeeEditor({ listed, tees, ticked, onTick, isNine, hasBackNine }:
       )}
 
       <div className={styles.body}>
-        <div className={styles.holes}>
+        <CardNines className={styles.holes}>
           {splitIntoNines(cells).map(nine => (
             <div key={nine[0]!.hole.number} data-tour="tee-yardages">
               <CardGrid
@@ -122,7 +131,7 @@ export function TeeEditor({ listed, tees, ticked, onTick, isNine, hasBackNine }:
               />
             </div>
           ))}
-        </div>
+        </CardNines>
         <div className={styles.ratings} data-tour="tee-ratings">
           <Ratings tee={tee} who="men" isNine={isNine} hasBackNine={hasBackNine} />
           <Ratings tee={tee} who="women" isNine={isNine} hasBackNine={hasBackNine} />

@@ -16,6 +16,12 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
     setAddedRows,
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
+  const [begun, setBegun] = useState<string | null>(null)
+  function addTee() {
+    const id = newTeeRef(nextAddedRow(addedRows))
+    setBegun(id)
+    setAddedRows([...addedRows, id])
+  }
   return (
     <>
       {tees.map(listed => (
@@ -27,14 +33,11 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
           onTick={ids => setTicked(new Map(ticked).set(listed.tee.id, ids))}
           isNine={!isNew && isNineHoleCard(card)}
           hasBackNine={lastHole > 9}
+          isBegun={listed.tee.id === begun}
         />
       ))}
       <div>
-        <Button
-          data-tour="tee-add"
-          title="Add a tee this card does not list yet"
-          onClick={() => setAddedRows([...addedRows, newTeeRef(nextAddedRow(addedRows))])}
-        >
+        <Button data-tour="tee-add" title="Add a tee this card does not list yet" onClick={addTee}>
           Add a tee
         </Button>
       </div>

@@ -5,7 +5,6 @@ import type { City, CityRecord, FoundCity, Region } from '../../../server/types/
 import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { SelectField } from '../../kit/select-field'
@@ -26,6 +25,8 @@ type Props = {
   city: string | null
   cityId: string | null
   onCityIdChange(id: string, name: string): void
+  /** Another country or state was chosen, where the town that was picked is not. */
+  onLeaveCity(): void
   /** Where a town that the directory lacks would be added. */
   position?: LatLon | null
   onAreaChange?: (area: ViewerArea | null) => void
@@ -43,7 +44,8 @@ const regionOptions = (regions: readonly Region[], stored: string, isKnown: bool
 }
 
 export function TownPicker(props: Props) {
-  const { country, state, onCountryChange, onStateChange, position = null, tourMark } = props
+  const { country, state, onCountryChange, onStateChange, onLeaveCity, tourMark } = props
+  const { position = null } = props
   const [picked, setPicked] = useState<LatLon | null>(null)
 
   const countries = useQuery({
@@ -99,9 +101,11 @@ export function TownPicker(props: Props) {
           disabled={!countries.isFetched}
           placeholder={countries.isFetched ? 'Select a country' : 'Loading…'}
           onChange={name => {
+            if (name === (inCountry?.name ?? country)) return
             setPicked(null)
             onCountryChange(name)
-            if (name !== (inCountry?.name ?? country)) onStateChange('')
+            onStateChange('')
+            onLeaveCity()
           }}
         />
       </Field>
@@ -113,8 +117,10 @@ export function TownPicker(props: Props) {
             options={regionOptions(stateList, state, inState !== undefined)}
             placeholder="Select a state or province"
             onChange={name => {
+              if (name === (inState?.name ?? state)) return
               setPicked(null)
               onStateChange(name)
+              onLeaveCity()
             }}
           />
         ) : (
@@ -188,9 +194,9 @@ function useAddTown(
   return {
     isPending,
     error: error && failureText(error, 'Could not add that town'),
-    add(record: NewTown, onAdded?: () => void) {
+    add(record: NewTown) {
       latest.current = record
-      mutate(record, { onSuccess: onAdded })
+      mutate(record)
     },
     /** Something else was chosen. */
     forget() {
@@ -240,8 +246,6 @@ function TownOfState(props: TownOfStateProps) {
     meta: { quiet: true },
   })
   const towns = data?.items ?? noTowns
-  const addTown = (name: string) =>
-    adding.add({ country: countryCode, name, state: stateCode, ...position! }, () => setText(''))
 
   const stored = towns.find(({ id }) => id !== null && id === cityId)
   const { lat, lon } = stored ?? {}
@@ -260,35 +264,35 @@ function TownOfState(props: TownOfStateProps) {
   const isNew =
     name.length >= 2 && !towns.some(town => town.name.toLowerCase() === name.toLowerCase())
 
+  if (position && isNew) {
+    options.push({ value: newTown + name, label: `Add “${name}” to the directory` })
+  }
+
   function choose(value: string) {
     setText('')
     const town = towns.find(one => (one.id ?? newTown + one.name) === value)
     onPick(positionOf(town))
-    if (value.startsWith(newTown)) addTown(value.slice(newTown.length))
-    else {
+    if (value.startsWith(newTown)) {
+      const name = value.slice(newTown.length)
+      adding.add({ country: countryCode, name, state: stateCode, ...position! })
+    } else {
       adding.forget()
       onCityIdChange(value, options.find(option => option.value === value)?.label ?? '')
     }
   }
 
   return (
-    <div className={styles.townField}>
-      <Field label="Town / city" error={adding.error}>
-        <SelectField
-          size="md"
-          value={cityId}
-          options={options}
-          placeholder={isPending ? 'Loading…' : 'Search for the town'}
-          onInputChange={typedText(setText)}
-          onChange={choose}
-        />
-      </Field>
-      {position && (isNew || adding.isPending) && (
-        <Button size="sm" disabled={adding.isPending} onClick={() => addTown(name)}>
-          {adding.isPending ? 'Adding…' : `Add “${name}” to the directory`}
-        </Button>
-      )}
-    </div>
+    <Field label="Town / city" hint={adding.isPending && 'Adding…'} error={adding.error}>
+      <SelectField
+        size="md"
+        value={cityId}
+        options={options}
+        disabled={adding.isPending}
+        placeholder={isPending ? 'Loading…' : 'Search for the town'}
+        onInputChange={typedText(setText)}
+        onChange={choose}
+      />
+    </Field>
   )
 }
 

@@ -1,9 +1,15 @@
 import { useCallback, useState } from 'react'
 
-export type FoundPlace = { country: string; state: string }
+export type ClubPlace = { country: string; state: string }
+
+export type HeldPlace = {
+  place: ClubPlace
+  onCountryChange(country: string): void
+  onStateChange(state: string): void
+}
 
 /** The country and state of a town picker, which may set one right after the other. */
-export function usePlace(first: () => FoundPlace) {
+export function usePlace(first: () => ClubPlace): HeldPlace {
   const [place, setPlace] = useState(first)
   const onCountryChange = useCallback(
     (country: string) => setPlace(before => ({ ...before, country })),

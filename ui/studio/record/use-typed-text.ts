@@ -10,7 +10,7 @@ export function useTypedText(cell: string, held: unknown) {
   return {
     text: isKept ? typed.text : null,
     keep: (text: string, value: unknown) => setTyped({ cell, text, value }),
-    /** Text that says nothing gives way to what the cell shows without it. */
-    leave: () => isKept && typed.value === null && setTyped(null),
+    /** Empty text gives way to what the cell shows without it. */
+    leave: () => isKept && typed.text.trim() === '' && setTyped(null),
   }
 }

@@ -25,19 +25,24 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-const noMap = (selector: string) =>
-  frameTourStops.some(({ target }) => target === selector) ? document.body : null
+const isOfFrame = (selector: string) => frameTourStops.some(({ target }) => target === selector)
 
 async function toursOf(
   stepId: string,
-  { replay = 0, hasTargets = true, isMapLoading = false } = {},
+  { replay = 0, hasTargets = true, hasMap = true, loadsForMs = 0 } = {},
 ) {
   const screen = await openScreen(null)
+  const loadedAt = Date.now() + loadsForMs
   const present = vi.spyOn(document, 'querySelector')
-  present.mockReturnValue(hasTargets ? document.body : null)
-  if (isMapLoading) present.mockImplementation(noMap)
+  present.mockImplementation(selector => {
+    const isLoading = Date.now() < loadedAt
+    const isThere = selector.includes('[data-loading]')
+      ? isLoading
+      : hasTargets && (isOfFrame(selector) || (hasMap && !isLoading))
+    return isThere ? document.body : null
+  })
   await screen.show(<StudioTourRunner stepId={stepId} replay={replay} />)
-  await act(() => vi.advanceTimersByTimeAsync(450))
+  await act(() => vi.advanceTimersByTimeAsync(450 + loadsForMs))
   await act(() => vi.dynamicImportSettled())
   present.mockRestore()
   const { stops, onEnd } = tour ?? { stops: [], onEnd: () => {} }
@@ -70,8 +75,12 @@ test('a page without anything to point at has its tour another time', async () =
   expect(localStorage.length).toBe(0)
 })
 
-test('a map that was still loading has its tour another time', async () => {
-  expect(await toursOf('golf', { isMapLoading: true })).toEqual(['frame'])
+test('the first tour waits for its step, and shows all of it', async () => {
+  expect(await toursOf('golf', { loadsForMs: 3000 })).toEqual(['frame', 'map', 'golf'])
+})
+
+test('a map that could not be shown has its tour another time', async () => {
+  expect(await toursOf('golf', { hasMap: false })).toEqual(['frame'])
   expect(await toursOf('golf')).toEqual(['map', 'golf'])
 })
 

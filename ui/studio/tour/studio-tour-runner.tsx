@@ -9,6 +9,11 @@ const RunningTour = lazy(() => import('./running-tour'))
 /** The page has settled by then, and the folded sidebars have opened after that. */
 const settleMs = 400
 const revealMs = 50
+const loadingMs = 200
+
+/** What is missing yet would be missing from the tour, which is shown once. */
+const isStepLoading = () =>
+  document.querySelector('[aria-labelledby="studio-step"] [data-loading]') !== null
 
 /** The steps themselves are pointed at by the tour of the frame alone. */
 const foldedPanel = '[data-sidebar][data-collapsed]:not([data-sidebar="studio-steps"])'
@@ -41,7 +46,11 @@ export function StudioTourRunner({ stepId, replay, adding = false, autoStart = t
       { tour: stepId, stops: stepTourFor(stepId, adding) },
     ]
 
-    let timer = setTimeout(() => {
+    const start = () => {
+      if (startsItself && isStepLoading()) {
+        timer = setTimeout(start, loadingMs)
+        return
+      }
       // While a step still loads, unfolding its rail would only push the page to and fro.
       if (!withFrame && !hasAnyTarget(parts) && !document.querySelector(foldedPanel)) return
       dispatchEvent(new Event(revealSidebarsEvent))
@@ -52,14 +61,15 @@ export function StudioTourRunner({ stepId, replay, adding = false, autoStart = t
           isEmpty: stops.length === 0,
         }))
         const stops = found.flatMap(part => part.stops)
-        // A map that is still loading has its tour another time.
+        // A map that could not be shown has its tour another time.
         const seen = found.filter(
           part => part.stops.length > 0 || (part.isEmpty && part.tour === stepId),
         )
         if (stops.length > 0) setTour({ stops, seen: seen.map(({ tour }) => tour) })
         else dispatchEvent(new Event(restoreSidebarsEvent))
       }, revealMs)
-    }, settleMs)
+    }
+    let timer = setTimeout(start, settleMs)
     return () => {
       clearTimeout(timer)
       setTour(null)

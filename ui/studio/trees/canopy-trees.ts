@@ -21,8 +21,9 @@ export const useCanopyOffset = (courseId: string, enabled = true) =>
     staleTime: 5 * 60_000,
   })
 
+/** Where the game has them: it moves all trees with the map's data. */
 export function canopyTreesFromTiles(rows: readonly TreeTileRow[], frame: Frame): CanopyTree[] {
-  const { toCanvas } = datumConverter(frame, 'ground')
+  const { toCanvas } = datumConverter(frame, 'source')
   const trees = rows.flatMap(row => {
     try {
       return treesOfRow(row).flatMap((record): CanopyTree[] => {

@@ -21,7 +21,6 @@ type Course = { trees?: ReturnType<typeof treeSet>; rocks?: RockRecord[]; areas?
 function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) {
   let history: (readonly LayerChange[])[] = []
   let tools = freshPlantTools
-  let placing: PlantContext['placing']
   let refs = 0
   const edit = treeSetEditor()
   const read = (): PlantContext => {
@@ -34,7 +33,6 @@ function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) 
     const drawn = foldTreeAreaOps(areas, treeEditsOf(draft))
     return {
       tools,
-      placing,
       mix,
       toLonLat,
       trees: sets,
@@ -62,11 +60,7 @@ function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) 
   return {
     ...commands,
     read,
-    place(kind: 'tree' | 'rock', at: Point) {
-      placing = kind
-      commands.tap(...at, 1)
-      placing = undefined
-    },
+    place: (kind: 'tree' | 'rock', at: Point) => commands.tap(...at, 1, kind),
     edits: () =>
       history.map(batch =>
         batch.map(change => ('edit' in change ? `${change.op} ${change.edit.op}` : change.op)),
@@ -90,7 +84,7 @@ test('trees are placed, picked and dragged; each is one edit', () => {
   const plants = testPlants({ trees: treeSet({ x: 0, y: 0, height: 10 }) })
   plants.place('tree', [20, 0])
   plants.place('tree', [20, 0])
-  plants.tap(0, 0, 1)
+  plants.tap(0, 0, 1, 'pick')
   expect(plants.drag(5, 5, plants.plantAt(0, 0, 1)!)).toBe(true)
   expect(plants.edits()).toEqual([['tree add'], ['tree species', 'tree move']])
   const [moved] = plants.read().plants
@@ -119,7 +113,7 @@ test('laid stones that are dragged together become rocks of their own; laid wood
 test('a crown grows with its tree unless it was measured', () => {
   const sizeOf = (source: 'player' | 'lidar') => {
     const plants = testPlants({ trees: treeSet({ x: 0, y: 0, height: 10, crown: 4, source }) })
-    plants.tap(0, 0, 1)
+    plants.tap(0, 0, 1, 'pick')
     plants.resize(15)
     const [tree] = plants.read().plants
     return [tree?.kind === 'tree' && tree.heightM, tree?.d]

@@ -3,7 +3,7 @@ import { speciesSizeRange } from '../../../course/catalogs/trees/species-sizes'
 import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
 import type { RockRecord } from '../../../course/draft/rock-edits'
-import { sampleAreaPoints } from '../../../course/draft/tree-areas'
+import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
@@ -18,7 +18,6 @@ import {
   distanceToAreaOutlines,
   lonLatRing,
   parseTreeAreaShapeId,
-  tooManyTrees,
 } from './drawn-tree-areas'
 import { mixText } from './mix-entries'
 import {
@@ -35,7 +34,7 @@ import {
   retypeTree,
   rockPlantKey,
 } from './plant-edits'
-import type { PlantSpot } from './plant-scene'
+import type { PlantSpot, PlantTap } from './plant-scene'
 import { placedTreeHeight, rockHeight } from './plant-sizes'
 import { type Mix, noTreeFilter, pickSpeciesGroup, type TreeFilter } from './shown-species'
 import { pickTreeAt, type TreeSet } from './tree-set'
@@ -74,7 +73,6 @@ export type ShownRock = PlantSpot & { rock: RockRecord }
 
 export type PlantContext = {
   tools: PlantTools
-  placing?: 'tree' | 'rock'
   mix: Mix
   toLonLat: Places['toLonLat']
   /** What the player sees; none of a kind that is hidden. */
@@ -95,9 +93,14 @@ const isLaidByArea = (id: string) => id.startsWith('area:')
 export type PlantCommands = ReturnType<typeof plantCommands>
 
 /** A double click must not leave two in one place, which would share an id once they are stored. */
-function isTaken({ placing, trees, rocks }: PlantContext, x: number, y: number): boolean {
+function isTaken(
+  { trees, rocks }: PlantContext,
+  kind: PlantSpot['kind'],
+  x: number,
+  y: number,
+): boolean {
   const isHere = (atX: number, atY: number) => Math.hypot(atX - x, atY - y) < 0.1
-  if (placing === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
+  if (kind === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
   const nearest = pickTreeAt(trees, x, y, 0.1)
   return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
 }
@@ -133,11 +136,11 @@ export function plantCommands(
     return edits.length > 0
   }
 
-  function place(context: PlantContext, x: number, y: number) {
-    const { placing, tools, mix, toLonLat, newRef } = context
-    if (isTaken(context, x, y)) return
+  function place(context: PlantContext, kind: PlantSpot['kind'], x: number, y: number) {
+    const { tools, mix, toLonLat, newRef } = context
+    if (isTaken(context, kind, x, y)) return
     const [lon, lat] = toLonLat(x, y)
-    if (placing === 'rock') {
+    if (kind === 'rock') {
       const { rockM } = tools
       const size =
         rockM === null
@@ -149,8 +152,7 @@ export function plantCommands(
     const { species } = tools
     const group = species ? null : pickSpeciesGroup(mix, random)
     const heightM = tools.heightM ?? randomHeight(species, mix)
-    const kind = { ...(species && { species }), ...(group && { group }) }
-    const tree = { lon, lat, heightM, ...kind }
+    const tree = { lon, lat, heightM, ...(species && { species }), ...(group && { group }) }
     apply([{ op: 'tree', edit: { op: 'add', ref: newRef('tree'), tree } }])
   }
 
@@ -204,10 +206,10 @@ export function plantCommands(
   }
 
   return {
-    tap(x: number, y: number, reach: number) {
+    tap(x: number, y: number, reach: number, tap: PlantTap) {
       const context = read()
       if (!context) return
-      if (context.placing) place(context, x, y)
+      if (tap !== 'pick') place(context, tap, x, y)
       else {
         const plant = plantNear(context, x, y, reach)
         patch({ picked: plant ? [plant.key] : [] })
@@ -238,7 +240,7 @@ export function plantCommands(
 
     selectIn(region: SelectionRegion, operation: RegionOperation): number {
       const context = read()
-      if (!context || context.placing) return 0
+      if (!context) return 0
       const found: PlantKey[] = []
       for (const { count, x, y, ids } of context.trees) {
         for (let index = 0; index < count; index++) {

@@ -3,7 +3,7 @@
  * sees them; whatever is not about a plant goes on to it.
  */
 import type { Point } from '../../../course/geometry/point'
-import type { PlantDrag, PlantScene, PlantSpot } from './plant-scene'
+import type { PlantDrag, PlantScene, PlantSpot, PlantTap } from './plant-scene'
 
 const reachPx = 22
 /** A press that travels no farther is a tap. */
@@ -18,6 +18,8 @@ export const isMapControlEvent = ({ target }: Event): boolean =>
 
 type View = {
   scene(): PlantScene
+  /** What a tap does now; null leaves the press to the map. */
+  tap(): PlantTap | null
   /** Pixels of the screen to canvas metres. */
   place(event: PointerEvent): { point: Point; scale: number }
   /** A drag while it lasts, and null when there is nothing to show of it any more. */
@@ -29,11 +31,13 @@ type View = {
 type Press = {
   pointer: number
   from: Point
-  /** None while the map has the press. */
-  plant: PlantSpot | null
-  /** From the pointer to the plant's middle. */
-  offset: Point
+  tap: PlantTap
+  /** The map gets none of its events. */
+  isTaken: boolean
+  /** What is held, and the way from the pointer to its middle. */
+  held: { plant: PlantSpot; offset: Point } | null
   isDragged: boolean
+  isOver: boolean
 }
 
 const capturedMouseEvents = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick'] as const
@@ -41,82 +45,95 @@ const capturedMouseEvents = ['mousedown', 'mousemove', 'mouseup', 'click', 'dblc
 /** Returns the end. */
 export function takePlantGestures(element: HTMLElement, view: View): () => void {
   let press: Press | null = null
-  /** The browser sends mouse events after those of the pointer. */
-  let isSwallowing = false
-
-  const isPlacing = () => view.scene().mode === 'placing'
   const swallow = (event: Event) => event.stopPropagation()
 
-  function letGo() {
-    press = null
+  /** The browser still sends the mouse events of the press, which go where it went. */
+  function letGo(ended: Press) {
+    ended.isOver = true
     setTimeout(() => {
-      if (!press) isSwallowing = false
+      if (press === ended) press = null
     })
   }
 
+  const pressOf = ({ pointerId }: PointerEvent) =>
+    press && !press.isOver && press.pointer === pointerId ? press : null
+
+  function hold(point: Point, reach: number): Press['held'] {
+    const { picked, plantAt, onTap } = view.scene()
+    const already = picked.find(
+      ({ x, y, d }) => Math.hypot(x - point[0], y - point[1]) <= Math.max(d / 2, reach),
+    )
+    const plant = already ?? plantAt(...point, reach)
+    if (!plant) return null
+    if (!already) onTap(...point, reach, 'pick')
+    return { plant, offset: [plant.x - point[0], plant.y - point[1]] }
+  }
+
   function onDown(event: PointerEvent) {
-    if (!view.scene().mode || event.button !== 0 || !event.isPrimary || isMapControlEvent(event)) {
-      return
-    }
+    if (!event.isPrimary) return
+    press = null
+    const tap = view.tap()
+    if (!tap || event.button !== 0 || isMapControlEvent(event)) return
     // A size being typed is meant for what is picked now, not for what this press picks.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    const { mode, picked, plantAt, onTap } = view.scene()
     const { point, scale } = view.place(event)
-    const reach = reachPx / scale
-    const from: Point = [event.clientX, event.clientY]
-    press = { pointer: event.pointerId, from, plant: null, offset: [0, 0], isDragged: false }
-    isSwallowing = false
-    if (mode === 'picking') {
-      const held = picked.find(
-        ({ x, y, d }) => Math.hypot(x - point[0], y - point[1]) <= Math.max(d / 2, reach),
-      )
-      const plant = held ?? plantAt(...point, reach)
-      if (!plant) return
-      if (!held) onTap(...point, reach)
-      press.plant = plant
-      press.offset = [plant.x - point[0], plant.y - point[1]]
+    const held = tap === 'pick' ? hold(point, reachPx / scale) : null
+    press = {
+      pointer: event.pointerId,
+      from: [event.clientX, event.clientY],
+      tap,
+      isTaken: held !== null || tap !== 'pick',
+      held,
+      isDragged: false,
+      isOver: false,
     }
-    isSwallowing = true
+    if (!press.isTaken) return
+    swallow(event)
     // Let go outside the map, it would otherwise hang on to the pointer.
     element.setPointerCapture(event.pointerId)
-    swallow(event)
   }
 
   const travelled = ({ clientX, clientY }: PointerEvent, { from }: Press) =>
     Math.hypot(clientX - from[0], clientY - from[1])
 
   function onMove(event: PointerEvent) {
-    if (!press || press.pointer !== event.pointerId || !isSwallowing) return
+    const present = pressOf(event)
+    if (!present?.isTaken) return
     swallow(event)
-    const { plant, offset } = press
-    press.isDragged ||= travelled(event, press) > clickSlopPx
-    if (!plant || !press.isDragged) return
+    const { held } = present
+    present.isDragged ||= travelled(event, present) > clickSlopPx
+    if (!held || !present.isDragged) return
     const [x, y] = view.place(event).point
-    view.showDrag({ plant, x: x + offset[0], y: y + offset[1] })
+    view.showDrag({ plant: held.plant, x: x + held.offset[0], y: y + held.offset[1] })
   }
 
   function onUp(event: PointerEvent) {
-    if (!press || press.pointer !== event.pointerId) return
-    const { plant, offset, isDragged } = press
-    if (isSwallowing) swallow(event)
+    const present = pressOf(event)
+    if (!present) return
+    letGo(present)
+    const { held, isDragged, isTaken, tap } = present
+    if (isTaken) swallow(event)
     const { point, scale } = view.place(event)
-    if (plant) {
+    if (held) {
+      const { plant, offset } = held
       view.keepDrag()
       const moved =
         isDragged && view.scene().onDrag(point[0] + offset[0], point[1] + offset[1], plant)
       if (!moved) view.showDrag(null)
-    } else if (travelled(event, press) <= clickSlopPx) view.scene().onTap(...point, reachPx / scale)
-    letGo()
+    } else if (travelled(event, present) <= clickSlopPx) {
+      view.scene().onTap(...point, reachPx / scale, tap)
+    }
   }
 
   function onCancel(event: PointerEvent) {
-    if (press?.pointer !== event.pointerId) return
+    const present = pressOf(event)
+    if (!present) return
+    letGo(present)
     view.showDrag(null)
-    letGo()
   }
 
   const onMouse = (event: Event) => {
-    if (isSwallowing && !(isPlacing() && event.type === 'mousemove')) swallow(event)
+    if (press?.isTaken && !(press.tap !== 'pick' && event.type === 'mousemove')) swallow(event)
   }
   const end = new AbortController()
   const options = { capture: true, signal: end.signal }

@@ -4,13 +4,14 @@ import type { TreeSet } from './tree-set'
 /** A tree or a rock on the canvas, with its diameter. */
 export type PlantSpot = { kind: 'tree' | 'rock'; x: number; y: number; d: number }
 
+/** What a tap does: it places one, or picks what is there. */
+export type PlantTap = PlantSpot['kind'] | 'pick'
+
 export type PlantScene = {
   trees: readonly TreeSet[]
   rocks: readonly PlantSpot[]
   picked: readonly PlantSpot[]
-  /** Taps place new ones, or pick those that are there. */
-  mode: 'placing' | 'picking' | null
-  onTap(x: number, y: number, reach: number): void
+  onTap(x: number, y: number, reach: number, tap: PlantTap): void
   /** What a press there would pick; null leaves the press to the map. */
   plantAt(x: number, y: number, reach: number): PlantSpot | null
   /** False when the plant stays where it was. */

@@ -1,4 +1,5 @@
 /** Fewer points for views from farther away: always the same ones, so that none flickers. */
+import { rememberedOf } from '../../../course/draft/remembered-of'
 import { boxesMeet, grownBox } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../course/geometry/point'
 
@@ -20,32 +21,28 @@ export function spatialTreeHash(x: number, y: number): number {
   return (hash ^ (hash >>> 15)) >>> 0
 }
 
-type Facts = { hashes: Uint32Array; box: AxisBox }
-const factsOfSets = new WeakMap<PointSet, Facts>()
-
-function factsOf(set: PointSet): Facts {
-  let facts = factsOfSets.get(set)
-  if (!facts) {
-    const hashes = new Uint32Array(set.count)
-    const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
-    for (let index = 0; index < set.count; index++) {
-      const x = set.x[index]!
-      const y = set.y[index]!
-      hashes[index] = spatialTreeHash(x, y)
-      box.minX = Math.min(box.minX, x)
-      box.maxX = Math.max(box.maxX, x)
-      box.minY = Math.min(box.minY, y)
-      box.maxY = Math.max(box.maxY, y)
-    }
-    factsOfSets.set(set, (facts = { hashes, box }))
+const boxOf = rememberedOf((set: PointSet): AxisBox => {
+  const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
+  for (let index = 0; index < set.count; index++) {
+    const x = set.x[index]!
+    const y = set.y[index]!
+    box.minX = Math.min(box.minX, x)
+    box.maxX = Math.max(box.maxX, x)
+    box.minY = Math.min(box.minY, y)
+    box.maxY = Math.max(box.maxY, y)
   }
-  return facts
-}
+  return box
+})
+
+const hashesOf = rememberedOf((set: PointSet) =>
+  Uint32Array.from({ length: set.count }, (_, index) =>
+    spatialTreeHash(set.x[index]!, set.y[index]!),
+  ),
+)
 
 /** The places in the set of the points to show in the box, row after row when thinned. */
 export function thinPoints(set: PointSet, box: AxisBox, step: number): number[] {
-  const { hashes, box: around } = factsOf(set)
-  if (set.count === 0 || !boxesMeet(around, grownBox(box, step))) return []
+  if (set.count === 0 || !boxesMeet(boxOf(set), grownBox(box, step))) return []
   const { x: xs, y: ys } = set
   const shown: number[] = []
   if (step <= 0) {
@@ -62,6 +59,7 @@ export function thinPoints(set: PointSet, box: AxisBox, step: number): number[] 
   const columns = cellOf(box.maxX) - column0 + 1
   const rows = cellOf(box.maxY) - row0 + 1
   if (!(columns > 0 && rows > 0)) return []
+  const hashes = hashesOf(set)
   const best = new Int32Array(columns * rows).fill(-1)
   for (let index = 0; index < set.count; index++) {
     const column = cellOf(xs[index]!) - column0

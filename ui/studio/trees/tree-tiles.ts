@@ -33,6 +33,15 @@ const treeBlockKey = (courseId: string, { by, bx }: TreeBlockKey) =>
 /** All of a course's together. */
 export const treeBlocksKey = (courseId: string) => ['mapLayers', courseId, 'treeBlocks'] as const
 
+export const treesReadAt = (cache: QueryClient, courseId: string): number =>
+  Math.max(
+    0,
+    ...cache
+      .getQueryCache()
+      .findAll({ queryKey: treeBlocksKey(courseId) })
+      .map(({ state }) => state.dataUpdatedAt),
+  )
+
 const requestsAtOnce = 6
 
 /** Nothing until all blocks are there. */

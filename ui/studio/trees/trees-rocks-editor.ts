@@ -8,16 +8,18 @@ import type { LayoutFeature } from '../../../course/layout/records'
 import type {
   LayerPick,
   MapLayerInput,
+  MapTool,
   RegionOperation,
   SelectionRegion,
 } from '../../editor/editor-inputs'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import type { PlantSpot, PlantTap } from './plant-scene'
 
 export type TreesRocksOptions = {
-  /** Each tap places one. */
-  placing?: 'tree' | 'rock'
-  /** Taps and boxes pick trees and rocks. */
-  selecting?: boolean
+  /** What a tap with a tool of the map does; null leaves it to the map. Keep it the same. */
+  tapWith?: (tool: MapTool) => PlantTap | null
+  /** The player places one with each tap. */
+  placing?: PlantSpot['kind']
   /** The player draws areas that are filled with trees. */
   filling?: boolean
   treeMix?: readonly TreeMixEntry[]

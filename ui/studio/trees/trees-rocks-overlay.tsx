@@ -1,18 +1,22 @@
 import { useEffect, useRef } from 'react'
 import { viewTransform } from '../../editor/canvas/canvas-transform'
-import type { MapLayerInput } from '../../editor/editor-inputs'
+import type { MapLayerInput, MapTool } from '../../editor/editor-inputs'
 import type { ValueStore } from '../../frame/value-store'
 import { takePlantGestures } from './plant-gestures'
 import { createPlantPainter } from './plant-painter'
-import type { PlantDrag, PlantScene } from './plant-scene'
+import type { PlantDrag, PlantScene, PlantTap } from './plant-scene'
 import styles from './trees-rocks.module.css'
 
-type Props = { view: MapLayerInput; scenes: ValueStore<PlantScene> }
+type Props = {
+  view: MapLayerInput
+  scenes: ValueStore<PlantScene>
+  tapWith: (tool: MapTool) => PlantTap | null
+}
 
 /** The trees and rocks over the map. It follows its stores, and React draws it once. */
-export function TreesRocksOverlay({ view, scenes }: Props) {
+export function TreesRocksOverlay({ view, scenes, tapWith }: Props) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const { size, viewOrigin, viewExtent, viewport } = view
+  const { size, viewOrigin, viewExtent, viewport, tool } = view
   useEffect(() => {
     const { current } = canvas
     const map = current?.parentElement
@@ -48,16 +52,16 @@ export function TreesRocksOverlay({ view, scenes }: Props) {
     const onScene = (scene: PlantScene) => {
       if (isDropped && (scene.trees !== last.trees || scene.rocks !== last.rocks)) drag = null
       last = scene
-      map.style.cursor = scene.mode === 'placing' ? 'crosshair' : ''
       requestDraw()
     }
-    onScene(last)
+    requestDraw()
     const stopScenes = scenes.subscribe(onScene)
     const stopView = viewport.subscribe(requestDraw)
     const resizes = new ResizeObserver(requestDraw)
     resizes.observe(current)
     const stopGestures = takePlantGestures(map, {
       scene: scenes.get,
+      tap: () => tapWith(tool()),
       showDrag,
       keepDrag() {
         isDropped = true
@@ -74,8 +78,7 @@ export function TreesRocksOverlay({ view, scenes }: Props) {
       stopView()
       stopGestures()
       resizes.disconnect()
-      map.style.cursor = ''
     }
-  }, [size, viewOrigin, viewExtent, viewport, scenes])
+  }, [size, viewOrigin, viewExtent, viewport, tool, tapWith, scenes])
   return <canvas ref={canvas} className={styles.overlay} aria-label="Trees and rocks" role="img" />
 }

@@ -30,6 +30,7 @@ import { TreesRocksOverlay } from './trees-rocks-overlay'
 import { useTreeCounts } from './use-tree-counts'
 
 const nothing = () => {}
+const noTaps = () => null
 const noMix: NonNullable<TreesRocksOptions['treeMix']> = []
 const noChanges: NonNullable<TreesRocksOptions['draft']> = []
 
@@ -47,7 +48,6 @@ const emptyScene: PlantScene = {
   trees: [],
   rocks: [],
   picked: [],
-  mode: null,
   onTap: nothing,
   plantAt: () => null,
   onDrag: () => false,
@@ -71,7 +71,7 @@ export function useTreesRocksEditor(
   frame: Frame | null | undefined,
   options: TreesRocksOptions = {},
 ): TreesRocksEditor {
-  const { placing, selecting = false, filling = false, onTurf = null, draft = noChanges } = options
+  const { placing, tapWith = noTaps, filling = false, onTurf = null, draft = noChanges } = options
   const { onEdit = nothing, onDrop = nothing, newRef = localRef } = options
   const { countSpecies = false, ownTrees = false, hidden } = options
   const mix = useSteadyMix(options.treeMix ?? noMix)
@@ -103,7 +103,6 @@ export function useTreesRocksEditor(
 
   const context: PlantContext | null = place && {
     tools,
-    placing,
     mix,
     toLonLat: place.toLonLat,
     trees: shownTrees,
@@ -126,23 +125,21 @@ export function useTreesRocksEditor(
     scenes: createValueStore(emptyScene),
   }))
 
-  const mode = placing ? 'placing' : selecting ? 'picking' : null
   const scene = useMemo(
     (): PlantScene => ({
       trees: shownTrees,
       rocks: shownRocks,
       picked: plants,
-      mode,
       onTap: commands.tap,
       plantAt: commands.plantAt,
       onDrag: commands.drag,
     }),
-    [shownTrees, shownRocks, plants, mode, commands],
+    [shownTrees, shownRocks, plants, commands],
   )
   useLayoutEffect(() => scenes.set(scene), [scenes, scene])
   const layer = useCallback(
-    (view: MapLayerInput) => <TreesRocksOverlay view={view} scenes={scenes} />,
-    [scenes],
+    (view: MapLayerInput) => <TreesRocksOverlay view={view} scenes={scenes} tapWith={tapWith} />,
+    [scenes, tapWith],
   )
 
   const status = placing ? instructions[placing] : filling ? instructions.area : null

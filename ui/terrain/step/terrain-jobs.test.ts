@@ -203,14 +203,14 @@ test('files that cannot be used are left out and deleted', async () => {
     plan: { centerLat: 49, innerMeters: 1000 },
   })
   expect(some.jobs.work.get().status).toMatchObject({
-    message: expect.stringContaining('1 file(s) could not be read'),
+    message: expect.stringMatching(/1 file\(s\) could not be read.* b\.las: broken\.$/),
   })
 
   const none = choose(file('b.las', 'broken'))
   expect(await none.jobs.importData(null)).toBeNull()
   expect(none.jobs.work.get().status).toEqual({
     kind: 'failed',
-    error: 'None of those files could be read as elevation data',
+    error: 'None of those files could be read as elevation data. b.las: broken.',
   })
   const closed = choose()
   await closed.jobs.importData(null)
@@ -223,16 +223,21 @@ test('pictures that the server fetches are waited for, but not for ever', async 
     for (const minutes of [1, 16]) {
       const { jobs } = start({ [`/api/terrain/courses/${id}/imagery`]: {} })
       await jobs.fetchImagery({ title: '', plan, build })
-      jobs.checkPictures(false)
+      jobs.checkPictures(false, plan)
       expect(jobs.work.get().status).toMatchObject({ kind: 'running' })
       vi.advanceTimersByTime(minutes * 60_000)
-      jobs.checkPictures(minutes === 1)
+      jobs.checkPictures(minutes === 1, plan)
       expect(jobs.work.get().status).toEqual(
         minutes === 1
           ? { kind: 'done', message: picturesFetched }
           : { kind: 'failed', error: expect.stringContaining('still being fetched') },
       )
     }
+    const { jobs } = start({ [`/api/terrain/courses/${id}/imagery`]: {} })
+    await jobs.fetchImagery({ title: '', plan, build })
+    // A resized footprint was submitted meanwhile.
+    jobs.checkPictures(false, { ...plan, innerMeters: 1200 })
+    expect(jobs.work.get()).toMatchObject({ status: { kind: 'idle' }, picturesAsked: null })
   } finally {
     vi.useRealTimers()
   }

@@ -30,7 +30,7 @@ import {
   ViewshedStopped,
   viewNeedsMeasuring,
 } from '../surroundings/viewshed-job'
-import { elevationQuery, footprintViewKey } from '../terrain-queries'
+import { elevationQuery, footprintViewKey, planKey } from '../terrain-queries'
 
 export type TerrainPageStatus =
   | { kind: 'idle' }
@@ -47,8 +47,8 @@ export type TerrainWork = {
   job: JobProgress | null
   isOpen: boolean
   isCancelled: boolean
-  /** When the server was asked for pictures that are not there yet. */
-  picturesAskedAt: number | null
+  /** When the server was asked for pictures that are not there yet, and of which ground. */
+  picturesAsked: { at: number; plan: string } | null
 }
 
 const atRest: TerrainWork = {
@@ -57,7 +57,7 @@ const atRest: TerrainWork = {
   job: null,
   isOpen: false,
   isCancelled: false,
-  picturesAskedAt: null,
+  picturesAsked: null,
 }
 
 export type ProcessTerrainInput = {
@@ -86,8 +86,8 @@ export class TerrainJobs {
 
   /** What ended while nobody looked is not told again. */
   enter() {
-    const { action, picturesAskedAt } = this.work.get()
-    if (!action && picturesAskedAt === null) this.work.set(atRest)
+    const { action, picturesAsked } = this.work.get()
+    if (!action && !picturesAsked) this.work.set(atRest)
   }
 
   open = () => this.#put({ isOpen: true })
@@ -207,10 +207,10 @@ export class TerrainJobs {
       } as const
       await this.#run('imagery', asking, async () => {
         await directoryApi.fetchCourseImagery(directoryId)
-        this.#put({ picturesAskedAt: Date.now() })
+        this.#put({ picturesAsked: { at: Date.now(), plan: planKey(plan) } })
         return null
       })
-      if (this.work.get().picturesAskedAt !== null) this.#put({ status: asking })
+      if (this.work.get().picturesAsked) this.#put({ status: asking })
       return
     }
     await this.#runWithSteps('imagery', async (signal, watcher) => {
@@ -243,14 +243,20 @@ export class TerrainJobs {
     this.#terrainChanged()
   }
 
-  /** Looks after pictures that were asked for; `haveCome` is what the server says now. */
-  checkPictures(haveCome: boolean) {
-    const { picturesAskedAt, action } = this.work.get()
-    if (picturesAskedAt === null) return
+  /**
+   * Looks after pictures that were asked for; `haveCome` is what the server says now of the course's
+   * own ground.
+   */
+  checkPictures(haveCome: boolean, plan: CanvasPlan) {
+    const { picturesAsked, action } = this.work.get()
+    if (!picturesAsked) return
     const endWith = (status: TerrainPageStatus) =>
       // Other work that began meanwhile has the status.
-      this.#put({ picturesAskedAt: null, ...(!action && { status }) })
-    if (haveCome) {
+      this.#put({ picturesAsked: null, ...(!action && { status }) })
+    if (picturesAsked.plan !== planKey(plan)) {
+      // The footprint has moved on, and nobody has asked for pictures there.
+      endWith({ kind: 'idle' })
+    } else if (haveCome) {
       endWith({ kind: 'done', message: picturesFetched })
       this.#markStale('course-editor')
       for (const queryKey of [
@@ -259,7 +265,7 @@ export class TerrainJobs {
       ]) {
         void this.cache.invalidateQueries({ queryKey })
       }
-    } else if (Date.now() - picturesAskedAt >= longestPictureWaitMs) {
+    } else if (Date.now() - picturesAsked.at >= longestPictureWaitMs) {
       const error =
         'The imagery is still being fetched. Come back to this step in a few minutes, or fetch it again.'
       endWith({ kind: 'failed', error })
@@ -278,10 +284,12 @@ export class TerrainJobs {
       })
       if (found.length === 0) return null
       const items = found.filter(item => !item.error)
-      const refused = found.length - items.length
-      await deleteFiles(found.filter(item => item.error))
+      const refused = found.filter(item => item.error)
+      await deleteFiles(refused)
       if (items.length === 0) {
-        throw new Error('None of those files could be read as elevation data')
+        throw new Error(
+          `None of those files could be read as elevation data. ${reasonsOf(refused)}`,
+        )
       }
       group = await directoryApi
         .importElevation(directoryId, {
@@ -302,8 +310,8 @@ export class TerrainJobs {
           throw error
         })
       this.#markStale('directory-elevation')
-      return refused > 0
-        ? `Imported. ${refused} file(s) could not be read and were left out — build it to use the rest.`
+      return refused.length > 0
+        ? `Imported. ${refused.length} file(s) could not be read and were left out — build it to use the rest. ${reasonsOf(refused)}`
         : "Imported. It is selected below — build it to turn it into this course's terrain."
     })
     return group
@@ -402,6 +410,14 @@ const failed = (error: unknown) =>
 function withCrs({ error: _, ...item }: ElevationSourceItem, crs: CrsRecord): ElevationSourceItem {
   const own = typeof item.crs === 'object' ? item.crs : null
   return { ...item, crs: { ...own, ...crs } }
+}
+
+const mostReasons = 3
+
+function reasonsOf(refused: readonly ElevationSourceItem[]): string {
+  const told = refused.slice(0, mostReasons).map(({ name, error }) => `${name}: ${error}.`)
+  const others = refused.length - told.length
+  return [...told, ...(others > 0 ? [`And ${others} more.`] : [])].join(' ')
 }
 
 async function deleteFiles(items: readonly ElevationSourceItem[]) {

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { CrsRecord } from '../../../bridge/types/terrain'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
@@ -66,12 +66,11 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   useEffect(() => jobs.enter(), [jobs])
   const isDesktop = canBuildTerrainLocally()
 
-  const { changes, setSlot, submitNow, takeBack, generation } = useDraft(draft => ({
+  const { changes, setSlot, submitNow, takeBack } = useDraft(draft => ({
     changes: draft.slot('terrain'),
     setSlot: draft.setSlot,
     submitNow: draft.submitNow,
     takeBack: draft.takeBack,
-    generation: draft.generation,
   }))
   const canvas = changes.find(isCanvasChange)
 
@@ -93,7 +92,8 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
     enabled: isSettledElsewhere,
   })
   const surveys = isSettledElsewhere ? elsewhere : elevation
-  const isAwaitingPictures = work.picturesAskedAt !== null
+  // The server fetches those of the course's own footprint alone.
+  const isAwaitingPictures = work.picturesAsked !== null && !isSettledElsewhere
   const buildRead = useQuery({
     ...terrainBuildQuery(directoryId, settled ?? plan),
     refetchInterval: query =>
@@ -108,10 +108,9 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   })
   const { dataUpdatedAt, errorUpdatedAt } = buildRead
   // biome-ignore lint/correctness/useExhaustiveDependencies: each answer is a reason to look
-  useEffect(
-    () => jobs.checkPictures(build?.hasOverlays === true),
-    [jobs, build, dataUpdatedAt, errorUpdatedAt],
-  )
+  useEffect(() => {
+    if (!isSettledElsewhere) jobs.checkPictures(build?.hasOverlays === true, stored)
+  }, [jobs, build, isSettledElsewhere, storedKey, dataUpdatedAt, errorUpdatedAt])
 
   const { data: card } = useEditableCard(directoryId)
   const { data: geometry } = useQuery(geometryQuery(directoryId))
@@ -119,13 +118,6 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const { data: imagery = null } = useCourseImagery(directoryId)
   const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
-
-  const seenGeneration = useRef(generation)
-  useEffect(() => {
-    if (seenGeneration.current === generation) return
-    seenGeneration.current = generation
-    void cache.invalidateQueries({ queryKey: elevationQuery(directoryId).queryKey })
-  }, [generation, cache, directoryId])
 
   const surroundings = useSurroundings({ jobs, plan, changes, setSlot })
   const { sizes, seen } = surroundings
@@ -310,6 +302,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                     isDesktop={isDesktop}
                     isFetching={action === 'imagery' || isAwaitingPictures}
                     isWorking={isWorking}
+                    isMoved={isSettledElsewhere}
                     // The build is that of the ground where the footprint rests, and so are its pictures.
                     onFetch={() => void jobs.fetchImagery({ title, plan: settled ?? plan, build })}
                   />

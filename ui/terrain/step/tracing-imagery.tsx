@@ -8,12 +8,15 @@ type Props = {
   isDesktop: boolean
   isFetching: boolean
   isWorking: boolean
+  /** The ground is that of a footprint which is still in the draft. */
+  isMoved: boolean
   onFetch: () => void
 }
 
 /** For terrain without pictures: gets them, and says why they are missing. */
 export function TracingImagery(props: Props) {
-  const { isOnWorldTiles, isDesktop, isFetching, isWorking, onFetch } = props
+  const { isOnWorldTiles, isDesktop, isFetching, isWorking, isMoved, onFetch } = props
+  const waitsForSubmit = isOnWorldTiles && isMoved
   // The steps after this one wait for it, and it would stand below the edge of the window.
   const place = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -24,7 +27,7 @@ export function TracingImagery(props: Props) {
       {(isDesktop || isOnWorldTiles) && (
         <Button
           size="sm"
-          disabled={isFetching || isWorking}
+          disabled={isFetching || isWorking || waitsForSubmit}
           title={
             isOnWorldTiles
               ? "Fetches the satellite imagery tiles for this course's ground. No survey is downloaded again."
@@ -34,6 +37,11 @@ export function TracingImagery(props: Props) {
         >
           {isFetching ? 'Fetching…' : 'Fetch the tracing imagery'}
         </Button>
+      )}
+      {waitsForSubmit && (
+        <p className={styles.note}>
+          Submit the moved footprint first: the imagery is fetched for the submitted footprint.
+        </p>
       )}
       <p className={styles.note}>
         {isOnWorldTiles

@@ -1,11 +1,15 @@
 /** Asks for a missing engine, or for its Linux support, before work that needs the editor. */
 import { type ReactNode, useRef, useState } from 'react'
-import { engineDownloadPage } from '../../../bridge/engine-download'
+import {
+  engineDownloadPage,
+  engineVersionText,
+  requiredEngineFolder,
+  requiredEngineVersion,
+} from '../../../bridge/required-engine'
 import type { EngineDetection } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
-import { engineVersionText, requiredEngineFolder, requiredEngineVersion } from '../required-engine'
 import styles from './engine-checks.module.css'
 
 /** `ensureEngine` answers whether the work may start; `engineDialog` belongs into the page. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Ue5JobRecord } from '../../../bridge/types/ue5'
-import { exportPluginNameOf, groupExports } from './course-exports'
+import { groupExports } from './course-exports'
 import {
   afterEditorNews,
   briefMessage,
@@ -11,16 +11,6 @@ import {
 } from './export-job'
 
 const courseId = '12345678-77aa-4000-8000-000000000001'
-
-test.each([
-  ['Pine_Hill_12345678.zip', 'Pine_Hill_12345678'],
-  ['Pine_Hill_12345678_2.ZIP', 'Pine_Hill_12345678'],
-  ['pine_hill_12345678_V3_12.zip', 'pine_hill_12345678_V3'],
-  ['Pine_Hill_87654321.zip', null],
-  ['Pine_Hill_12345678_new.zip', null],
-])('%s was cooked from %s', (fileName, plugin) => {
-  expect(exportPluginNameOf(fileName, courseId)).toBe(plugin)
-})
 
 test('exports stand under their plugin, and without one among the others', () => {
   const zip = (fileName: string) => ({ path: fileName, fileName, sizeBytes: 1, modifiedMs: 1 })

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
+import { exportPluginOf } from '../../../bridge/course-plugin-tag'
 import type { ExportZipEntry } from '../../../bridge/types/ue5'
 import { ApiError } from '../../frame/api/request'
 import { coursesApi } from '../../frame/api/server'
@@ -17,7 +18,6 @@ import { Notice } from '../../kit/notice'
 import { Progress } from '../../kit/progress'
 import { showToast } from '../../kit/toast'
 import { localVersionsQuery } from '../local-versions'
-import { exportPluginNameOf } from './course-exports'
 import { useEngineCheck, useLinuxSupportCheck } from './engine-checks'
 import { ExportJobPanel } from './export-job-panel'
 import type { ExportRowWork } from './export-row'
@@ -272,7 +272,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
 }
 
 const isCookedFrom = (fileName: string, plugin: string, courseId: string) =>
-  exportPluginNameOf(fileName, courseId)?.toLowerCase() === plugin.toLowerCase()
+  exportPluginOf(fileName, courseId)?.toLowerCase() === plugin.toLowerCase()
 
 const ExportWords = ({ children }: { children: ReactNode }) => (
   <>

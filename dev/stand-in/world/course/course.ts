@@ -1,13 +1,14 @@
 /** One course of the directory, with everything the server keeps of it. */
-import type { OsmElement } from '../../../../course/catalogs/osm-element'
 import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
+import type { SourceUnit } from '../../../../course/sources/document/document'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
 import type { MapRock } from '../../../../server/types/map-layers'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
 import { type Alignment, notAligned } from '../../keep-alignment'
+import type { FormerRow } from '../../map-rows'
 import { notFound } from '../../routing'
 import type { Row, State } from '../../state'
 import { daysAgo } from '../calendar'
@@ -43,8 +44,11 @@ export type Course = DrawnCourse & {
   alignment: Alignment
   /** Those that were taken off the card. */
   formerTees: CourseTee[]
-  /** Placed objects as they were before they were moved or taken off. */
-  formerObjects: OsmElement[]
+  /** What players set or placed that no row of the map holds. */
+  units: SourceUnit[]
+  /** Rows as they were before players changed them or took them off. */
+  formerRows: FormerRow[]
+  formerClubs: Club[]
   formerRocks: MapRock[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
@@ -141,7 +145,9 @@ export function makeCourse(
     groundBlocks: [],
     alignment: notAligned(),
     formerTees: [],
-    formerObjects: [],
+    units: [],
+    formerRows: [],
+    formerClubs: [],
     formerRocks: [],
     cardFields: new Map(),
     drafts: new Map(),

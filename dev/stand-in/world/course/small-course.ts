@@ -22,6 +22,13 @@ const metresByPar = new Map([
   [5, 470],
 ])
 
+const pondTags = {
+  natural: 'water',
+  water: 'pond',
+  'teskgolf:water': '00000000-0000-4000-8000-00000000000d',
+  'teskgolf:hazard': 'red',
+}
+
 export type DrawnCourse = {
   frame: Frame
   tees: CourseTee[]
@@ -84,7 +91,7 @@ export function drawSmallCourse(
     [60, 1180],
   ]
   const map = mapTables({
-    water: [way(1, toLonLat(pond), { natural: 'water', water: 'pond' })],
+    water: [way(1, toLonLat(pond), pondTags)],
     roads: [way(2, toLonLat(street), { highway: 'residential' })],
     buildings: [way(3, toLonLat(box([100, 520], 18, 30)), { building: 'yes', name: 'Clubhouse' })],
   })

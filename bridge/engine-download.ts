@@ -1,2 +1,0 @@
-/** Where players get the engine that the editor project needs. */
-export const engineDownloadPage = 'https://www.unrealengine.com/download'

@@ -1,0 +1,170 @@
+/**
+ * What the server may hold of one player's draft, and what a freshly read draft means. Requests can be
+ * carried out although their answer is lost, so that each is remembered until its outcome is known.
+ */
+
+import { type EditsSince, editsSinceSubmit, type SubmittedEdits } from './edits-since-submit'
+import { type DraftLists, marksOf, mergeDraftLists, sameLists } from './merge-drafts'
+
+export type StoredDraft = { baseRevision: string; batches: DraftLists; updatedAt: string }
+
+/** What the server answers when it is asked for the draft. */
+export type ReadDraft = { draft: StoredDraft | null; revision: string }
+
+export type SentSubmit = SubmittedEdits & {
+  id: string
+  /** The course's revision as it was sent. */
+  revision: string
+  /** Whether the server had all of the draft then, which a submit takes away. */
+  hadDraft: boolean
+}
+
+export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
+  /** What the server had when that was last certain. */
+  baseRevision: string
+  lists: DraftLists
+  /** The server's stamp; null while it has no draft. */
+  updatedAt: string | null
+  /** The course's revision then. */
+  revision: string | null
+  /** A submit has taken the draft away, and an empty one is to be saved in its place. */
+  isTakenAway: boolean
+  /** Saves whose outcome nobody knows, and when they were sent. */
+  saves: readonly { lists: DraftLists; at: number }[]
+  /** The same of a submit. */
+  submit: Submit | null
+}
+
+export const nothingKnown: KnownDraft<never> = {
+  baseRevision: '0',
+  lists: [],
+  updatedAt: null,
+  revision: null,
+  isTakenAway: false,
+  saves: [],
+  submit: null,
+}
+
+/** No server takes longer to carry out what it was sent. */
+const arrivesWithinMs = 120_000
+const mostSaves = 20
+
+export const saveSent = <S extends SentSubmit>(
+  known: KnownDraft<S>,
+  lists: DraftLists,
+  at: number,
+): KnownDraft<S> => ({
+  ...known,
+  saves: [...known.saves.slice(1 - mostSaves), { lists, at }],
+})
+
+/** It did not arrive. */
+export const saveRefused = <S extends SentSubmit>(
+  known: KnownDraft<S>,
+  lists: DraftLists,
+): KnownDraft<S> => ({ ...known, saves: known.saves.filter(save => save.lists !== lists) })
+
+/** A save from just before may still arrive, and is then not somebody else's. */
+export const saveAnswered = <S extends SentSubmit>(
+  known: KnownDraft<S>,
+  saved: { baseRevision: string; lists: DraftLists; updatedAt: string },
+  now: number,
+): KnownDraft<S> => ({
+  ...known,
+  ...saved,
+  isTakenAway: false,
+  saves: known.saves.filter(({ lists, at }) => lists !== saved.lists && now - at < arrivesWithinMs),
+})
+
+type Mine = { lists: DraftLists; baseRevision: string }
+
+/** The revision that edits start from which were made on the player's own submit. */
+export const baseAfterOwn = (base: string, revision: string) =>
+  Number(revision) === Number(base) + 1 ? revision : base
+
+/** A submit went in: the server has emptied its draft, and only what was done since is left. */
+export function submitArrived<S extends SentSubmit>(
+  known: KnownDraft<S>,
+  submit: SubmittedEdits,
+  mine: Mine,
+  revision: string,
+): { known: KnownDraft<S>; mine: Mine; stuck: EditsSince['stuck'] } {
+  const { lists, stuck } = editsSinceSubmit(submit, mine.lists)
+  return {
+    known: { ...known, lists: [], updatedAt: null, isTakenAway: true, revision, submit: null },
+    mine: { lists, baseRevision: baseAfterOwn(mine.baseRevision, revision) },
+    stuck,
+  }
+}
+
+export type Reconciled<S extends SentSubmit> = {
+  known: KnownDraft<S>
+  /** The very same lists where nothing is to change. */
+  mine: Mine
+  /** Edits that are part of the course now, of this page or of another. */
+  published: SubmittedEdits | null
+  stuck: EditsSince['stuck']
+}
+
+/** `mine` is the draft as the player sees it, or as they left it. */
+export function reconcileDraft<S extends SentSubmit>(
+  known: KnownDraft<S>,
+  mine: Mine,
+  { draft, revision }: ReadDraft,
+): Reconciled<S> {
+  const published = publishedSince(known, { draft, revision })
+  const after = published
+    ? submitArrived(known, published, mine, revision)
+    : { known, mine, stuck: [] }
+  const batches = draft?.batches ?? []
+  const next = {
+    ...after.known,
+    revision,
+    baseRevision: draft?.baseRevision ?? revision,
+    updatedAt: draft?.updatedAt ?? null,
+    isTakenAway: false,
+  }
+  const answer = (lists: DraftLists, merged = after.mine) => ({
+    known: { ...next, lists },
+    mine: merged,
+    published,
+    stuck: after.stuck,
+  })
+  if (!published && next.updatedAt === known.updatedAt) return answer(known.lists)
+  // One that went away without a new version was not submitted: this page's is all there is.
+  if (!draft) return answer([])
+  if (!published) {
+    const own = [mine.lists, ...known.saves.map(({ lists }) => lists)]
+    const sent = own.find(lists => sameLists(lists, batches))
+    if (sent) return answer(sent)
+  }
+  const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches)
+  const isSame = sameLists(merged, after.mine.lists)
+  const isTheirs = !isSame && sameLists(merged, batches)
+  const lists = isSame ? after.mine.lists : isTheirs ? batches : merged
+  // Edits that were all made elsewhere start from where they were made.
+  const baseRevision = isTheirs ? draft.baseRevision : after.mine.baseRevision
+  return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
+}
+
+/** Only a submit of this player takes a draft away and makes a version. */
+function publishedSince<S extends SentSubmit>(
+  known: KnownDraft<S>,
+  { draft, revision }: ReadDraft,
+): SubmittedEdits | null {
+  const { submit, lists, updatedAt } = known
+  if (!submit) {
+    const isGone = draft === null && updatedAt !== null && revision !== known.revision
+    // What was taken back here meanwhile may have been meant to go in there.
+    return isGone && lists.length > 0 ? { lists, draft: [], mapOpposites: [] } : null
+  }
+  if (!submit.hadDraft || revision === submit.revision) return null
+  if (!draft) return submit
+  // Somebody else gave the course its new version, or another window has begun a new draft.
+  const isOwn =
+    draft.updatedAt === updatedAt ||
+    known.saves.some(({ lists }) => sameLists(lists, draft.batches))
+  const kept = new Set(marksOf(draft.batches).flat())
+  const isThere = marksOf(submit.draft).some(marks => marks.some(mark => kept.has(mark)))
+  return isOwn || isThere ? null : submit
+}

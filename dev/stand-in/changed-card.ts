@@ -1,0 +1,120 @@
+/** What players change of a course's card, beside its single fields. */
+import { randomUUID } from 'node:crypto'
+import type { AddTee, AddYardages, NewHole } from '../../course/draft/draft-change'
+import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
+import type { HoleLayout } from '../../course/layout/records'
+import type { CourseTee } from './world/course/card'
+import { type Course, yardageRowId, yardsOf } from './world/course/course'
+import type { StoredHole } from './world/course/furnish-hole'
+
+export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
+  const { name, isCombo, colorHex, playsFrom = {}, yardages, pars, ratings = {} } = change
+  const tee: CourseTee = {
+    id: randomUUID(),
+    name,
+    colorHex: colorToHex(cardTeeColor({ name, colorHex })),
+    men: null,
+    women: null,
+    row: 1 + Math.max(-1, ...[...course.tees, ...course.formerTees].map(({ row }) => row)),
+    isCombo,
+  }
+  for (const hole of course.holes) {
+    const { number } = hole
+    const from = course.tees.find(other => other.name === playsFrom[number])
+    setCells(course, hole, tee, {
+      yardage: from ? yardsOf(course, hole, from.name) : yardages?.[number],
+      par: pars?.[number],
+      playsFromTeeId: from?.id,
+    })
+  }
+  for (const [field, value] of Object.entries(ratings)) {
+    course.cardFields.set(`tees:${tee.id}:${field}`, value)
+  }
+  course.tees.push(tee)
+}
+
+export function addYardages(course: Course, { teeId, yardages, pars }: AddYardages) {
+  const tee = course.tees.find(({ id }) => id === teeId)
+  for (const hole of tee ? course.holes : []) {
+    const { number } = hole
+    setCells(course, hole, tee!, { yardage: yardages[number], par: pars?.[number] })
+  }
+}
+
+function setCells({ cardFields }: Course, { id }: StoredHole, tee: CourseTee, cells: object) {
+  for (const [field, value] of Object.entries(cells)) {
+    if (value) cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
+  }
+}
+
+/** Their ground is not drawn yet. */
+export function addHoles(course: Course, holes: readonly NewHole[]) {
+  for (const { number, par, handicap } of holes) {
+    if (course.holes.some(hole => hole.number === number)) continue
+    const layout: HoleLayout = {
+      holeNumber: number,
+      par: par ?? 4,
+      handicapIndex: handicap ?? number,
+      teeBoxes: [],
+      aimPoint: null,
+      pins: [],
+      playLine: [],
+    }
+    course.holes.push({
+      id: randomUUID(),
+      number,
+      par: par ?? 4,
+      handicap: handicap ?? number,
+      handicapWomen: number,
+      line: [],
+      yardages: {},
+      layout,
+    })
+  }
+  course.holes.sort((a, b) => a.number - b.number)
+  setHoleFields(course, holes)
+}
+
+/** As they were given, empty ones too. */
+export function setHoleFields(course: Course, holes: readonly Partial<NewHole>[]) {
+  for (const { number, ...fields } of holes) {
+    const hole = course.holes.find(one => one.number === number)
+    for (const [field, value] of Object.entries(fields)) {
+      if (hole) course.cardFields.set(`holes:${hole.id}:${field}`, value)
+    }
+  }
+}
+
+/** The ground comes along to a hole's new number; the card stays with the number. */
+export function reorderHoles(course: Course, order: readonly number[]) {
+  const { holes } = course
+  const newNumberOf = new Map(holes.map(({ number }, place) => [order[place], number]))
+  if (order.length !== holes.length || holes.some(({ number }) => !newNumberOf.has(number))) return
+  course.holes = holes.map((card, place) => {
+    const { number, par, handicap } = card
+    const ground = holes.find(hole => hole.number === order[place])!
+    const renumbered = <Element extends { id: string; target?: string }>(element: Element) => ({
+      ...element,
+      id: withHole(element.id, number),
+      ...(element.target && { target: withHole(element.target, number) }),
+    })
+    const { teeBoxes, pins, dropZones, aimPoint } = ground.layout
+    const layout: HoleLayout = {
+      ...ground.layout,
+      holeNumber: number,
+      par,
+      handicapIndex: handicap,
+      teeBoxes: teeBoxes.map(renumbered),
+      pins: pins.map(renumbered),
+      ...(dropZones && { dropZones: dropZones.map(renumbered) }),
+      aimPoint: aimPoint && renumbered(aimPoint),
+    }
+    return { ...card, line: ground.line, layout }
+  })
+  for (const shape of course.golf) {
+    if (shape.ref) shape.ref = newNumberOf.get(shape.ref) ?? shape.ref
+  }
+}
+
+/** An element's key names its hole: "tee-3-White". */
+const withHole = (key: string, number: number) => key.replace(/^([a-z]+-)\d+/, `$1${number}`)

@@ -1,0 +1,122 @@
+/** What players change of a course's golf shapes. */
+import type { LiveEdit } from '../../course/draft/live-rows'
+import { closeRing } from '../../course/geometry/canvas-geometry'
+import type { ShapeRef } from '../../course/sources/document/document'
+import type { GolfShape, GolfShapeRing } from '../../course/sources/golf/golf-shape'
+import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { datumConverter } from '../../course/sources/trace/canvas-datum'
+import { closedLike, type LiveMap, pointListOf } from './map-rows'
+import type { Course } from './world/course/course'
+
+type Edit<Op extends LiveEdit['op']> = Extract<LiveEdit, { op: Op }>
+
+const shapeRef = (live: LiveMap, pointsId: string | null): ShapeRef | undefined =>
+  live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape
+
+const refOfUnit = (live: LiveMap, unitId: string) => {
+  const unit = live?.sources.units.find(({ id }) => id === unitId)
+  return unit && shapeRef(live, pointListOf(unit.value))
+}
+
+/** The stored golf shape that a unit of the client's map stands for. */
+export const shapeIdOf = (live: LiveMap, unitId: string) => refOfUnit(live, unitId)?.shapeId
+
+const ringOf = ({ golf }: Course, ref: ShapeRef | undefined): GolfShapeRing | undefined =>
+  ref && golf.find(({ id }) => id === ref.shapeId)?.rings[ref.ring]
+
+/** The opening in a stored shape that a unit of the client's map stands for. */
+export function islandOf(course: Course, unitId: string, live: LiveMap) {
+  const ring = ringOf(course, refOfUnit(live, unitId))
+  return ring?.role === 'inner' ? ring : undefined
+}
+
+const piecesOf = ({ golf }: Course, shapeId: string) =>
+  golf.filter(({ id }) => id?.startsWith(`${shapeId}:`))
+
+/**
+ * Ground with many openings is drawn in pieces. Once one of them is edited, each is a shape of its own;
+ * this names the one that is meant.
+ */
+function ownShape(course: Course, ref: ShapeRef | undefined, live: LiveMap): ShapeRef | undefined {
+  const shape = course.golf.find(({ id }) => id === ref?.shapeId)
+  if (!shape || !live || ref?.piece === undefined) return ref
+  const nameOf = (piece: number) => `${shape.id}:${piece}`
+  if (piecesOf(course, shape.id!).length === 0) {
+    const datum = shape.measured === 'lidar' ? 'ground' : 'source'
+    const { toLonLat } = datumConverter(live.frame, datum)
+    for (const { shape: drawn, points: placed } of live.sources.pointLists) {
+      if (drawn?.shapeId !== shape.id || drawn?.piece === undefined) continue
+      const points = closeRing(placed.map(toLonLat))
+      course.golf.push({ ...shape, id: nameOf(drawn.piece), rings: [{ role: 'whole', points }] })
+    }
+    shape.removed = true
+  }
+  return { shapeId: nameOf(ref.piece), ring: 0 }
+}
+
+/** Takes back that it became several. */
+export function joinPieces(course: Course, shape: GolfShape) {
+  const pieces = piecesOf(course, shape.id!)
+  if (pieces.length === 0) return
+  course.golf = course.golf.filter(one => !pieces.includes(one))
+  shape.removed = false
+}
+
+/** Whether the edit was one of golf. */
+export function keepGolfEdit(
+  course: Course,
+  edit: Edit<'points' | 'add' | 'unit' | 'remove'>,
+  live: LiveMap,
+): boolean {
+  if (edit.op === 'points') {
+    if (edit.row?.table !== 'golf_shapes') return false
+    reshape(course, edit, live)
+    return true
+  }
+  if (edit.op === 'add') {
+    const kind = slotSurfaceKind(edit.slot, edit.value)
+    if (kind) addShape(course, edit, kind, live)
+    return kind !== null
+  }
+  const { shapeId } = ownShape(course, refOfUnit(live, edit.unitId), live) ?? {}
+  const shape = course.golf.find(({ id }) => id === shapeId)
+  if (!shape) return false
+  if (edit.op === 'unit') {
+    const { hazardType } = (edit.value ?? {}) as Pick<GolfShape, 'hazardType'>
+    if (hazardType) shape.hazardType = hazardType
+    const slot = live!.sources.units.find(({ id }) => id === edit.unitId)!.slot
+    shape.kind = slotSurfaceKind(slot, edit.value) ?? shape.kind
+    return true
+  }
+  const island = islandOf(course, edit.unitId, live)
+  if (island) island.points = []
+  else shape.removed = true
+  return true
+}
+
+function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
+  const { row, points, curve, lonLat, pointsId } = edit
+  // Whoever sends no map of their own means the outline of the row.
+  const ref = live ? shapeRef(live, pointsId) : { shapeId: row!.id!, ring: 0 }
+  const ring = ringOf(course, ownShape(course, ref, live))
+  if (!ring || !lonLat) return
+  ring.points = closedLike(ring.points, points)
+  if (curve) ring.curve = curve
+  else delete ring.curve
+}
+
+function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], live: LiveMap) {
+  const { slot, value, unitId: id, pointLists, lonLat } = edit
+  const pointsId = pointListOf(value)
+  const list = pointLists.find(one => one.id === pointsId)
+  if (!list) {
+    // A stored shape becomes one of another kind, and keeps its outline.
+    const stored = course.golf.find(shape => shape.id === shapeRef(live, pointsId)?.shapeId)
+    if (stored) course.golf.push({ ...stored, id, kind })
+    return
+  }
+  if (!lonLat) return
+  const points = slot === 'osmGolf.pathLines' ? list.points : closeRing(list.points)
+  const ring: GolfShapeRing = { role: 'whole', points, ...(list.curve && { curve: list.curve }) }
+  course.golf.push({ id, kind, origin: 'player', rings: [ring] })
+}

@@ -1,0 +1,527 @@
+/**
+ * Keeps what players change beside the golf, as rows: elements of the map with their tags, and units
+ * of the course where the map has no word for something, as for a setting or a picture.
+ */
+
+import { randomUUID } from 'node:crypto'
+import { isPlainObject, type JsonRecord, parseJson } from '../../course/catalogs/json-value'
+import {
+  type OsmElement,
+  type OsmMember,
+  type OsmPosition,
+  type OsmTags,
+  osmPoints,
+} from '../../course/catalogs/osm-element'
+import { landcoverKinds } from '../../course/catalogs/surfaces/landcover-kinds'
+import { pathSurfaces, stepsSurfaces } from '../../course/catalogs/surfaces/surface-classes'
+import type {
+  ShapeSettingChange,
+  WaterChange,
+  WaterStretchChange,
+} from '../../course/draft/draft-change'
+import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
+import { closeRing, samePoint } from '../../course/geometry/canvas-geometry'
+import type { Point, Ring } from '../../course/geometry/point'
+import { carryNodeValues } from '../../course/layout/lines/node-widths'
+import { curveEntryFits, parseCurveTag } from '../../course/sources/document/curve-tag'
+import type { CurveRecord, PointList, SourceUnit } from '../../course/sources/document/document'
+import { pointsIdOf } from '../../course/sources/document/source-refs'
+import { cyrb128, pointListKey, stableIdText } from '../../course/sources/document/stable-ids'
+import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
+import { infrastructureClassOf } from '../../course/sources/map/infrastructure-stage'
+import { landcoverOf } from '../../course/sources/map/landcover-class'
+import { elementOsmRef } from '../../course/sources/map/osm-ref'
+import { roadSurfaceOf } from '../../course/sources/map/roads-stage'
+import { waterTagKeys } from '../../course/sources/map/water-tags'
+import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
+import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
+import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
+import type { Course } from './world/course/course'
+
+/** The part of the client's own map that its changes refer to. */
+export type LiveMap = LiveSources | null | undefined
+
+type StoredRow = OsmElement | SourceUnit
+
+/** A row as it was before its last change. */
+export type FormerRow = { table: string; place: number; row: StoredRow }
+
+const tables = [
+  'landmarks',
+  'buildings',
+  'roads',
+  'water',
+  'landcover',
+  'infrastructure',
+  'trees',
+  'parkingTiers',
+  'units',
+] as const
+
+type Table = (typeof tables)[number]
+
+const otherTables = new Map<string, Table>([
+  ['osmCtx.landcoverRings', 'landcover'],
+  ['osmCtx.bridgeAreas', 'infrastructure'],
+  ['osmCtx.osmForestRings', 'trees'],
+  ['parkingTiers', 'parkingTiers'],
+  ['groundSettings', 'units'],
+  ['referenceImages', 'units'],
+])
+
+const tableOfSlot = (slot: string | undefined) =>
+  slot
+    ? (otherTables.get(slot) ?? (liveRowTables.get(slot)?.table as Table | undefined))
+    : undefined
+
+function rowsOf({ rows, units }: Course, table: Table): readonly StoredRow[] {
+  if (table === 'units') return units
+  if (table === 'parkingTiers') return rows.parkingTiers.map(elementOfTier)
+  return rows.map?.[table]?.elements ?? []
+}
+
+function setRows(course: Course, table: Table, changed: readonly StoredRow[]) {
+  // The rows are those of every world that was made.
+  const { rows } = course
+  if (table === 'units') course.units = changed as SourceUnit[]
+  else if (table === 'parkingTiers') {
+    course.rows = { ...rows, parkingTiers: (changed as OsmElement[]).map(tierOfElement) }
+  } else {
+    const elements = changed as OsmElement[]
+    course.rows = { ...rows, map: { ...rows.map, [table]: { ...rows.map?.[table], elements } } }
+  }
+}
+
+const elementOfTier = ({ id, ring, ramp }: ParkingTierRow): OsmElement => ({
+  type: 'way',
+  id,
+  geometry: positionsOf(ring),
+  tags: ramp ? { ramp: 'yes' } : {},
+})
+
+const tierOfElement = ({ id, geometry, tags }: OsmElement): ParkingTierRow => ({
+  id: String(id),
+  ring: osmPoints(geometry),
+  ...(tags?.ramp && { ramp: true }),
+})
+
+const positionsOf = (points: Ring): OsmPosition[] => points.map(([lon, lat]) => ({ lon, lat }))
+
+/** Clients name a row by its own id, by its element of the map, or by its water or building. */
+function isNamed(row: StoredRow, name: string): boolean {
+  if (String(row.id) === name) return true
+  if (!('type' in row)) return false
+  const { tags } = row
+  return (
+    elementOsmRef(row) === name ||
+    tags?.[waterTagKeys.id] === name ||
+    tags?.['teskgolf:building']?.includes(`"id":"${name}"`) === true
+  )
+}
+
+function findStored(course: Course, name: string, among: readonly Table[] = tables) {
+  for (const table of among) {
+    const rows = rowsOf(course, table)
+    const place = rows.findIndex(row => isNamed(row, name))
+    if (place >= 0) return { table, place, rows, row: rows[place]! }
+  }
+  return undefined
+}
+
+/** Null takes it away. */
+function replaceRow(course: Course, name: string, next: StoredRow | null, table?: Table) {
+  const found = findStored(course, name, table && [table])
+  if (!found) return
+  const { place, rows, row } = found
+  course.formerRows.push({ table: found.table, place, row })
+  setRows(course, found.table, next ? rows.with(place, next) : rows.toSpliced(place, 1))
+}
+
+function changeElement(
+  course: Course,
+  name: string,
+  change: (element: OsmElement) => OsmElement,
+  table?: Table,
+) {
+  const row = findStored(course, name, table && [table])?.row
+  if (row && 'type' in row) replaceRow(course, name, change(row), table)
+}
+
+export const hasRow = (course: Course, name: string) => findStored(course, name) !== undefined
+
+/** Takes back that it was added. */
+export function takeRowOff(course: Course, name: string) {
+  const found = findStored(course, name)
+  if (found) setRows(course, found.table, found.rows.toSpliced(found.place, 1))
+}
+
+/** As it was before its last change. */
+export function putRowBack(course: Course, name: string) {
+  const last = course.formerRows.findLastIndex(({ row }) => isNamed(row, name))
+  if (last < 0) return
+  const [former] = course.formerRows.splice(last, 1) as [FormerRow]
+  const table = former.table as Table
+  const rows = rowsOf(course, table)
+  const now = rows.findIndex(row => isNamed(row, name))
+  const next = now < 0 ? rows.toSpliced(former.place, 0, former.row) : rows.with(now, former.row)
+  setRows(course, table, next)
+}
+
+const recordOf = (value: unknown): JsonRecord => (isPlainObject(value) ? value : {})
+
+/** A value is the reference to its points, or holds it. */
+export function pointListOf(value: unknown): string | null {
+  const { points, ring } = recordOf(value)
+  return pointsIdOf(value) ?? pointsIdOf(points) ?? pointsIdOf(ring)
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
+
+const unitOf = (live: LiveMap, unitId: string) =>
+  live?.sources.units.find(({ id }) => id === unitId)
+
+const listOf = (live: LiveMap, pointsId: string | null) =>
+  live?.sources.pointLists.find(({ id }) => id === pointsId)
+
+/** A thing is stored under the name that a client's map has for it; one that was drawn, under its unit's. */
+export function rowNameOf(live: LiveMap, unitId: string): string {
+  const value = unitOf(live, unitId)?.value
+  const { id, osmRef } = recordOf(value)
+  const list = listOf(live, pointListOf(value))
+  return textOf(id) ?? list?.osmSource?.elementRef ?? list?.osmRef ?? textOf(osmRef) ?? unitId
+}
+
+/** Outlines and lines are told by their numbers on the map, so a drawn one has a number too. */
+export function nameOfAdded({ slot, unitId, value }: Extract<LiveEdit, { op: 'add' }>): string {
+  const table = tableOfSlot(slot)
+  return !table || table === 'units' || slotPointOf(slot, value) ? unitId : `way/${wayOf(unitId)}`
+}
+
+/** The outline's id once the course is read with it. */
+export function outlineIdOf(courseId: string, edit: Extract<LiveEdit, { op: 'add' }>): string {
+  const osmRef = nameOfAdded(edit)
+  const key = pointListKey({
+    points: [],
+    ...(slotSurfaceKind(edit.slot, edit.value)
+      ? { shape: { shapeId: edit.unitId, ring: 0 } }
+      : edit.slot === 'parkingTiers'
+        ? { osmRef }
+        : { osmSource: { elementRef: osmRef, memberRef: osmRef, memberRole: 'whole' } }),
+  })
+  return stableIdText(courseId, `pts|${key}`, '0')
+}
+
+function wayOf(unitId: string): number {
+  const [high, low] = cyrb128(unitId)
+  return (high % 2 ** 20) * 2 ** 32 + low + 1
+}
+
+export function keepMapEdit(course: Course, edit: LiveEdit, live: LiveMap) {
+  switch (edit.op) {
+    case 'add':
+      addRow(course, edit)
+      break
+    case 'unit':
+      changeUnit(course, edit, live)
+      break
+    case 'points':
+      reshapeRow(course, edit, live)
+      break
+    case 'remove':
+      removeRow(course, edit.unitId, live)
+  }
+}
+
+function addRow(course: Course, edit: Extract<LiveEdit, { op: 'add' }>) {
+  const { slot, value, unitId: id, pointLists, lonLat } = edit
+  const table = tableOfSlot(slot)
+  if (!table) return
+  const add = (row: StoredRow) => setRows(course, table, [...rowsOf(course, table), row])
+  if (table === 'units') {
+    add({ id, slot, value })
+    return
+  }
+  if (!lonLat) return
+  const point = slotPointOf(slot, value)
+  if (point) {
+    const [lon, lat] = point
+    add({ type: 'node', id, lon, lat, tags: recordOf(value).tags as OsmTags })
+    return
+  }
+  const list = pointLists.find(one => one.id === pointListOf(value))
+  if (!list) return
+  const points = liveRowTables.get(slot)?.geometry === 'line' ? list.points : closeRing(list.points)
+  add({
+    type: 'way',
+    id: wayOf(id),
+    geometry: positionsOf(points),
+    tags: withCurveTag(tagsOf(slot, value, {}), [], points, list.curve),
+  })
+}
+
+function changeUnit(
+  course: Course,
+  { unitId, value, row }: Extract<LiveEdit, { op: 'unit' }>,
+  live: LiveMap,
+) {
+  const own = course.units.find(({ id }) => id === unitId)
+  if (own) {
+    replaceRow(course, unitId, { ...own, value }, 'units')
+    return
+  }
+  const unit = unitOf(live, unitId)
+  const slot = unit?.slot ?? (row?.table === 'landmarks' ? 'osmCtx.landmarks' : undefined)
+  const table = tableOfSlot(slot)
+  if (!slot || !table) return
+  const shown = recordOf(recordOf(unit?.value).tags)
+  const change = (element: OsmElement): OsmElement => {
+    // What the drawing of the course says nothing of stays.
+    const hidden = Object.entries(element.tags ?? {}).filter(([key]) => !Object.hasOwn(shown, key))
+    const point = slotPointOf(slot, value)
+    const place = point && { lon: point[0], lat: point[1] }
+    return { ...element, ...place, tags: tagsOf(slot, value, Object.fromEntries(hidden)) }
+  }
+  changeElement(course, row?.id ?? row?.ref ?? rowNameOf(live, unitId), change, table)
+}
+
+/** Which ring of an element an outline of the client's map is. */
+function withRings(element: OsmElement, live: LiveMap, list: PointList | undefined) {
+  const source = list?.osmSource?.memberRef
+  const isOne = ({ type, ref }: OsmMember) =>
+    `${type}/${ref}` === (source ?? `way/${wayOf(list?.id ?? '')}`)
+  if (!list?.osmRef || !element.members || element.members.some(isOne)) {
+    return { members: element.members, isOne }
+  }
+  // Ground with openings is drawn in pieces, which take the place of its rings.
+  const { toLonLat } = datumConverter(live!.frame, 'source')
+  const members = live!.sources.pointLists
+    .filter(({ osmRef, osmSource }) => !osmSource && osmRef === list.osmRef)
+    .map(({ id, points }): OsmMember => {
+      const geometry = positionsOf(closeRing(points.map(toLonLat)))
+      return { type: 'way', ref: wayOf(id), role: 'outer', geometry }
+    })
+  return { members, isOne }
+}
+
+function reshapeRow(
+  course: Course,
+  { row, points, curve, lonLat, pointsId }: Extract<LiveEdit, { op: 'points' }>,
+  live: LiveMap,
+) {
+  const list = listOf(live, pointsId)
+  const name = row?.id ?? row?.ref ?? list?.osmSource?.elementRef ?? list?.osmRef
+  if (!name) return
+  // Where a client knows of no row, it sends the course's own metres.
+  const { toLonLat } = datumConverter(live?.frame ?? course.frame, 'source')
+  const sent = lonLat ? points : points.map(toLonLat)
+  const sentCurve = lonLat ? curve : projectCurve(curve, toLonLat)
+  const slot = live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+  const change = (element: OsmElement): OsmElement => {
+    const { tags = {} } = element
+    const { members, isOne } = withRings(element, live, list)
+    const member = members?.find(isOne)
+    if (members && !member) return element
+    const before = osmPoints((member ?? element).geometry)
+    const after = closedLike(before, sent)
+    const geometry = positionsOf(after)
+    const nodeTags = member ? tags : withNodeTags(tags, before, after)
+    return {
+      ...element,
+      ...(member
+        ? { members: members!.map(one => (one === member ? { ...one, geometry } : one)) }
+        : { geometry }),
+      tags: withCurveTag(nodeTags, before, after, sentCurve),
+    }
+  }
+  changeElement(course, name, change, tableOfSlot(slot))
+}
+
+function removeRow(course: Course, unitId: string, live: LiveMap) {
+  const { slot, value } = unitOf(live, unitId) ?? {}
+  const name = rowNameOf(live, unitId)
+  const table = tableOfSlot(slot)
+  const row = findStored(course, name, table && [table])?.row
+  if (!row) return
+  const list = listOf(live, pointListOf(value))
+  const { members = [], isOne } = 'type' in row ? withRings(row, live, list) : {}
+  const others = members.filter(member => !isOne?.(member))
+  const isRingAlone = others.length < members.length && others.some(({ role }) => role === 'outer')
+  replaceRow(course, name, isRingAlone ? { ...row, members: others } : null, table)
+}
+
+const unmovedDegrees = 1e-9
+const placeOf = (point: Point) => point.map(degrees => Math.round(degrees / unmovedDegrees)).join()
+
+/** Shapes share an edge only where their nodes are exactly the same. */
+export function closedLike(before: Ring, points: Ring): Ring {
+  const wasClosed = before.length > 2 && samePoint(before[0]!, before.at(-1)!)
+  const known = new Map(before.map(point => [placeOf(point), point]))
+  return (wasClosed ? closeRing(points) : points).map(point => known.get(placeOf(point)) ?? point)
+}
+
+/** What a tag says node by node stays with the nodes. */
+function withNodeTags(tags: OsmTags, before: Ring, after: Ring): OsmTags {
+  const kept = [waterTagKeys.stretches, 'teskgolf:widths'].flatMap(key => {
+    const fields = tags[key]?.split(';')
+    if (fields?.length !== before.length) return []
+    const carried = carryNodeValues(scaled(before), scaled(after), fields) ?? []
+    return [[key, carried.map(field => field ?? '').join(';')]]
+  })
+  return { ...tags, ...Object.fromEntries(kept) }
+}
+
+/** Nodes are told apart by hundredths. */
+const scaled = (ring: Ring) => ring.map(([lon, lat]): Point => [lon * 1e7, lat * 1e7])
+
+const curveKey = 'teskgolf:curve'
+
+function withCurveTag(
+  { [curveKey]: text, ...tags }: OsmTags,
+  before: Ring,
+  after: Ring,
+  curve: CurveRecord | null | undefined,
+): OsmTags {
+  const others = (parseCurveTag(text) ?? []).filter(entry => !curveEntryFits(entry, before))
+  const own = curve && { ...curve, at: after[0], n: after.length }
+  const entries = [...others, ...(own ? [own] : [])]
+  return entries.length > 0 ? { ...tags, [curveKey]: JSON.stringify(entries) } : tags
+}
+
+/** The map's words for what a player chose, where its own tags say something else. */
+function tagsOf(slot: string, value: unknown, hidden: OsmTags): OsmTags {
+  const entry = recordOf(value)
+  const tags = { ...hidden, ...(recordOf(entry.tags) as OsmTags) }
+  const surface = textOf(entry.surface) ?? ''
+  switch (slot) {
+    case 'osmCtx.houseRings':
+      return buildingTags(entry, tags)
+    case 'osmCtx.roadLines':
+      return roadSurfaceOf(tags.highway ?? '', tags) === surface && tags.highway
+        ? tags
+        : { ...tags, ...roadTags(surface) }
+    case 'osmCtx.landcoverRings': {
+      if (landcoverOf(tags)?.surface === surface) return tags
+      const { landuse, natural, leisure, amenity, surface: _, ...others } = tags
+      const kind = landcoverKinds.find(one => one.kind === surface)
+      return kind ? { ...others, ...kind.tags } : tags
+    }
+    case 'osmCtx.infrastructureLines':
+      return infrastructureClassOf(tags)?.surface === surface
+        ? tags
+        : { ...tags, ...(lineTags[surface] ?? { barrier: 'fence' }) }
+    case 'osmCtx.waterRings':
+    case 'osmCtx.waterwayLines':
+      return waterTags(entry, slot === 'osmCtx.waterRings' ? { natural: 'water', ...tags } : tags)
+    case 'parkingTiers':
+      return entry.ramp ? { ramp: 'yes' } : {}
+    default:
+      return tags
+  }
+}
+
+function buildingTags(entry: JsonRecord, { 'teskgolf:roof_faces': faces, ...tags }: OsmTags) {
+  const { type, mesh, scheme, spacingCm, building, roofFaces } = entry
+  const record = { id: randomUUID(), ...recordOf(building), type, mesh, scheme, spacingCm }
+  return {
+    building: 'yes',
+    ...tags,
+    ...(roofFaces && faces ? { 'teskgolf:roof_faces': faces } : undefined),
+    'teskgolf:building': JSON.stringify(record),
+  }
+}
+
+const highways: OsmTags = {
+  motorway: 'motorway',
+  boulevard: 'primary',
+  street: 'residential',
+  service_road: 'service',
+  track: 'track',
+}
+
+function roadTags(surface: string): OsmTags {
+  if (pathSurfaces.includes(surface)) return { highway: 'path', surface }
+  if (!stepsSurfaces.includes(surface)) return { highway: highways[surface] ?? 'road' }
+  const material = surface.replace(/^steps_?/, '') || 'concrete'
+  return { highway: 'steps', material, surface: material }
+}
+
+const lineTags: Record<string, OsmTags> = {
+  chainlink: { barrier: 'fence', fence_type: 'chain_link' },
+  wood: { barrier: 'fence', fence_type: 'wood' },
+  picket: { barrier: 'fence', fence_type: 'picket' },
+  railing: { barrier: 'fence', fence_type: 'railing' },
+  iron: { barrier: 'fence', fence_type: 'metal_bars' },
+  guard_rail: { barrier: 'guard_rail' },
+  wall: { barrier: 'wall', wall: 'brick' },
+  stone_wall: { barrier: 'wall', wall: 'dry_stone' },
+  hedge: { barrier: 'hedge' },
+  railway: { railway: 'rail' },
+  power_line: { power: 'line' },
+}
+
+/** Each water is kept under an id of its own, by which its shore can be changed. */
+function waterTags({ kind, widthsM }: JsonRecord, tags: OsmTags): OsmTags {
+  const widths = Array.isArray(widthsM) && widthsM.map(width => width ?? '').join(';')
+  return {
+    [waterTagKeys.id]: randomUUID(),
+    [waterTagKeys.hazard]: 'red',
+    ...tags,
+    ...((kind === 'river' || kind === 'stream') && { [waterTagKeys.kind]: kind }),
+    ...(widths && { 'teskgolf:widths': widths }),
+  }
+}
+
+const waterFieldKeys = {
+  hazardType: waterTagKeys.hazard,
+  edgeType: waterTagKeys.edge,
+  kind: waterTagKeys.kind,
+} as const
+
+const withTag = (course: Course, name: string, key: string, value: string) =>
+  changeElement(course, name, one => ({ ...one, tags: { ...one.tags, [key]: value } }))
+
+export const setWaterField = (course: Course, { waterId, field, value }: WaterChange) =>
+  withTag(course, waterId, waterFieldKeys[field], value)
+
+export function setWaterStretch(course: Course, change: WaterStretchChange) {
+  const { waterId, at, side = 0, edge } = change
+  const frame = alignedFrame(course.frame, course.alignment.shapes)
+  const { toCanvas } = datumConverter(frame, 'source')
+  const row = findStored(course, waterId, ['water'])?.row
+  if (!row || !('type' in row)) return
+  const geometries = row.members?.map(({ geometry }) => geometry) ?? [row.geometry]
+  const points = geometries.flatMap(osmPoints).map(toCanvas)
+  const distances = points.map(([x, y]) => Math.hypot(x - at[0], y - at[1]))
+  const node = distances.indexOf(Math.min(...distances))
+  const known = row.tags?.[waterTagKeys.stretches]?.split(';') ?? []
+  const fields = known.length === points.length ? known : points.map(() => '')
+  const banks = fields[node]!.split('|')
+  const [, bank] = (banks[side] ?? '').split('/')
+  while (banks.length < side) banks.push('')
+  banks[side] = edge ? edge + (bank ? `/${bank}` : '') : ''
+  const text = fields.with(node, banks.join('|')).join(';')
+  withTag(course, waterId, waterTagKeys.stretches, text)
+}
+
+/** Golf shapes keep their settings in their look. Without a value they have none. */
+export function setShapeSetting(course: Course, { row, attribute, value }: ShapeSettingChange) {
+  const name = row.id ?? row.ref
+  if (!name) return
+  const withSetting = (shaping: unknown) => {
+    const { [attribute]: _, ...others } = recordOf(shaping)
+    return value ? { ...others, [attribute]: value } : others
+  }
+  const shape = course.golf.find(({ id }) => id === row.id)
+  if (shape) {
+    const { shaping: known, ...look } = shape.look ?? {}
+    const shaping = withSetting(known)
+    shape.look = Object.keys(shaping).length > 0 ? { ...look, shaping } : look
+  } else if (attribute === 'data-tree-spacing-cm') {
+    withTag(course, name, 'teskgolf:tree_spacing_cm', value)
+  } else {
+    changeElement(course, name, one => {
+      const shaping = withSetting(parseJson(one.tags?.['tesk:shaping']))
+      return { ...one, tags: { ...one.tags, 'tesk:shaping': JSON.stringify(shaping) } }
+    })
+  }
+}

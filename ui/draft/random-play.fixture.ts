@@ -1,0 +1,318 @@
+/**
+ * One player at work on one course, over a connection that loses what it likes. The server keeps drafts
+ * by the stand-in's own rules; its course is a few values, a shape and a water.
+ */
+import { QueryClient } from '@tanstack/react-query'
+import { vi } from 'vitest'
+import type { DraftChange } from '../../course/draft/draft-change'
+import type { DraftContent } from '../../course/draft/draft-content'
+import { batchesInForce, pushMapBatch } from '../../course/draft/map-history'
+import type { PreparedSources } from '../../course/sources/document/document'
+import {
+  type DraftedCourse,
+  patchDraft,
+  publishOnce,
+  putDraft,
+  readDraft,
+} from '../../dev/stand-in/draft-rules'
+import type { ChangesetRecord } from '../../server/types/directory-course'
+import { courseDraftOperations, readCourseDraft } from './course-draft'
+import type { DraftJournal, KeptDraft } from './draft-journal'
+import { createDraftStore } from './draft-store'
+import { draftSubmits, type SubmitClient } from './submit-draft'
+
+export function randomNumbers(seed: number) {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
+  }
+}
+
+/** What the course says, by the name of each thing. */
+type Values = Record<string, string>
+
+const atFirst: Values = {
+  grass: 'x',
+  ground: 'x',
+  par: '4',
+  size: '1000',
+  green: '0',
+  water: 'pond',
+  trees: '0',
+}
+
+const sourcesOf = (course: Values): PreparedSources => ({
+  version: 1,
+  context: {},
+  units: [{ id: 'u-green', slot: 'osmGolf.greens', value: { $pts: 'green' } }],
+  pointLists: [{ id: 'green', points: ring(Number(course.green)) }],
+})
+
+const ring = (x: number): [number, number][] => [
+  [x, 0],
+  [x + 5, 0],
+  [x, 5],
+]
+
+/** What a change makes of the course, and what it says was there before. */
+function meaningOf(change: DraftChange): { name: string; value: string; from?: string } {
+  switch (change.op) {
+    case 'look':
+      return { name: change.field, value: change.value, from: String(change.from) }
+    case 'field':
+      return { name: change.field, value: String(change.value), from: String(change.from) }
+    case 'canvas':
+      return { name: 'size', value: String(change.innerMeters) }
+    case 'points':
+      return { name: 'green', value: String(change.points[0]![0]) }
+    case 'water':
+      return { name: 'water', value: change.value, from: String(change.from) }
+    default:
+      throw new Error(`nobody made ${change.op}`)
+  }
+}
+
+const isPlanting = (change: DraftChange) => change.op === 'tree'
+
+/** A tree that goes in twice stands there twice; everything else has one value. */
+const withChanges = (course: Values, changes: readonly DraftChange[]): Values => ({
+  ...course,
+  ...Object.fromEntries(
+    changes
+      .filter(change => !isPlanting(change))
+      .map(change => {
+        const { name, value } = meaningOf(change)
+        return [name, value]
+      }),
+  ),
+  trees: String(Number(course.trees) + changes.filter(isPlanting).length),
+})
+
+const changesIn = ({ drafts, look, map, slots }: DraftContent): DraftChange[] => [
+  ...[...drafts.values()].map(
+    draft => ({ op: 'field', ...draft, from: draft.from ?? null }) as DraftChange,
+  ),
+  ...slots.terrain.changes,
+  ...[...look].map(([field, edit]): DraftChange => ({ op: 'look', field, ...edit })),
+  ...batchesInForce(map).flat(),
+]
+
+const failure = (status?: number, code?: string) =>
+  Object.assign(new Error(code ?? `status ${status}`), { status, code })
+
+export function startPlay(seed: number, { log }: { log?: (text: string) => void } = {}) {
+  const random = randomNumbers(seed)
+  const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
+
+  // The server
+  const server: DraftedCourse = { drafts: new Map(), published: new Map(), revision: 7 }
+  let course = atFirst
+  /** The revision that last changed each thing. */
+  const changedAt = new Map<string, number>()
+  let isHealthy = false
+  /** Requests of a page that ended arrive at once, or never. */
+  let underWay = new Set<() => void>()
+
+  const publish = ({ baseRevision, changes }: ChangesetRecord) => {
+    const values = changes.filter(change => !isPlanting(change))
+    const clash = values.find(change => {
+      const { name, from } = meaningOf(change)
+      return (changedAt.get(name) ?? 0) > Number(baseRevision) && from !== course[name]
+    })
+    if (clash) throw failure(409, 'changeset_conflict')
+    course = withChanges(course, changes)
+    for (const change of values) changedAt.set(meaningOf(change).name, server.revision + 1)
+  }
+
+  function ask<Reply>(what: string, work: () => Reply): Promise<Reply> {
+    const fate = isHealthy ? 1 : random()
+    const [way, wayBack] = isHealthy ? [0, 0] : [random() * 300, random() * pick([300, 5000])]
+    return new Promise((resolve, reject) => {
+      const arrive = () => {
+        underWay.delete(arrive)
+        const answer = (run: () => void) => setTimeout(run, wayBack)
+        if (fate < 0.12) return void answer(() => reject(failure()))
+        if (fate < 0.17) return void answer(() => reject(failure(pick([429, 503, 401]))))
+        try {
+          const reply = structuredClone(work())
+          log?.(`  ${what} ${fate < 0.3 ? 'is lost on its way back' : ''}`)
+          answer(() => (fate < 0.3 ? reject(failure(pick([undefined, 502]))) : resolve(reply)))
+        } catch (error) {
+          log?.(`  ${what} ${(error as Error).message}`)
+          answer(() => reject(error))
+        }
+      }
+      underWay.add(arrive)
+      setTimeout(() => underWay.has(arrive) && arrive(), way)
+    })
+  }
+
+  const client = {
+    getEditorDraft: () => ask('read', () => readDraft(server, 'ann') as never),
+    saveEditorDraft: (_id, draft) =>
+      ask(`put at ${draft.baseRevision} ${JSON.stringify(draft.batches)}`, () =>
+        putDraft(server, 'ann', draft as never),
+      ),
+    patchEditorDraft: (_id, patch) =>
+      ask(`patch at ${patch.baseRevision} ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
+        patchDraft(server, 'ann', structuredClone(patch) as never),
+      ),
+    submitChangeset: (_id, changeset, id) =>
+      ask(
+        `submit ${id?.slice(0, 4)} ${JSON.stringify(changeset)}`,
+        () => publishOnce(server, 'ann', id, () => publish(changeset)) as never,
+      ),
+    proposeAddCourse: () => Promise.reject(new Error('not played')),
+  } satisfies SubmitClient
+
+  // This machine's disk
+  let disk: KeptDraft | null = null
+  const openJournal = (): DraftJournal => {
+    let isOpen = true
+    return {
+      read: async () => (disk ? [structuredClone(disk)] : []),
+      async write(kept) {
+        const copy = structuredClone(kept)
+        await new Promise(resolve => setTimeout(resolve, 2))
+        if (isOpen) disk = copy
+      },
+      close: () => (isOpen = false),
+    }
+  }
+
+  // The page
+  let told = 0
+  function openPage() {
+    /** The course as the page has read it. */
+    let read = course
+    let readAt = 0
+    const journal = openJournal()
+    const cache = new QueryClient()
+    let reads = 0
+    /** A later read replaces one under way. */
+    const readCourse = async () => {
+      const number = ++reads
+      while (number === reads) {
+        try {
+          const answer = await ask('course', () => course)
+          if (number !== reads) break
+          read = answer
+          readAt = Date.now()
+          break
+        } catch {
+          await new Promise(resolve => setTimeout(resolve, 1000))
+        }
+      }
+      if (number < reads) await latestRead
+    }
+    let latestRead = Promise.resolve()
+    const readAgain = () => (latestRead = readCourse())
+    const store = createDraftStore('c1', client, journal, {
+      async isChanged() {
+        await readAgain()
+        store.setMap()
+      },
+      isAt: readAgain,
+    }) as ReturnType<typeof createDraftStore> & { setMap(): void }
+    store.setMap = () => store.learn({ mapContext: { sources: sourcesOf(read) } })
+    let known: readonly DraftChange[] = []
+    store.subscribe(() => {
+      const { stuck } = store.state()
+      told += stuck.filter(change => isPlanting(change) && !known.includes(change)).length
+      known = stuck
+    })
+    const submits = draftSubmits(store, client, cache)
+    const operations = courseDraftOperations(store, submits)
+    store.takeCard({ course: { clubId: null }, holes: [], tees: [], yardages: [] })
+    store.setMap()
+    store.open()
+    return {
+      store,
+      journal,
+      draft: () => readCourseDraft(store, operations),
+      course: () => read,
+      /** As the player sees it. */
+      shown: () => {
+        const { unread, content } = store.state()
+        const published = unread.filter(({ since }) => since > readAt)
+        return withChanges(read, [...published.map(one => one.content), content].flatMap(changesIn))
+      },
+    }
+  }
+  let page = openPage()
+
+  let trees = 0
+  /** As many as the player means to have. */
+  let standing = 0
+  const edits: (() => void)[] = [
+    () => {
+      const field = pick(['grass', 'ground'])
+      const edit = { value: pick(['x', 'y', 'z']), from: page.course()[field]! }
+      page.draft().setLook([[field, edit]])
+    },
+    () => {
+      const cell = { table: 'holes', rowId: '00000000-0000-4000-8000-000000000001', field: 'par' }
+      page.draft().setDraft({ ...cell, value: pick(['3', '4', '5']) }, page.course().par!)
+    },
+    () => {
+      const points = ring(Math.floor(random() * 4))
+      page.draft().setMap(map => pushMapBatch(map, [{ op: 'points', pointsId: 'green', points }]))
+    },
+    () => {
+      const value = pick(['pond', 'lake', 'river'])
+      const from = page.shown().water!
+      const change = { op: 'water', waterId: 'w', field: 'kind', value, from } as const
+      if (value !== from) page.draft().setMap(map => pushMapBatch(map, [change]))
+    },
+    () => {
+      const innerMeters = 1000 + Math.floor(random() * 4) * 100
+      const change = { op: 'canvas', centerLat: 0, centerLon: 0, innerMeters } as const
+      page.draft().setSlot('terrain', [{ ...change, outerMeters: 2 * innerMeters }])
+    },
+    () => {
+      const tree = { lon: trees, lat: 0 }
+      standing++
+      const change = { op: 'tree', edit: { op: 'add', ref: `new:${trees++}`, tree } } as const
+      page.draft().setMap(map => pushMapBatch(map, [change]))
+    },
+    () => {
+      const { map } = page.draft()
+      if (map.batches[map.cursor - 1]?.some(isPlanting)) standing--
+      page.draft().setMap({ ...map, cursor: Math.max(0, map.cursor - 1) })
+    },
+    () => page.draft().dropLook(pick(['grass', 'ground'])),
+  ]
+
+  return {
+    random,
+    pick,
+    page: () => page,
+    edit: () => pick(edits)(),
+    async discard() {
+      standing = Number(page.course().trees) - told
+      await page.draft().discard()
+    },
+    /** Nothing takes back a tree that went in before: the player is told so. */
+    treesMeant: () => String(standing + told),
+    /** Sends this part of the draft alone, as the Terrain step does. */
+    placeFootprint: () =>
+      page.draft().submitNow(page.draft().slot('terrain'), "Placed the course's footprint"),
+    /** As after a reload, or with `isKilled` as after a crash. */
+    reload({ isKilled }: { isKilled: boolean }) {
+      if (!isKilled) page.store.endPage()
+      page.journal.close()
+      page.store.close()
+      vi.clearAllTimers()
+      for (const arrive of underWay) if (random() < 0.5) arrive()
+      underWay = new Set()
+      vi.clearAllTimers()
+      page = openPage()
+    },
+    heal: () => (isHealthy = true),
+    course: () => course,
+    server,
+  }
+}
