@@ -26,7 +26,7 @@ const editsOf = ({ slot, mapHoleOrder }: CourseDraft): Edits => ({
 })
 
 const editsIn = (content: DraftContent): Edits => ({
-  changes: content.slots.layout.changes,
+  changes: content.slots.layout,
   order: draftedHoleOrder(content),
 })
 

@@ -9,14 +9,14 @@ import { expectedHoleCount, guideHoles, placementChecks } from './guide-holes'
 import { stepStatusLines } from './step-status'
 
 type Edited = Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees'> & {
-  layoutChanges: DraftContent['slots']['layout']['changes']
+  layoutChanges: DraftContent['slots']['layout']
 }
 
 const editedIn = ({ drafts, addedRows, removedTees, slots }: DraftContent): Edited => ({
   drafts,
   addedRows,
   removedTees,
-  layoutChanges: slots.layout.changes,
+  layoutChanges: slots.layout,
 })
 
 /** The card and the map are read one after the other, and the last of them tells. */
