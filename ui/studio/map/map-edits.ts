@@ -11,17 +11,14 @@ import {
 } from '../../../course/draft/map-history'
 import { isAboutAny, namesUntilRead } from '../../../course/draft/names-until-read'
 import type { ReadyEditorRecord } from '../../../server/types/directory-course'
+import { sayJustAdded } from '../../draft/say-just-added'
 import type { DraftSource } from '../../draft/use-draft'
-import { showToast } from '../../kit/toast'
 import type { CourseMapEditor } from './course-map-editor'
 
 type Edits = Pick<
   CourseMapEditor,
   'apply' | 'applyLayer' | 'dropLayer' | 'applyGround' | 'newRef' | 'undo' | 'redo' | 'setLook'
 >
-
-const justAddedText =
-  'You submitted this a moment ago, and the course is still being read with it. Try again shortly.'
 
 export function mapEdits(
   draft: DraftSource | null,
@@ -33,7 +30,7 @@ export function mapEdits(
   const apply = (batch: readonly MapBatchChange[]) => {
     const isTaken = !isAboutAny(batch, unreadMaps().flatMap(namesUntilRead))
     if (isTaken) change(map => pushMapBatch(map, batch))
-    else showToast(justAddedText, 'info', { id: 'just-added' })
+    else sayJustAdded()
     return isTaken
   }
   const newRef = refGiver(() => [...unreadMaps(), draft?.read().map ?? emptyMapHistory])
