@@ -99,12 +99,20 @@ function nearOnesTogether<Kind>(
         bounds.reduce((least, { min }) => Math.min(least, min[axis]!), Infinity),
     ),
   )
-  const cells = new Map<string, KindOfSolid<Kind>[]>()
-  for (const one of bySize.slice(large.length)) {
-    const place = one.solid.corners[0]!.map(value => Math.floor((value / longest) * 8))
-    const cell = [one.kind, ...place].join()
-    cells.set(cell, [...(cells.get(cell) ?? []), one])
+  const cellsOf = (size: number) => {
+    const cells = new Map<string, KindOfSolid<Kind>[]>()
+    for (const one of bySize.slice(large.length)) {
+      const place = one.solid.corners[0]!.map(value => Math.floor(value / size))
+      const key = [one.kind, ...place].join()
+      const cell = cells.get(key)
+      if (cell) cell.push(one)
+      else cells.set(key, [one])
+    }
+    return cells
   }
+  let size = longest / 64
+  let cells = cellsOf(size)
+  while (cells.size > mostCompared / 2) cells = cellsOf((size *= 1.4))
   const small = [...cells.values()].map(cell => ({
     kind: cell[0]!.kind,
     solid: join(cell.map(({ solid }) => solid)),
