@@ -36,7 +36,9 @@ function separate(triangles: Triangle[], pairsOf: (sides: Side[]) => Side[][]) {
     const body = reached.map(index =>
       ways[index]! < 0 ? turnedRound(triangles[index]!) : triangles[index]!,
     )
-    if (holesOf(body).length === 0) closed.push(outwards(body))
+    // A sheet with a front and a back holds nothing.
+    const isBody = holesOf(body).length === 0 && Math.abs(volumeIn(body)) > 1e-9
+    if (isBody) closed.push(outwards(body))
     else for (const triangle of body) open.push(triangle)
   }
   return { closed, open }

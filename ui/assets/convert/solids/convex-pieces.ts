@@ -6,6 +6,7 @@ import { customAssetLimits } from '../../../../course/sources/map/custom-assets'
 import { bodiesOf, outwards } from './bodies'
 import { closeCut } from './close-cut'
 import {
+  ballRoom,
   convexHull,
   cross,
   dot,
@@ -78,7 +79,8 @@ function pieceOf(triangles: Triangle[], isSheet: boolean): Piece {
   const hull = convexHull([...new Set(triangles.flatMap(({ corners }) => corners))], mostCorners)
   const own = isSheet ? areaOf(triangles) * 2 * thinnest : volumeIn(triangles)
   const air = hull.volume - own
-  const isLittle = air <= Math.min(hull.volume * littleAir.share, littleAir.room)
+  const isLittle =
+    air <= Math.max(ballRoom, Math.min(hull.volume * littleAir.share, littleAir.room))
   return { triangles, isSheet, hull, air: isLittle ? 0 : air }
 }
 

@@ -1,5 +1,5 @@
 /** Joins convex solids until few enough are left, each time the two that take in the least air. */
-import { convexHull, type Solid } from './convex-hull'
+import { ballRoom, convexHull, type Solid } from './convex-hull'
 
 export type KindOfSolid<Kind> = { kind: Kind; solid: Solid }
 
@@ -79,9 +79,13 @@ export function joinSolids<Kind>(
   }
 }
 
-const isFlush = ({ solid, partner }: Item<unknown>) =>
-  partner !== undefined &&
-  Math.abs(partner.joined.air) < Math.min(solid.volume, partner.other.solid.volume) * noAir
+function isFlush({ solid, partner }: Item<unknown>): boolean {
+  if (!partner) return false
+  const { air } = partner.joined
+  const smaller = Math.min(solid.volume, partner.other.solid.volume)
+  // The smaller one may lie within the other, and then hides as much air.
+  return Math.abs(air) < smaller * noAir || air + smaller < ballRoom
+}
 
 /** Gravel, leaves and the like: of very many solids, the small ones are first joined by place. */
 function nearOnesTogether<Kind>(
