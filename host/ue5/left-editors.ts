@@ -2,15 +2,13 @@
  * An editor that runs without a window outlives a launcher that is killed, and goes on working in
  * the project. So each is noted before it starts, and the next launcher ends what is left.
  */
-import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { promisify } from 'node:util'
+import { runPowerShell } from '../processes/powershell'
 import { endLeftTree } from '../processes/process-tree'
-
-const run = promisify(execFile)
+import { runProgram } from '../processes/run-program'
 
 /** Editors of this very process. */
 const own = new Set<string>()
@@ -63,26 +61,14 @@ export async function endLeftEditors(userDataFolder: string): Promise<void> {
 
 /** The numbers of the processes that were started with an option. */
 async function programsWith(option: string): Promise<number[]> {
-  if (process.platform === 'win32') {
-    // Given in its environment, where no letter is changed and the script itself isn't found.
-    const script =
-      'Get-CimInstance Win32_Process | Where-Object { "$($_.CommandLine)".Contains($env:TESK_OPTION) } | ForEach-Object { $_.ProcessId }'
-    const environment = { ...process.env, TESK_OPTION: option }
-    const given = ['-NoProfile', '-Command', script]
-    return numbersIn(await linesOf('powershell.exe', given, environment))
-  }
-  const lines = await linesOf('ps', ['-axww', '-o', 'pid=', '-o', 'args='])
-  return numbersIn(lines.filter(line => line.includes(option)))
-}
-
-const numbersIn = (lines: string[]) =>
-  lines.map(line => Number.parseInt(line, 10)).filter(Number.isInteger)
-
-async function linesOf(program: string, given: string[], env = process.env): Promise<string[]> {
-  const { stdout } = await run(program, given, {
-    env,
-    windowsHide: true,
-    maxBuffer: 2 ** 26,
-  }).catch(() => ({ stdout: '' }))
-  return stdout.split('\n')
+  // The option is not in the script, which would find itself.
+  const { output } = await (process.platform === 'win32'
+    ? runPowerShell(
+        "Get-CimInstance Win32_Process | ForEach-Object { [Console]::WriteLine('{0} {1}', $_.ProcessId, $_.CommandLine) }",
+      )
+    : runProgram('ps', ['-axww', '-o', 'pid=', '-o', 'args=']))
+  return output
+    .split('\n')
+    .filter(line => line.includes(option))
+    .map(line => Number.parseInt(line, 10))
 }

@@ -274,6 +274,13 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   ],
   ['placement', { key: 'k' }, 'That placement has no key'],
   ['placement', { key, worldLocation: [0, Number.NaN] }, 'That placement is nowhere on the course'],
+  ['placement', { key, worldLocation: [0, 1e12] }, 'That placement is nowhere on the course'],
+  [
+    'moveElement',
+    { elementKey: 'pin', canvasX: 1e9, canvasY: 0 },
+    "Greenloft couldn't read that edit",
+    { elementOf: () => ({ key: 'pin', kind: 'pin', label: null, holeNumber: 1, at: laid }) },
+  ],
   [
     'placement',
     { key, op: 'add', worldLocation: [0, 0] },
@@ -309,6 +316,22 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   ],
   ['remove', { category: 'Trees', ...at }, "That tree isn't one of the map's any more"],
   ['treeArea', { spacingM: 5, polygons: [7] }, "Greenloft couldn't read that edit"],
+  [
+    'treeArea',
+    {
+      spacingM: 0,
+      polygons: [
+        [
+          [
+            [0, 0],
+            [1e5, 0],
+            [0, 1e5],
+          ],
+        ],
+      ],
+    },
+    'An area of 20,000,000,000 trees: at most 3,000 at once, so draw a smaller one or space them wider.',
+  ],
 ])('%s %j is refused, and the next edit is taken', (kind, fields, reason, context = {}) => {
   const next = edit('shapeSetting', {
     attribute: 'data-smooth',

@@ -19,7 +19,7 @@ import {
   shapeBunkerLookFields,
 } from '../../../course/live/game-edits/bunker-settings'
 import type { StoredGround } from '../../../course/live/game-edits/draft-context'
-import { withLiveNames } from '../../../course/live/live-layout'
+import { withLiveNames, withSavedShaping } from '../../../course/live/live-layout'
 import type { LiveDraft } from '../../../course/live/live-payload'
 import { plantsForTheGame } from '../../../course/live/live-plants'
 import { steadyList } from '../../../course/live/steady-list'
@@ -105,7 +105,10 @@ export function liveDrafts() {
       box: boxOf(canvasSize, outerCanvasSize),
     }
     return {
-      layout: { ...shapes, features },
+      layout: {
+        ...shapes,
+        features: sources ? withSavedShaping(features, shapes.sources, sources) : features,
+      },
       stored,
       layoutChanges: draft.slot('layout'),
       gameChanges: layerChanges,
@@ -181,14 +184,13 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
   const standing = () => applyRockEdits(rocks ?? [], changes)
   const { lists } = gameShapes(course.shapes ?? stored, stored)
   const listOfShape = (shapeId: string) => lists.get(shapeId) ?? null
-  const areas = () => foldTreeAreaOps(treeAreas ?? [], treeEditsOf(changes))
   return {
     draft,
     // The map's value follows the draft a little later.
     sources: course.latest().sources ?? null,
     frame: frameInForce(doc.frame, draft.align.survey?.offset),
     storedGround: ground,
-    hasAreas: treeAreas !== null,
+    areas: treeAreas && (() => foldTreeAreaOps(treeAreas, treeEditsOf(changes))),
     holeLayouts: (course.shapes ?? stored).layouts,
     look,
     setLook: course.setLook,
@@ -197,7 +199,6 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
     treeAt: (lon, lat) => trees().at(lon, lat),
     hasTree: id => !treeTiles || trees().has(id),
     assignedSpeciesOf: treeLookups(treeTiles?.tiles, changes, look).assignedSpeciesOf,
-    areaOf: id => areas().find(area => area.id === id)?.polygons ?? null,
     rockOf: id => standing().find(rock => rockKey(rock) === id) ?? null,
     rockAt: (lon, lat) =>
       nearestOf(

@@ -2,15 +2,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
 import { foldTreeEdits } from '../../../course/draft/fold-tree-edits'
+import { emptyMapHistory } from '../../../course/draft/map-history'
 import { treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { shapeNameKey } from '../../../course/live/svg-elements'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
+import { markGameEditsTaken } from '../../draft/game-edits-log'
 import { directoryApi } from '../../frame/api/server'
+import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
 import { createLiveGameLoop } from './live-game-loop'
-import { courseId, openStudio } from './studio.fixture'
+import { courseId, openStudio, savedShaping } from './studio.fixture'
 
 function randomNumbers(seed: number) {
   let state = seed
@@ -68,6 +71,14 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   await openGame()
   expect(host.game().faults).toEqual([])
   expect(host.game().course().holes).toHaveLength(2)
+  const shapes = host
+    .game()
+    .course()
+    .shapes.layers.flatMap(({ shapes }) => shapes)
+  const shaped = shapes.filter(({ attributes }) => attributes['data-smooth'])
+  expect(shaped.map(({ attributes }) => attributes)).toEqual([
+    expect.objectContaining({ ...savedShaping, id: expect.stringContaining('Green') }),
+  ])
   await pass(2000)
   host.written.length = 0
 
@@ -169,6 +180,38 @@ test('an area that the game drew is planted anew and cleared', async () => {
   expect(wide).toBeLessThan(dense / 2)
   expect(wide).toBeGreaterThan(15)
   expect(await treesAfter('treeAreaRemove', { areaId: '7' })).toBe(0)
+  expect(host.game().answers().at(-1)).toEqual({ seq: 3, taken: true })
+  stop()
+})
+
+test('the game goes on editing an area of its own that was submitted', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  const corners = [300, 400, 400, 300].map((x, index) => [x, index < 2 ? 300 : 400])
+  host.game().edit({ kind: 'treeArea', ref: '7', spacingM: 10, polygons: [[corners]] })
+  await pass(1000)
+  show()
+  const [drawn] = foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges))
+  studio.readDraft().setMap(() => emptyMapHistory)
+  markGameEditsTaken(courseId, 'filed')
+  const treeAreas = [
+    { ...drawn!, id: 'elsewhere', polygons: [] },
+    { ...drawn!, id: 'stored' },
+  ]
+  link.update({ ...loaded, treeAreas, course: studio.course() })
+
+  host.game().edit({ kind: 'treeArea', areaId: '7', spacingM: 20 })
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '7' })
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '8' })
+  await pass(2000)
+  const { polygons: was } = drawn!
+  expect(treeEditsOf(studio.course().layerChanges)).toMatchObject([
+    { op: 'area', areaId: 'stored', spacingM: 20, was },
+    { op: 'areaRemove', areaId: 'stored', was },
+  ])
+  expect(host.game().answers()[3]?.reason).toBe(
+    "That area of trees isn't one of the map's any more",
+  )
   stop()
 })
 

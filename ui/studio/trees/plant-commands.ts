@@ -3,7 +3,7 @@ import { speciesSizeRange } from '../../../course/catalogs/trees/species-sizes'
 import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
 import type { RockRecord } from '../../../course/draft/rock-edits'
-import { sampleAreaPoints } from '../../../course/draft/tree-areas'
+import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
@@ -18,7 +18,6 @@ import {
   distanceToAreaOutlines,
   lonLatRing,
   parseTreeAreaShapeId,
-  tooManyTrees,
 } from './drawn-tree-areas'
 import { mixText } from './mix-entries'
 import {
