@@ -111,6 +111,7 @@ export function useStepPlants(
     (view: MapLayerInput) => <TreesRocksOverlay view={view} store={store} tapWith={tapWith} />,
     [store, tapWith],
   )
+  // With the site of this rendering: an edit and what is picked after it show together.
   const state = store.stateOf(site, useStoreValue(store.tools))
   const plants = useMemo(() => ({ ...state, store }), [state, store])
   return { plants, layer: place ? layer : undefined, rockCount: site.rocks.length }
