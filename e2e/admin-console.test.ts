@@ -11,7 +11,8 @@ const choose = async (page: Page, field: string, option: string) => {
   await page.getByRole('option', { name: option, exact: true }).click()
 }
 
-const weekMs = 7 * 86_400_000
+const dayMs = 86_400_000
+const weekMs = 7 * dayMs
 
 test('an administrator’s morning, and what a player sees of it', async () => {
   const server = await startStandIn({ port: 0 })
@@ -93,9 +94,13 @@ test('an administrator’s morning, and what a player sees of it', async () => {
   await page.getByLabel("Name — our own, never the Tour's").fill('Heath Week')
   const week = page.getByLabel('Week starting (Monday, UTC)')
   const thisMonday = new Date(Date.parse(await week.inputValue()) - weekMs)
+  await week.fill(new Date(thisMonday.getTime() + 2 * dayMs).toISOString().slice(0, 10))
+  expect(await week.evaluate(field => (field as HTMLInputElement).validity.valid)).toBe(false)
   await week.fill(thisMonday.toISOString().slice(0, 10))
-  await page.getByLabel('Venue (directory course)').fill('Great Heath')
-  await page.getByRole('list', { name: 'Courses found' }).getByRole('button').first().click()
+  const venue = page.getByLabel('Venue (directory course)')
+  await venue.fill('Great Heath')
+  await page.getByRole('list', { name: 'Courses found' }).getByRole('button').first().waitFor()
+  await venue.press('Enter')
   await page.getByRole('button', { name: 'Add draft' }).click()
   await page.getByRole('button', { name: 'Heath Week' }).click()
   const publish = page.getByRole('button', { name: 'Publish', exact: true })

@@ -269,6 +269,20 @@ test('arrow keys nudge by pixels, and one undo takes back the run', async () => 
   expect(await editor.edits()).toHaveLength(2)
 })
 
+test('a letter means its own with Ctrl and Shift, and else chooses a tool whatever is held', async () => {
+  const editor = await testEditor(both)
+  const toolAfter = async (key: string) => (await (await editor.type(key)).state()).activeTool
+  expect(await toolAfter('Alt+p')).toBe('spline')
+  expect(await toolAfter('Control+v')).toBe('select')
+  await editor.click(inA)
+  await editor.type('Shift+A')
+  expect(await editor.selection()).toEqual({ type: 'feature', featureId: 'a' })
+  await editor.type('Control+a', 'Delete', 'Control+z', 'Control+Shift+Z')
+  expect((await editor.state()).features).toEqual([])
+  await editor.type('Control+z', 'Control+y')
+  expect((await editor.state()).features).toEqual([])
+})
+
 test('the wheel keeps the place under the pointer, and the right button pans', async () => {
   const editor = await testEditor(both)
   const where = () => editor.page.evaluate(() => window.editor.onScreen([350, 350]))

@@ -62,9 +62,22 @@ test('the window stays on the launcher’s page, and other sites open in the bro
   // What leads nowhere comes first: the ways out that follow would show its traces.
   const file = join(home, 'dropped.html')
   await writeFile(file, 'dropped')
-  for (const address of ['data:text/html,data', `view-source:${site}/source`, `file://${file}`]) {
-    await follow(page, address)
-  }
+  const nowhere = [
+    'data:text/html,data',
+    `view-source:${site}/source`,
+    `file://${file}`,
+    'blob:https://launcher.localhost/released',
+    await page.evaluate(() => URL.createObjectURL(new Blob(['blob'], { type: 'text/html' }))),
+  ]
+  for (const address of nowhere) await follow(page, address)
+  const saved = page.waitForEvent('download')
+  await page.evaluate(() => {
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(new Blob(['saved']))
+    link.download = 'course.zip'
+    link.click()
+  })
+  expect((await saved).suggestedFilename()).toBe('course.zip')
   await clickLink(page, '/app/play', { target: '_blank' })
   await clickLink(page, '/app/play', { button: 'middle' })
   const devTools = await page.context().newCDPSession(page)

@@ -40,18 +40,13 @@ function testMap(stored: PreparedSources) {
   const shapes = () => projectSourcesToLayout(sources, { input })
   const edit = (change: (features: LayoutFeature[]) => LayoutFeature[]) => {
     const layout = shapes()
-    const edits = editsToDraftChanges(
-      {
-        sources,
-        layout,
-        newId: () => `new-${++ids}`,
-        refuse: reason => refused.push(reason),
-        base,
-      },
+    const { changes, refusal } = editsToDraftChanges(
+      { sources, layout, newId: () => `new-${++ids}`, base },
       change(layout.features),
     )
-    sources = withEdits(sources, edits)
-    return edits
+    if (refusal) refused.push(refusal)
+    sources = withEdits(sources, changes)
+    return changes
   }
   const find = (surface: string, at = 0) =>
     shapes().features.filter(feature => feature.surface === surface)[at]!
@@ -208,11 +203,9 @@ test('what is grown from others is refused, and the rest of the edit goes in', (
   const [bunker, green] = layout.features
   const derived = { kind: 'collars', of: 'p' } as const
   layout.sources.set(green!.id, { ...layout.sources.get(green!.id)!, derived })
-  const refused: string[] = []
-  const edits = editsToDraftChanges(
-    { sources, layout, newId: () => 'new', refuse: reason => refused.push(reason) },
-    [{ ...bunker!, points: square(310, 300) }],
-  )
-  expect(edits).toMatchObject([{ op: 'points', points: square(310, 300) }])
-  expect(refused).toEqual([grownShapeMessage])
+  const { changes, refusal } = editsToDraftChanges({ sources, layout, newId: () => 'new' }, [
+    { ...bunker!, points: square(310, 300) },
+  ])
+  expect(changes).toMatchObject([{ op: 'points', points: square(310, 300) }])
+  expect(refusal).toBe(grownShapeMessage)
 })

@@ -55,12 +55,16 @@ export type ShapeEditing = {
   sources: PreparedSources
   layout: LayoutDocument
   newId: () => string
-  /** Hears why a part of the edit does not go in; the rest does. */
-  refuse: (reason: string) => void
-  /** Hears which unit a drawn shape becomes. */
-  onAdd?: (shapeId: string, unitId: string) => void
   /** As the course was opened; what comes back to it is stored exactly as it was. */
   base?: { sources: PreparedSources; doc: LayoutDocument }
+}
+
+export type ShapeChanges = {
+  changes: SourceEdit[]
+  /** Why a part of the edit does not go in; the rest does. */
+  refusal: string | null
+  /** Which unit each drawn shape becomes. */
+  unitOfShape: ReadonlyMap<string, string>
 }
 
 type SettingUnit = { id: string; value: GroundSetting }
@@ -71,12 +75,14 @@ type StoredKind = 'boundary' | 'parkingTiers'
 export function editsToDraftChanges(
   editing: ShapeEditing,
   edited: readonly LayoutFeature[],
-): SourceEdit[] {
+): ShapeChanges {
   return new ShapeEdits(editing, edited).make()
 }
 
 class ShapeEdits {
   readonly #edits: SourceEdit[] = []
+  readonly #unitOfShape = new Map<string, string>()
+  #refusal: string | null = null
   readonly #units: ReadonlyMap<string, SourceUnit>
   /** Thousands of shapes may be edited at once, and few have settings. */
   readonly #settings: readonly SettingUnit[]
@@ -96,7 +102,7 @@ class ShapeEdits {
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
   }
 
-  make(): SourceEdit[] {
+  make(): ShapeChanges {
     const { features, sources } = this.editing.layout
     const known = new Map(features.map(feature => [feature.id, feature]))
     for (const { id } of features) if (!this.#edited.has(id)) this.#remove(sources.get(id))
@@ -111,7 +117,11 @@ class ShapeEdits {
     if (this.#storedAsDrawn.has('parkingTiers')) this.#storeDerivedShapes('parkingTiers')
     this.#edits.push(...this.#newBands)
     if (this.#storedAsDrawn.has('boundary')) this.#storeDerivedShapes('boundary')
-    return this.#edits.map(edit => this.#asStored(edit))
+    return {
+      changes: this.#edits.map(edit => this.#asStored(edit)),
+      refusal: this.#refusal,
+      unitOfShape: this.#unitOfShape,
+    }
   }
 
   /** An edit asks for a few of thousands, so that no index is worth its making. */
@@ -123,7 +133,7 @@ class ShapeEdits {
     if (!source?.editable) return
     const { pointsId, unitIds, piece, derived } = source
     if (piece && this.#hasOtherPiece(pointsId)) {
-      this.editing.refuse(pieceMessage)
+      this.#refusal = pieceMessage
     } else if (derived) {
       this.#editDerived(derived.kind)
     } else {
@@ -150,7 +160,7 @@ class ShapeEdits {
   /** For shapes without an entry of their own. */
   #editDerived(kind: string) {
     if (kind === 'boundary' || kind === 'parkingTiers') this.#storedAsDrawn.add(kind)
-    else this.editing.refuse(grownShapeMessage)
+    else this.#refusal = grownShapeMessage
   }
 
   #change(before: LayoutFeature, after: LayoutFeature, source: FeatureSource | undefined) {
@@ -161,7 +171,7 @@ class ShapeEdits {
         this.#edits.push(...resurfaced)
         return
       }
-      if (islandRoles.has(source.role)) this.editing.refuse(islandMessage)
+      if (islandRoles.has(source.role)) this.#refusal = islandMessage
     }
     if (after.surface === 'out_of_bounds') this.#setBoundaryMode(before, after, source)
     const fields = featureAttributeChanges(source.role, before, after)
@@ -335,7 +345,7 @@ class ShapeEdits {
       this.#setPoints(pointsId, unitIds, mergeStreamPieces(list.points, list.curve, pieces))
     } catch (error) {
       if (!(error instanceof StreamPieceError)) throw error
-      this.editing.refuse(error.message)
+      this.#refusal = error.message
     }
   }
 
@@ -347,7 +357,7 @@ class ShapeEdits {
     if (object) {
       const value = { type: object, point: [...point], tags: { ...osmTags } }
       const unitId = this.editing.newId()
-      this.editing.onAdd?.(feature.id, unitId)
+      this.#unitOfShape.set(feature.id, unitId)
       this.#edits.push({ op: 'add', unitId, slot: 'osmCtx.landmarks', value, pointLists: [] })
       return
     }
@@ -364,7 +374,7 @@ class ShapeEdits {
   #newShape({ slot, geometry, value }: LayerDraw, feature: LayoutFeature) {
     const unitId = this.editing.newId()
     const id = this.editing.newId()
-    this.editing.onAdd?.(feature.id, unitId)
+    this.#unitOfShape.set(feature.id, unitId)
     const outline = featureGeometry(feature)
     const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
     const made = value(id, outline.points[0]!)

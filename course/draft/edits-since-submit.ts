@@ -67,7 +67,8 @@ export function editsSinceSubmit(
       }
       const published = sentAt.get(placeOf(change) ?? '')
       if (!published) return change
-      settled.add(published)
+      // A tee that was corrected takes the place of the one that went in.
+      if (change.op !== 'addTee') settled.add(published)
       return onTopOf(change, published)
     }),
   )

@@ -1,4 +1,5 @@
 /** Sums up what the edits of a draft, taken in their order, come to for each tree. */
+import type { Point } from '../geometry/point'
 import { isNewRef } from './card-draft-keys'
 import type { LonLat, TreeEdit } from './draft-change'
 import { type AreaPolygon, insideAreaPolygon, sampleAreaPoints } from './tree-areas'
@@ -25,7 +26,15 @@ export type TreeEditFold = {
   cleared: AreaPolygon[][]
 }
 
-const bareTree = { heightM: null, crownM: null, group: null, species: null }
+/** Written out: an area lays thousands, and spreading a template takes ten times as long. */
+const bareTree = ([lon, lat]: Point, species: string | null = null): AddedTree => ({
+  lon,
+  lat,
+  heightM: null,
+  crownM: null,
+  group: null,
+  species,
+})
 
 export function foldTreeEdits(edits: readonly TreeEdit[]): TreeEditFold {
   const fold = emptyTreeFold()
@@ -54,9 +63,8 @@ export function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
       return
     }
     case 'fill':
-      for (const [index, [lon, lat]] of edit.trees.entries()) {
-        const species = edit.species?.[index] ?? null
-        added.set(`${edit.ref}:${index}`, { ...bareTree, lon, lat, species })
+      for (const [index, point] of edit.trees.entries()) {
+        added.set(`${edit.ref}:${index}`, bareTree(point, edit.species?.[index]))
       }
       return
     case 'areaTitle':
@@ -73,11 +81,11 @@ export function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
       }
       if (edit.op === 'areaRemove') return
       const area = `area:${edit.areaId ?? edit.ref ?? 'area'}:${fold.cleared.length}`
-      for (const [index, [lon, lat]] of sampleAreaPoints(
+      for (const [index, point] of sampleAreaPoints(
         edit.polygons ?? edit.was ?? [],
         edit.spacingM,
       ).entries()) {
-        added.set(`${area}:${index}`, { ...bareTree, lon, lat })
+        added.set(`${area}:${index}`, bareTree(point))
       }
       return
     }

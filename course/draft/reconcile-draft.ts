@@ -27,7 +27,7 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   updatedAt: string | null
   /** The course's revision then. */
   revision: string | null
-  /** By a submit, or by the player: an empty one is to be saved in its place. */
+  /** A submit has taken the draft away, and an empty one is to be saved in its place. */
   isTakenAway: boolean
   /** Saves whose outcome nobody knows, and when they were sent. */
   saves: readonly { lists: DraftLists; at: number }[]
@@ -155,7 +155,8 @@ function publishedSince<S extends SentSubmit>(
   const { submit, lists, updatedAt } = known
   if (!submit) {
     const isGone = draft === null && updatedAt !== null && revision !== known.revision
-    return isGone && lists.length > 0 ? { lists, draft: lists, mapOpposites: [] } : null
+    // What was taken back here meanwhile may have been meant to go in there.
+    return isGone && lists.length > 0 ? { lists, draft: [], mapOpposites: [] } : null
   }
   if (!submit.hadDraft || revision === submit.revision) return null
   if (!draft) return submit

@@ -1,12 +1,13 @@
 /** The areas that players fill with trees, in degrees. */
-import { isInBox, ringBounds } from '../geometry/canvas-geometry'
+import { isInBox, openRing, ringBounds } from '../geometry/canvas-geometry'
 import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
+import { ringArea } from '../geometry/ring-area'
 import { noPlantingObstacles } from '../sources/trees/planting-obstacles'
-import { plantingPoints } from '../sources/trees/planting-points'
+import { leastSpacing, plantingPoints } from '../sources/trees/planting-points'
 import { rememberedOf } from './remembered-of'
 
-/** An outer ring and its holes; all are closed. */
+/** An outer ring and its holes, whether or not they repeat their first point. */
 export type AreaPolygon = readonly Ring[]
 
 export function insideAreaPolygon(
@@ -30,16 +31,45 @@ const metresPerDegree = 111_320
 export const sampleAreaPoints = rememberedOf(plantArea)
 
 function plantArea(polygons: readonly AreaPolygon[], spacingM: number): Point[] {
-  const first = polygons.find(([outer]) => outer?.[0])?.[0]?.[0]
-  if (!first) return []
-  const eastScale = metresPerDegree * Math.cos((first[1] * Math.PI) / 180)
-  const toMetres = ([lon, lat]: Point): Point => [lon * eastScale, lat * metresPerDegree]
-  return polygons.flatMap(([outer, ...holes]) =>
-    outer
-      ? plantingPoints(outer.slice(0, -1).map(toMetres), spacingM, {
-          ...noPlantingObstacles,
-          areas: holes.map(hole => hole.map(toMetres)),
-        }).map(([x, y]): Point => [x / eastScale, y / metresPerDegree])
-      : [],
+  const { eastScale, outlines } = inMetres(polygons)
+  return outlines.flatMap(([outer, ...holes]) =>
+    plantingPoints(outer!, spacingM, { ...noPlantingObstacles, areas: holes }).map(
+      ([x, y]): Point => [x / eastScale, y / metresPerDegree],
+    ),
   )
+}
+
+function inMetres(polygons: readonly AreaPolygon[]) {
+  const first = polygons.find(([outer]) => outer?.[0])?.[0]?.[0]
+  const eastScale = metresPerDegree * Math.cos(((first?.[1] ?? 0) * Math.PI) / 180)
+  const toMetres = ([lon, lat]: Point): Point => [lon * eastScale, lat * metresPerDegree]
+  const outlines = polygons.flatMap(([outer, ...holes]) =>
+    outer ? [[openRing(outer).map(toMetres), ...holes.map(hole => hole.map(toMetres))]] : [],
+  )
+  return { eastScale, outlines }
+}
+
+const areaTreeLimit = 3000
+
+/** Why so many trees cannot be laid at once; null when they can. */
+export function tooManyTrees(polygons: readonly AreaPolygon[], spacingM: number): string | null {
+  const rough = roughTreeCount(polygons, spacingM)
+  const count =
+    rough > 2 * areaTreeLimit
+      ? Number(rough.toPrecision(2))
+      : sampleAreaPoints(polygons, spacingM).length
+  return count > areaTreeLimit
+    ? `An area of ${count.toLocaleString()} trees: at most ${areaTreeLimit.toLocaleString()} at once, so draw a smaller one or space them wider.`
+    : null
+}
+
+/** Planting goes through the whole box round an area, and would never end on an endless one. */
+function roughTreeCount(polygons: readonly AreaPolygon[], spacingM: number): number {
+  const treeM2 = Math.max(spacingM, leastSpacing) ** 2
+  return inMetres(polygons).outlines.reduce((sum, [outer]) => {
+    if (outer!.length < 3) return sum
+    const { minX, minY, maxX, maxY } = ringBounds(outer!)
+    const boxM2 = (maxX - minX) * (maxY - minY)
+    return sum + Math.max(ringArea(outer!), boxM2 / 100) / treeM2
+  }, 0)
 }

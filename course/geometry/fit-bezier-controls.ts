@@ -116,11 +116,14 @@ function crossingSegments(ring: readonly Point[], controls: readonly Line[]): nu
   })
   curves.sort((a, b) => a.box.minX - b.box.minX)
   const crossing = new Set<number>()
+  // Of an outline that crosses itself everywhere, each pair would be looked at in full.
+  const isSettled = ({ curved, segment }: { curved: boolean; segment: number }) =>
+    !curved || crossing.has(segment)
   for (const [index, curve] of curves.entries()) {
     for (let later = index + 1; later < curves.length; later++) {
       const other = curves[later]!
       if (other.box.minX > curve.box.maxX) break
-      if (!curve.curved && !other.curved) continue
+      if (isSettled(curve) && isSettled(other)) continue
       if (!linesCross(curve, other)) continue
       if (curve.curved) crossing.add(curve.segment)
       if (other.curved) crossing.add(other.segment)

@@ -1,9 +1,12 @@
 /** A course's layout as the running game is given it. */
 import type { DraftChange, LayoutAdd, ShapeRow, ShapeSettingChange } from '../draft/draft-change'
+import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import type { Frame } from '../geometry/frame'
 import { applyHoleElementMoves, type FurnishedHole } from '../layout/holes/hole-element-moves'
-import type { HoleLayout, LayoutFeature } from '../layout/records'
+import type { HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'
+import type { PreparedSources } from '../sources/document/document'
+import { setRingLook } from '../sources/document/shape-provenance'
 import type { HoleElementMove, PinDay, PinPosition } from '../sources/golf/hole-element-move'
 import { shapeNameKey } from './svg-elements'
 
@@ -76,7 +79,9 @@ const storedNames = rememberedOf((stored: readonly Pick<LayoutFeature, 'id' | 'n
  * The game tells shapes apart by their names, and knows those of the stored course: a shape keeps
  * its stored name, and a new one takes a name that is free.
  */
-export function withLiveNames(
+export const withLiveNames = remembered(nameForTheGame)
+
+function nameForTheGame(
   features: readonly LayoutFeature[],
   stored: readonly Pick<LayoutFeature, 'id' | 'name'>[],
 ): LayoutFeature[] {
@@ -96,6 +101,35 @@ export function withLiveNames(
       return name === shape.name ? shape : renamed(shape, name)
     })
 }
+
+const savedShapings = rememberedOf(
+  (lists: PreparedSources['pointLists']) =>
+    new Map(lists.flatMap(({ id, look }) => (look?.shaping ? [[id, look.shaping]] : []))),
+)
+
+const shaped = rememberedOf((shape: LayoutFeature, shaping: unknown) => ({
+  ...shape,
+  points: setRingLook([...shape.points], { shaping }),
+}))
+
+/**
+ * What the game once set on single shapes is saved with their outlines. The layout is drawn along
+ * curves of its own, which don't know of it.
+ */
+export const withSavedShaping = remembered(
+  (
+    features: LayoutFeature[],
+    drawnFrom: LayoutDocument['sources'],
+    { pointLists }: PreparedSources,
+  ) => {
+    const shapings = savedShapings(pointLists)
+    if (shapings.size === 0) return features
+    return features.map(shape => {
+      const shaping = shapings.get(drawnFrom.get(shape.id)?.pointsId ?? '')
+      return shaping ? shaped(shape, shaping) : shape
+    })
+  },
+)
 
 export const shapeRowKey = ({ table, id, ref }: ShapeRow) =>
   `${table}:${id ? id.toLowerCase() : (ref ?? '')}`

@@ -94,11 +94,13 @@ type WrittenLayer = {
 
 const utf8 = new TextEncoder()
 const lineOf = (text: string) => utf8.encode(`${text}\n`)
+/** By place and name: several layers may share a name. */
 let writtenLayers = new Map<string, WrittenLayer>()
+const writtenKey = ({ name }: SvgLayer, place: number) => `${place} ${name}`
 
-function writtenLayer(drawn: SvgLayer): WrittenLayer {
+function writtenLayer(drawn: SvgLayer, place: number): WrittenLayer {
   const { name, id, elements: texts } = drawn
-  const last = writtenLayers.get(name)
+  const last = writtenLayers.get(writtenKey(drawn, place))
   if (last?.drawn === drawn) return last
   const lastTexts = last?.drawn.elements ?? []
   const isSame = last?.drawn.id === id && lastTexts.length === texts.length
@@ -125,7 +127,7 @@ const steadyLayers = steadyList<WrittenLayer>()
 /** The shapes file, and the drawing as UTF-8: as one text it would take longer than all the rest. */
 export function playedLayoutFiles(layers: readonly SvgLayer[], canvasSize: number) {
   const written = steadyLayers(layers.map(writtenLayer))
-  writtenLayers = new Map(written.map(layer => [layer.drawn.name, layer]))
+  writtenLayers = new Map(written.map((layer, place) => [writtenKey(layer.drawn, place), layer]))
   return filesOf(written, canvasSize)
 }
 

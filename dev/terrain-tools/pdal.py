@@ -86,6 +86,29 @@ def write_raster(cloud, stage):
     raster.GetRasterBand(1).WriteArray(result)
 
 
+def write_cloud(cloud, path):
+    """As the newest form of LAS, in millimetres and without a reference system."""
+    offset = np.floor(cloud.xyz.min(axis=0)) if len(cloud.xyz) else np.zeros(3)
+    highest, lowest = (
+        (cloud.xyz.max(axis=0), cloud.xyz.min(axis=0)) if len(cloud.xyz) else (offset, offset)
+    )
+    records = np.zeros((len(cloud.xyz), 30), np.uint8)
+    whole = np.round((cloud.xyz - offset) * 1000).astype("<i4")
+    records[:, :12] = whole.view(np.uint8).reshape(len(cloud.xyz), 12)
+    records[:, 16] = cloud.kinds
+    header = bytearray(375)
+    header[:4] = b"LASF"
+    header[24:26] = bytes([1, 4])
+    struct.pack_into("<HII", header, 94, len(header), len(header), 0)
+    struct.pack_into("<BH", header, 104, 6, 30)
+    struct.pack_into("<3d", header, 131, *[0.001] * 3)
+    struct.pack_into("<3d", header, 155, *offset)
+    struct.pack_into("<6d", header, 179, *np.column_stack([highest, lowest]).ravel())
+    struct.pack_into("<Q", header, 247, len(cloud.xyz))
+    with open(path, "wb") as file:
+        file.write(header + records.tobytes())
+
+
 def run_pipeline(stages):
     cloud = None
     for stage in stages:
@@ -102,6 +125,8 @@ def run_pipeline(stages):
             cloud.xyz, cloud.kinds = cloud.xyz[kept], cloud.kinds[kept]
         elif kind == "writers.gdal":
             write_raster(cloud, stage)
+        elif kind == "writers.las":
+            write_cloud(cloud, stage["filename"])
         elif kind != "filters.outlier":
             sys.exit(f"PDAL: Couldn't create {kind} stage of type '{kind}'.")
 

@@ -19,6 +19,11 @@ describe('a path read from outside stays in its folder', () => {
 })
 
 test('an id that would leave its folder is no file name', () => {
-  const ids = ['course-1', '..course', '', '.', '..', 'a/b', 'a\\b', 'a\0']
-  expect(ids.filter(isFileNameComponent)).toEqual(['course-1', '..course'])
+  const ids = ['course-1', '..course', 'Conifer', '', '.', '..', 'a/b', 'a\\b', 'a\0']
+  const devices = ['CON', 'nul.zip', 'Com1', 'a:b']
+  expect([...ids, ...devices].filter(isFileNameComponent)).toEqual([
+    'course-1',
+    '..course',
+    'Conifer',
+  ])
 })

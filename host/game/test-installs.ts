@@ -127,7 +127,11 @@ async function readExport(zipPath: string) {
   const otherPlatforms = otherPlatformMarkers()
   const packageFiles = entries.filter(entry => {
     const name = fileNameOf(entry).toLowerCase()
-    return isPackageFile(name) && !otherPlatforms.some(marker => name.includes(marker))
+    return (
+      isFileNameComponent(name) &&
+      isPackageFile(name) &&
+      !otherPlatforms.some(marker => name.includes(marker))
+    )
   })
   if (!packageFiles.some(entry => entry.name.toLowerCase().endsWith('.pak'))) {
     return refuse(`No ${gamePlatformName()} .pak found in the export zip.`)

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { UpdateCheck } from '../../bridge/types/sync'
 import { ChunkIndex } from './chunk-index'
+import { requireConfinedManifest } from './content-manifest'
 import type { ContentSource } from './content-source'
 import { readInstalledManifest, readSyncProgressFile } from './install-folder'
 import { installedPath } from './installed-path'
@@ -13,6 +14,7 @@ export async function checkContentUpdate(
   signal?: AbortSignal,
 ): Promise<UpdateCheck> {
   const manifest = await source.fetchManifest(signal)
+  requireConfinedManifest(manifest, installDir)
   const installed = await readInstalledManifest(installDir)
   // What a stopped run has replaced is neither the old version nor the new one.
   const isHalfUpdated = (await readSyncProgressFile(installDir)) !== null

@@ -1,4 +1,4 @@
-import { isFileNameComponent } from '../files/file-name-component'
+import { isFileNameComponent, isReservedName } from '../files/file-name-component'
 import { resolveInside } from '../files/resolve-inside'
 
 export type ManifestChunk = { sha256: string; size: number }
@@ -27,7 +27,7 @@ export type ContentManifest = {
   bundles?: BundleInfo[]
 }
 
-/** Refuses a manifest that would read or write outside the install folder. */
+/** Refuses a manifest that can't be read, or would read or write outside the install folder. */
 export function requireConfinedManifest(manifest: ContentManifest, installDir: string) {
   const refuse = (what: string) => {
     throw new Error(`The content manifest can't be installed into ${installDir}: ${what}`)
@@ -35,10 +35,16 @@ export function requireConfinedManifest(manifest: ContentManifest, installDir: s
   if (!Array.isArray(manifest?.files)) refuse('it lists no files')
   const { entrypoint } = manifest
   if (typeof (entrypoint ?? '') !== 'string') refuse('it names no program')
-  for (const file of manifest.files) {
+  if (!isListOf(manifest.bundles, isBlob)) refuse('its bundles are unreadable')
+  for (const [index, file] of manifest.files.entries()) {
+    if (!isRecord(file)) refuse(`its file ${index + 1} is unreadable`)
     if (!staysInside(file.path, installDir)) refuse(`"${file.path}" leads out of the folder`)
-    if (isReservedPath(file.path)) refuse(`"${file.path}" is no name for a file`)
+    if (file.path.split(/[/\\]/).some(isReservedName))
+      refuse(`"${file.path}" is no name for a file`)
     if (!isPlainMode(file.mode)) refuse(`"${file.path}" has the mode ${file.mode}`)
+    if (!isBlob(file) || !isListOf(file.chunks, isBlob) || !isRecord(file.bundle ?? {})) {
+      refuse(`"${file.path}" can't be put together`)
+    }
     // Hashes become names in the scratch folder.
     const hashes = [file.sha256, ...(file.chunks ?? []).map(chunk => chunk.sha256)]
     if (file.bundle) hashes.push(file.bundle.sha256)
@@ -50,9 +56,11 @@ export function requireConfinedManifest(manifest: ContentManifest, installDir: s
   }
 }
 
-/** Windows takes such names for devices, or for streams hidden behind another file. */
-const isReservedPath = (path: string) =>
-  /:|(^|[/\\])(con|prn|aux|nul|com[\d¹²³]|lpt[\d¹²³])\s*(\.[^/\\]*)?([/\\]|$)/i.test(path)
+const isRecord = (value: unknown) => typeof value === 'object' && value !== null
+const isBlob = (value: unknown) =>
+  isRecord(value) && typeof (value as ManifestChunk).size === 'number'
+const isListOf = (list: unknown, holds: (value: unknown) => boolean) =>
+  (list ?? null) === null || (Array.isArray(list) && list.every(holds))
 
 /** A program that runs with its owner's rights has no place in a game. */
 const isPlainMode = (mode: unknown) =>

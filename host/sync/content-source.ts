@@ -48,11 +48,12 @@ export function gameFeedSource({ feedUrl, platform, channel }: GameFeed): Conten
           "This launcher has no game feed configured, so it can't install or update the game.",
         )
       }
-      const pointer = await fetchFeedJson<{ version: string }>(
+      const pointer = await fetchFeedJson<{ version: string } | null>(
         `${manifests}/${feedPointerFileName(channel)}`,
         'game latest pointer',
         signal,
       )
+      if (!pointer?.version) throw new Error('game latest pointer: it names no version')
       return fetchFeedJson(`${manifests}/${pointer.version}.json`, 'game manifest', signal)
     },
     async blobUrls(hashes) {

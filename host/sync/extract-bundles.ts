@@ -53,7 +53,7 @@ function wantedByBundle(plan: SyncPlan): Map<string, BundledFile[]> {
   return new Map([...bundles].map(([sha256, files]) => [sha256, [...files.values()]]))
 }
 
-const isBundled = (file: ManifestFile): file is BundledFile => file.bundle !== undefined
+const isBundled = (file: ManifestFile): file is BundledFile => Boolean(file.bundle)
 
 const bytesOf = (files: ManifestFile[]) => files.reduce((sum, file) => sum + file.size, 0)
 

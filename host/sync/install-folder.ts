@@ -22,7 +22,8 @@ export type SyncProgressFile = {
 
 export async function readInstalledManifest(installDir: string): Promise<ContentManifest | null> {
   const manifest = await readJson<ContentManifest>(join(installDir, installedManifestName))
-  return Array.isArray(manifest?.files) ? manifest : null
+  if (!Array.isArray(manifest?.files)) return null
+  return { ...manifest, files: manifest.files.filter(file => isText(file?.path)) }
 }
 
 export function writeInstalledManifest(installDir: string, manifest: ContentManifest) {

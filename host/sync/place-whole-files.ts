@@ -20,6 +20,7 @@ export async function placeWholeFiles(run: SyncRun, plan: SyncPlan) {
     const batch = plan.wholeFiles.slice(start, start + batchSize)
     const toFetch = batch.filter(file => !plan.localCopies.has(file.sha256))
     const urls = await run.blobUrls(toFetch.map(file => file.sha256))
+    await plan.keepPlayersFiles(batch)
     await plan.record.announce(batch.map(file => [file.path, file.sha256]))
 
     // Files with the same content go one after another: the first fetches, the others copy.

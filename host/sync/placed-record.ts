@@ -1,9 +1,6 @@
-import { existsSync, lstatSync } from 'node:fs'
 import { join } from 'node:path'
+import { holdsFile } from './holds-file'
 import { type SyncProgressFile, writeSyncProgressFile } from './install-folder'
-
-/** A folder gives way to a file only when nothing of the player's is in it. */
-const holdsFile = (path: string) => existsSync(path) && !lstatSync(path).isDirectory()
 
 /**
  * What an unfinished run has done to the install folder, kept on disk so that the next run, for

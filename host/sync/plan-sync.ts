@@ -5,6 +5,7 @@ import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
 import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
 import { installedPath } from './installed-path'
+import { playersFilesKeeper } from './keep-players-files'
 import { findDamagedFiles, sweepTemporaryFiles } from './look-over-files'
 import { findPathConflicts } from './path-conflicts'
 import { PlacedRecord } from './placed-record'
@@ -24,6 +25,7 @@ export type SyncPlan = {
   localCopies: Map<string, string>
   /** Installed files to copy aside before anything is overwritten, by hash. */
   movedContent: Map<string, string>
+  keepPlayersFiles: ReturnType<typeof playersFilesKeeper>
 }
 
 const filesHashedAtOnce = 8
@@ -31,8 +33,10 @@ const filesHashedAtOnce = 8
 export async function planSync(run: SyncRun, manifest: ContentManifest): Promise<SyncPlan> {
   const files = [...byPath(manifest.files).values()]
   const wanted = new Map(files.map(file => [file.path, file.sha256]))
-  const installedFiles = (await readInstalledManifest(run.installDir))?.files ?? []
-  const installed = byPath(installedFiles.filter(file => staysInside(file?.path, run.installDir)))
+  const before = await readInstalledManifest(run.installDir)
+  const installedFiles = before?.files ?? []
+  const installed = byPath(installedFiles.filter(file => staysInside(file.path, run.installDir)))
+  const installedPaths = before && [...installed.keys()]
   const stale = new Set([...installed.keys()].filter(path => !wanted.has(path)))
 
   const earlier = await readSyncProgressFile(run.installDir)
@@ -80,6 +84,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
     conflicts: findPathConflicts(stale, new Set(wanted.keys())),
     localCopies,
     movedContent,
+    keepPlayersFiles: playersFilesKeeper(run.installDir, installedPaths, manifest, record),
   }
   run.filesTotal = toPlace.length
   run.bytesTotal = await expectedBytes(run, plan)

@@ -391,6 +391,56 @@ test('a game whose program is gone can be updated, which brings everything back'
   expect(await bench.files()).toEqual(content)
 })
 
+describe("a player's own file, when a version brings one of that name,", () => {
+  test('is kept beside it, and stays when the version goes', async () => {
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { a: 'one' } })
+    await bench.sync()
+    await bench.write('Mods/map.pak', 'mine')
+    await bench.write('Mods/map.pak.yours', 'mine, too')
+    const two = { a: 'two', 'Mods/map.pak': 'new' }
+    await bench.feed.publish({ version: '2', content: two })
+    await bench.sync()
+    const kept = { 'Mods/map.pak.yours': 'mine, too', 'Mods/map.pak.yours-2': 'mine' }
+    expect(await bench.files()).toEqual({ ...two, ...kept })
+    bench.feed.pointTo('1')
+    await bench.sync()
+    expect(await bench.files()).toEqual({ a: 'one', ...kept })
+  })
+
+  test('is told from what an update that stopped has put there', async () => {
+    const bench = await syncBench()
+    const { files } = await bench.feed.publish({ version: '1', content: { a: 'one', b: 'lost' } })
+    bench.feed.faults.spoil = hash => (hash === files[1]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of b failed')
+    bench.feed.faults = {}
+    await bench.write('b', 'mine')
+    await bench.feed.publish({ version: '2', content: { a: 'two', b: 'two' } })
+    await bench.sync()
+    expect(await bench.files()).toEqual({ a: 'two', b: 'two', 'b.yours': 'mine' })
+  })
+
+  test('is told from the game in a copy that lost its manifest', async () => {
+    const bench = await syncBench()
+    const [start, end, newEnd] = [1, 2, 3].map(seed => noise(seed, 4096)) as [
+      Buffer,
+      Buffer,
+      Buffer,
+    ]
+    await bench.write('Game.sh', 'old')
+    await bench.write('game.pak', Buffer.concat([start, end]))
+    await bench.write('map.pak', 'mine')
+    const content = {
+      'Game.sh': 'new',
+      'game.pak': Buffer.concat([start, newEnd]),
+      'map.pak': Buffer.concat([end, newEnd]),
+    }
+    await bench.feed.publish({ version: '1', entrypoint: 'Game.sh', content, chunkSize: 4096 })
+    await bench.sync()
+    expect(await bench.files()).toEqual(textTree({ ...content, 'map.pak.yours': 'mine' }))
+  })
+})
+
 test('a path spelled in another way is the same file', async () => {
   const bench = await syncBench()
   await bench.feed.publish({ version: '1', content: { 'a/b': 'one', c: 'c' } })
@@ -495,6 +545,9 @@ test.each([
   [{ files: [{ path: 'Game.sh', mode: 0o4755 }] }, 'has the mode 2541'],
   [{ files: [{ path: 'Data/nul.pak' }] }, 'no name for a file'],
   [{ files: [{ path: 'Game.exe:hidden' }] }, 'no name for a file'],
+  [{ files: [null] }, 'its file 1 is unreadable'],
+  [{ files: [{ path: 'a', sha256: 'a', size: 1, chunks: [null] }] }, '"a" can\'t be put together'],
+  [{ bundles: [null] }, 'its bundles are unreadable'],
 ])('a manifest with %j is refused', (change, reason) => {
   const manifest = { version: '1', files: [], ...change } as unknown as ContentManifest
   expect(() => requireConfinedManifest(manifest, '/games')).toThrow(reason)

@@ -139,6 +139,7 @@ async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
   for (const file of plan.toAssemble) {
     if (run.signal.aborted) return
     const target = await makeWay(run, plan, file.path)
+    await plan.keepPlayersFiles([file])
     await plan.record.announce([[file.path, file.sha256]])
     try {
       await assembleChunkedFile(run, file, target)

@@ -35,6 +35,11 @@ def place_of(observer):
     return float(observer[0]), float(observer[1])
 
 
+def beside(lon, other):
+    """The same longitude, told from the other's side of the date line."""
+    return other + (lon - other + 180) % 360 - 180
+
+
 def local_system(lon, lat):
     system = osr.SpatialReference()
     system.ImportFromProj4(f"+proj=aeqd +lat_0={lat} +lon_0={lon} +datum=WGS84 +units=m")
@@ -105,7 +110,7 @@ def seen_ground(raster, places, given):
     return distances
 
 
-def ring_round(seen, margin, course_reach, to_degrees):
+def ring_round(seen, margin, course_reach, to_degrees, course_lon):
     """The seen ground's farthest points in every direction, joined round the course."""
     side = seen.shape[0]
     rows, columns = np.nonzero(seen)
@@ -120,7 +125,7 @@ def ring_round(seen, margin, course_reach, to_degrees):
     xs, ys = farthest * np.cos(angles), farthest * np.sin(angles)
     area = abs(np.sum(xs * np.roll(ys, -1) - np.roll(xs, -1) * ys)) / 2
     ring = [
-        [round(lon, 6), round(lat, 6)]
+        [round(beside(lon, course_lon), 6), round(lat, 6)]
         for lon, lat, _ in to_degrees.TransformPoints(np.column_stack([xs, ys]).tolist())
     ]
     return {
@@ -143,7 +148,9 @@ def main():
     with open(given.observers, encoding="utf-8") as file:
         observers = [place_of(observer) for observer in json.load(file)]
     lons, lats = zip(*observers)
-    lon, lat = (min(lons) + max(lons)) / 2, (min(lats) + max(lats)) / 2
+    # A course may lie on both sides of the date line.
+    lons = [beside(lon, lons[0]) for lon in lons]
+    lon, lat = beside((min(lons) + max(lons)) / 2, 0), (min(lats) + max(lats)) / 2
     degrees = osr.SpatialReference()
     degrees.ImportFromEPSG(4326)
     system = local_system(lon, lat)
@@ -160,7 +167,7 @@ def main():
     distinct = {(math.floor(x / CELL), math.floor(y / CELL)): (x, y) for x, y in places}
     distances = seen_ground(raster, list(distinct.values()), given)
     to_degrees = osr.CoordinateTransformation(system, degrees)
-    reach = (given.margin_m, course_reach, to_degrees)
+    reach = (given.margin_m, course_reach, to_degrees, lon)
     result = {
         "observers": len(observers),
         "settings": {

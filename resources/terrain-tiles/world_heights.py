@@ -24,19 +24,30 @@ def raster_address(lon, lat):
     return f"/vsicurl/{address}" if address.startswith("http") else address
 
 
+def moved_east(raster, degrees):
+    west, width, _, north, _, height = raster.GetGeoTransform()
+    west += degrees
+    east, south = west + width * raster.RasterXSize, north + height * raster.RasterYSize
+    return gdal.Translate("", raster, format="VRT", outputBounds=[west, north, east, south])
+
+
 def open_world_heights(west, south, east, north):
-    """One dataset over the box in degrees, or none where it is all open sea."""
+    """One dataset over the box in degrees, or none where it is all open sea.
+
+    A box across the date line goes on beyond 180 or -180 degrees, and so does the dataset.
+    """
     found = []
     for lat in range(math.floor(south), math.floor(north) + 1):
         for lon in range(math.floor(west), math.floor(east) + 1):
             # Beyond the date line the world goes on at its other side.
-            address = raster_address((lon + 180) % 360 - 180, lat)
+            own_lon = (lon + 180) % 360 - 180
+            address = raster_address(own_lon, lat)
             try:
-                gdal.Open(address)
+                raster = gdal.Open(address)
             except RuntimeError as error:
                 # The open sea has no raster; any other failure is one.
                 if not any(text in str(error) for text in ("404", "not exist", "No such file")):
                     raise
                 continue
-            found.append(address)
+            found.append(raster if lon == own_lon else moved_east(raster, lon - own_lon))
     return gdal.BuildVRT("", found) if found else None

@@ -26,7 +26,7 @@ export async function download(address, folder, onBytes) {
   for (let attempt = 1; ; attempt++) {
     try {
       await fetchTo(address, part, onBytes)
-      renameSync(part, path)
+      await keep(part, path)
       return path
     } catch (error) {
       rmSync(part, { force: true })
@@ -34,6 +34,27 @@ export async function download(address, folder, onBytes) {
       if (isFinal) throw new Refusal(`${name} could not be downloaded: ${error.message}`)
       await wait(1000 * 2 ** attempt)
     }
+  }
+}
+
+/** On Windows a virus scanner may still read what has just been written: up to gigabytes. */
+async function keep(part, path) {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return renameSync(part, path)
+    } catch (error) {
+      if (process.platform !== 'win32' || attempt === 60) throw error
+      await wait(1000)
+    }
+  }
+}
+
+/** What can't be read is fetched anew the next time. */
+export function dropDownload(path) {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // Another tool may still hold it open.
   }
 }
 

@@ -1,5 +1,7 @@
 /** What an elevation file is: its reference system, the unit of its heights, where it lies. */
-import { Refusal } from './messages.js'
+import { open } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { Refusal, UnreadableFile } from './messages.js'
 import { runTool, ToolFailure } from './tools.js'
 
 const isPointCloud = path => /\.(las|laz)$/i.test(path)
@@ -12,12 +14,20 @@ const unitOf = factor => {
   throw new Refusal(`Heights in units of ${factor} m can't be read`)
 }
 
-export const metresPer = { metres: 1, feet: 0.3048, 'us-survey-feet': 1200 / 3937 }
+export const metresPer = {
+  metres: 1,
+  decimetres: 0.1,
+  centimetres: 0.01,
+  millimetres: 0.001,
+  feet: 0.3048,
+  'us-survey-feet': 1200 / 3937,
+}
 
 /** The name of a unit as files and searches write it. */
 export function unitNamed(name) {
-  if (typeof name !== 'string' || !/foot|feet|ft/i.test(name)) return 'metres'
-  return /survey|us/i.test(name) ? 'us-survey-feet' : 'feet'
+  if (/foot|feet|ft/i.test(name)) return /survey|us/i.test(name) ? 'us-survey-feet' : 'feet'
+  const [, part] = /^(d|c|m)(?:m$|eci|enti|illi)/i.exec(name) ?? []
+  return { d: 'decimetres', c: 'centimetres', m: 'millimetres' }[part?.toLowerCase()] ?? 'metres'
 }
 
 const factorOf = crs => {
@@ -25,8 +35,15 @@ const factorOf = crs => {
   return typeof unit === 'object' ? unit.conversion_factor : unit === 'metre' ? 1 : undefined
 }
 
+const knownCrs = new Map()
 /** The parts of a reference system: where on the ground, and which heights. */
-export async function readCrs(definition, step) {
+function readCrs(definition, step) {
+  // The files of a survey share one.
+  if (!knownCrs.has(definition)) knownCrs.set(definition, askForCrs(definition, step))
+  return knownCrs.get(definition)
+}
+
+async function askForCrs(definition, step) {
   const text = await runTool('gdalsrsinfo', ['-o', 'PROJJSON', definition], { step }).catch(
     error => {
       if (error instanceof ToolFailure) return ''
@@ -49,11 +66,17 @@ export async function readCrs(definition, step) {
   }
 }
 
+/**
+ * Whether a text from elsewhere describes a reference system itself: as WKT, as PROJ's parameters
+ * or with a registered code. The tools would open any other as a file or an address.
+ */
+export const describesCrs = text =>
+  /^(\w+\[|\+|(EPSG|ESRI|IGNF|OGC|urn:ogc:def:crs):[\w.:+-]+$)/i.test(text?.trim())
+
 /** A reference system that somebody chose for the file, as a tool takes it. */
-export function chosenCrs(crs) {
-  if (typeof crs === 'string') return crs || undefined
-  const { authority, code } = crs?.id ?? {}
-  return authority && code ? `${authority}:${code}` : undefined
+function chosenCrs(crs) {
+  const text = typeof crs === 'string' ? crs : `${crs?.id?.authority}:${crs?.id?.code}`
+  return describesCrs(text) ? text.trim() : undefined
 }
 
 /**
@@ -61,48 +84,130 @@ export function chosenCrs(crs) {
  * player; it counts where the file says nothing, or where the player has set it.
  */
 export async function readElevationFile(path, chosen, step) {
-  const file = isPointCloud(path) ? await readPointCloud(path, step) : await readRaster(path, step)
+  const read = isPointCloud(path) ? readPointCloud : readRaster
+  const file = await read(path, step).catch(error => {
+    throw error.code === 'ENOENT' ? new UnreadableFile('It is not on this machine') : error
+  })
   const isSet = chosen?.source === 'user'
   const given = chosenCrs(chosen)
   const definition = given && (isSet || !file.definition) ? given : file.definition
+  const overridden = definition !== file.definition
   const crs = definition && (await readCrs(definition, step))
-  // A chosen system names the unit of its coordinates; what the file says is that of its heights.
-  const unitName = file.unitName || (isSet && chosen.unit)
-  const unit = unitName
-    ? unitNamed(unitName)
-    : // Point clouds measure all three directions alike; rasters without a word hold metres.
-      unitOf(crs?.verticalFactor ?? (file.isPointCloud ? crs?.horizontalFactor : 1))
-  return { ...file, path, definition, overridden: definition !== file.definition, crs, unit }
-}
+  const own = overridden && file.definition ? await readCrs(file.definition, step) : crs
+  return { ...file, path, definition, overridden, crs, unit: heightUnit() }
 
-async function readRaster(path, step) {
-  const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = JSON.parse(
-    await runTool('gdalinfo', ['-json', '-nomd', path], { step }),
-  )
-  const [band] = bands ?? []
-  if (!band || !geoTransform) throw new Refusal('It holds no heights that lie anywhere on a map')
-  if (band.type === 'Byte') throw new Refusal('It is a picture, not elevation data')
-  const corners = Object.values(cornerCoordinates).slice(0, 4)
-  return {
-    isPointCloud: false,
-    definition: coordinateSystem?.wkt || undefined,
-    unitName: band.unit,
-    bounds: boundsOf(corners),
-    cellSize: Math.abs(geoTransform[1]),
-    size,
-    layout: `${band.type} ${band.noDataValue}`,
+  function heightUnit() {
+    if (file.unitName) return unitNamed(file.unitName)
+    if (own?.verticalFactor) return unitOf(own.verticalFactor)
+    // A chosen system names the unit of its coordinates. Without a word, heights are measured alike.
+    return isSet && chosen.unit
+      ? unitNamed(chosen.unit)
+      : unitOf(crs?.verticalFactor ?? crs?.horizontalFactor)
   }
 }
 
+/** A system that only says "somewhere" is none: the player can name the right one. */
+const placed = definition =>
+  definition && !/^\s*(ENGCRS|ENGINEERINGCRS|LOCAL_CS)/i.test(definition) ? definition : undefined
+
+const otherFormats = new Map([
+  ['.img', 'HFA'],
+  ['.asc', 'AAIGrid'],
+])
+
+/** Answers where the file can be read: other rasters of catalogues are first copied to `copy`. */
+export async function asGeoTiff(path, copy, step) {
+  const format = otherFormats.get(extname(path).toLowerCase())
+  if (!format) return path
+  await readAs(format, 'gdal_translate', ['-q', path, copy], step)
+  return copy
+}
+
+const describeRaster = async (path, args, step) =>
+  JSON.parse(await readAs('GTiff', 'gdalinfo', ['-json', '-nomd', ...args, path], step))
+
+/** Only the one format is tried: others are descriptions that send GDAL to more files and addresses. */
+const readAs = (format, tool, args, step) =>
+  runTool(tool, ['-if', format, ...args], { step }).catch(error => {
+    if (!(error instanceof ToolFailure) || error.wasKilled) throw error
+    const name = format === 'GTiff' ? 'a GeoTIFF' : 'elevation data'
+    throw new UnreadableFile(`It can't be read as ${name}`)
+  })
+
+export async function readRaster(path, step) {
+  const file = await open(path)
+  await file.close()
+  const described = await describeRaster(path, [], step)
+  const { coordinateSystem, cornerCoordinates, geoTransform, bands, size } = described
+  const [band] = bands ?? []
+  if (!band || !geoTransform) throw new Refusal('It holds no heights that lie anywhere on a map')
+  if (band.type === 'Byte' || ['Red', 'Palette'].includes(band.colorInterpretation)) {
+    throw new Refusal('It is a picture, not elevation data')
+  }
+  const corners = Object.values(cornerCoordinates).slice(0, 4)
+  return {
+    isPointCloud: false,
+    definition: placed(coordinateSystem?.wkt),
+    unitName: band.unit,
+    bounds: boundsOf(corners),
+    geoTransform,
+    size,
+    type: band.type,
+    block: band.block,
+    scale: band.scale ?? 1,
+    offset: band.offset ?? 0,
+  }
+}
+
+const damaged = 'It is damaged or incomplete'
+
+/** Reads every cell of a raster, which takes seconds for a large one. */
+export async function checkCells(path, step) {
+  const { bands } = await describeRaster(path, ['-checksum'], step)
+  if (!(bands[0].checksum >= 0)) throw new UnreadableFile(damaged)
+}
+
 async function readPointCloud(path, step) {
-  const { summary } = JSON.parse(await runTool('pdal', ['info', '--summary', path], { step }))
-  const { minx, miny, maxx, maxy } = summary.bounds
-  const { compoundwkt, wkt } = summary.srs ?? {}
+  await checkPoints(path)
+  const told = await runTool('pdal', ['info', '--summary', path], { step }).catch(error => {
+    throw error instanceof ToolFailure && !error.wasKilled
+      ? new UnreadableFile(error.message)
+      : error
+  })
+  const { minx, miny, maxx, maxy } = JSON.parse(told).summary.bounds
+  const { compoundwkt, wkt } = JSON.parse(told).summary.srs ?? {}
   return {
     isPointCloud: true,
-    definition: compoundwkt || wkt || undefined,
+    definition: placed(compoundwkt || wkt),
     unitName: undefined,
     bounds: [minx, miny, maxx, maxy],
+  }
+}
+
+/** The summary comes from the start of a file; this finds those that are cut off behind it. */
+async function checkPoints(path) {
+  const file = await open(path)
+  try {
+    const header = Buffer.alloc(375)
+    await file.read(header, 0, header.length, 0)
+    if (header.toString('latin1', 0, 4) !== 'LASF') {
+      throw new UnreadableFile("It can't be read as a LAS or LAZ file")
+    }
+    const { size } = await file.stat()
+    const start = header.readUInt32LE(96)
+    const isCompressed = header[104] >= 0x80
+    if (isCompressed) {
+      // Compressed points begin with the place of a list that follows them.
+      const list = Buffer.alloc(8)
+      await file.read(list, 0, 8, start)
+      if (list.readBigInt64LE() >= size) throw new UnreadableFile(damaged)
+    } else {
+      const isLong = header[25] >= 4
+      const count = isLong ? Number(header.readBigUInt64LE(247)) : header.readUInt32LE(107)
+      if (start + count * header.readUInt16LE(105) > size) throw new UnreadableFile(damaged)
+    }
+  } finally {
+    await file.close()
   }
 }
 

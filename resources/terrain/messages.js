@@ -13,6 +13,9 @@ export const say = message => {
 /** What went wrong in words for the player; any other error is a fault of the program. */
 export class Refusal extends Error {}
 
+/** What is wrong with one file, which nobody can read. */
+export class UnreadableFile extends Refusal {}
+
 /** Ends the program with its result or its failure told. */
 export async function report(work) {
   try {

@@ -1,8 +1,8 @@
 /** Shades a terrain from the heightmap that is stored of it. */
 import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { download } from './downloads.js'
-import { transformPoints } from './elevation-files.js'
+import { download, dropDownload } from './downloads.js'
+import { describesCrs, transformPoints } from './elevation-files.js'
 import { Refusal, say, trackSteps } from './messages.js'
 import { runTool } from './tools.js'
 
@@ -28,7 +28,9 @@ export async function makeOverlays(payload, out) {
   }
   steps.next()
   steps.next()
-  if (!sourceCrsProj4) throw new Refusal('The projection of the stored heightmap is not known')
+  if (!describesCrs(sourceCrsProj4)) {
+    throw new Refusal('The projection of the stored heightmap is not known')
+  }
   const [[centerX, centerY]] = await transformPoints(
     [coordinates.center],
     'EPSG:4326',
@@ -44,6 +46,7 @@ export async function makeOverlays(payload, out) {
   )
   const samples = Math.round(Math.sqrt(statSync(raw).size / 2))
   if (samples < 2 || 2 * samples * samples !== statSync(raw).size) {
+    dropDownload(raw)
     throw new Refusal('The stored heightmap is damaged')
   }
   // The outermost samples lie on the square's edge: each stands for the cell around it.

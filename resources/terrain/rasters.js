@@ -1,19 +1,20 @@
 /** From survey files of any kind to one raster of heights per square of ground. */
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { download } from './downloads.js'
+import { download, dropDownload } from './downloads.js'
 import {
+  asGeoTiff,
   boundsOf,
-  metresPer,
+  checkCells,
   outline,
   readElevationFile,
   transformPoints,
 } from './elevation-files.js'
-import { Refusal, trackSteps } from './messages.js'
-import { rasterisePoints } from './point-clouds.js'
+import { describeHeights, empty } from './heights-in-metres.js'
+import { Refusal, trackSteps, UnreadableFile } from './messages.js'
+import { groundFinder, rasterisePoints } from './point-clouds.js'
 import { cores, mapParallel, runPython, runTool, ToolFailure } from './tools.js'
 
-const empty = -9999
 // Tiles that only touch the square are cut too: the finest are 93 m wide, the next twice that.
 const margins = { inner: 100, outer: 200 }
 const fillMetres = 50
@@ -34,6 +35,23 @@ export function squareBounds([lon, lat], sideMetres) {
 
 const addressOf = item => item.downloadURL || item.downloadUrl
 const nameOf = item => item.title || item.name || item._file || addressOf(item)
+
+/** Names the survey file in a failure; a download that can't be read is not kept. */
+function blame({ item, path }, error) {
+  if (error instanceof UnreadableFile && !item._file) dropDownload(path)
+  return error instanceof Refusal || error instanceof ToolFailure
+    ? new Refusal(`${nameOf(item)}: ${error.message}`)
+    : error
+}
+
+/** Names the raster that nobody can read to its end, if there is one. */
+async function findDamage(files, step) {
+  for (const file of files.filter(({ isPointCloud }) => !isPointCloud)) {
+    await checkCells(file.path, step).catch(error => {
+      throw blame(file, error)
+    })
+  }
+}
 
 export async function makeRasters(payload, out) {
   const { coordinates, distance, outerDistance, dataSource, resolution } = payload
@@ -75,36 +93,43 @@ export async function makeRasters(payload, out) {
   steps.next()
   const paths = await fetchFiles(near, steps)
   const files = await mapParallel(near, Math.min(4, cores), async (item, index) => {
-    const file = await readElevationFile(paths[index], item.crs, steps.current).catch(error => {
-      throw error instanceof Refusal || error instanceof ToolFailure
-        ? new Refusal(`${nameOf(item)}: ${error.message}`)
-        : error
-    })
-    if (file.crs) return file
+    const path = paths[index]
+    const file = await asGeoTiff(path, join(out, `copy-${index}.tif`), steps.current)
+      .then(readable => readElevationFile(readable, item.crs, steps.current))
+      .catch(error => {
+        throw blame({ item, path }, error)
+      })
+    if (file.crs) return { ...file, item }
     throw new Refusal(
       `${nameOf(item)} doesn't say which coordinate reference system it is in: choose it with Set CRS, then build again`,
     )
   })
-  const unit = files.every(file => file.unit === files[0].unit) ? files[0].unit : 'metres'
 
   steps.next()
   const made = []
+  const groundOf = groundFinder(out, steps.current)
   for (const [index, area] of areas.entries()) {
     const share = 100 / areas.length
     const at = part => steps.at(Math.round(share * (index + part)), `${area.name} square`)
     const clouds = files.filter(file => file.isPointCloud)
     const half = clouds.length > 0 ? 0.5 : 0
-    const rasters = [
-      ...files.filter(file => !file.isPointCloud),
-      ...(await rasterisePoints(clouds, area, area.cell, out, steps.current, part =>
-        at(part * half),
-      )),
-    ]
+    const fromClouds = await rasterisePoints(clouds, area, area.cell, {
+      folder: out,
+      groundOf,
+      step: steps.current,
+      onDone: part => at(part * half),
+      blame,
+    })
+    const rasters = [...files.filter(file => !file.isPointCloud), ...fromClouds]
     if (rasters.length === 0) throw new Refusal(uncovered)
     const path = join(out, `${area.name}.tif`)
-    const sources = await joinRasters(rasters, unit, join(out, area.name), steps.current)
-    await warp(sources, area, path, part => at(half + part * (1 - half)), steps.current)
-    for (const raster of rasters) if (raster.path.startsWith(out)) rmSync(raster.path)
+    const sources = await joinRasters(rasters, join(out, area.name), steps.current)
+    const onPart = part => at(half + part * (1 - half))
+    await warp(sources, area, path, onPart, steps.current).catch(async error => {
+      if (error instanceof ToolFailure && !error.wasKilled) await findDamage(files, steps.current)
+      throw error
+    })
+    for (const { path } of fromClouds) rmSync(path)
     made.push({ ...area, path })
   }
   steps.at(100)
@@ -112,7 +137,7 @@ export async function makeRasters(payload, out) {
   const minMax = {}
   for (const area of made) {
     steps.next()
-    minMax[area.name] = await fillGaps(area, unit, steps)
+    minMax[area.name] = await fillGaps(area, steps)
     steps.at(100)
   }
   const vertical = files.find(file => file.crs.verticalName)?.crs.verticalName
@@ -122,7 +147,10 @@ export async function makeRasters(payload, out) {
     minMax,
     outputCrs: utm,
     cachedTiles: paths.filter((_, index) => !near[index]._file),
-    demFiles: { ...Object.fromEntries(made.map(({ name, path }) => [name, path])), unit },
+    demFiles: {
+      ...Object.fromEntries(made.map(({ name, path }) => [name, path])),
+      unit: 'metres',
+    },
     ...(vertical && { datum: { name: vertical } }),
   }
 }
@@ -130,7 +158,9 @@ export async function makeRasters(payload, out) {
 function liesElsewhere({ boundingBox }, [minX, minY, maxX, maxY]) {
   if (!boundingBox || ![boundingBox.minX, boundingBox.maxX].every(Number.isFinite)) return false
   const box = boundingBox
-  return box.maxX < minX || box.minX > maxX || box.maxY < minY || box.minY > maxY
+  // Beyond the date line the world goes on at its other side.
+  const isBeside = [-360, 0, 360].every(turn => box.maxX + turn < minX || box.minX + turn > maxX)
+  return isBeside || box.maxY < minY || box.minY > maxY
 }
 
 async function fetchFiles(items, steps) {
@@ -163,33 +193,48 @@ async function fetchFiles(items, steps) {
   return paths
 }
 
-/** Files that are alike become one source each; coarser ones lie beneath finer ones. */
-async function joinRasters(rasters, unit, prefix, step) {
+/**
+ * Files whose cells lie on one grid become one source, so that the ground has no seams. Any other
+ * is a source of its own: moved to a foreign grid, it would lose its detail. Finer ones lie on top.
+ */
+async function joinRasters(rasters, prefix, step) {
   const groups = new Map()
-  for (const raster of rasters) {
-    const key = [raster.definition, raster.overridden, raster.unit, raster.layout].join('\n')
-    groups.set(key, [...(groups.get(key) ?? []), raster])
+  for (const [index, raster] of rasters.entries()) {
+    const path = `${prefix}-${index}.vrt`
+    describeHeights(raster, path)
+    const key = gridOf(raster) ?? path
+    const { paths = [] } = groups.get(key) ?? {}
+    groups.set(key, { cell: cellMetresOf(raster), paths: [...paths, path] })
   }
-  const metresOf = ({ cellSize, crs }) => cellSize * (crs.horizontalFactor ?? 111_320)
   const sources = []
-  for (const [index, group] of [...groups.values()].entries()) {
-    group.sort((a, b) => metresOf(b) - metresOf(a))
-    const [{ definition, overridden, unit: own }] = group
-    const list = `${prefix}-${index}.txt`
-    let source = `${prefix}-${index}.vrt`
-    writeFileSync(list, group.map(({ path }) => `${path}\n`).join(''))
-    const system = overridden ? ['-a_srs', definition] : []
-    await runTool('gdalbuildvrt', ['-q', ...system, '-input_file_list', list, source], { step })
-    if (own !== unit) {
-      const scaled = `${prefix}-${index}-scaled.vrt`
-      const factor = String(metresPer[own] / metresPer[unit])
-      const scale = ['-of', 'VRT', '-ot', 'Float32', '-scale', '0', '1', '0', factor]
-      await runTool('gdal_translate', ['-q', ...scale, source, scaled], { step })
-      source = scaled
+  for (const [index, { cell, paths }] of [...groups.values()].entries()) {
+    if (paths.length === 1) {
+      sources.push({ path: paths[0], cell })
+      continue
     }
-    sources.push({ path: source, cell: Math.min(...group.map(metresOf)) })
+    const list = `${prefix}-joined-${index}.txt`
+    const path = `${prefix}-joined-${index}.vrt`
+    writeFileSync(list, paths.map(each => `${each}\n`).join(''))
+    await runTool('gdalbuildvrt', ['-q', '-input_file_list', list, path], { step })
+    sources.push({ path, cell })
   }
   return sources.sort((a, b) => b.cell - a.cell)
+}
+
+const cellMetresOf = ({ geoTransform, crs }) =>
+  Math.hypot(geoTransform[1], geoTransform[4]) * (crs.horizontalFactor ?? 111_320)
+
+/** Names the grid of a raster whose rows run from west to east and from north to south. */
+function gridOf({ definition, geoTransform, crs }) {
+  const [west, width, turnX, north, turnY, height] = geoTransform
+  if (turnX !== 0 || turnY !== 0 || width < 0 || height > 0) return undefined
+  /** Where the corner lies between the grid's lines, in hundredths of a cell. */
+  const shift = cells => Math.round((cells - Math.floor(cells)) * 100) % 100
+  const cell = [width, height].map(side => side.toPrecision(6))
+  // Joined over the date line, two files would span the world.
+  const isBeyondDateLine = crs.isGeographic && west < -179
+  const corner = [shift(west / width), shift(north / height), isBeyondDateLine]
+  return [definition, ...cell, ...corner].join('\n')
 }
 
 async function warp(sources, { definition, bounds, cell }, path, onPart, step) {
@@ -202,6 +247,8 @@ async function warp(sources, { definition, bounds, cell }, path, onPart, step) {
       ...['-r', finest > cell * 1.01 ? 'cubic' : 'bilinear'],
       // In cells: a slope turns every shift sideways into a wrong height.
       ...['-et', '0.01', '-ot', 'Float32', '-dstnodata', String(empty)],
+      // The heights are in metres already, whatever unit the reference system names.
+      '-novshift',
       ...['-multi', '-wo', `NUM_THREADS=${cores}`, '-wm', '200'],
       ...['-co', 'TILED=YES', '-co', 'BIGTIFF=IF_SAFER', '-overwrite'],
       ...sources.map(source => source.path),
@@ -212,7 +259,7 @@ async function warp(sources, { definition, bounds, cell }, path, onPart, step) {
 }
 
 /** Fills what a survey leaves open under roofs and trees; answers the range of heights. */
-async function fillGaps({ path, cell }, unit, steps) {
+async function fillGaps({ path, cell }, steps) {
   const found = await statisticsOf(path, steps.current)
   if (!found) throw new Refusal(uncovered)
   if (found.validPercent < 100) {
@@ -222,8 +269,7 @@ async function fillGaps({ path, cell }, unit, steps) {
       step: steps.current,
     })
   }
-  const metres = metresPer[unit]
-  return { minMeters: found.minimum * metres, maxMeters: found.maximum * metres }
+  return { minMeters: found.minimum, maxMeters: found.maximum }
 }
 
 async function statisticsOf(path, step) {

@@ -69,6 +69,8 @@ export class ToolFailure extends Error {
   constructor(program, code, errors) {
     const lines = errors.trim().split(/\r?\n/).slice(-3).join(' | ')
     super(`${program.split(/[\\/]/).at(-1)} failed (${code})${lines && `: ${lines}`}`)
+    /** By the system or the player, so that what it worked on may be fine. */
+    this.wasKilled = typeof code === 'string'
   }
 }
 

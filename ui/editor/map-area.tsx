@@ -2,6 +2,7 @@
 import { useCallback, useMemo } from 'react'
 import { useStoreValue } from '../frame/value-store'
 import { CanvasShapeRenderer } from './canvas/canvas-shape-renderer'
+import { offeredTools, redo, undo } from './editor-commands'
 import { EditorNotes } from './editor-notes'
 import { useEditorScreen } from './editor-screen'
 import { patch } from './editor-session'
@@ -17,7 +18,6 @@ import { MapShortcutsDialog } from './toolbar/map-shortcuts-dialog'
 import { MapToolbar } from './toolbar/map-toolbar'
 import { SelectModeBar } from './toolbar/select-mode-bar'
 import { UndoRedoButtons } from './toolbar/undo-redo-buttons'
-import { offeredTools, redo, undo } from './view/editor-keys'
 import { MapSurface } from './view/map-surface'
 
 export function MapArea() {
@@ -112,7 +112,11 @@ function EditorToolbar() {
       afterTools={<RegionControls />}
       history={
         history && (
-          <UndoRedoButtons {...history} onUndo={() => undo(session)} onRedo={() => redo(session)} />
+          <UndoRedoButtons
+            {...history}
+            onUndo={() => undo.run(session)}
+            onRedo={() => redo.run(session)}
+          />
         )
       }
       trailing={guided && !imageryOnly && <MapShortcutsDialog shortcuts={editorShortcuts} />}

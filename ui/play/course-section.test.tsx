@@ -49,7 +49,7 @@ const answers: Record<string, Answer> = {
   'GET /api/directory/heath/runtime-package': () => ({ ready: true }),
 }
 
-async function openSection(more: Record<string, Answer> = {}, launches = true) {
+async function openSection(more: Record<string, Answer> = {}, launches = true, role = 'player') {
   const asked: string[] = []
   vi.stubGlobal(
     'ResizeObserver',
@@ -72,9 +72,14 @@ async function openSection(more: Record<string, Answer> = {}, launches = true) {
     '/app/play',
     <CourseSection onLaunch={onLaunch} launchBlocked={null} />,
     {
-      accounts: [testAccount('a')],
+      accounts: [testAccount('a', role)],
       platform: 'linux',
-      answers: { getTerrainEnvStatus: () => ({ provisioned: true, envDir: '' }) },
+      answers: {
+        getTerrainEnvStatus: () => ({ provisioned: true, envDir: '' }),
+        fetchBytes: () => new Uint8Array(),
+        stageRuntimeCourse: () => ({ ok: true, zipPath: '/saved/import.zip', target: 'installed' }),
+        openPath: () => new Promise(() => {}),
+      },
     },
   )
   await app.shows('Great Heath')
@@ -92,13 +97,22 @@ afterEach(() => vi.restoreAllMocks())
 const star = () => document.querySelector('[aria-label="Add to favourites"]')!
 const starred = () => document.querySelectorAll('[aria-label="Remove from favourites"]').length
 
-test('a star turns at once, and back when the server refuses', async () => {
+test('a star turns at once, and back when the server is away', async () => {
   quietly()
   let refuse = () => {}
+  let isAway = false
+  const away = () => Response.json({}, { status: 502 })
   const refusal = new Promise<Response>(resolve => {
-    refuse = () => resolve(Response.json({}, { status: 500 }))
+    refuse = () => {
+      isAway = true
+      resolve(away())
+    }
   })
-  const section = await openSection({ 'PUT /api/directory/heath/favourite': () => refusal })
+  const section = await openSection({
+    'PUT /api/directory/heath/favourite': () => refusal,
+    'GET /api/directory/search': url =>
+      isAway ? away() : answers['GET /api/directory/search']!(url, {}),
+  })
   await section.click(star())
   // In the results, and in the favourites above them.
   expect(starred()).toBe(2)
@@ -131,6 +145,26 @@ test('a star stays turned when a search that was asked before answers late', asy
   await section.until(() => !document.querySelector('[aria-busy]'), 'the rows')
   await new Promise(resolve => setTimeout(resolve, 300))
   expect(starred()).toBe(1)
+})
+
+test('instead of a page that has gone meanwhile the last one shows', async () => {
+  let total = 60
+  const pages: string[] = []
+  const section = await openSection({
+    'GET /api/directory/search': url => {
+      if (url.searchParams.has('favouritesOnly')) return { items: [], total: 0 }
+      const offset = url.searchParams.get('offset')!
+      pages.push(offset)
+      return { items: Number(offset) < total ? courses : [], total }
+    },
+  })
+  await section.click(section.button('Next'))
+  await section.shows('2 / 3')
+  total = 10
+  await section.click(section.button('Next'))
+  await section.shows('1 / 1')
+  expect(section.text()).toContain('Great Heath')
+  expect(pages).toEqual(['0', '20', '40', '0'])
 })
 
 test('ticks stay through a new search, and merge what was ticked first into letters', async () => {
@@ -213,6 +247,20 @@ test('a cancelled build starts no game, and Escape leaves a running one alone', 
   expect(section.button('Try again').disabled).toBe(false)
   await section.press('Escape')
   await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
+})
+
+test('an administrator plays on while the folder of a zip stays open', async () => {
+  const runtimePackage = () => ({ ready: true, downloadUrl: 'https://package' })
+  const answers = { 'GET /api/directory/heath/runtime-package': runtimePackage }
+  const section = await openSection(answers, true, 'admin')
+  await openCourse(section)
+  await section.click(section.button('Zip'))
+  await section.until(
+    () => section.fake.calls.some(({ name }) => name === 'openPath'),
+    'the folder',
+  )
+  await section.click(section.button('Play'))
+  await section.shows('Play again')
 })
 
 test('what could not be looked up is there once the server is back', async () => {

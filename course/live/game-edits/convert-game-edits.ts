@@ -2,6 +2,8 @@
 import { isLookField, isValidLookValue } from '../../catalogs/look/course-look'
 import type { TreeMixEntry } from '../../catalogs/trees/tree-mix'
 import type { DraftChange, ShapeRow } from '../../draft/draft-change'
+import { tooManyTrees } from '../../draft/tree-areas'
+import { closeRing } from '../../geometry/canvas-geometry'
 import { canvasProjectorOf, canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
 import {
   type CanvasBlock,
@@ -23,10 +25,12 @@ import {
 } from './bunker-settings'
 import { type GameEditContext, mapNotOpen, refuse, type Taken } from './edit-context'
 import {
+  canvasPlace,
   type GameEdit,
   GameEditError,
+  gameAreaId,
+  gameAreaRef,
   neededNumber,
-  placesOf,
   textOf,
   UnreadableGameEdit,
 } from './game-edit'
@@ -121,10 +125,7 @@ const converters: ReadonlyMap<string, Converter> = new Map<string, Converter>([
     (edit, { context: { sources } }) => (sources ? houseModelChanges(sources, edit) : mapNotOpen),
   ],
   ['treeArea', treeArea],
-  [
-    'treeAreaRemove',
-    ({ areaId }) => [{ op: 'tree', edit: { op: 'areaRemove', areaId: gameAreaId(areaId) } }],
-  ],
+  ['treeAreaRemove', treeAreaRemove],
   ['groundBlock', groundBlock],
   ['shapeSetting', shapeSetting],
   ['groundSetting', groundSetting],
@@ -140,10 +141,8 @@ function moveElement(edit: GameEdit, { context }: Run): Taken {
   const elementKey = textOf(edit.elementKey) ?? ''
   const element = context.elementOf(elementKey)
   if (!element) return refuse('That tee, aim point or pin is no longer on the course')
-  const [lon, lat] = canvasUnprojectorOf(context.projection)(
-    neededNumber(edit.canvasX),
-    neededNumber(edit.canvasY),
-  )
+  const place = canvasPlace([edit.canvasX, edit.canvasY])
+  const [lon, lat] = canvasUnprojectorOf(context.projection)(...place)
   const { key, kind, label, holeNumber, at } = element
   return [
     {
@@ -168,35 +167,47 @@ function courseLook({ field, value }: GameEdit, { context, looks }: Run): Taken 
 }
 
 function treeArea(edit: GameEdit, { context }: Run): Taken {
-  const { areaId, mix, polygons } = edit
+  const { mix, polygons } = edit
   const ref = textOf(edit.ref)
+  const areaId = textOf(edit.areaId) && gameAreaId(edit.areaId)
+  const area = areaId ? context.areaOf(areaId) : null
   const toLonLat = canvasUnprojectorOf(context.projection)
-  const lonLatRings = (polygon: unknown) => {
-    if (!Array.isArray(polygon)) throw new UnreadableGameEdit('a polygon is missing')
-    return polygon.map(ring => placesOf(ring).map(([x, y]) => toLonLat(x, y)))
+  const listOf = (value: unknown): unknown[] => {
+    if (!Array.isArray(value)) throw new UnreadableGameEdit('a polygon is missing')
+    return value
   }
+  const lonLatRings = (polygon: unknown) =>
+    listOf(polygon).map(ring => closeRing(listOf(ring).map(at => toLonLat(...canvasPlace(at)))))
+  const spacingM = neededNumber(edit.spacingM)
+  const drawn = Array.isArray(polygons) ? polygons.map(lonLatRings) : null
+  const outlines = drawn ?? area?.polygons
+  if (!outlines) return noSuchArea
+  const refusal = tooManyTrees(outlines, spacingM)
+  if (refusal) return refuse(refusal)
   return [
     {
       op: 'tree',
       edit: {
         op: 'area',
         ...(ref && { ref: gameAreaRef(ref) }),
-        areaId: textOf(areaId) && gameAreaId(areaId),
-        spacingM: neededNumber(edit.spacingM),
+        areaId: area?.id ?? areaId,
+        spacingM,
         mix: parseMixText(mix),
-        ...(Array.isArray(polygons) && { polygons: polygons.map(lonLatRings) }),
+        ...(drawn && { polygons: drawn }),
+        // The trees that stand there go, and the game doesn't say where that is.
+        ...(area && { was: area.polygons }),
       },
     },
   ]
 }
 
-const gameAreaRef = (ref: string) => (ref.startsWith('new:') ? ref : `new:gamearea:${ref}`)
-
-function gameAreaId(id: unknown): string {
-  const text = textOf(id)
-  if (!text) throw new UnreadableGameEdit('an area is missing')
-  return /^[\da-f-]{36}$/i.test(text) ? text : gameAreaRef(text)
+function treeAreaRemove(edit: GameEdit, { context }: Run): Taken {
+  const area = context.areaOf(gameAreaId(edit.areaId))
+  if (!area) return noSuchArea
+  return [{ op: 'tree', edit: { op: 'areaRemove', areaId: area.id, was: area.polygons } }]
 }
+
+const noSuchArea = refuse("That area of trees isn't one of the map's any more")
 
 function parseMixText(text: unknown): TreeMixEntry[] | null {
   const [, body] = /^mix:([\s\S]*)$/.exec(String(text ?? '')) ?? []

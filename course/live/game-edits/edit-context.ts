@@ -1,5 +1,6 @@
 import type { DraftChange, ShapeRow } from '../../draft/draft-change'
 import type { Frame } from '../../geometry/frame'
+import type { Ring } from '../../geometry/point'
 import type { PreparedSources } from '../../sources/document/document'
 import type { HoleElementKind } from '../../sources/golf/hole-element-move'
 import type { CanvasBlock } from '../ground-grid'
@@ -56,6 +57,8 @@ export type GameEditContext = LayoutContext & {
   treeAt(lon: number, lat: number): string | null
   hasTree?(id: string): boolean
   assignedSpeciesOf(treeId: string): string | null
+  /** An area of trees, by what the game calls it. */
+  areaOf(id: string): { id: string; polygons: Ring[][] } | null
   rockOf(id: string): GameRock | null
   rockAt(lon: number, lat: number): GameRock | null
   settingOf?(row: ShapeRow, attribute: string): string | null

@@ -70,6 +70,7 @@ const contextOf = (fields: Partial<GameEditContext> = {}): GameEditContext => {
     rowOfShape: id => (id === 'Green_1' ? { table: 'golf_shapes', id: 'g' } : null),
     listOfShape: id => (id === 'Bunker_1' ? 'sand' : null),
     treeAt: () => null,
+    areaOf: () => null,
     assignedSpeciesOf: () => null,
     rockOf: () => null,
     rockAt: () => null,
@@ -273,6 +274,13 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   ],
   ['placement', { key: 'k' }, 'That placement has no key'],
   ['placement', { key, worldLocation: [0, Number.NaN] }, 'That placement is nowhere on the course'],
+  ['placement', { key, worldLocation: [0, 1e12] }, 'That placement is nowhere on the course'],
+  [
+    'moveElement',
+    { elementKey: 'pin', canvasX: 1e9, canvasY: 0 },
+    "Greenloft couldn't read that edit",
+    { elementOf: () => ({ key: 'pin', kind: 'pin', label: null, holeNumber: 1, at: laid }) },
+  ],
   [
     'placement',
     { key, op: 'add', worldLocation: [0, 0] },
@@ -308,6 +316,22 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   ],
   ['remove', { category: 'Trees', ...at }, "That tree isn't one of the map's any more"],
   ['treeArea', { spacingM: 5, polygons: [7] }, "Greenloft couldn't read that edit"],
+  [
+    'treeArea',
+    {
+      spacingM: 0,
+      polygons: [
+        [
+          [
+            [0, 0],
+            [1e5, 0],
+            [0, 1e5],
+          ],
+        ],
+      ],
+    },
+    'An area of 20,000,000,000 trees: at most 3,000 at once, so draw a smaller one or space them wider.',
+  ],
 ])('%s %j is refused, and the next edit is taken', (kind, fields, reason, context = {}) => {
   const next = edit('shapeSetting', {
     attribute: 'data-smooth',
@@ -327,7 +351,8 @@ test('runs end before a thing that was touched already, an undo, or ground that 
   const build = (fields: object) => edit('building', fields)
   const tree = (kind: string, x: number, fromX = x) =>
     edit(kind, { worldLocation: [x, 0, 0], fromWorldLocation: [fromX, 0, 0] })
-  const lengths = (edits: GameEdit[], hasGround = true) => leadingEditRun(edits, hasGround).length
+  const lengths = (edits: GameEdit[], hasGround = true) =>
+    leadingEditRun(edits, ({ kind }) => hasGround || kind !== 'groundBlock').length
   expect(lengths([])).toBe(0)
   expect(lengths([undo, undo, look])).toBe(2)
   expect(lengths([look, undo])).toBe(1)
@@ -337,6 +362,8 @@ test('runs end before a thing that was touched already, an undo, or ground that 
   expect(
     lengths([build({ key: 'A' }), build({ key: 'b' }), edit('houseModel', { key: 'a' })]),
   ).toBe(2)
+  const areas = ['7', '8'].map(ref => edit('treeArea', { ref }))
+  expect(lengths([...areas, edit('treeAreaRemove', { areaId: '7' })])).toBe(2)
   expect(lengths([build({ buildingRow: 'r', osmRef: 'w' }), build({ osmRef: 'w' })])).toBe(1)
   expect(lengths([tree('add', 0), tree('add', 100), tree('move', 900, 100)])).toBe(2)
   expect(lengths([tree('move', 900, 0), tree('remove', 500), tree('remove', 900)])).toBe(2)

@@ -3,19 +3,22 @@
  * it was before the run, so that it ends before an edit of something that an earlier one touched.
  */
 import type { Point } from '../../geometry/point'
-import { type GameEdit, gamePlace, textOf } from './game-edit'
+import { type GameEdit, gameAreaId, gamePlace, textOf } from './game-edit'
 
 export const isUndoEdit = ({ kind }: GameEdit) => kind === 'undo'
 
-export function leadingEditRun(edits: readonly GameEdit[], hasStoredGround: boolean): GameEdit[] {
+/** `isReady` answers false for an edit that has to wait until more of the course is read. */
+export function leadingEditRun(
+  edits: readonly GameEdit[],
+  isReady: (edit: GameEdit) => boolean,
+): GameEdit[] {
   const [first] = edits
   if (!first) return []
   if (isUndoEdit(first)) return headOf(edits, isUndoEdit)
   const touched = touchedThings()
   let groundSettings = 0
   return headOf(edits, edit => {
-    if (isUndoEdit(edit)) return false
-    if (edit.kind === 'groundBlock' && !hasStoredGround) return false
+    if (isUndoEdit(edit) || !isReady(edit)) return false
     if (edit.kind === 'groundSetting' && ++groundSettings > 1) return false
     return touched.touch(edit)
   })
@@ -71,6 +74,11 @@ function namesOf(edit: GameEdit): string[] {
       return named('building', 'buildingRow', 'osmRef', 'key')
     case 'landmark':
       return named('landmark', 'landmarkRow', 'osmRef')
+    case 'treeArea':
+    case 'treeAreaRemove': {
+      const id = textOf(edit.areaId) ?? textOf(edit.ref)
+      return id ? [`area ${gameAreaId(id).toLowerCase()}`] : []
+    }
     default:
       return []
   }

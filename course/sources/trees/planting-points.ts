@@ -29,7 +29,8 @@ import {
 export const treeAreaSpacing = { min: 3, max: 30, step: 1 } as const
 
 const defaultSpacing = 7
-const leastSpacing = 0.5
+/** In metres. */
+export const leastSpacing = 0.5
 const houseClearM = 1.5
 const groundClearM = 1
 /** Wider than half of any road. */

@@ -55,6 +55,14 @@ function deferred() {
   return { promise, resolve }
 }
 
+/**
+ * Data that the page made has its origin, and would take its place, bridge and all; once released,
+ * it leaves an error page. The host is not asked about such addresses.
+ */
+const keepsPage = `globalThis.navigation?.addEventListener('navigate', event => {
+    if (event.destination.url.startsWith('blob:') && event.downloadRequest === null) event.preventDefault()
+  })`
+
 /** The desktop shell over an installed Chromium, Chrome or Edge in app mode. */
 export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell {
   readonly updater: UpdateService
@@ -199,6 +207,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const bridge = JSON.stringify({ address: server.bridgeAddress, platform: process.platform })
     return `(() => {
   if (window !== window.top || location.origin !== ${JSON.stringify(pageOrigin)}) return
+  ${keepsPage};
   ${start.buildConfigScript};
   const launcherBridge = ${bridge};
   ${readFileSync(this.options.bridgeScriptPath, 'utf8')}

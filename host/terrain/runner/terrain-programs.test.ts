@@ -6,7 +6,11 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import type { ElevationSourceItem, TerrainJobPayload } from '../../../bridge/types/terrain'
+import type {
+  CrsRecord,
+  ElevationSourceItem,
+  TerrainJobPayload,
+} from '../../../bridge/types/terrain'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
 import type { Point } from '../../../course/geometry/point'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
@@ -29,7 +33,8 @@ let folder: string
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'terrain-programs-'))
   const pdal = join(folder, 'pdal')
-  await copyFile('dev/terrain-tools/pdal.py', pdal)
+  await copyFile('dev/terrain-tools/pdal.py', `${pdal}.py`)
+  await writeFile(pdal, '#!/bin/sh\ntee -a "$0.log" | /usr/bin/python3 "$0.py" "$@"\n')
   await chmod(pdal, 0o755)
   for (const level of ['log', 'warn'] as const)
     vi.spyOn(console, level).mockImplementation(() => {})
@@ -87,33 +92,80 @@ const places: Point[] = [
 ]
 const expected = places.map(([x, y]) => heightAt(east + x, north + y))
 
-/** Square cells of a metre over the middle, with the heights in another unit. */
-async function writeSurvey(name: string, metresPerUnit = 1, from = -200, to = 200) {
-  const width = to - from
-  const heights = Float32Array.from({ length: width * 400 }, (_, index) => {
-    const x = east + from + (index % width) + 0.5
-    return heightAt(x, north + 200 - Math.floor(index / width) - 0.5) / metresPerUnit
+/** A survey of some ground around the middle, in metres east and north of it. */
+async function writeSurvey(
+  name: string,
+  {
+    metresPerUnit = 1,
+    from = [-200, -200] as Point,
+    to = [200, 200] as Point,
+    cell = 1,
+    ground = heightAt,
+  } = {},
+) {
+  const width = (to[0] - from[0]) / cell
+  const height = (to[1] - from[1]) / cell
+  const corner: Point = [east + from[0], north + to[1]]
+  const heights = Float32Array.from({ length: width * height }, (_, index) => {
+    const x = corner[0] + ((index % width) + 0.5) * cell
+    const y = corner[1] - (Math.floor(index / width) + 0.5) * cell
+    return ground(x, y) / metresPerUnit
   })
   const path = join(folder, name)
-  const place = { crs: 32632, corner: [east + from, north + 200] as Point, cell: [1, 1] as Point }
-  await writeFile(path, writeGeoTiff({ width, height: 400, heights }, place))
+  const place = { crs: 32632, corner, cell: [cell, cell] as Point }
+  await writeFile(path, writeGeoTiff({ width, height, heights }, place))
   return path
 }
 
-here('heights in feet and in metres meet in one raster', async () => {
-  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'foot' }
-  const inFeet = { _file: await writeSurvey('feet.tif', 0.3048, -200, 0), crs }
-  const alone = await runFiles({ _file: await writeSurvey('all-feet.tif', 0.3048), crs })
-  expect(alone.demFiles?.unit).toBe('feet')
-  const feet = valuesAt(alone.demFiles!.inner!, places)
-  expect(feet.map(height => height * 0.3048)).toEqual(
-    expected.map(height => expect.closeTo(height, 2)),
-  )
+/** The survey as others would have stored it. `edit` changes GDAL's description of the file. */
+async function stored(source: string, args: string[], edit = (description: string) => description) {
+  const described = `${source}.vrt`
+  execFileSync('gdal_translate', ['-q', '-of', 'VRT', ...args, source, described])
+  await writeFile(described, edit(await readFile(described, 'utf8')))
+  const path = source.replace('.tif', '-stored.tif')
+  execFileSync('gdal_translate', ['-q', described, path])
+  return path
+}
 
-  const both = await runFiles(inFeet, { _file: await writeSurvey('metres.tif', 1, 0, 200) })
-  expect(both.demFiles?.unit).toBe('metres')
-  const metres = valuesAt(both.demFiles!.inner!, places)
-  expect(metres).toEqual(expected.map(height => expect.closeTo(height, 2)))
+const usFoot = 1200 / 3937
+const inUsFeet = [east - 200, north + 200, east + 200, north - 200].map(side => side / usFoot)
+const utmInUsFeet = '+proj=utm +zone=32 +datum=WGS84 +units=us-ft +type=crs'
+
+here.each<{ what: string; unit?: number; args?: string[]; crs?: CrsRecord }>([
+  {
+    what: 'in feet, as the player says',
+    unit: 0.3048,
+    crs: { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'foot' },
+  },
+  {
+    what: 'in the US feet that its reference system names',
+    unit: usFoot,
+    args: ['-a_srs', 'EPSG:32632+6360'],
+  },
+  {
+    what: 'in US feet, as its coordinates are',
+    unit: usFoot,
+    args: ['-a_srs', utmInUsFeet, '-a_ullr', ...inUsFeet.map(String)],
+  },
+  {
+    what: 'in whole centimetres',
+    unit: 0.01,
+    args: ['-ot', 'UInt16', '-a_scale', '0.01'],
+  },
+  {
+    what: 'that lies nowhere until the player says where',
+    args: ['-a_srs', 'LOCAL_CS["Unnamed",UNIT["metre",1]]'],
+    crs: { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' },
+  },
+])('heights are read from a survey $what', async ({ unit = 1, args = [], crs }) => {
+  const _file = await stored(await writeSurvey('plain.tif', { metresPerUnit: unit }), args)
+  const { demFiles, minMax } = await runFiles({ _file, ...(crs && { crs }) })
+  expect(demFiles?.unit).toBe('metres')
+  expect(valuesAt(demFiles!.inner!, places)).toEqual(
+    expected.map(height => expect.closeTo(height, 1)),
+  )
+  const { minMeters, maxMeters } = (minMax as { inner: Record<string, number> }).inner
+  expect([minMeters, maxMeters]).toEqual([expect.closeTo(170, -1), expect.closeTo(230, -1)])
 })
 
 here(
@@ -125,14 +177,102 @@ here(
   },
 )
 
-here('heights keep the unit that their file states, whatever system is chosen for it', async () => {
-  const survey = await writeSurvey('stated.tif', 0.3048)
-  const stated = join(folder, 'stated.vrt')
-  execFileSync('gdal_translate', ['-q', '-of', 'VRT', survey, stated])
-  const text = await readFile(stated, 'utf8')
-  await writeFile(stated, text.replace('</VRTRasterBand>', '<UnitType>ft</UnitType>$&'))
+here.each([
+  ['ft', 0.3048],
+  ['mm', 0.001],
+])('heights keep the unit %s that their file states, whatever is chosen', async (name, unit) => {
+  const survey = await writeSurvey('stated.tif', { metresPerUnit: unit })
+  const _file = await stored(survey, [], text =>
+    text.replace('</VRTRasterBand>', `<UnitType>${name}</UnitType>$&`),
+  )
   const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
-  expect((await runFiles({ _file: stated, crs })).demFiles?.unit).toBe('feet')
+  const { demFiles } = await runFiles({ _file, crs })
+  expect(valuesAt(demFiles!.inner!, places)).toEqual(
+    expected.map(height => expect.closeTo(height, 2)),
+  )
+})
+
+here.each([
+  ['HFA', 'img'],
+  ['AAIGrid', 'asc'],
+])('a survey of a catalogue may be stored as %s', async (driver, ending) => {
+  const _file = join(folder, `listed.${ending}`)
+  const survey = await writeSurvey('listed.tif')
+  execFileSync('gdal_translate', ['-q', '-of', driver, survey, _file])
+  const { demFiles } = await runTerrain({ dataSource: { items: [{ _file }] }, outerDistance: 0.2 })
+  for (const path of [demFiles!.inner!, demFiles!.outer!]) {
+    expect(valuesAt(path, places)).toEqual(expected.map(height => expect.closeTo(height, 1)))
+  }
+})
+
+here('files on both sides of the date line make one ground', async () => {
+  const side = async (name: string, west: number, height: number) => {
+    const heights = new Float32Array(400 * 400).fill(height)
+    const place = { crs: 4326, corner: [west, -16.798] as Point, cell: [1e-5, 1e-5] as Point }
+    await writeFile(join(folder, name), writeGeoTiff({ width: 400, height: 400, heights }, place))
+    return { _file: join(folder, name) }
+  }
+  const { minMax } = await runTerrain({
+    coordinates: { inner: [], outer: [], center: [179.9999, -16.8] },
+    dataSource: {
+      items: [await side('before.tif', 179.996, 10), await side('beyond.tif', -180, 20)],
+    },
+  })
+  expect(minMax).toEqual({ inner: { minMeters: 10, maxMeters: 20 } })
+})
+
+//  ┌────────┬────────┐
+//  │ ripples│ a hole │  The file in the south-west has cells of 5 m, the others of 1 m.
+//  ├────────┼────────┘
+//  │ coarse │
+//  └────────┘
+here('files of several kinds make one ground, and none where no file lies', async () => {
+  const rippled = (x: number, y: number) => heightAt(x, y) + Math.sin(x / 3)
+  const holed = (x: number, y: number) =>
+    Math.hypot(x - east - 100, y - north - 100) < 10 ? -9999 : heightAt(x, y)
+  const files = [
+    await writeSurvey('fine.tif', { from: [-200, 0], to: [0, 200], ground: rippled }),
+    await writeSurvey('coarse.tif', { from: [-200, -200], to: [0, 0], cell: 5 }),
+    await writeSurvey('holed.tif', { from: [0, 0], ground: holed }),
+  ]
+  const { demFiles, minMax } = await runFiles(...files.map(_file => ({ _file })))
+  const heightsOver = (ground: typeof heightAt, spots: Point[]) => {
+    const wanted = spots.map(([x, y]) => expect.closeTo(ground(east + x, north + y), 1))
+    expect(valuesAt(demFiles!.inner!, spots)).toEqual(wanted)
+  }
+  heightsOver(rippled, [
+    [-20.25, 30.25],
+    [-25.25, 30.25],
+    [-30.25, 150.25],
+  ])
+  heightsOver(heightAt, [
+    [-20.25, -30.25],
+    [112.25, 100.25],
+  ])
+  const [inHole] = valuesAt(demFiles!.inner!, [[100.25, 100.25]])
+  expect(inHole).toBeCloseTo(heightAt(east + 100, north + 100), 0)
+  expect(valuesAt(demFiles!.inner!, [[150.25, -150.25]])).toEqual([-9999])
+  expect(minMax).toMatchObject({ inner: { minMeters: expect.closeTo(170, -1) } })
+})
+
+here('a survey whose rows run askew lies where it was measured', async () => {
+  const [cos, sin] = [0.8, 0.6]
+  const turned = (x: number, y: number): Point => [
+    east + (x - east) * cos + (y - north) * sin,
+    north - (x - east) * sin + (y - north) * cos,
+  ]
+  const survey = await writeSurvey('askew.tif', { ground: (x, y) => heightAt(...turned(x, y)) })
+  const grid = [...turned(east - 200, north + 200)]
+  const _file = await stored(survey, [], text =>
+    text.replace(
+      /(<GeoTransform>).*(?=<)/,
+      `$1${[grid[0], cos, -sin, grid[1], -sin, -cos].join(', ')}`,
+    ),
+  )
+  const { demFiles } = await runFiles({ _file })
+  expect(valuesAt(demFiles!.inner!, places)).toEqual(
+    expected.map(height => expect.closeTo(height, 1)),
+  )
 })
 
 here.each([
@@ -155,7 +295,10 @@ here.each([
   const path = join(folder, 'cloud.las')
   await writeFile(path, writeLas(points, wkt))
 
-  const { demFiles, minMax } = await runFiles({ _file: path })
+  const { demFiles, minMax } = await runTerrain({
+    dataSource: { items: [{ _file: path }] },
+    outerDistance: 0.2,
+  })
   // Points half a metre beside a cell lie 5 cm higher or lower on this slope.
   const heights = valuesAt(demFiles!.inner!, places)
   expect(heights).toEqual(expected.map(height => expect.closeTo(height, 1)))
@@ -163,7 +306,20 @@ here.each([
   expect(inBuilding).toBeCloseTo(198, 0)
   expect(minMax).toEqual({
     inner: { minMeters: expect.any(Number), maxMeters: expect.any(Number) },
+    outer: { minMeters: expect.any(Number), maxMeters: expect.any(Number) },
   })
+  // Telling ground from roofs takes long: it is done once for both squares.
+  const asked = await readFile(join(folder, 'pdal.log'), 'utf8')
+  expect(asked.split('filters.smrf')).toHaveLength(ground === pointClass.ground ? 1 : 2)
+})
+
+here('points keep the unit of heights that their file names, whatever is chosen', async () => {
+  const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
+  const _file = join(folder, 'points-in-feet.las')
+  await writeFile(_file, writeLas(points, 'EPSG:32632+6360'))
+  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
+  const { demFiles } = await runFiles({ _file, crs })
+  expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([expect.closeTo(200 * usFoot, 2)])
 })
 
 here('a tool that has gone missing is installed again, and the build goes on', async () => {
@@ -198,6 +354,11 @@ here('a failed build says which file is wrong, and how to help it', async () => 
   await expect(runFiles({ _file: unknown, title: 'My survey' })).rejects.toThrow(
     "My survey doesn't say which coordinate reference system it is in: choose it with Set CRS",
   )
+  const half = join(folder, 'cut-off.tif')
+  await writeFile(half, (await readFile(await writeSurvey('whole.tif'))).subarray(0, 300_000))
+  await expect(runFiles({ _file: half, title: 'My survey' })).rejects.toThrow(
+    'My survey: It is damaged',
+  )
   await expect(runFiles()).rejects.toThrow('names no elevation files')
   const elsewhere = { minX: 1, maxX: 2, minY: 1, maxY: 2 }
   await expect(runFiles({ _file: unknown, boundingBox: elsewhere })).rejects.toThrow(
@@ -206,21 +367,87 @@ here('a failed build says which file is wrong, and how to help it', async () => 
 })
 
 here('a scan tells where files lie and what is wrong with the others', async () => {
-  const text = join(folder, 'text.tif')
-  await writeFile(text, 'no picture')
-  const files = [await writeSurvey('scanned.tif'), text].map(filePath => ({
-    fileId: filePath,
-    fileName: 'x',
-    filePath,
-  }))
-  const [good, bad] = await runTerrainScan(files, {
-    scanRunnerScript: resolve('resources/terrain/terrain-scan-local'),
-    environment: environment(),
+  let requests = 0
+  const server = createServer((_request, response) => {
+    requests++
+    response.end()
   })
-  expect(good).toMatchObject({ ...files[0], crs: { id: { authority: 'EPSG', code: 32632 } } })
-  expect(good).not.toHaveProperty('error')
+  onTestFinished(() => void server.close())
+  const address = await listenOnLoopback(server)
+  const whole = await writeSurvey('scanned.tif')
+  const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
+  const file = async (name: string, content: string | Uint8Array) => {
+    await writeFile(join(folder, name), content)
+    return join(folder, name)
+  }
+  const cases = [
+    [whole, undefined],
+    [await stored(whole, ['-a_srs', 'LOCAL_CS["Unnamed",UNIT["metre",1]]']), undefined],
+    [await file('text.tif', 'no picture'), "It can't be read as a GeoTIFF"],
+    [
+      // It would have GDAL ask another machine, or read another file.
+      await file(
+        'description.tif',
+        `<VRTDataset rasterXSize="9" rasterYSize="9"><VRTRasterBand dataType="Float32" band="1">
+          <SimpleSource><SourceFilename>/vsicurl/${address}/x.tif</SourceFilename></SimpleSource>
+        </VRTRasterBand></VRTDataset>`,
+      ),
+      "It can't be read as a GeoTIFF",
+    ],
+    [`/vsicurl/${address}/x.tif`, 'It is not on this machine'],
+    [await file('half.tif', (await readFile(whole)).subarray(0, 300_000)), 'It is damaged'],
+    [await file('half.las', writeLas(points, 'EPSG:32632').subarray(0, -31)), 'It is damaged'],
+    [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
+  ] as const
+  const scanned = await runTerrainScan(
+    cases.map(([filePath]) => ({ fileId: filePath, fileName: 'x', filePath })),
+    {
+      scanRunnerScript: resolve('resources/terrain/terrain-scan-local'),
+      environment: environment(),
+    },
+  )
+  expect(scanned.map(({ error }) => error)).toEqual(
+    cases.map(([, error]) => error && expect.stringContaining(error)),
+  )
+  expect(requests).toBe(0)
+  const [good, placeless] = scanned
+  expect(good).toMatchObject({ filePath: whole, crs: { id: { authority: 'EPSG', code: 32632 } } })
   expect(good?.wgs84Bounds?.minX).toBeCloseTo(center[0] - 200 / 73_000, 3)
-  expect(bad?.error).toContain('gdalinfo failed')
+  expect(placeless?.crs).toBeNull()
+})
+
+here(
+  'a download that turns out to be an error page is fetched again by the next build',
+  async () => {
+    const survey = await readFile(await writeSurvey('served.tif'))
+    const answers = [Buffer.from('<html>Too many requests</html>'), survey]
+    const server = createServer((_request, response) => response.end(answers.shift()))
+    onTestFinished(() => void server.close())
+    const item = { downloadURL: `${await listenOnLoopback(server)}/served.tif`, title: 'Hills' }
+    await expect(runFiles(item)).rejects.toThrow("Hills: It can't be read as a GeoTIFF")
+    const { demFiles } = await runFiles(item)
+    expect(valuesAt(demFiles!.inner!, places)[0]).toBeCloseTo(expected[0]!, 2)
+    expect(answers).toEqual([])
+  },
+)
+
+here('a reference system is no address to ask', async () => {
+  let requests = 0
+  const server = createServer((_request, response) => {
+    requests++
+    response.end()
+  })
+  onTestFinished(() => void server.close())
+  const address = await listenOnLoopback(server)
+  const heights = new Float32Array(100)
+  const place = { corner: [0, 0] as Point, cell: [1, 1] as Point }
+  const _file = join(folder, 'listed-elsewhere.tif')
+  await writeFile(_file, writeGeoTiff({ width: 10, height: 10, heights }, place))
+  const id = { authority: 'http', code: address.replace('http:', '') }
+  for (const crs of [address, `WMS:${address}`, { id }]) {
+    await expect(runFiles({ _file, crs })).rejects.toThrow('choose it with Set CRS')
+  }
+  expect(requests).toBe(0)
 })
 
 here('a stored heightmap is shaded', async () => {

@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { PickedCourse } from '../competitions/picked-course'
+import { VenuePicker } from '../competitions/venue-picker'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
-import { PickedCourse } from '../tournaments/picked-course'
-import { VenuePicker } from '../tournaments/venue-picker'
 import type { CourseChoice } from './challenge-form'
 
 type Props = {

@@ -12,10 +12,11 @@ import {
   challengeTypeLabel,
   ChallengeType as challengeTypes,
 } from '../../play/game-settings/game-settings'
+import { eventTierOptions } from '../competitions/competition-texts'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
-import { eventTierOptions } from '../tournaments/event-texts'
+import { nextForm } from '../shared/next-form'
 import { ChallengeCoursePicker } from './challenge-course-picker'
 import {
   type ChallengeForm,
@@ -78,8 +79,12 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         : challengesApi.adminCreate(record)
     },
     stale: staleAfterChallengeChange,
-    // What was typed since belongs to the next draft.
-    onSaved: sent => !challenge && setEntered(now => (now === sent ? blank() : now)),
+    onSaved: sent =>
+      !challenge &&
+      setEntered(now => ({
+        form: nextForm(now.form, sent.form, newChallengeForm()),
+        choice: now.choice === sent.choice ? null : now.choice,
+      })),
     // What was typed during a save has yet to be saved.
     onFresh: sent => latest.current === sent && onDone(),
   })

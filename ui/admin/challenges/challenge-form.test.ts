@@ -7,7 +7,7 @@ import {
   newChallengeForm,
   publishedChallengeRecord,
 } from './challenge-form'
-import { describeChallengeWindow, describeStationBrief } from './challenge-texts'
+import { describeChallengeWindow, describeStationBrief, reasonText } from './challenge-texts'
 import { movedStation, newStationDefaults, toHole, toRangeTarget, withHole } from './stations'
 
 const monday = Date.parse('2026-01-05T09:00:00Z')
@@ -55,8 +55,11 @@ test('a published challenge sends only what may still change', () => {
 
 test('a draft sends what the server knows of it, without its numbers and its state', () => {
   const station = { ...newStationDefaults(range, 'closestToPin'), stationNumber: 1 }
-  const record = draftChallengeRecord(challengeToForm(stored({ stations: [station] })), 'heath')
-  expect(Object.keys(record)).not.toContain('status')
+  const listed = { ...stored({ stations: [station] }), editedBy: 'Ada' }
+  const record = draftChallengeRecord(challengeToForm(listed), 'heath')
+  expect(Object.keys(record).sort()).toEqual(
+    Object.keys(draftChallengeRecord(form, 'heath')).sort(),
+  )
   expect(record.stations[0]).not.toHaveProperty('stationNumber')
 })
 
@@ -121,7 +124,7 @@ test('a station keeps its tee and distance where it can', () => {
   expect(movedStation(['a', 'b', 'c'], 2, 1)).toEqual(['a', 'c', 'b'])
 })
 
-test('stations and windows in a line', () => {
+test('stations, windows and refusals in a line', () => {
   const seventh = withHole(newStationDefaults(heath, 'closestToPin'), heath, 7)
   expect(describeStationBrief(seventh)).toBe('Hole 7, Blue tee, sunday pin · 3 shots')
   expect(describeStationBrief(newStationDefaults(range, 'distanceLadder'))).toBe(
@@ -132,4 +135,8 @@ test('stations and windows in a line', () => {
   expect(describeChallengeWindow(stored({ closesAt: '9999-12-31T23:59:59Z' }))).toBe(
     'From Jan 12, never closes',
   )
+  expect(reasonText({ reason: 'settings_mismatch', detail: 'Wind' })).toBe(
+    "A setting didn't match the challenge — Wind",
+  )
+  expect(reasonText({ reason: 'brokenClock', detail: null })).toBe('Broken Clock')
 })

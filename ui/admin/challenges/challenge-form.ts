@@ -1,7 +1,7 @@
 /** The form of a challenge: what it starts with, and what is sent of it. */
 import type { AdminChallenge, ChallengeRecord } from '../../../server/types/challenges'
 import type { DirectoryHit } from '../../../server/types/directory'
-import { endOfDayUtc, nextMondayUtc, startOfDayUtc, utcWeekWindow } from '../tournaments/weeks'
+import { endOfDayUtc, nextMondayUtc, startOfDayUtc, utcWeekWindow } from '../competitions/weeks'
 import { isNeverClosing } from './challenge-texts'
 
 export type ChallengeForm = Omit<
@@ -62,13 +62,30 @@ export function newChallengeForm(now = Date.now()): ChallengeForm {
 }
 
 export function challengeToForm(challenge: AdminChallenge, now = Date.now()): ChallengeForm {
-  const { id: _, status: __, players: ___, courseId: ____, ...fields } = challenge
-  const { courseVersionId: _____, opensAt, closesAt, ...form } = fields
+  const { opensAt, closesAt } = challenge
   const never = isNeverClosing(closesAt)
   return {
-    ...form,
+    name: challenge.name,
     description: challenge.description ?? '',
+    type: challenge.type,
     icon: challenge.icon ?? '',
+    tier: challenge.tier,
+    isPublic: challenge.isPublic,
+    verified: challenge.verified,
+    windDirection: challenge.windDirection,
+    windSpeed: challenge.windSpeed,
+    temperature: challenge.temperature,
+    altitudeFeet: challenge.altitudeFeet,
+    greenStimp: challenge.greenStimp,
+    greenFirmness: challenge.greenFirmness,
+    fairwayFirmness: challenge.fairwayFirmness,
+    lockClub: challenge.lockClub,
+    forcedClub: challenge.forcedClub,
+    targetToleranceYards: challenge.targetToleranceYards,
+    measureTotalDistance: challenge.measureTotalDistance,
+    fairwayWidthYards: challenge.fairwayWidthYards,
+    greenWidthYards: challenge.greenWidthYards,
+    greenDepthYards: challenge.greenDepthYards,
     stations: challenge.stations.map(({ stationNumber: _, ...station }) => station),
     opensOn: dayOf(opensAt),
     closesOn: never || !closesAt ? sundayAfter(nextMondayUtc(now)) : dayOf(closesAt),

@@ -1,7 +1,12 @@
-import type { AdminChallenge, ChallengeStation } from '../../../server/types/challenges'
+import type {
+  AdminChallenge,
+  ChallengeRun,
+  ChallengeStation,
+} from '../../../server/types/challenges'
 import { humanizeValue } from '../../play/game-settings/game-settings'
+import { runRejectionReasons } from '../../player/competitions/challenge-texts'
 import { counted } from '../../player/shared/figures'
-import { shortDayUtc } from '../tournaments/weeks'
+import { shortDayUtc } from '../competitions/weeks'
 
 /** An always-on challenge comes with a close in a far-off year. */
 export const isNeverClosing = (closesAt: string | null | undefined): boolean =>
@@ -24,3 +29,8 @@ export function describeStationBrief(station: ChallengeStation): string {
   const target = typeof targetYards === 'number' ? ` → ${targetYards} yd` : ''
   return `${place}${pin}${target} · ${counted(attempts, 'shot')}`
 }
+
+export const reasonText = ({ reason, detail }: Pick<ChallengeRun, 'reason' | 'detail'>): string =>
+  [reason && humanizeValue(runRejectionReasons.get(reason) ?? reason), detail]
+    .filter(Boolean)
+    .join(' — ')

@@ -1,20 +1,19 @@
-import type { ChallengeRun } from '../../../server/types/challenges'
 import { challengesApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
-import { humanizeValue } from '../../play/game-settings/game-settings'
 import { formatStationScores } from '../../player/competitions/challenge-texts'
 import { formatFeetInches, isFigure } from '../../player/shared/figures'
+import tables from '../competitions/competitions.module.css'
+import { ReasonAction, useReason } from '../competitions/reason-action'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
-import { ReasonAction, useReason } from '../tournaments/reason-action'
-import tables from '../tournaments/tournaments.module.css'
 import {
   staleAfterChallengeChange as stale,
   useChallengeBoard,
   useRecentRuns,
 } from './challenge-queries'
+import { reasonText } from './challenge-texts'
 import styles from './challenges.module.css'
 
 export function ChallengeStandingsPanel({ challengeId }: { challengeId: string }) {
@@ -68,9 +67,6 @@ export function ChallengeStandingsPanel({ challengeId }: { challengeId: string }
     </section>
   )
 }
-
-const reasonText = ({ reason, detail }: ChallengeRun) =>
-  [reason && humanizeValue(reason), detail].filter(Boolean).join(' — ')
 
 export function RecentRunsPanel({ challengeId }: { challengeId: string }) {
   const runs = useRecentRuns(challengeId).data?.runs ?? []

@@ -9,7 +9,7 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { clearSent } from '../shared/clear-sent'
+import { nextForm } from '../shared/next-form'
 import {
   type AnnouncementForm,
   announcementRecord,
@@ -61,7 +61,7 @@ function PublishAnnouncement() {
     write: (form: AnnouncementForm) =>
       announcementsApi.create({ ...announcementRecord(form), isActive: true }),
     stale,
-    onSaved: sent => fields.setForm(form => clearSent(form, sent, cleared)),
+    onSaved: sent => fields.setForm(form => nextForm(form, sent, { ...sent, ...cleared })),
   })
   return (
     <ContentForm fields={fields} saving={publish} labels={['Publish', 'Publishing…']}>

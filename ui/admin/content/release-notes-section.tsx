@@ -9,7 +9,7 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { clearSent } from '../shared/clear-sent'
+import { nextForm } from '../shared/next-form'
 import { ContentForm, ContentRow, ContentSection } from './content-section'
 import {
   newReleaseNote,
@@ -57,7 +57,7 @@ function AddReleaseNote() {
     write: (form: ReleaseNoteForm) => releaseNotesApi.create(releaseNoteRecord(form)),
     stale,
     onSaved(sent) {
-      fields.setForm(form => clearSent(form, sent, { title: '', body: '' }))
+      fields.setForm(form => nextForm(form, sent, { ...sent, title: '', body: '' }))
       title.current?.focus()
     },
   })
@@ -132,8 +132,8 @@ function ReleaseNoteRow({ note }: { note: ReleaseNote }) {
       <span className={admin.muted}>{productLabels[note.product]}</span>
       <span className={admin.code}>{note.version}</span>
       <TagBadge tag={note.tag} />
-      <span className={admin.grow} title={note.title}>
-        {note.title}
+      <span className={admin.cutBefore} title={note.title}>
+        <span>{note.title}</span>
         {note.releasedAt && (
           <span className={admin.muted}> · {formatReleaseDate(note.releasedAt)}</span>
         )}

@@ -6,8 +6,8 @@ import { Card } from '../../kit/card'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
-import { clearSent } from '../shared/clear-sent'
 import { FailureLine } from '../shared/failure-line'
+import { nextForm } from '../shared/next-form'
 import { labelListKey } from './label-queries'
 import { labelCourseRecord } from './label-texts'
 import styles from './labels.module.css'
@@ -21,7 +21,7 @@ export function MakeLabelCourseForm() {
     write: ({ courseId, world }: typeof blank) =>
       deepRoughLabelsApi.create(labelCourseRecord(courseId, world)!),
     stale: [labelListKey],
-    onSaved: sent => setForm(now => clearSent(now, sent, blank)),
+    onSaved: sent => setForm(now => nextForm(now, sent, blank)),
   })
 
   return (

@@ -38,6 +38,7 @@ test('a chip looks for its id alone and keeps the other filters', () => {
   expect(idFilterOf(new URLSearchParams('text=a'))).toEqual({ key: 'matchId', id: '' })
 })
 
-test('a line tells its time to the millisecond', () => {
+test('a line tells its time to the millisecond, or what stands in its place', () => {
+  expect(lineTime('yesterday')).toBe('yesterday')
   expect(lineTime('2026-01-08T23:59:58.007Z')).toMatch(/^\d\d:\d\d:58\.007$/)
 })

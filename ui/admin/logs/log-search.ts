@@ -1,5 +1,6 @@
 /** The search for log lines. All of it lives in the address, so it can be linked and gone back to. */
 import type { LogIdKey, LogLine, LogSearch } from '../../../server/types/telemetry'
+import { writtenTime } from '../shared/written-time'
 
 /** In the order in which ids are looked for and sent. */
 export const logIdKeys = [
@@ -114,8 +115,10 @@ const clock = new Intl.DateTimeFormat('en-GB', {
   hourCycle: 'h23',
 })
 
-export const lineTime = (time: string): string =>
-  `${clock.format(new Date(time))}.${/\.(\d{3})/.exec(time)?.[1] ?? '000'}`
+export function lineTime(time: string): string {
+  const written = writtenTime(clock, time)
+  return written === time ? time : `${written}.${/\.(\d{3})/.exec(time)?.[1] ?? '000'}`
+}
 
 export type LevelTone = 'error' | 'warning' | 'muted' | 'plain'
 

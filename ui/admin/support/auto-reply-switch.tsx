@@ -1,5 +1,6 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useQueryClient } from '@tanstack/react-query'
 import { supportApi } from '../../frame/api/server'
+import { useWrite } from '../../frame/use-write'
 import { Checkbox } from '../../kit/checkbox'
 import { showToast } from '../../kit/toast'
 import { supportSettingsKey, useSupportSettings } from './support-queries'
@@ -7,11 +8,10 @@ import { supportSettingsKey, useSupportSettings } from './support-queries'
 export function AutoReplySwitch() {
   const cache = useQueryClient()
   const settings = useSupportSettings()
-  const change = useMutation({
-    mutationFn: (autoReply: boolean) => supportApi.adminUpdateSettings({ autoReply }),
-    // One on its way would bring the former state back.
-    onMutate: () => cache.cancelQueries({ queryKey: supportSettingsKey }),
-    onSuccess: changed => {
+  const change = useWrite({
+    write: (autoReply: boolean) => supportApi.adminUpdateSettings({ autoReply }),
+    stale: [supportSettingsKey],
+    onSaved(_, changed) {
       cache.setQueryData(supportSettingsKey, changed)
       showToast(`Automated replies are ${changed.autoReply ? 'on' : 'off'}`, 'success')
     },

@@ -1,7 +1,6 @@
-import { useQueryClient } from '@tanstack/react-query'
 import type { DraftProgress } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
-import { useSingleMutation } from '../../frame/use-single-mutation'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { showToast } from '../../kit/toast'
@@ -14,15 +13,10 @@ const queuedText = (queued: number) =>
     : 'Every open conversation has a draft'
 
 export function DraftAllPanel({ progress }: { progress: DraftProgress | undefined }) {
-  const cache = useQueryClient()
-  const draft = useSingleMutation({
-    mutationFn: (redraft: boolean) => supportApi.adminDraftAll(redraft),
-    onSuccess: async ({ queued }) => {
-      showToast(queuedText(queued), 'success')
-      await Promise.all(
-        [supportListsKey, draftProgressKey].map(queryKey => cache.invalidateQueries({ queryKey })),
-      )
-    },
+  const draft = useWrite({
+    write: (redraft: boolean) => supportApi.adminDraftAll(redraft),
+    stale: [supportListsKey, draftProgressKey],
+    onSaved: (_, { queued }) => showToast(queuedText(queued), 'success'),
   })
   const { running = false, done = 0, total = 0 } = progress ?? {}
   const isBusy = draft.isPending || running

@@ -18,6 +18,8 @@ export type InboxState = {
   isChosen: boolean
   /** The next list that arrives opens its first conversation. */
   awaitsList: boolean
+  /** The next of them that is still in the list opens, after a reply. */
+  goesOnTo: readonly string[] | null
   /** The writer goes on from one reply to the next. */
   focusesReply: boolean
   showsTemplates: boolean
@@ -32,6 +34,7 @@ export const newInbox: InboxState = {
   currentId: null,
   isChosen: false,
   awaitsList: true,
+  goesOnTo: null,
   focusesReply: false,
   showsTemplates: false,
   holdsTemplates: false,
@@ -44,7 +47,9 @@ export type InboxAction =
   /** Its reply was typed in. */
   | { type: 'write'; id: string }
   /** Its reply was sent, and the next one is wanted. */
-  | { type: 'go-on'; from: string; to: string }
+  | { type: 'go-on'; from: string; to: readonly string[] }
+  /** Null when colleagues have answered them all. */
+  | { type: 'gone-on'; to: string | null }
   | { type: 'list-arrived'; firstId: string | null }
   | { type: 'toggle-templates' }
 
@@ -53,13 +58,21 @@ const open = (state: InboxState, id: string): InboxState => ({
   currentId: id,
   isChosen: true,
   awaitsList: false,
+  goesOnTo: null,
   focusesReply: false,
 })
 
 export function inboxReducer(state: InboxState, action: InboxAction): InboxState {
   switch (action.type) {
     case 'filter':
-      return { ...state, ...action.by, currentId: null, isChosen: false, awaitsList: true }
+      return {
+        ...state,
+        ...action.by,
+        currentId: null,
+        isChosen: false,
+        awaitsList: true,
+        goesOnTo: null,
+      }
     case 'search': {
       const isSame = action.text.trim() === state.search.trim()
       return {
@@ -75,6 +88,9 @@ export function inboxReducer(state: InboxState, action: InboxAction): InboxState
     case 'go-on':
       // The answer came late, and another conversation is open by now.
       if (state.currentId !== action.from) return state
+      return { ...state, goesOnTo: action.to }
+    case 'gone-on':
+      if (!action.to) return { ...state, goesOnTo: null }
       return { ...open(state, action.to), focusesReply: true }
     case 'list-arrived':
       return {
@@ -112,8 +128,6 @@ export function topicOptions(listed: Threads, topic: string, titles: Titles) {
   ]
 }
 
-/** Where "Send and next" leads; a conversation that is not in the list leads to its start. */
-export function nextThreadId(shown: Threads, currentId: string | null): string | null {
-  const next = shown[shown.findIndex(({ id }) => id === currentId) + 1]
-  return next?.id ?? null
-}
+/** Where "Send and next" may lead; a conversation that is not in the list leads to its start. */
+export const threadsAfter = (shown: Threads, currentId: string | null): string[] =>
+  shown.slice(shown.findIndex(({ id }) => id === currentId) + 1).map(({ id }) => id)

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useLayoutEffect, useRef } from 'react'
 import type {
   ReplyTemplate,
@@ -6,20 +7,21 @@ import type {
   SupportThreadDetail,
 } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
-import { useSingleMutation } from '../../frame/use-single-mutation'
+import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import type { InboxAction } from './inbox-state'
 import { ReplyForm } from './reply-form'
 import styles from './support.module.css'
 import { SupportMessageView } from './support-message'
-import { useApplyThread } from './support-queries'
+import { supportKey, supportThreadKey } from './support-queries'
 import { accountText, playerText, sourceText, statusLabel, statusLooks } from './support-texts'
 
 export type ReplyComposerProps = {
   detail: SupportThreadDetail
   templates: readonly ReplyTemplate[]
-  nextId: string | null
+  /** The conversations after this one in the list. */
+  followers: readonly string[]
   focusesReply: boolean
   dispatch: (action: InboxAction) => void
 }
@@ -81,10 +83,11 @@ export function ReplyComposer(props: ReplyComposerProps) {
 }
 
 function ThreadHeader({ thread, onTouch }: { thread: SupportThread; onTouch: () => void }) {
-  const apply = useApplyThread()
-  const setStatus = useSingleMutation({
-    mutationFn: (status: SupportStatus) => supportApi.adminSetStatus(thread.id, status),
-    onSuccess: apply,
+  const cache = useQueryClient()
+  const setStatus = useWrite({
+    write: (status: SupportStatus) => supportApi.adminSetStatus(thread.id, status),
+    stale: [supportKey],
+    onSaved: (_, updated) => cache.setQueryData(supportThreadKey(thread.id), updated),
   })
   const button = (label: string, status: SupportStatus, title: string) => (
     <Button

@@ -1,8 +1,12 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
-import { useLayoutEffect, useReducer, useRef } from 'react'
+import { useQueryClient } from '@tanstack/react-query'
+import { useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import type { SupportStatus, SupportThreadDetail } from '../../../server/types/support'
+import { ApiError } from '../../frame/api/request'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { isPassing } from '../../frame/until-read'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { Field } from '../../kit/field'
@@ -10,12 +14,13 @@ import { FormTextarea } from '../../kit/form-input'
 import { SelectField } from '../../kit/select-field'
 import { showToast } from '../../kit/toast'
 import type { ReplyComposerProps } from './reply-composer'
-import { type ReplyAction, replyReducer, startReply } from './reply-state'
+import { isIn, isSameReply, type ReplyAction, type SentReply } from './reply-state'
 import { fillNamePlaceholder, findPlaceholder, firstNameOf, longestReply } from './reply-texts'
 import styles from './support.module.css'
-import { supportListsKey, supportThreadKey, useApplyThread } from './support-queries'
+import { supportKey, supportListsKey, supportThreadKey } from './support-queries'
+import { useReply } from './use-reply'
 
-type Sending = { body: string; status: SupportStatus; goOnTo: string | null }
+type Sending = SentReply & { status: SupportStatus; goOnTo: readonly string[] }
 
 const answersIn = (detail: SupportThreadDetail | undefined) =>
   detail?.messages.filter(({ author }) => author === 'admin').length
@@ -23,17 +28,17 @@ const answersIn = (detail: SupportThreadDetail | undefined) =>
 export function ReplyForm({
   detail,
   templates,
-  nextId,
+  followers,
   focusesReply,
   dispatch: tellInbox,
 }: ReplyComposerProps) {
-  const { thread, draft } = detail
+  const { thread, draft, messages } = detail
   const cache = useQueryClient()
-  const apply = useApplyThread()
   const area = useRef<HTMLTextAreaElement>(null)
-  const isSending = useRef(false)
-  const [reply, dispatch] = useReducer(replyReducer, draft, startReply)
-  if (draft !== reply.seenDraft) dispatch({ type: 'draft-arrived', draft })
+  const { reply, latest, dispatch } = useReply(thread.id, draft)
+  const threadKey = supportThreadKey(thread.id)
+
+  useLayoutEffect(() => dispatch({ type: 'conversation-read', detail }), [detail, dispatch])
 
   /** What the writer does keeps the conversation open, whatever the list does meanwhile. */
   const write = (action: ReplyAction) => {
@@ -53,54 +58,74 @@ export function ReplyForm({
     if (placeholder) field.setSelectionRange(placeholder.start, placeholder.end)
   }, [reply.selections])
 
-  const ask = useMutation({
-    mutationFn: () => supportApi.adminDraft(thread.id),
-    onMutate: () => answersIn(detail),
-    onSuccess: (drafted, _, answersBefore) => {
-      const key = supportThreadKey(thread.id)
-      const isAnswered = answersIn(cache.getQueryData(key)) !== answersBefore
+  const ask = useWrite({
+    write: (_answersBefore: number | undefined) => supportApi.adminDraft(thread.id),
+    stale: [threadKey, supportListsKey],
+    onSaved(answersBefore, drafted) {
+      const isAnswered = answersIn(cache.getQueryData(threadKey)) !== answersBefore
+      const { selectionStart = 0, selectionEnd = 0 } = area.current ?? {}
       // It was drafted for a conversation that has moved on.
+      flushSync(() => dispatch({ type: 'drafted', draft: isAnswered ? null : drafted }))
+      // Whoever is typing goes on where they were: the draft has joined below.
+      area.current?.setSelectionRange(selectionStart, selectionEnd)
       if (isAnswered) return
-      if (!isSending.current) dispatch({ type: 'drafted', draft: drafted })
-      cache.setQueryData<SupportThreadDetail>(key, last => last && { ...last, draft: drafted })
-      return Promise.all(
-        [key, supportListsKey].map(queryKey => cache.invalidateQueries({ queryKey })),
+      cache.setQueryData<SupportThreadDetail>(
+        threadKey,
+        last => last && { ...last, draft: drafted },
       )
     },
-    onError: error =>
+    onFailed: (_, error) =>
       dispatch({ type: 'draft-failed', message: failureText(error, 'No draft could be made') }),
   })
 
-  const send = useMutation({
-    mutationFn: ({ body, status }: Sending) => supportApi.adminReply(thread.id, { body, status }),
-    onSuccess: async (updated, { goOnTo }) => {
+  const readThread = () => supportApi.adminGet(thread.id)
+  const send = useWrite({
+    async write({ body, status }: Sending) {
+      const { unanswered } = latest()
+      const now = unanswered && (await readThread())
+      if (!now || !isIn(now, unanswered)) {
+        return supportApi.adminReply(thread.id, { body, status })
+      }
+      if (isSameReply(body, unanswered.body)) return now
+      throw new ApiError("Your last reply did go out. Send this one too if it's still needed.", 409)
+    },
+    async findMade(sent) {
+      const now = await readThread()
+      return isIn(now, sent) ? now : undefined
+    },
+    stale: [supportKey],
+    onSaved(_, updated) {
       dispatch({ type: 'sent' })
-      await apply(updated)
+      cache.setQueryData(threadKey, updated)
+    },
+    onFresh({ goOnTo }, updated) {
+      dispatch({ type: 'all-fresh' })
       if (updated.messages.at(-1)?.emailError) {
         showToast("Reply saved, but the email didn't go out")
       } else showToast('Reply sent', 'success')
-      if (goOnTo) tellInbox({ type: 'go-on', from: thread.id, to: goOnTo })
+      if (goOnTo.length > 0) tellInbox({ type: 'go-on', from: thread.id, to: goOnTo })
     },
-    onError: error =>
-      dispatch({ type: 'refuse', problem: failureText(error, 'The reply could not be sent') }),
-    onSettled: () => {
-      isSending.current = false
-    },
+    onFailed: ({ body, after }, error) =>
+      dispatch({
+        type: 'send-failed',
+        problem: failureText(error, 'The reply could not be sent'),
+        unanswered: isPassing(error) ? { body, after } : null,
+      }),
   })
 
-  function submit(status: SupportStatus, goOnTo: string | null = null) {
-    const body = reply.text.trim()
-    const placeholder = findPlaceholder(body)
+  function submit(status: SupportStatus, goOnTo: readonly string[] = []) {
     // The second half of a double click can come before the buttons are drawn disabled.
-    if (isSending.current) return
+    const { text, isSending } = latest()
+    if (isSending) return
+    const body = text.trim()
+    const placeholder = findPlaceholder(body)
     if (!body) return dispatch({ type: 'refuse', problem: 'Write a reply.' })
     if (placeholder) {
       const problem = `Fill in ${placeholder.text} first.`
       return dispatch({ type: 'refuse', problem, selects: true })
     }
-    isSending.current = true
-    tellInbox({ type: 'write', id: thread.id })
-    send.mutate({ body, status, goOnTo })
+    write({ type: 'send' })
+    send.mutate({ body, after: messages.length, status, goOnTo })
   }
 
   const applyTemplate = (id: string) => {
@@ -123,11 +148,14 @@ export function ReplyForm({
       <div className={styles.tools}>
         <Button
           size="sm"
-          disabled={ask.isPending}
+          disabled={reply.isDrafting}
           title="Claude writes a reply from the templates and the whole conversation; read it, edit it if you need to, then send"
-          onClick={() => ask.mutate()}
+          onClick={() => {
+            dispatch({ type: 'ask-for-draft' })
+            ask.mutate(answersIn(detail))
+          }}
         >
-          {ask.isPending ? 'Drafting…' : reply.line ? 'Redraft' : 'Draft reply'}
+          {reply.isDrafting ? 'Drafting…' : reply.line ? 'Redraft' : 'Draft reply'}
         </Button>
         {suggested && (
           <Button
@@ -171,7 +199,7 @@ export function ReplyForm({
           rows={10}
           maxLength={longestReply}
           className={styles.area}
-          readOnly={send.isPending}
+          readOnly={reply.isSending}
           value={reply.text}
           onChange={event => write({ type: 'type', text: event.target.value })}
         />
@@ -185,22 +213,22 @@ export function ReplyForm({
         <Button
           type="submit"
           variant="primary"
-          disabled={send.isPending}
+          disabled={reply.isSending}
           title="Send the reply and wait for the player's answer"
         >
-          {send.isPending ? 'Sending…' : 'Send'}
+          {reply.isSending ? 'Sending…' : 'Send'}
         </Button>
-        {nextId && (
+        {followers.length > 0 && (
           <Button
-            disabled={send.isPending}
+            disabled={reply.isSending}
             title="Send the reply, wait for the player's answer, and open the next conversation in the list"
-            onClick={() => submit('waitingOnPlayer', nextId)}
+            onClick={() => submit('waitingOnPlayer', followers)}
           >
             Send and next
           </Button>
         )}
         <Button
-          disabled={send.isPending}
+          disabled={reply.isSending}
           title="Send the reply and close the conversation"
           onClick={() => submit('closed')}
         >

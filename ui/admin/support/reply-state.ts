@@ -1,10 +1,13 @@
 /** The reply form of one conversation. */
-import type { SupportDraft } from '../../../server/types/support'
+import type { SupportDraft, SupportThreadDetail } from '../../../server/types/support'
 import { draftStatusLine, type StatusLine, withTemplate } from './reply-texts'
+
+/** A reply as it left, and how many messages the conversation had then. */
+export type SentReply = { body: string; after: number }
 
 export type ReplyState = {
   text: string
-  /** Typed in, or filled from a template: no draft that arrives by itself may replace it. */
+  /** Typed in, or filled from a template: nothing may replace it. */
   isTouched: boolean
   /** What is wrong with the reply. */
   problem: string | null
@@ -13,18 +16,26 @@ export type ReplyState = {
   seenDraft: SupportDraft | null
   /** Grows when the first placeholder is to be selected. */
   selections: number
+  isDrafting: boolean
+  /** Until all that the reply changes is fresh. */
+  isSending: boolean
+  /** It got no answer, and may have gone out all the same. */
+  unanswered: SentReply | null
 }
 
 export type ReplyAction =
   | { type: 'type'; text: string }
   | { type: 'use-template'; filled: string }
-  /** It came with the conversation. */
-  | { type: 'draft-arrived'; draft: SupportDraft | null }
-  /** It was asked for in this form. */
-  | { type: 'drafted'; draft: SupportDraft }
+  | { type: 'conversation-read'; detail: SupportThreadDetail }
+  | { type: 'ask-for-draft' }
+  /** It was asked for in this form; null when the conversation has moved on meanwhile. */
+  | { type: 'drafted'; draft: SupportDraft | null }
   | { type: 'draft-failed'; message: string }
   | { type: 'refuse'; problem: string; selects?: boolean }
+  | { type: 'send' }
   | { type: 'sent' }
+  | { type: 'all-fresh' }
+  | { type: 'send-failed'; problem: string; unanswered: SentReply | null }
 
 const bodyOf = (draft: SupportDraft | null) => (draft?.action === 'reply' && draft.body) || ''
 
@@ -35,7 +46,27 @@ export const startReply = (draft: SupportDraft | null): ReplyState => ({
   line: draft && draftStatusLine(draft),
   seenDraft: draft,
   selections: 0,
+  isDrafting: false,
+  isSending: false,
+  unanswered: null,
 })
+
+/** Whether leaving the conversation must not end it. */
+export const isUnfinished = (reply: ReplyState): boolean =>
+  (reply.isTouched && reply.text.trim() !== '') ||
+  reply.isDrafting ||
+  reply.isSending ||
+  reply.unanswered !== null
+
+const wordsOf = (text: string) => text.trim().replace(/\s+/g, ' ')
+
+export const isSameReply = (one: string, other: string): boolean => wordsOf(one) === wordsOf(other)
+
+/** Whether the conversation holds a reply whose answer was lost. */
+export const isIn = ({ messages }: SupportThreadDetail, { body, after }: SentReply): boolean =>
+  messages.slice(after).some(one => one.author === 'admin' && isSameReply(one.body, body))
+
+const emptied = { text: '', isTouched: false, problem: null, line: null }
 
 export function replyReducer(state: ReplyState, action: ReplyAction): ReplyState {
   switch (action.type) {
@@ -49,28 +80,53 @@ export function replyReducer(state: ReplyState, action: ReplyAction): ReplyState
         problem: null,
         selections: state.selections + 1,
       }
-    case 'draft-arrived': {
-      const { draft } = action
+    case 'conversation-read': {
+      const { detail } = action
+      const { unanswered } = state
+      if (unanswered && !state.isSending && isIn(detail, unanswered)) {
+        const isStillThere = isSameReply(state.text, unanswered.body)
+        const left = isStillThere ? emptied : { problem: null }
+        return { ...state, ...left, seenDraft: detail.draft, unanswered: null }
+      }
+      const { draft } = detail
+      if (draft === state.seenDraft) return state
       // Text that stands there may have been read already, and be sent the next moment.
       if (!draft || state.isTouched || state.text) return { ...state, seenDraft: draft }
-      return { ...startReply(draft), selections: state.selections }
+      return { ...state, text: bodyOf(draft), line: draftStatusLine(draft), seenDraft: draft }
     }
+    case 'ask-for-draft':
+      return { ...state, isDrafting: true }
     case 'drafted': {
       const { draft } = action
+      const asked = { ...state, isDrafting: false }
+      if (!draft || state.isSending) return asked
       const line = draftStatusLine(draft)
-      if (!bodyOf(draft)) return { ...state, line }
-      return { ...state, text: bodyOf(draft), isTouched: false, problem: null, line }
+      const body = bodyOf(draft)
+      if (!body) return { ...asked, line }
+      const text = state.isTouched ? withTemplate(state.text, body) : body
+      return { ...asked, text, problem: null, line }
     }
     case 'draft-failed':
-      return { ...state, line: { text: action.message, isWarning: true } }
+      return { ...state, isDrafting: false, line: { text: action.message, isWarning: true } }
     case 'refuse':
       return {
         ...state,
         problem: action.problem,
         selections: state.selections + (action.selects ? 1 : 0),
       }
+    case 'send':
+      return { ...state, isSending: true }
     case 'sent':
       // The draft that was answered may still come with the conversation for a moment.
-      return { ...startReply(null), seenDraft: state.seenDraft, selections: state.selections }
+      return { ...state, ...emptied, unanswered: null }
+    case 'all-fresh':
+      return { ...state, isSending: false }
+    case 'send-failed':
+      return {
+        ...state,
+        isSending: false,
+        problem: action.problem,
+        unanswered: action.unanswered,
+      }
   }
 }

@@ -36,15 +36,16 @@ test('the first placeholder is found, and braces around nothing or two lines are
   expect(findPlaceholder('{}')).toBeNull()
 })
 
-test('a template joins what is written, and a draft replaces it', () => {
+test('a template and a draft join what is written, and a draft that nobody touched is replaced', () => {
   expect(withTemplate('Thanks!  ', 'Hi')).toBe('Thanks!\n\nHi')
   expect(withTemplate(' \n', 'Hi')).toBe('Hi')
-  const typed = replyReducer(startReply(null), { type: 'type', text: 'Half a' })
   const draft = { action: 'reply', body: 'Drafted', template: 'Fog' }
-  expect(replyReducer(typed, { type: 'draft-arrived', draft }).text).toBe('Half a')
+  const untouched = startReply({ ...draft, body: 'Drafted before' })
+  expect(replyReducer(untouched, { type: 'drafted', draft }).text).toBe('Drafted')
+  const typed = replyReducer(startReply(null), { type: 'type', text: 'Half a' })
   const drafted = replyReducer(typed, { type: 'drafted', draft })
   expect([drafted.text, drafted.line?.text]).toEqual([
-    'Drafted',
+    'Half a\n\nDrafted',
     'Drafted from "Fog". Read it before you send.',
   ])
   const nothing = { action: 'none', reason: 'They only say thanks.' }

@@ -22,7 +22,11 @@ function slowServer(numbers: readonly number[]) {
   const replies: { to: number; body: string }[] = []
   const waiting: Waiting[] = []
   const followUps = new Set<number>()
-  const server = { replies, waiting, order, drafts, followUps, isPatient: false }
+  const server = {
+    ...{ replies, waiting, order, drafts, followUps, statuses, isPatient: false },
+    /** Whether requests reach the server, and whether its answers come back. */
+    line: 'good' as 'good' | 'loses answers to writes' | 'dead',
+  }
 
   const message = (number: number, index: number, author: string, body: string) => ({
     ...{ id: `m${number}-${index}`, author, authorName: null, createdAt: '2026-01-05T10:00:00Z' },
@@ -84,6 +88,11 @@ function slowServer(numbers: readonly number[]) {
       path: String(address).replace(/^https?:\/\/[^/]+/, ''),
       body: body ? JSON.parse(String(body)) : {},
     }
+    if (server.line === 'dead') return Promise.reject(new TypeError('Failed to fetch'))
+    if (server.line !== 'good' && request.method !== 'GET') {
+      reply(request)
+      return Promise.reject(new TypeError('Failed to fetch'))
+    }
     if (!server.isPatient) return Promise.resolve(Response.json(reply(request)))
     return new Promise(resolve => {
       // A write takes effect when it is answered, or it may be answered late.
@@ -94,11 +103,12 @@ function slowServer(numbers: readonly number[]) {
   return server
 }
 
-async function openInbox(numbers: readonly number[]) {
-  const server = slowServer(numbers)
-  const app = await openAt('/app/admin/support', <SupportInbox />, {
-    accounts: [testAccount('a', 'admin')],
-  })
+async function openInbox(
+  numbers: readonly number[],
+  server = slowServer(numbers),
+  account = testAccount(crypto.randomUUID(), 'admin'),
+) {
+  const app = await openAt('/app/admin/support', <SupportInbox />, { accounts: [account] })
   await app.shows('Send and close')
   const tick = () => act(() => new Promise(resolve => setTimeout(resolve)))
   const settle = async () => {
@@ -112,6 +122,11 @@ async function openInbox(numbers: readonly number[]) {
   return {
     ...app,
     server,
+    /** Looks at another page and comes back. */
+    async reopen() {
+      await app.close()
+      return openInbox(numbers, server, account)
+    },
     tick,
     settle,
     area: () => document.querySelector<HTMLTextAreaElement>('form textarea'),
@@ -242,6 +257,88 @@ test('a draft fills an untouched reply, also when it was asked for in another co
   expect([inbox.current(), inbox.area()!.value]).toEqual([2, ''])
   await inbox.click(inbox.item(1)!)
   expect(inbox.area()!.value).toBe('draft for #1')
+  await inbox.close()
+})
+
+test('a half-written reply waits while other conversations and pages are looked at', async () => {
+  let inbox = await openInbox([1, 2])
+  const open = async (number: number) => {
+    await inbox.click(inbox.item(number)!)
+    await inbox.until(() => inbox.area() !== null, 'the reply')
+  }
+  await inbox.type(inbox.area()!, 'for #1, half')
+  await open(2)
+  await inbox.type(inbox.area()!, 'for #2, half')
+  inbox = await inbox.reopen()
+  expect(inbox.area()!.value).toBe('for #1, half')
+  inbox.server.isPatient = true
+  await inbox.press('Draft reply')
+  await inbox.type(inbox.area()!, 'for #1, more')
+  await inbox.settle()
+  await inbox.until(() => inbox.area()!.value.includes('draft'), 'the draft')
+  expect(inbox.area()!.value).toBe('for #1, more\n\ndraft for #1')
+  await open(2)
+  expect(inbox.area()!.value).toBe('for #2, half')
+
+  // It may also be on its way meanwhile: then it is sent, and does not wait to be sent again.
+  inbox.server.isPatient = true
+  await inbox.press('Send')
+  inbox.server.isPatient = false
+  inbox = await inbox.reopen()
+  await inbox.press('All')
+  await inbox.until(() => inbox.item(2) !== null, 'the list')
+  await open(2)
+  expect(inbox.area()!.readOnly).toBe(true)
+  await inbox.settle()
+  await inbox.until(() => inbox.area()!.value === '', 'the emptied reply')
+  expect(inbox.server.replies).toHaveLength(1)
+  await inbox.close()
+})
+
+test('a reply whose answer is lost goes out once', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const inbox = await openInbox([1, 2])
+  const { server } = inbox
+  await inbox.type(inbox.area()!, 'for #1')
+  server.line = 'loses answers to writes'
+  await inbox.press('Send and next')
+  await inbox.until(() => inbox.current() === 2, 'the next conversation')
+
+  // The whole line is dead for a while: only later can anybody know.
+  await inbox.type(inbox.area()!, 'for #2')
+  const reachable = globalThis.fetch
+  vi.stubGlobal('fetch', (address: string, options: RequestInit) => {
+    const answer = reachable(address, options)
+    if (options?.method === 'POST') server.line = 'dead'
+    return answer
+  })
+  await inbox.press('Send')
+  await inbox.shows("can't be reached")
+  expect(inbox.area()!.value).toBe('for #2')
+  server.line = 'good'
+  await inbox.press('Send')
+  await inbox.until(() => inbox.area()!.value === '', 'the end of the reply')
+  expect(server.replies).toEqual([
+    { to: 1, body: 'for #1' },
+    { to: 2, body: 'for #2' },
+  ])
+  await inbox.close()
+})
+
+test('what a colleague has closed meanwhile does not open as needing a reply', async () => {
+  const inbox = await openInbox([1, 2, 3])
+  const { statuses } = inbox.server
+  await inbox.type(inbox.area()!, 'for #1')
+  statuses.set(2, 'closed')
+  await inbox.press('Send and next')
+  await inbox.until(() => inbox.current() === 3, 'the next one that needs a reply')
+
+  await inbox.press('All')
+  await inbox.settle()
+  statuses.set(3, 'closed').set(1, 'open')
+  await inbox.press('Needs reply (1)')
+  await inbox.until(() => inbox.current() > 0, 'a conversation')
+  expect(inbox.current()).toBe(1)
   await inbox.close()
 })
 

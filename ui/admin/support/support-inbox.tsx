@@ -13,8 +13,8 @@ import {
   type InboxState,
   inboxReducer,
   newInbox,
-  nextThreadId,
   shownThreads,
+  threadsAfter,
   topicOf,
   topicOptions,
 } from './inbox-state'
@@ -47,12 +47,17 @@ export function SupportInbox() {
   const listed = list.data?.items ?? noTemplates
   const shown = shownThreads(listed, topic, titles)
 
-  // A topic can't be told before the templates are there.
+  // What stands in an older list may be answered by now, and a topic can't be told before the
+  // templates are there.
   const isListSettled =
-    list.isSuccess && !list.isPlaceholderData && (topic === everyTopic || !templates.isPending)
+    list.isSuccess && !list.isFetching && (topic === everyTopic || !templates.isPending)
   const firstId = shown[0]?.id ?? null
   if (inbox.awaitsList && isListSettled && (firstId !== null || currentId !== null)) {
     dispatch({ type: 'list-arrived', firstId })
+  }
+  if (inbox.goesOnTo && isListSettled) {
+    const to = inbox.goesOnTo.find(id => shown.some(thread => thread.id === id)) ?? null
+    dispatch({ type: 'gone-on', to })
   }
 
   const isAllAnswered = status === 'open' && !search && topic === everyTopic
@@ -108,10 +113,11 @@ export function SupportInbox() {
       <section className={styles.place} hidden={inbox.showsTemplates} aria-label="Conversation">
         <CurrentThread
           id={currentId}
+          isComing={inbox.awaitsList && list.isFetching}
           lastMessageAt={listed.find(({ id }) => id === currentId)?.lastMessageAt}
           focusesReply={inbox.focusesReply}
           templates={known}
-          nextId={nextThreadId(shown, currentId)}
+          followers={threadsAfter(shown, currentId)}
           dispatch={dispatch}
         />
       </section>
@@ -121,12 +127,12 @@ export function SupportInbox() {
 
 type CurrentProps = Pick<
   React.ComponentProps<typeof ReplyComposer>,
-  'focusesReply' | 'templates' | 'nextId' | 'dispatch'
-> & { id: string | null; lastMessageAt: string | undefined }
+  'focusesReply' | 'templates' | 'followers' | 'dispatch'
+> & { id: string | null; isComing: boolean; lastMessageAt: string | undefined }
 
-function CurrentThread({ id, lastMessageAt, ...rest }: CurrentProps) {
+function CurrentThread({ id, isComing, lastMessageAt, ...rest }: CurrentProps) {
   const thread = useSupportThread(id, lastMessageAt)
-  if (!id) return <p className={styles.empty}>Pick a conversation.</p>
+  if (!id) return <p className={styles.empty}>{isComing ? 'Loading…' : 'Pick a conversation.'}</p>
   if (thread.data) return <ReplyComposer key={id} detail={thread.data} {...rest} />
   return thread.isError ? (
     <p role="alert" className={styles.emptyProblem}>

@@ -1,7 +1,7 @@
 /** Support in the page's cache. Whatever is written makes all of it stale. */
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
-import type { SupportStatus, SupportThreadDetail } from '../../../server/types/support'
+import type { SupportStatus } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
 
@@ -10,6 +10,7 @@ export const supportListsKey = [...supportKey, 'list']
 export const supportThreadsKey = [...supportKey, 'thread']
 export const supportThreadKey = (id: string) => [...supportThreadsKey, id]
 export const supportSettingsKey = [...supportKey, 'settings']
+export const supportTemplatesKey = [...supportKey, 'templates']
 export const draftProgressKey = [...supportKey, 'draftProgress']
 
 const pollMs = 60_000
@@ -31,6 +32,8 @@ export const useSupportList = (status: StatusFilter, search: string) =>
     queryFn: () =>
       supportApi.adminList({ status: status === 'all' ? undefined : status, q: search }),
     refetchInterval: query => untilServerAnswers(query) || pollMs,
+    // Colleagues answer the same conversations.
+    staleTime: 0,
     // While a search is typed the list stays; another status has other conversations.
     placeholderData: (last, lastQuery) =>
       lastQuery?.queryKey[supportListsKey.length] === status ? last : undefined,
@@ -54,7 +57,7 @@ export function useSupportThread(id: string | null, lastMessageAt: string | unde
 
 export const useReplyTemplates = () =>
   useQuery({
-    queryKey: [...supportKey, 'templates'],
+    queryKey: supportTemplatesKey,
     queryFn: () => supportApi.adminTemplates(),
   })
 
@@ -80,13 +83,4 @@ export function useDraftProgress() {
     wasRunning.current = isRunning
   }, [isRunning, cache])
   return progress.data
-}
-
-/** Takes over a conversation as the server answered it, and waits for all it changed. */
-export function useApplyThread() {
-  const cache = useQueryClient()
-  return async (detail: SupportThreadDetail) => {
-    cache.setQueryData(supportThreadKey(detail.thread.id), detail)
-    await cache.invalidateQueries({ queryKey: supportKey })
-  }
 }

@@ -7,6 +7,7 @@ import type {
   SupportThreadListItem,
 } from '../../../server/types/support'
 import type { BadgeTone } from '../../kit/badge'
+import { writtenTime } from '../shared/written-time'
 
 export const statusLooks = {
   open: { label: 'Needs reply', tone: 'warning' },
@@ -59,8 +60,8 @@ const joinDate = new Intl.DateTimeFormat(undefined, {
   day: 'numeric',
 })
 
-export const formatMessageTime = (time: string): string => messageTime.format(new Date(time))
-const formatJoinDate = (time: string): string => joinDate.format(new Date(time))
+export const formatMessageTime = (time: string): string => writtenTime(messageTime, time)
+const formatJoinDate = (time: string): string => writtenTime(joinDate, time)
 
 const kilobyte = 1024
 const megabyte = 1024 * kilobyte

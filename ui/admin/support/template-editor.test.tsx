@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ReplyTemplate } from '../../../server/types/support'
 import { openAt, testAccount } from '../../frame/test-app'
+import { useReplyTemplates } from './support-queries'
 import { TemplateEditor } from './template-editor'
 
 const template = (id: string): ReplyTemplate => ({
@@ -31,6 +32,39 @@ test('a late answer to a save does not write one template over another', async (
   expect(saved).toEqual([
     { to: 'a', title: 'Title a' },
     { to: 'b', title: 'Title b' },
+  ])
+  await editor.close()
+})
+
+function StoredTemplates() {
+  const stored = useReplyTemplates().data?.items
+  return stored && <TemplateEditor templates={stored} progress={undefined} />
+}
+
+test('a template that a colleague has deleted is saved as a new one, once', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const stored = ['a', 'b'].map(template)
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET', body }: RequestInit = {}) => {
+    if (method === 'PATCH') {
+      return Response.json({ error: { message: 'No such template' } }, { status: 404 })
+    }
+    if (method === 'POST') {
+      stored.push({ ...JSON.parse(String(body)), id: 'c' })
+      throw new TypeError('Failed to fetch')
+    }
+    return Response.json(address.endsWith('/templates') ? { items: stored } : { autoReply: false })
+  })
+  const editor = await openAt('/', <StoredTemplates />, { accounts: [testAccount('x', 'admin')] })
+  await editor.shows('Title a')
+  stored.shift()
+  await editor.click(editor.button('Save'))
+  await editor.shows('No such template')
+  await editor.until(() => editor.find('h2').textContent === 'New template', 'the new template')
+  await editor.click(editor.button('Save'))
+  await editor.until(() => editor.find('h2').textContent === 'Title a', 'the saved template')
+  expect(stored.map(({ id, title }) => [id, title])).toEqual([
+    ['b', 'Title b'],
+    ['c', 'Title a'],
   ])
   await editor.close()
 })

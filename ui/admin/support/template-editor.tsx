@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { DraftProgress, ReplyTemplate } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { useSingleMutation } from '../../frame/use-single-mutation'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
@@ -12,7 +12,7 @@ import { AutoReplySwitch } from './auto-reply-switch'
 import { DraftAllPanel } from './draft-all-panel'
 import { longestReply, longestTitle } from './reply-texts'
 import styles from './support.module.css'
-import { supportKey } from './support-queries'
+import { supportKey, supportTemplatesKey } from './support-queries'
 import { openTemplate, type TemplateForm, templateRecord, whileOpen } from './template-form'
 
 type Props = { templates: readonly ReplyTemplate[]; progress: DraftProgress | undefined }
@@ -23,43 +23,47 @@ export function TemplateEditor({ templates, progress }: Props) {
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
   const open = (template: ReplyTemplate | null) =>
     setForm(last => openTemplate(template, last.session + 1))
-  const refresh = () => cache.invalidateQueries({ queryKey: supportKey })
+  const showProblem = (fallback: string) => (sent: TemplateForm, error: Error) =>
+    setForm(whileOpen(sent, now => ({ ...now, problem: failureText(error, fallback) })))
+  // One that a colleague has deleted is saved as a new one.
+  const chosen = templates.find(({ id }) => id === form.id)
 
-  const save = useSingleMutation({
-    mutationFn: (sent: TemplateForm) =>
+  const save = useWrite({
+    write: (sent: TemplateForm) =>
       sent.id
         ? supportApi.adminUpdateTemplate(sent.id, templateRecord(sent))
         : supportApi.adminCreateTemplate(templateRecord(sent)),
-    onSuccess: async (saved, sent) => {
+    async findMade(sent) {
+      const { title, body } = templateRecord(sent)
+      const { items } = await supportApi.adminTemplates()
+      const isKnown = (one: ReplyTemplate) => templates.some(({ id }) => id === one.id)
+      return sent.id
+        ? undefined
+        : items.find(one => !isKnown(one) && one.title === title && one.body === body)
+    },
+    stale: [supportKey],
+    onSaved(sent, saved) {
+      cache.setQueryData<{ items: ReplyTemplate[] }>(supportTemplatesKey, last => {
+        const others = last?.items ?? []
+        const isListed = others.some(({ id }) => id === saved.id)
+        return {
+          items: isListed
+            ? others.map(one => (one.id === saved.id ? saved : one))
+            : [...others, saved],
+        }
+      })
       setForm(whileOpen(sent, now => ({ ...now, id: saved.id, problem: null })))
-      await refresh()
-      showToast('Template saved', 'success')
     },
-    onError: (error, sent) =>
-      setForm(
-        whileOpen(sent, now => ({
-          ...now,
-          problem: failureText(error, 'The template could not be saved'),
-        })),
-      ),
+    onFresh: () => showToast('Template saved', 'success'),
+    onFailed: showProblem('The template could not be saved'),
   })
-  const remove = useSingleMutation({
-    mutationFn: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.id!),
-    onSuccess: async (_, sent) => {
-      setForm(whileOpen(sent, now => openTemplate(null, now.session + 1)))
-      await refresh()
-      showToast('Template deleted', 'success')
-    },
-    onError: (error, sent) =>
-      setForm(
-        whileOpen(sent, now => ({
-          ...now,
-          problem: failureText(error, 'The template could not be deleted'),
-        })),
-      ),
+  const remove = useWrite({
+    write: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.id!),
+    stale: [supportKey],
+    onSaved: sent => setForm(whileOpen(sent, now => openTemplate(null, now.session + 1))),
+    onFresh: () => showToast('Template deleted', 'success'),
+    onFailed: showProblem('The template could not be deleted'),
   })
-
-  const chosen = templates.find(({ id }) => id === form.id)
 
   return (
     <div className={styles.templates}>
@@ -71,7 +75,7 @@ export function TemplateEditor({ templates, progress }: Props) {
             <button
               type="button"
               className={styles.templateItem}
-              aria-current={form.id === null || undefined}
+              aria-current={!chosen || undefined}
               title="Write a new reply template"
               onClick={() => open(null)}
             >
@@ -98,7 +102,7 @@ export function TemplateEditor({ templates, progress }: Props) {
             event.preventDefault()
             const { title, body } = templateRecord(form)
             if (!title || !body) set({ problem: 'A template needs a name and a reply.' })
-            else if (!save.isPending) save.mutate(form)
+            else if (!save.isPending) save.mutate({ ...form, id: chosen?.id ?? null })
           }}
         >
           <h2>{chosen?.title ?? 'New template'}</h2>
@@ -146,7 +150,7 @@ export function TemplateEditor({ templates, progress }: Props) {
             >
               {save.isPending ? 'Saving…' : 'Save'}
             </Button>
-            {form.id &&
+            {chosen &&
               (form.asksToDelete ? (
                 <Button
                   variant="danger"

@@ -1,7 +1,7 @@
 /** The form of a new event, with choices for single rounds. */
 import type { DirectoryHit } from '../../../server/types/directory'
 import type { EventRecord, EventTier, TournamentBranch } from '../../../server/types/tournaments'
-import { nextMondayUtc, utcWeekWindow } from './weeks'
+import { nextMondayUtc, utcWeekWindow } from '../competitions/weeks'
 
 /** Blank stands for the default of the event or the setup. */
 export type RoundChoice = {

@@ -5,6 +5,9 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
 import { isOut } from '../../player/competitions/tournament-texts'
+import tables from '../competitions/competitions.module.css'
+import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
+import { ReasonAction, useReason } from '../competitions/reason-action'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import {
@@ -15,8 +18,6 @@ import {
   eventWindow,
   roundSpecs,
 } from './event-texts'
-import { LifecycleHead, useLifecycle } from './lifecycle'
-import { ReasonAction, useReason } from './reason-action'
 import {
   staleAfterEventChange,
   staleAfterVerdict,
@@ -38,7 +39,7 @@ export function EventPanel({ event }: { event: AdminEvent }) {
   })
 
   return (
-    <div className={styles.panel}>
+    <div className={tables.panel}>
       <LifecycleHead
         of={life}
         summary={eventWindow(event)}
@@ -110,18 +111,18 @@ function EventEntries({ eventDivisionId }: { eventDivisionId: string }) {
 
   return (
     <>
-      <Table className={styles.results}>
+      <Table className={tables.results}>
         <tbody>
           {entries.map(entry => (
             <tr key={entry.entryId}>
-              <td data-number className={styles.place}>
+              <td data-number className={tables.place}>
                 {entryPosition(entry)}
               </td>
               <th scope="row">{entry.displayName}</th>
               <td data-number>{entryToPar(entry)}</td>
               <td data-number>{entryRounds(entry)}</td>
               <td data-number>{entryOutcome(entry)}</td>
-              <td className={styles.action}>{action(entry)}</td>
+              <td className={tables.action}>{action(entry)}</td>
             </tr>
           ))}
         </tbody>

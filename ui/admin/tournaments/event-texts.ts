@@ -1,26 +1,12 @@
-import type {
-  AdminEvent,
-  EventSpecs,
-  EventTier,
-  LeaderboardEntry,
-} from '../../../server/types/tournaments'
+import type { AdminEvent, EventSpecs, LeaderboardEntry } from '../../../server/types/tournaments'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { tourBranchLabels } from '../../player/competitions/tournament-texts'
 import { formatToPar, isFigure } from '../../player/shared/figures'
+import { buildText } from '../competitions/competition-texts'
+import { shortDayUtc } from '../competitions/weeks'
 import { optionsOf } from '../shared/choice'
-import { shortDayUtc } from './weeks'
 
 export const tournamentBranches = optionsOf(tourBranchLabels)
-
-/** With the points of the winner. */
-export const eventTierOptions: { value: EventTier; label: string }[] = [
-  { value: 'major', label: 'Major (750)' },
-  { value: 'standard', label: 'Standard (500)' },
-  { value: 'side', label: 'Side (300)' },
-]
-
-export const buildText = (courseVersionId: string | null | undefined): string =>
-  courseVersionId ? ` · build ${courseVersionId.slice(0, 8)}` : ''
 
 export const eventWindow = ({ opensAt, closesAt, courseVersionId }: AdminEvent): string =>
   `${shortDayUtc(opensAt)} – ${shortDayUtc(closesAt)} UTC${buildText(courseVersionId)}`

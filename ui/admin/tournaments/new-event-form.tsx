@@ -11,9 +11,13 @@ import {
   WindDirection,
   WindSpeed,
 } from '../../play/game-settings/game-settings'
+import { eventTierOptions } from '../competitions/competition-texts'
+import { VenuePicker } from '../competitions/venue-picker'
+import { mondaysOnly } from '../competitions/weeks'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { nextForm } from '../shared/next-form'
 import {
   choiceOf,
   type EventForm,
@@ -26,10 +30,9 @@ import {
   withChoice,
   withOwnCourse,
 } from './event-form'
-import { eventTierOptions, tournamentBranches } from './event-texts'
+import { tournamentBranches } from './event-texts'
 import { eventsKey } from './tournament-queries'
 import styles from './tournaments.module.css'
-import { VenuePicker } from './venue-picker'
 
 const roundCountOptions = [1, 2, 3, 4].map(count => ({
   value: String(count),
@@ -54,12 +57,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
     write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
     stale: [eventsKey(seasonId)],
     onSaved: sent =>
-      setForm(now => ({
-        ...now,
-        name: now.name === sent.name ? '' : now.name,
-        choices: [],
-        ownCourses: {},
-      })),
+      setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
   })
   const missing = missingInEvent(form)
 
@@ -96,6 +94,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
         <Field label="Week starting (Monday, UTC)">
           <FormInput
             type="date"
+            {...mondaysOnly}
             value={form.week}
             onChange={event => set({ week: event.target.value })}
           />

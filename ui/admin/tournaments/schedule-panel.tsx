@@ -4,14 +4,14 @@ import { Card } from '../../kit/card'
 import { Table } from '../../kit/table'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { tourBranchLabels, venueName } from '../../player/competitions/tournament-texts'
+import tables from '../competitions/competitions.module.css'
+import { OpeningRow, RowToggle } from '../competitions/opening-row'
+import { StatusBadge } from '../competitions/status-badge'
+import { shortDayUtc } from '../competitions/weeks'
 import admin from '../shared/admin.module.css'
 import { EventPanel } from './event-panel'
 import { NewEventForm } from './new-event-form'
-import { OpeningRow, RowToggle } from './opening-row'
-import { StatusBadge } from './status-badge'
 import { useSeasonEvents } from './tournament-queries'
-import styles from './tournaments.module.css'
-import { shortDayUtc } from './weeks'
 
 const columns = ['Week', 'Event', 'Branch', 'Venue', 'Rounds', 'Status']
 
@@ -25,7 +25,7 @@ export function SchedulePanel({ seasonId }: { seasonId: string }) {
       title="Schedule"
       description="One event per branch per week, Monday to Sunday UTC. Publishing pins the course's current runtime build for the whole week and resolves each division's tee on it; a draft is invisible to players. The rollover job finalizes events six hours after they close."
     >
-      <Table className={styles.rows}>
+      <Table className={tables.rows}>
         <thead>
           <tr>
             {columns.map(column => (

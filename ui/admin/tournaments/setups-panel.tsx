@@ -13,6 +13,7 @@ import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { nextForm } from '../shared/next-form'
 import { NumberField } from '../shared/number-field'
 import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
 import { pickedValue, type SetupSetting, setupSettingFields } from './setup-settings'
@@ -34,8 +35,13 @@ export function SetupsPanel() {
         ? tournamentsApi.adminUpdateSetup(id, setupRecord(form))
         : tournamentsApi.adminCreateSetup(setupRecord(form)),
     stale: [setupsKey],
-    // Another setup may be in the form by now.
-    onSaved: sent => setEdited(now => (now === sent ? nothing : now)),
+    onSaved: sent =>
+      setEdited(now => {
+        if (now === sent) return nothing
+        // An edited setup has yet to be saved again, and another one may be in the form by now.
+        if (now.id || sent.id) return now
+        return { id: null, form: nextForm(now.form, sent.form, emptySetup) }
+      }),
   })
   const set = (change: Partial<TournamentSetupRecord>) =>
     setEdited(({ id, form }) => ({ id, form: { ...form, ...change } as TournamentSetupRecord }))

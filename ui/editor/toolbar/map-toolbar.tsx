@@ -1,33 +1,12 @@
 import { type ReactNode, useSyncExternalStore } from 'react'
+import { showAll, toolCommands } from '../editor-commands'
+import { useEditorSession } from '../editor-session-context'
 import type { EditorTool } from '../editor-state'
-import { useEditorState, useSplineEditor, wholeView } from '../editor-store'
+import { useEditorState } from '../editor-store'
 import styles from './map-toolbar.module.css'
 import { ToolbarButton, ToolbarGroup } from './toolbar-button'
-import { ToolbarIcon, type ToolbarIconName } from './toolbar-icon'
+import { ToolbarIcon } from './toolbar-icon'
 import { ZoomBox } from './zoom-box'
-
-/** Whether the tool that traces shapes off the imagery is offered. */
-export const magicWandEnabled = false
-
-const tools: readonly {
-  id: EditorTool
-  title: string
-  shortcut: string
-  icon: ToolbarIconName
-}[] = [
-  { id: 'select', title: 'Select', shortcut: 'V', icon: 'select' },
-  { id: 'spline', title: 'Spline', shortcut: 'P', icon: 'spline' },
-  ...(magicWandEnabled
-    ? [
-        {
-          id: 'magicWand',
-          title: 'Magic Wand (auto-trace from satellite)',
-          shortcut: 'M',
-          icon: 'wand',
-        } as const,
-      ]
-    : []),
-]
 
 type MapToolbarProps = {
   /** All of them when absent. */
@@ -41,24 +20,25 @@ type MapToolbarProps = {
 
 export function MapToolbar(props: MapToolbarProps) {
   const { availableTools, afterTools, history, trailing, children } = props
-  const { dispatch, viewport } = useSplineEditor()
+  const { session } = useEditorSession()
+  const { viewport } = session.editor
   const activeTool = useEditorState(state => state.activeTool)
   // Not the whole view, which changes with every frame of a pan.
   const zoomPercent = useSyncExternalStore(viewport.subscribe, () =>
     Math.round(viewport.get().zoom * 100),
   )
-  const shown = tools.filter(({ id }) => !availableTools || availableTools.includes(id))
+  const shown = toolCommands.filter(({ id }) => !availableTools || availableTools.includes(id))
   return (
     <div className={styles.toolbar}>
       {shown.length > 0 && (
         <ToolbarGroup label="Tools">
-          {shown.map(({ id, title, shortcut, icon }) => (
+          {shown.map(({ id, title, keys, icon, run }) => (
             <ToolbarButton
               key={id}
               title={title}
-              shortcut={shortcut}
+              shortcut={keys[0]!}
               active={id === activeTool}
-              onClick={() => dispatch({ type: 'SET_TOOL', tool: id })}
+              onClick={() => run(session)}
             >
               <ToolbarIcon name={icon} />
             </ToolbarButton>
@@ -66,7 +46,7 @@ export function MapToolbar(props: MapToolbarProps) {
         </ToolbarGroup>
       )}
       {afterTools}
-      <ZoomBox zoomPercent={zoomPercent} onReset={() => viewport.set(wholeView)} />
+      <ZoomBox zoomPercent={zoomPercent} onReset={() => showAll.run(session)} />
       {history}
       {children && <ToolbarGroup>{children}</ToolbarGroup>}
       {trailing}

@@ -1,3 +1,4 @@
+import { redo, undo } from '../editor-commands'
 import { ToolbarButton, ToolbarGroup } from './toolbar-button'
 import { ToolbarIcon } from './toolbar-icon'
 
@@ -16,16 +17,16 @@ export function UndoRedoButtons(props: UndoRedoButtonsProps) {
   return (
     <ToolbarGroup tour="map-undo">
       <ToolbarButton
-        title={canUndo && undoWhat ? `Undo ${undoWhat}` : 'Undo'}
-        shortcut="Ctrl+Z"
+        title={canUndo && undoWhat ? `${undo.label} ${undoWhat}` : undo.label}
+        shortcut={undo.keys[0]!}
         disabled={!canUndo}
         onClick={onUndo}
       >
         <ToolbarIcon name="undo" />
       </ToolbarButton>
       <ToolbarButton
-        title={canRedo && redoWhat ? `Redo ${redoWhat}` : 'Redo'}
-        shortcut="Ctrl+Shift+Z"
+        title={canRedo && redoWhat ? `${redo.label} ${redoWhat}` : redo.label}
+        shortcut={redo.keys[0]!}
         disabled={!canRedo}
         onClick={onRedo}
       >

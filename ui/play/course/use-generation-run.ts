@@ -68,8 +68,9 @@ export function useGenerationRun(
       )
       if (zip) {
         const folder = zipPath?.replace(/[\\/][^\\/]*$/, '')
+        // Some desktops answer only once the folder is closed again.
         if (folder)
-          await getBridge()
+          void getBridge()
             ?.openPath(folder)
             .catch(() => {})
         return

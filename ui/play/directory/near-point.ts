@@ -30,15 +30,18 @@ const afterAWhile = async () => {
   return lastKnown()
 }
 
-/** Where the player is; `undefined` until that is settled, and null when nobody says. */
+/** Where the player is; `undefined` until a first answer, and null when nobody says. */
 export function useNearPoint(): LatLon | null | undefined {
   const [near, setNear] = useState(() => kept()?.near)
   useEffect(() => {
     if (kept()) return
     let isShown = true
-    void Promise.race([locate(), afterAWhile()]).then(position => {
+    const settle = (position: LatLon | null) => {
       if (isShown) setNear(position)
-    })
+    }
+    const located = locate()
+    void Promise.race([located, afterAWhile()]).then(settle)
+    void located.then(settle)
     return () => {
       isShown = false
     }

@@ -18,9 +18,6 @@ import {
 /** The rows on screen stay this long before they give way to placeholders. */
 const busyRestMs = 180
 
-/** A pause in typing this long sends the search ahead, so that its rows are there when they are due. */
-const prefetchRestMs = 100
-
 const searchQuery = (request: DirectoryRequest | null) =>
   queryOptions({
     queryKey: directoryQueryKeys.search(request),
@@ -50,7 +47,6 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
   )
   const delayMs = isTurning ? 0 : searchDelay(text, choices)
   const request = useRested(wanted, delayMs)
-  usePrefetch(wanted, delayMs)
   const search = useQuery({
     ...searchQuery(request),
     enabled: request !== null,
@@ -58,7 +54,16 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
   })
   const isUnread = search.isPending || search.isPlaceholderData
   const error = useLastingError(search.error, isUnread && search.isFetchedAfterMount)
-  const isBusy = !request || (isUnread && !error)
+  const lastPage = Math.max(0, Math.ceil((search.data?.total ?? 0) / directoryPageSize) - 1)
+  const isGone = !isUnread && (search.data?.page ?? 0) > lastPage
+  const cache = useQueryClient()
+  useEffect(() => {
+    if (!isGone) return
+    // What is kept of the other pages is as old.
+    void cache.invalidateQueries({ queryKey: directoryQueryKeys.searches, refetchType: 'none' })
+    setAsked(asked => ({ ...asked, page: lastPage, isTurning: true }))
+  }, [isGone, lastPage, cache])
+  const isBusy = !request || isGone || (isUnread && !error)
   const isLongBusy = useLongTrue(isBusy, busyRestMs)
   const filterCount = countFilters(choices)
   return {
@@ -83,15 +88,6 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     isBusy,
     showPlaceholders: isLocating || isLongBusy,
   }
-}
-
-function usePrefetch(wanted: DirectoryRequest | null, delayMs: number) {
-  const cache = useQueryClient()
-  useEffect(() => {
-    if (!wanted || delayMs <= prefetchRestMs) return
-    const timer = setTimeout(() => void cache.prefetchQuery(searchQuery(wanted)), prefetchRestMs)
-    return () => clearTimeout(timer)
-  }, [cache, wanted, delayMs])
 }
 
 /** The value once it has not changed for so long. Without a delay it is passed on at once. */

@@ -15,16 +15,22 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
       directoryApi.setFavourite(hit.id, on),
     onSuccess: () => void askAgain(cache),
     onError: (_error, { hit, on }) => {
-      markSearches(cache, hit, !on)
+      turn(hit, !on)
       void cache.invalidateQueries({ queryKey: headKey })
     },
   })
-  return hit => {
-    const on = !hit.favourited
-    markSearches(cache, hit, on)
+  function turn(hit: DirectoryHit, on: boolean) {
+    cache.setQueriesData<DirectorySearchReply>(
+      { queryKey: directoryQueryKeys.searches },
+      setClubFavourited(hit, on),
+    )
     cache.setQueryData<DirectorySearchReply>(headKey, list =>
       isStudio ? setClubFavourited(hit, on)(list) : withFavourite(list, hit, on),
     )
+  }
+  return hit => {
+    const on = !hit.favourited
+    turn(hit, on)
     mutate({ hit, on })
   }
 }
@@ -38,12 +44,6 @@ async function askAgain(cache: QueryClient) {
   await cache.cancelQueries(these)
   await cache.refetchQueries(these)
 }
-
-const markSearches = (cache: QueryClient, hit: DirectoryHit, on: boolean) =>
-  cache.setQueriesData<DirectorySearchReply>(
-    { queryKey: directoryQueryKeys.searches },
-    setClubFavourited(hit, on),
-  )
 
 export function withFavourite(
   list: DirectorySearchReply | undefined,

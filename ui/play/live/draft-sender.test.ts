@@ -26,7 +26,7 @@ function openSender(course: object = { projection }) {
     applied: null as GameApplied | null,
     /** Milliseconds that each file takes. */
     writeMs: 0,
-    error: '',
+    drawingError: '',
     underWay: 0,
     mostUnderWay: 0,
     layouts: [] as string[],
@@ -37,9 +37,7 @@ function openSender(course: object = { projection }) {
     await new Promise(resolve => setTimeout(resolve, host.writeMs))
     host.underWay--
     const stampMs = Date.now()
-    return host.error
-      ? { ok: false as const, error: host.error }
-      : { ok: true as const, livePath: '', stampMs }
+    return { ok: true as const, livePath: '', stampMs }
   }
   const fake = createFakeBridge({
     fetchBytes: () =>
@@ -49,7 +47,8 @@ function openSender(course: object = { projection }) {
       host.layouts.push(text)
       return written()
     },
-    writeRuntimeLiveSurfaces: written,
+    writeRuntimeLiveSurfaces: async () =>
+      host.drawingError ? { ok: false, error: host.drawingError } : written(),
     writeRuntimeLiveStudio(_id, studio) {
       host.studios.push(studio)
       return written()
@@ -143,16 +142,23 @@ test('only what is new to the game is written', async () => {
   sender.stop()
 })
 
-test('a failed write is told, and the next change writes again', async () => {
-  const { host, state, sender, addPin, pass } = openSender()
-  host.error = 'The disk is full'
+test('a failed write is told, and undoing its edit takes it from the game, too', async () => {
+  const { host, state, sender, draft, addPin, pass } = openSender()
   addPin(1)
   await pass(500)
+  draft.parts = { ...noStudioParts, rocks: 'rocks' }
+  addPin(2)
+  host.drawingError = 'The disk is full'
+  await pass(500)
   expect(state.get()).toMatchObject({ error: 'The disk is full', applied: null })
-  host.error = ''
+  host.drawingError = ''
+  draft.parts = noStudioParts
   addPin(1)
   await pass(500)
   expect(state.get()).toMatchObject({ error: null, applied: { state: 'applying' } })
+  expect(host.studios.map(({ rocks }) => rocks)).toEqual(['rocks', null])
+  const [first, , last] = host.layouts
+  expect([host.layouts.length, last]).toEqual([3, first])
   sender.stop()
 })
 

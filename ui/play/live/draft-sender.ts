@@ -7,12 +7,14 @@ import { type LiveRequest, neededBridge, packageFactsOf } from './package-facts'
 
 export type Stamps = { layoutStampMs: number; surfacesStampMs: number }
 
-/** What the game was last given. It runs one course, and the files of one are many megabytes. */
-let written: { courseId: string; files: LiveFiles } | null = null
-const writtenOf = (courseId: string) => (written?.courseId === courseId ? written.files : undefined)
+/**
+ * What the game was last given; no files while a write is under way or after one that failed, as the
+ * game may then have any part of it. It runs one course, and the files of one are many megabytes.
+ */
+let written: { courseId: string; files: LiveFiles | null } | null = null
 
 export function forgetWrittenDraft(courseId: string): void {
-  if (writtenOf(courseId)) written = null
+  if (written?.courseId === courseId) written = null
 }
 
 const sameBytes = (a: Uint8Array, b: Uint8Array) => {
@@ -38,19 +40,21 @@ const studioParts = [
 /** Null when nothing of the layout is new to the game. */
 export async function writeLiveDraft(courseId: string, files: LiveFiles): Promise<Stamps | null> {
   const bridge = neededBridge()
-  const last = writtenOf(courseId)
-  const isStudioNew = studioParts.some(
-    part => !samePart(last?.studio[part] ?? null, files.studio[part]),
-  )
-  if (isStudioNew) {
-    needed(await bridge.writeRuntimeLiveStudio(courseId, files.studio))
-    if (last) written = { courseId, files: { ...last, studio: files.studio } }
-  }
+  const known = written?.courseId === courseId ? written : null
+  const last = known?.files
+  written = { courseId, files: null }
+  const isStudioNew =
+    known?.files === null ||
+    studioParts.some(part => !samePart(last?.studio[part] ?? null, files.studio[part]))
+  if (isStudioNew) needed(await bridge.writeRuntimeLiveStudio(courseId, files.studio))
   const isLayoutNew =
     last?.layoutJson !== files.layoutJson ||
     !sameBytes(last.layoutShapes, files.layoutShapes) ||
     !sameBytes(last.layoutSvg, files.layoutSvg)
-  if (!isLayoutNew) return null
+  if (!isLayoutNew) {
+    written = { courseId, files }
+    return null
+  }
   const layout = needed(await bridge.writeRuntimeLiveLayout(courseId, files.layoutJson))
   const surfaces = needed(
     await bridge.writeRuntimeLiveSurfaces(courseId, files.layoutShapes, files.layoutSvg),

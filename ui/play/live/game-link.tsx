@@ -7,6 +7,8 @@ import type { GameLinkProps } from '../../studio/guide/game-link'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { useCanopyOffset } from '../../studio/trees/canopy-trees'
 import { canvasLonLatBox, useRocksQuery } from '../../studio/trees/rocks-query'
+import { useTreeAreas } from '../../studio/trees/tree-areas-query'
+import { outerLonLatBox } from '../../studio/trees/tree-tiles'
 import { EditInGameButton } from './edit-in-game-button'
 import { createLiveGameLoop } from './live-game-loop'
 
@@ -32,11 +34,16 @@ function OpenGameLink({
     directoryId,
     useMemo(() => frame && canvasLonLatBox(frame), [frame]),
   )
+  const { data: planted } = useTreeAreas(
+    directoryId,
+    useMemo(() => (frame ? outerLonLatBox(frame) : null), [frame]),
+  )
   const rocks = stored?.rocks ?? null
+  const treeAreas = planted?.areas ?? null
   const canopyLaid = canopy?.laid ?? null
   const isRead = useIsRead(course)
   useEffect(() => link.start(), [link])
-  useEffect(() => link.update({ course, ground, rocks, canopyLaid, isRead }))
+  useEffect(() => link.update({ course, ground, rocks, treeAreas, canopyLaid, isRead }))
   useEffect(() => {
     onPreviewLookChange(link.previewLook)
     return () => onPreviewLookChange(null)

@@ -9,7 +9,7 @@ import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
 import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/rock-edits'
-import { nearestOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
+import { nearestOf, treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
 import type { Projector } from '../../../course/geometry/point'
@@ -19,6 +19,7 @@ import {
   shapeBunkerLookFields,
 } from '../../../course/live/game-edits/bunker-settings'
 import type { StoredGround } from '../../../course/live/game-edits/draft-context'
+import { withLiveNames, withSavedShaping } from '../../../course/live/live-layout'
 import type { LiveDraft } from '../../../course/live/live-payload'
 import { plantsForTheGame } from '../../../course/live/live-plants'
 import { steadyList } from '../../../course/live/steady-list'
@@ -27,9 +28,11 @@ import { overlayOffsetsJson } from '../../../course/live/studio-records'
 import { shapeNameKey } from '../../../course/live/svg-elements'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { alignedFrame, datumConverter } from '../../../course/sources/trace/canvas-datum'
+import type { TreeArea } from '../../../server/types/map-layers'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { treeLookups } from '../../studio/map/tree-lookups'
+import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import type { GameEditsPollerContext } from './game-edits-poller'
 
 export type LiveCourse = {
@@ -37,6 +40,7 @@ export type LiveCourse = {
   /** These are null until they are loaded. */
   ground: StoredGround | null
   rocks: readonly RockRecord[] | null
+  treeAreas: readonly TreeArea[] | null
   /** Where the canopy's trees were laid, in metres east and north; only while the draft moves them. */
   canopyLaid: Offset | null
   /** False from a submit on until all of the course is read with it; meanwhile game and studio wait. */
@@ -101,7 +105,10 @@ export function liveDrafts() {
       box: boxOf(canvasSize, outerCanvasSize),
     }
     return {
-      layout: { ...shapes, features },
+      layout: {
+        ...shapes,
+        features: sources ? withSavedShaping(features, shapes.sources, sources) : features,
+      },
       stored,
       layoutChanges: draft.slot('layout'),
       gameChanges: layerChanges,
@@ -117,26 +124,29 @@ export function liveDrafts() {
   }
 }
 
-const storedShapesOf = rememberedOf(({ features, sources }: LayoutDocument) => {
+/** The point lists of the shapes that the game has, by what it calls these. */
+const gameShapes = remembered(({ features, sources }: LayoutDocument, stored: LayoutDocument) => {
   const lists = new Map<string, string>()
-  for (const { id, name } of features) {
+  const bunkers: [nameKey: string, pointsId: string][] = []
+  for (const { id, name, surface } of withLiveNames(features, stored.features)) {
     const pointsId = sources.get(id)?.pointsId
-    if (pointsId) lists.set(shapeNameKey(name), pointsId)
+    if (!pointsId) continue
+    const nameKey = shapeNameKey(name)
+    lists.set(nameKey, pointsId)
+    if (surface === 'sand') bunkers.push([nameKey, pointsId])
   }
-  return lists
+  return { lists, bunkers }
 })
 
-const bunkersOf = rememberedOf(({ features, sources }: LayoutDocument) =>
-  features.flatMap(({ id, name, surface }): [string, string][] => {
-    const pointsId = surface === 'sand' && sources.get(id)?.pointsId
-    return pointsId ? [[shapeNameKey(name), pointsId]] : []
-  }),
-)
-
 const bunkerFields = remembered(
-  (sources: PreparedSources, stored: LayoutDocument, isDesert: boolean) => ({
+  (
+    sources: PreparedSources,
+    shapes: LayoutDocument,
+    stored: LayoutDocument,
+    isDesert: boolean,
+  ) => ({
     ...bunkerLookFields(sources, isDesert ? 'desert' : 'parkland'),
-    ...shapeBunkerLookFields(sources, bunkersOf(stored)),
+    ...shapeBunkerLookFields(sources, gameShapes(shapes, stored).bunkers),
   }),
 )
 
@@ -150,7 +160,7 @@ export const gameLook = remembered(
     const sources = course.sources ?? base?.sources
     if (!doc || (!shapes && !buildError)) return null
     return sources && stored
-      ? { ...look, ...bunkerFields(sources, stored, look.ground === 'desert') }
+      ? { ...look, ...bunkerFields(sources, shapes ?? stored, stored, look.ground === 'desert') }
       : look
   },
 )
@@ -159,7 +169,7 @@ const treeChanges = steadyList<LayerChange>()
 const treeLookup = remembered(treeLookupAfterEdits)
 
 export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPollerContext | null {
-  const { course, ground, rocks, canopyLaid } = live
+  const { course, ground, rocks, treeAreas, canopyLaid } = live
   const { doc, base, stored, treeTiles } = course
   if (!live.isRead || !doc || !base || !stored) return null
   const drafted = [...draft.look].map(([field, { value }]) => [field, value] as const)
@@ -172,13 +182,15 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
       canopyShift(draft.align.canopy?.offset, canopyLaid),
     )
   const standing = () => applyRockEdits(rocks ?? [], changes)
-  const listOfShape = (shapeId: string) => storedShapesOf(stored).get(shapeId) ?? null
+  const { lists } = gameShapes(course.shapes ?? stored, stored)
+  const listOfShape = (shapeId: string) => lists.get(shapeId) ?? null
   return {
     draft,
     // The map's value follows the draft a little later.
     sources: course.latest().sources ?? null,
     frame: frameInForce(doc.frame, draft.align.survey?.offset),
     storedGround: ground,
+    areas: treeAreas && (() => foldTreeAreaOps(treeAreas, treeEditsOf(changes))),
     holeLayouts: (course.shapes ?? stored).layouts,
     look,
     setLook: course.setLook,

@@ -2,14 +2,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
 import { foldTreeEdits } from '../../../course/draft/fold-tree-edits'
+import { emptyMapHistory } from '../../../course/draft/map-history'
 import { treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
+import { shapeNameKey } from '../../../course/live/svg-elements'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
+import { markGameEditsTaken } from '../../draft/game-edits-log'
 import { directoryApi } from '../../frame/api/server'
+import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
 import { createLiveGameLoop } from './live-game-loop'
-import { courseId, openStudio } from './studio.fixture'
+import { courseId, openStudio, savedShaping } from './studio.fixture'
 
 function randomNumbers(seed: number) {
   let state = seed
@@ -31,7 +35,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-const loaded = { ground: { blocks: [] }, rocks: [], canopyLaid: null, isRead: true }
+const loaded = { ground: { blocks: [] }, rocks: [], treeAreas: [], canopyLaid: null, isRead: true }
 
 async function openLink({ packageMs = (): number => 0 } = {}) {
   const studio = await openStudio()
@@ -67,6 +71,14 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   await openGame()
   expect(host.game().faults).toEqual([])
   expect(host.game().course().holes).toHaveLength(2)
+  const shapes = host
+    .game()
+    .course()
+    .shapes.layers.flatMap(({ shapes }) => shapes)
+  const shaped = shapes.filter(({ attributes }) => attributes['data-smooth'])
+  expect(shaped.map(({ attributes }) => attributes)).toEqual([
+    expect.objectContaining({ ...savedShaping, id: expect.stringContaining('Green') }),
+  ])
   await pass(2000)
   host.written.length = 0
 
@@ -147,6 +159,91 @@ test('a studio that is opened beside the game writes nothing before it has the w
   await pass(2000)
   expect(host.game().course().look).toMatchObject({ 'bunkers.style': expect.any(String) })
   stopAgain()
+})
+
+//  ┌──────┐ The game names an area without saying where it is, and draws rings that
+//  │ ♣  ♣ │ don't repeat their first point.
+//  └──────┘
+test('an area that the game drew is planted anew and cleared', async () => {
+  const { studio, host, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  const treesAfter = async (kind: string, fields: object) => {
+    host.game().edit({ kind, ...fields })
+    await pass(1000)
+    show()
+    return foldTreeEdits(treeEditsOf(studio.course().layerChanges)).added.size
+  }
+  const corners = [300, 400, 400, 300].map((x, index) => [x, index < 2 ? 300 : 400])
+  const dense = await treesAfter('treeArea', { ref: '7', spacingM: 10, polygons: [[corners]] })
+  expect(dense).toBeGreaterThan(80)
+  const wide = await treesAfter('treeArea', { areaId: '7', spacingM: 20 })
+  expect(wide).toBeLessThan(dense / 2)
+  expect(wide).toBeGreaterThan(15)
+  expect(await treesAfter('treeAreaRemove', { areaId: '7' })).toBe(0)
+  expect(host.game().answers().at(-1)).toEqual({ seq: 3, taken: true })
+  stop()
+})
+
+test('the game goes on editing an area of its own that was submitted', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  const corners = [300, 400, 400, 300].map((x, index) => [x, index < 2 ? 300 : 400])
+  host.game().edit({ kind: 'treeArea', ref: '7', spacingM: 10, polygons: [[corners]] })
+  await pass(1000)
+  show()
+  const [drawn] = foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges))
+  studio.readDraft().setMap(() => emptyMapHistory)
+  markGameEditsTaken(courseId, 'filed')
+  const treeAreas = [
+    { ...drawn!, id: 'elsewhere', polygons: [] },
+    { ...drawn!, id: 'stored' },
+  ]
+  link.update({ ...loaded, treeAreas, course: studio.course() })
+
+  host.game().edit({ kind: 'treeArea', areaId: '7', spacingM: 20 })
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '7' })
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '8' })
+  await pass(2000)
+  const { polygons: was } = drawn!
+  expect(treeEditsOf(studio.course().layerChanges)).toMatchObject([
+    { op: 'area', areaId: 'stored', spacingM: 20, was },
+    { op: 'areaRemove', areaId: 'stored', was },
+  ])
+  expect(host.game().answers()[3]?.reason).toBe(
+    "That area of trees isn't one of the map's any more",
+  )
+  stop()
+})
+
+test('a bunker that is new in the draft takes a style of its own from the game', async () => {
+  const { studio, host, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  const points = [300, 320, 320, 300].map((x, index) => [x, index < 2 ? 300 : 320])
+  studio.course().apply([
+    {
+      op: 'add',
+      unitId: 'new-bunker',
+      slot: 'osmGolf.bunkers',
+      value: { $pts: 'new-sand' },
+      pointLists: [{ id: 'new-sand', points: points as [number, number][] }],
+    },
+  ])
+  show()
+  await pass(2000)
+  const known = new Set(studio.course().stored!.features.map(({ name }) => shapeNameKey(name)))
+  const [bunker] = host
+    .game()
+    .course()
+    .shapes.layers.flatMap(({ shapes }) => shapes)
+    .flatMap(({ attributes: { id } }) => (id && !known.has(id) ? [id] : []))
+  const setting = { key: 'bunkers.style', value: 'links', shapeIds: [bunker] }
+  host.game().edit({ kind: 'groundSetting', ...setting })
+  await pass(1000)
+  show()
+  await pass(1000)
+  expect(host.game().answers()).toEqual([{ seq: 1, taken: true }])
+  expect(host.game().course().look[`bunkers.style#${bunker}`]).toBe('links')
+  stop()
 })
 
 /**

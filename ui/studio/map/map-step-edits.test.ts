@@ -4,7 +4,7 @@ import type { LayoutDocument, LayoutFeature } from '../../../course/layout/recor
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { shape, square } from '../../editor/shapes.fixture'
-import { shapesAfterEdit } from './map-step-edits'
+import { shapesAfterEdit, sortGesture } from './map-step-edits'
 
 const built = shape('house', { surface: 'houses', points: square(10, [0, 0]) })
 const opening = shape('opening', { surface: 'rough' })
@@ -47,4 +47,47 @@ test("a step changes the shapes that it lists, a fairway's rough openings among 
   const removed = [built.id, opening.id]
   expect(editedIn('golf', { removed })).toEqual([built])
   expect(editedIn('houses', { removed })).toEqual([opening])
+})
+
+test('a gesture goes to the tree areas, or to what a shape has become since it was drawn', () => {
+  const unit = { id: 'green-unit', slot: 'osmGolf.greens' as const, value: { $pts: 'p' } }
+  const green = shape('green', { surface: 'green' })
+  const source = { pointsId: 'p', unitIds: [unit.id], editable: true, role: 'golf-green' }
+  const layout = {
+    features: [green],
+    layers: [],
+    layouts: [],
+    sources: new Map([['green', source]]),
+  }
+  const area = shape('area', { surface: 'trees' })
+  const wood = { ...area, id: 'wood' }
+  const moved = { ...green, id: 'as-drawn', points: square(20) }
+  const sort = (step: string, edits: Partial<FeatureEdits>) =>
+    sortGesture(
+      { changed: [], added: [], removed: [], ...edits },
+      {
+        sources: {
+          version: 1,
+          context: {},
+          units: [unit],
+          pointLists: [{ id: 'p', points: green.points }],
+        },
+        layout,
+        steps: guideSteps,
+        step: stepById(step)!,
+        brush: { objectType: 'bench', spacingM: 4, snap: false },
+        treeAreas: step === 'trees' ? [area] : [],
+        drawnUnits: new Map([['as-drawn', unit.id]]),
+      },
+    )
+  expect(sort('golf', { changed: [moved] }).changes).toEqual([
+    expect.objectContaining({ op: 'points', pointsId: 'p', points: moved.points }),
+  ])
+  expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
+  expect(sort('trees', { changed: [area, moved], added: [wood], removed: ['area'] })).toMatchObject(
+    {
+      changes: [],
+      treeAreas: { drawn: [wood.points], changed: [area], removed: ['area'] },
+    },
+  )
 })

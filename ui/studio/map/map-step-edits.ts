@@ -1,14 +1,66 @@
 /** Takes from what was done on the map what the step may change. */
 import { drawTargetFor } from '../../../course/catalogs/surfaces/draw-targets'
+import {
+  editsToDraftChanges,
+  type ShapeChanges,
+  type ShapeEditing,
+} from '../../../course/draft/edited-shapes'
 import { sameFeatureGeometry } from '../../../course/draft/feature-geometry'
 import { buildStepGroups } from '../../../course/draft/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
+import type { Ring } from '../../../course/geometry/point'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
 import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { stepFeatureIds } from './map-step-document'
+
+type Editing = Omit<ShapeEditing, 'newId'> & {
+  steps: readonly GuideStep[]
+  step: GuideStep
+  brush: ObjectBrush
+  /** Those that the step edits. New ones can be drawn wherever trees are shown. */
+  treeAreas: readonly LayoutFeature[]
+  /** What the shapes drawn before have become. */
+  drawnUnits: ReadonlyMap<string, string>
+}
+
+type SortedGesture = ShapeChanges & {
+  /** The point lists of what was drawn; null when nothing was. */
+  drawnLists: string[] | null
+  treeAreas: { drawn: Ring[]; changed: LayoutFeature[]; removed: string[] }
+}
+
+/** Tells what one gesture means: for the shapes of the course, and for its tree areas. */
+export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture {
+  const { layout, steps, step, brush, treeAreas, drawnUnits, base } = editing
+  const edits = withCourseIds(told, layout, drawnUnits)
+  const shapes = editsToDraftChanges(
+    { ...editing, newId: () => crypto.randomUUID() },
+    shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),
+  )
+  const lists = shapes.changes.flatMap(edit => (edit.op === 'add' ? edit.pointLists : []))
+  return {
+    ...shapes,
+    drawnLists: edits.added.length > 0 ? lists.map(({ id }) => id) : null,
+    treeAreas: treeAreaEdits(edits, treeAreas),
+  }
+}
+
+function treeAreaEdits(
+  { added, changed, removed }: FeatureEdits,
+  areas: readonly LayoutFeature[],
+): SortedGesture['treeAreas'] {
+  const ids = new Set(areas.map(({ id }) => id))
+  const isDrawn = ({ id, surface, renderType = 'polygon', points }: LayoutFeature) =>
+    surface === 'trees' && renderType === 'polygon' && points.length >= 3 && !ids.has(id)
+  return {
+    drawn: added.filter(isDrawn).map(({ points }) => points),
+    changed: changed.filter(({ id }) => ids.has(id)),
+    removed: removed.filter(id => ids.has(id)),
+  }
+}
 
 /** All shapes as the edit leaves them; `opened` are those that the course was opened with. */
 export function shapesAfterEdit(

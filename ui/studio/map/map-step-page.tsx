@@ -2,7 +2,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { onTurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
-import { editsToDraftChanges } from '../../../course/draft/edited-shapes'
 import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { groundTypeChoices } from '../../../course/draft/ground-type-choices'
 import { shapeOriginLabel } from '../../../course/draft/shape-names'
@@ -23,6 +22,7 @@ import { FindTrees } from '../trees/find-trees'
 import { NewPlantOptions } from '../trees/new-plant-options'
 import type { PlantSite } from '../trees/plant-state'
 import { PlantsContext } from '../trees/plant-store'
+import { PlantingNotes } from '../trees/planting-notes'
 import { SelectedTreeArea } from '../trees/tree-area-card'
 import { usePlantPick } from '../trees/use-plant-pick'
 import { useStepPlants } from '../trees/use-step-plants'
@@ -40,7 +40,7 @@ import {
   stepFeatureIds,
   visibilityGroups,
 } from './map-step-document'
-import { shapesAfterEdit, withCourseIds } from './map-step-edits'
+import { sortGesture } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
 import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
@@ -149,48 +149,27 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       returns.isEdited()
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
-      const edits = withCourseIds(told, layout, drawnUnits)
-      if (hasTrees) {
-        const areaIds = new Set(areas.map(({ id }) => id))
-        for (const { id, surface, renderType = 'polygon', points } of edits.added) {
-          const isArea = surface === 'trees' && renderType === 'polygon' && points.length >= 3
-          if (isArea && !areaIds.has(id)) fillArea(points)
-        }
-        const changed = edits.changed.filter(({ id }) => areaIds.has(id))
-        const removed = edits.removed.filter(id => areaIds.has(id))
-        if (changed.length + removed.length > 0) editAreas(changed, removed)
+      const { changes, refusal, unitOfShape, drawnLists, treeAreas } = sortGesture(told, {
+        sources,
+        layout,
+        base,
+        steps,
+        step,
+        brush,
+        treeAreas: stepAreas,
+        drawnUnits,
+      })
+      for (const outline of treeAreas.drawn) fillArea(outline)
+      if (treeAreas.changed.length + treeAreas.removed.length > 0) {
+        editAreas(treeAreas.changed, treeAreas.removed)
       }
-      let reason: string | null = null
-      const refuse = (why: string) => {
-        reason = why
-      }
-      const changes = editsToDraftChanges(
-        { sources, layout, newId, refuse, base, onAdd: (id, unit) => drawnUnits.set(id, unit) },
-        shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),
-      )
-      if (edits.added.length > 0) {
-        drawn.current = changes.flatMap(edit =>
-          edit.op === 'add' ? edit.pointLists.map(({ id }) => id) : [],
-        )
-      }
+      for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
+      if (drawnLists) drawn.current = drawnLists
       apply(changes)
-      if (reason || changes.length === 0) setRefused({ reason })
-      else setRefused(before => (before.reason ? { reason } : before))
+      if (refusal || changes.length === 0) setRefused({ reason: refusal })
+      else setRefused(before => (before.reason ? { reason: null } : before))
     },
-    [
-      returns,
-      latest,
-      drawnUnits,
-      hasTrees,
-      areas,
-      fillArea,
-      editAreas,
-      base,
-      steps,
-      step,
-      brush,
-      apply,
-    ],
+    [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
   )
   useSelectDrawn(drawn, shapes, editor)
   useTourSelection(editor, own, shapes)
@@ -242,7 +221,9 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         (!kind || kinds.some(({ id }) => id === kind)) && (isShown?.(panel) ?? true),
     )
     const hasArea = hasTrees && selection.ids.some(isTreeAreaShapeId)
-    if (!refused.reason && !hasArea && panels.length === 0) return null
+    // The step of the trees has these among its panels.
+    const hasPlantingNotes = !hasTrees && hasTreeLayer
+    if (!refused.reason && !hasArea && !hasPlantingNotes && panels.length === 0) return null
     return (
       <>
         {refused.reason && (
@@ -251,12 +232,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
           </div>
         )}
         {hasArea && <SelectedTreeArea selectedIds={selection.ids} />}
+        {hasPlantingNotes && <PlantingNotes />}
         {panels.map(({ id, Panel }) => (
           <Panel key={id} {...panel} />
         ))}
       </>
     )
-  }, [course, selection, tool, hasPlantPick, previewLook, kinds, hasTrees, refused])
+  }, [course, selection, tool, hasPlantPick, previewLook, kinds, hasTrees, hasTreeLayer, refused])
 
   return (
     <PlantsContext value={plants}>

@@ -1,5 +1,4 @@
 /** The trees, tree areas and rocks around a course, with a draft's edits applied. */
-import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import type { LayerChange } from '../../../course/draft/draft-change'
 import { remembered } from '../../../course/draft/remembered'
@@ -15,11 +14,11 @@ import { datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../server/types/map-layers'
-import { mapLayersApi } from '../../frame/api/server'
 import { treeAreasLayerId } from '../map/map-step-document'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import type { ShownRock } from './plant-scene'
-import { boxText, useRocksQuery } from './rocks-query'
+import { useRocksQuery } from './rocks-query'
+import { useTreeAreas } from './tree-areas-query'
 import { removeTreesAt, type TreeSet, treeSetFromTiles } from './tree-set'
 import { treeSetEditor } from './tree-set-edits'
 import { outerLonLatBox, rowsOfBlock, useTreeBlocks } from './tree-tiles'
@@ -68,15 +67,6 @@ export function plantPlaces(frame: Frame) {
     toLonLat: (x: number, y: number): Point => toLonLat([x, y]),
   }
 }
-
-const useTreeAreas = (courseId: string, box: LonLatBox | null) =>
-  useQuery({
-    queryKey: ['mapLayers', courseId, 'treeAreas', box ? boxText(box) : 'none'],
-    queryFn: () => mapLayersApi.treeAreas(courseId, box!),
-    enabled: box !== null,
-    staleTime: 600_000,
-    meta: { quiet: true },
-  })
 
 const isAreaEdit = ({ op }: { op: string }) => op.startsWith('area')
 

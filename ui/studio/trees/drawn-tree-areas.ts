@@ -2,7 +2,6 @@
 
 import type { TreeEdit } from '../../../course/draft/draft-change'
 import { rememberedOf } from '../../../course/draft/remembered-of'
-import { sampleAreaPoints } from '../../../course/draft/tree-areas'
 import { closeRing, openRing } from '../../../course/geometry/canvas-geometry'
 import type { Point, Projector, Ring } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
@@ -10,7 +9,6 @@ import { distanceToRing } from '../../../course/geometry/pole-of-inaccessibility
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { TreeArea } from '../../../server/types/map-layers'
 
-export const areaTreeLimit = 3000
 export const defaultAreaSpacingM = 7
 
 const prefix = 'tree-area:'
@@ -126,13 +124,3 @@ export const lonLatRing = (
   points: readonly Point[],
   toLonLat: (x: number, y: number) => Point,
 ): Ring => closeRing(points.map(([x, y]) => toLonLat(x, y)))
-
-const number = (value: number) => value.toLocaleString()
-
-/** Why so many trees cannot be laid at once; null when they can. */
-export function tooManyTrees(polygons: TreeArea['polygons'], spacingM: number): string | null {
-  const count = sampleAreaPoints(polygons, spacingM).length
-  return count > areaTreeLimit
-    ? `An area of ${number(count)} trees: at most ${number(areaTreeLimit)} at once, so draw a smaller one or space them wider.`
-    : null
-}

@@ -2,7 +2,7 @@
 import { speciesSizeRange } from '../../../course/catalogs/trees/species-sizes'
 import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
-import { sampleAreaPoints } from '../../../course/draft/tree-areas'
+import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
@@ -16,7 +16,6 @@ import {
   distanceToAreaOutlines,
   lonLatRing,
   parseTreeAreaShapeId,
-  tooManyTrees,
 } from './drawn-tree-areas'
 import { mixText } from './mix-entries'
 import {
@@ -42,8 +41,6 @@ import { pickTreeAt } from './tree-set'
 export const pickLimit = 5000
 
 const isLaidByArea = (id: string) => id.startsWith('area:')
-
-export type PlantCommands = ReturnType<typeof plantCommands>
 
 /** A double click must not leave two in one place, which would share an id once they are stored. */
 function isTaken(

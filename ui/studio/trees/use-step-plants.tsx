@@ -11,7 +11,7 @@ import { createPlantStore, type Plants } from './plant-store'
 import { TreesRocksOverlay } from './trees-rocks-overlay'
 import { useTreeCounts } from './use-tree-counts'
 
-export type StepPlantsOptions = Partial<
+type StepPlantsOptions = Partial<
   Pick<
     PlantSite,
     'drawing' | 'onTurf' | 'draft' | 'onEdit' | 'onDrop' | 'newRef' | 'hidesTrees' | 'hidesRocks'
@@ -25,7 +25,7 @@ export type StepPlantsOptions = Partial<
   ownTrees?: boolean
 }
 
-export type StepPlants = {
+type StepPlants = {
   plants: Plants
   /** Missing without a frame. */
   layer?: (view: MapLayerInput) => ReactNode

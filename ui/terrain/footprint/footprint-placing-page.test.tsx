@@ -10,17 +10,24 @@ import { FootprintPlacingPage } from './footprint-placing-page'
 
 const mill = { label: 'Mill Lane, Heathbridge', lat: 49.1234567, lon: 8.9 }
 
-/** A course without a footprint, opened in the studio. */
-async function openPage({ status = 200 } = {}) {
+/** A course opened in the studio, at first without a footprint. */
+async function openPage({
+  status = 200,
+  footprint = null as object | null,
+  surroundings = null as object | null,
+} = {}) {
   const refuse = { submit: false }
   const state = { status, changes: [] as readonly DraftChange[], blocks: [] as (string | null)[] }
-  let footprint: object | null = null
   vi.stubGlobal('fetch', async (address: string) => {
     const { pathname } = new URL(address, 'http://server.test')
     if (pathname.endsWith('/course')) {
       return Response.json({ footprint, cityCenter: mill }, { status: state.status })
     }
     if (pathname.endsWith('/geocode/search')) return Response.json({ places: [mill] })
+    if (pathname.endsWith('/elevation')) return Response.json({ groups: [] })
+    if (pathname.endsWith('/view') && surroundings) {
+      return Response.json({ points: [], settings: {}, view: null, built: null, surroundings })
+    }
     if (pathname.endsWith('/geometry')) return Response.json({ features: [], hasGeometry: false })
     return Response.json({}, { status: 404 })
   })
@@ -93,5 +100,26 @@ test('a server in trouble does not make a course look unplaced', async () => {
   page.state.status = 200
   await act(async () => page.button('Try again').click())
   await page.shows('Tap the map where the course is')
+  await page.close()
+})
+
+test('a footprint that moves takes the surroundings along that were set by hand', async () => {
+  const page = await openPage({
+    footprint: { center: { lat: 49, lon: 9 }, innerMeters: 1500, outerMeters: 2000 },
+    surroundings: { mode: 'manual', innerMeters: 1500, outerMeters: 2800, horizonMeters: null },
+  })
+  await page.shows('2.8')
+  const moveTo = async (lat: string) => {
+    const field = page.find('[aria-label="Latitude"]')
+    await page.focus(field)
+    await page.type(field, lat)
+    await act(async () => field.blur())
+  }
+  await moveTo('49.01')
+  expect(page.state.changes).toMatchObject([
+    { op: 'canvas', centerLat: 49.01, outerMeters: 2800, from: { outerMeters: 2800 } },
+  ])
+  await moveTo('49')
+  expect(page.state.changes).toEqual([])
   await page.close()
 })

@@ -12,10 +12,9 @@ import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { ErrorState } from '../../kit/error-state'
 import { useCourseImagery } from '../../map/course-imagery'
-import { unbuiltFootprint } from '../step/terrain-plans'
 import { TerrainStepPage } from '../step/terrain-step-page'
-import { isCanvasChange } from '../surroundings/surroundings-choice'
-import { directoryCourseQuery, geometryQuery } from '../terrain-queries'
+import { isCanvasChange, withSurroundingsSetByHand } from '../surroundings/surroundings-choice'
+import { directoryCourseQuery, footprintViewQuery, geometryQuery } from '../terrain-queries'
 import { defaultViewerArea, type ViewerArea, viewerAreaFromBounds } from '../viewer-area'
 import { FootprintMapCanvas } from './footprint-map-canvas'
 import { useFootprintPlacing } from './footprint-placing-context'
@@ -73,6 +72,16 @@ export function FootprintPlacingPage(props: Props) {
   /** Of a drag under way. The draft learns of it at its end, as one step to undo. */
   const [dragged, setDragged] = useState<FootprintPlan | null>(null)
   const plan = dragged ?? resting
+  const { data: view } = useQuery({
+    ...footprintViewQuery(directoryId ?? ''),
+    enabled: isKnown && stored !== null,
+  })
+  /** What a move starts from, and what it is compared with. */
+  const unmoved = useMemo(
+    () => stored && withSurroundingsSetByHand(stored, view, changes),
+    [stored, view, changes],
+  )
+  const movable = drafted ?? unmoved
 
   const viewer = useViewerArea()
   const [chosenArea, setChosenArea] = useState<ViewerArea | null>(null)
@@ -98,17 +107,15 @@ export function FootprintPlacingPage(props: Props) {
     if (isSubmitting) return
     setMessage(null)
     const others = changes.filter(change => !isCanvasChange(change))
-    if (!next || (stored && samePlan(next, stored))) return setSlot('terrain', others, null)
-    // Whether its terrain is built is found out by the Terrain step.
-    const blocker = stored ? unbuiltFootprint.launcher : null
-    setSlot('terrain', [...others, canvasChange(next, stored)], blocker)
+    if (!next || (unmoved && samePlan(next, unmoved))) return setSlot('terrain', others)
+    setSlot('terrain', [...others, canvasChange(next, unmoved)])
   }
-  const latest = useRef({ resting, setPlan })
+  const latest = useRef({ movable, setPlan })
   useEffect(() => {
-    latest.current = { resting, setPlan }
+    latest.current = { movable, setPlan }
   })
   const moveTo = useCallback((to: LatLon, isUnderWay = false) => {
-    const next = movedFootprint(latest.current.resting, to)
+    const next = movedFootprint(latest.current.movable, to)
     setDragged(isUnderWay ? next : null)
     if (!isUnderWay) latest.current.setPlan(next)
   }, [])
@@ -138,7 +145,7 @@ export function FootprintPlacingPage(props: Props) {
     goTo(`place:${lat},${lon}`, found, Math.min(townRadiusM, found.radiusM))
     moveTo({ lat, lon })
   }
-  const fit = useMemo(() => fitFootprintToGolf(features, resting), [features, resting])
+  const fit = useMemo(() => fitFootprintToGolf(features, movable), [features, movable])
   const takeFit = () => {
     if (!fit) return
     const { center, innerMeters, outerMeters } = fit
@@ -147,7 +154,7 @@ export function FootprintPlacingPage(props: Props) {
     setPlan(fit)
   }
   const resize = (side: FootprintSide, metres: number) => {
-    if (resting) setPlan(resizeFootprint(resting, side, metres))
+    if (movable) setPlan(resizeFootprint(movable, side, metres))
   }
 
   const block = placing?.block
@@ -165,7 +172,7 @@ export function FootprintPlacingPage(props: Props) {
       await submitNow([canvas], "Placed the course's footprint")
       // First, or the page would have no footprint at all for a moment.
       await cache.invalidateQueries({ queryKey: directoryCourseQuery(directoryId).queryKey })
-      setSlot('terrain', [], null)
+      setSlot('terrain', [])
       setMessage({ text: 'Placed. Build its terrain below.', isFailure: false })
     } catch (error) {
       const text = `Couldn't place it: ${failureText(error, 'something went wrong')}`

@@ -203,14 +203,14 @@ test('files that cannot be used are left out and deleted', async () => {
     plan: { centerLat: 49, innerMeters: 1000 },
   })
   expect(some.jobs.work.get().status).toMatchObject({
-    message: expect.stringContaining('1 file(s) could not be read'),
+    message: expect.stringMatching(/1 file\(s\) could not be read.* b\.las: broken\.$/),
   })
 
   const none = choose(file('b.las', 'broken'))
   expect(await none.jobs.importData(null)).toBeNull()
   expect(none.jobs.work.get().status).toEqual({
     kind: 'failed',
-    error: 'None of those files could be read as elevation data',
+    error: 'None of those files could be read as elevation data. b.las: broken.',
   })
   const closed = choose()
   await closed.jobs.importData(null)

@@ -284,10 +284,12 @@ export class TerrainJobs {
       })
       if (found.length === 0) return null
       const items = found.filter(item => !item.error)
-      const refused = found.length - items.length
-      await deleteFiles(found.filter(item => item.error))
+      const refused = found.filter(item => item.error)
+      await deleteFiles(refused)
       if (items.length === 0) {
-        throw new Error('None of those files could be read as elevation data')
+        throw new Error(
+          `None of those files could be read as elevation data. ${reasonsOf(refused)}`,
+        )
       }
       group = await directoryApi
         .importElevation(directoryId, {
@@ -308,8 +310,8 @@ export class TerrainJobs {
           throw error
         })
       this.#markStale('directory-elevation')
-      return refused > 0
-        ? `Imported. ${refused} file(s) could not be read and were left out — build it to use the rest.`
+      return refused.length > 0
+        ? `Imported. ${refused.length} file(s) could not be read and were left out — build it to use the rest. ${reasonsOf(refused)}`
         : "Imported. It is selected below — build it to turn it into this course's terrain."
     })
     return group
@@ -408,6 +410,14 @@ const failed = (error: unknown) =>
 function withCrs({ error: _, ...item }: ElevationSourceItem, crs: CrsRecord): ElevationSourceItem {
   const own = typeof item.crs === 'object' ? item.crs : null
   return { ...item, crs: { ...own, ...crs } }
+}
+
+const mostReasons = 3
+
+function reasonsOf(refused: readonly ElevationSourceItem[]): string {
+  const told = refused.slice(0, mostReasons).map(({ name, error }) => `${name}: ${error}.`)
+  const others = refused.length - told.length
+  return [...told, ...(others > 0 ? [`And ${others} more.`] : [])].join(' ')
 }
 
 async function deleteFiles(items: readonly ElevationSourceItem[]) {

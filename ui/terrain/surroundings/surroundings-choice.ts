@@ -6,6 +6,7 @@ import type {
   SurroundingsChange,
 } from '../../../course/draft/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
+import type { FootprintPlan } from '../footprint/footprint-plan'
 import {
   autoSurroundingSizes,
   formatKilometres,
@@ -40,6 +41,19 @@ export function withDraftedSurroundings(
       horizonMeters: horizonMeters === undefined ? surroundings.horizonMeters : horizonMeters,
     },
   }
+}
+
+/**
+ * The course's footprint with the surroundings that were set by hand, in the draft or before. The
+ * footprint's own record need not know of them, and whoever moves it takes them along.
+ */
+export function withSurroundingsSetByHand(
+  stored: FootprintPlan,
+  view: FootprintViewState | undefined,
+  changes: readonly DraftChange[],
+): FootprintPlan {
+  const { mode, outerMeters } = changes.find(isSurroundingsChange) ?? view?.surroundings ?? {}
+  return mode === 'manual' && outerMeters ? { ...stored, outerMeters } : stored
 }
 
 /** The terrain's changes with the choice among them, or without one when it changes nothing. */

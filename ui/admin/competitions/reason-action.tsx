@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
-import styles from './tournaments.module.css'
+import styles from './competitions.module.css'
 
 /** Whose reason is asked for. One row at a time; another row takes over what was typed. */
 export function useReason() {

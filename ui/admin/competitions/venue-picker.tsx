@@ -6,8 +6,8 @@ import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
+import styles from './competitions.module.css'
 import { PickedCourse } from './picked-course'
-import styles from './tournaments.module.css'
 import { hitText, placeText } from './venue-text'
 
 const leastLetters = 3
@@ -50,6 +50,13 @@ export function VenuePicker({
           placeholder="Search the directory…"
           value={text}
           onChange={event => setText(event.target.value)}
+          onKeyDown={event => {
+            if (event.key !== 'Enter') return
+            // It would send the form around this field.
+            event.preventDefault()
+            const first = search.data?.items[0]
+            if (first && taken === text.trim()) onPick(first)
+          }}
         />
       </Field>
       {search.isFetching && (

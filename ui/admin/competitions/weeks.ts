@@ -17,6 +17,9 @@ const lastSecondOf = (day: string, days: number) =>
 
 export const endOfDayUtc = (day: string): string => lastSecondOf(day, 1)
 
+/** For a date field: it offers every seventh day, and this is a Monday. */
+export const mondaysOnly = { min: '2001-01-01', step: 7 }
+
 /** The first Monday after today. */
 export function nextMondayUtc(now = Date.now()): string {
   const daysSinceMonday = (new Date(now).getUTCDay() + 6) % 7

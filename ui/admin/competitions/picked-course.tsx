@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../kit/button'
 import admin from '../shared/admin.module.css'
-import styles from './tournaments.module.css'
+import styles from './competitions.module.css'
 
 type Props = { label: string; place?: string; onChange: () => void; children: ReactNode }
 

@@ -5,7 +5,7 @@ import type { EventStatus } from '../../../server/types/tournaments'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import admin from '../shared/admin.module.css'
-import styles from './tournaments.module.css'
+import styles from './competitions.module.css'
 import { isGraceOver } from './weeks'
 
 type Options = {

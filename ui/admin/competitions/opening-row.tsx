@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import styles from './tournaments.module.css'
+import styles from './competitions.module.css'
 
 type Props = {
   isOpen: boolean

@@ -1,0 +1,32 @@
+import { useMemo } from 'react'
+import { useAuth } from '../../frame/auth-provider'
+import { createValueStore, useStoreValue, type ValueStore } from '../../frame/value-store'
+import {
+  isUnfinished,
+  type ReplyAction,
+  type ReplyState,
+  replyReducer,
+  startReply,
+} from './reply-state'
+
+/** They outlive the page: whoever answers looks things up on others, and comes back. */
+const replies = new Map<string, ValueStore<ReplyState>>()
+
+/** What is written in one conversation, by each administrator of this computer. */
+export function useReply(threadId: string, draft: ReplyState['seenDraft']) {
+  const writer = useAuth().authState?.user.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a draft that comes later is news to the reply
+  const store = useMemo(() => {
+    const place = `${writer} ${threadId}`
+    const kept = replies.get(place)
+    if (kept && isUnfinished(kept.get())) return kept
+    const started = createValueStore(startReply(draft))
+    replies.set(place, started)
+    return started
+  }, [writer, threadId])
+  const dispatch = useMemo(
+    () => (action: ReplyAction) => store.set(replyReducer(store.get(), action)),
+    [store],
+  )
+  return { reply: useStoreValue(store), latest: store.get, dispatch }
+}

@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { openAt, testAccount } from '../../frame/test-app'
+import { SetupsPanel } from './setups-panel'
+
+test('a field that is changed during a save makes no second setup', async () => {
+  const setups: object[] = []
+  let answer = () => {}
+  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'POST') {
+      await new Promise<void>(resolve => (answer = resolve))
+      setups.push({ ...JSON.parse(String(body)), id: `s${setups.length}` })
+    }
+    return Response.json({ setups, presets: [] })
+  })
+  const page = await openAt('/', <SetupsPanel />, { accounts: [testAccount('a', 'admin')] })
+  const [name, stimp] = ['Name', 'Green stimp'].map(label => {
+    const field = [...document.querySelectorAll('label')].find(one => one.textContent === label)
+    return document.getElementById(field!.htmlFor) as HTMLInputElement
+  }) as [HTMLInputElement, HTMLInputElement]
+  await page.type(name, 'Links')
+  await page.click(page.button('Add setup'))
+  await page.type(stimp, '11')
+  answer()
+  await page.shows('Edit')
+  expect([name.value, stimp.value]).toEqual(['', '11'])
+  expect(page.button('Add setup').disabled).toBe(true)
+  await page.close()
+})
