@@ -152,13 +152,13 @@ const bunkerFields = remembered(
 
 /**
  * The course's look with that of its bunkers, which the map's settings hold. Null until these are
- * known: the game would reshape every bunker, and again a moment later.
+ * known, also after a submit: the game would reshape every bunker, and again a moment later.
  */
 export const gameLook = remembered(
   (course: CourseMapEditor): Readonly<Record<string, string>> | null => {
     const { doc, look, shapes, base, stored, buildError } = course
     const sources = course.sources ?? base?.sources
-    if (!doc || (!shapes && !buildError)) return null
+    if (!doc || !((shapes && stored) || buildError)) return null
     return sources && stored
       ? { ...look, ...bunkerFields(sources, shapes ?? stored, stored, look.ground === 'desert') }
       : look

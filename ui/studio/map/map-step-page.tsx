@@ -165,8 +165,8 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       }
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       if (drawnLists) drawn.current = drawnLists
-      apply(changes)
-      if (refusal || changes.length === 0) setRefused({ reason: refusal })
+      const isTaken = apply(changes)
+      if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
     },
     [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
