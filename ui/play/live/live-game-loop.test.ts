@@ -8,7 +8,6 @@ import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { shapeNameKey } from '../../../course/live/svg-elements'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
-import { markGameEditsTaken } from '../../draft/game-edits-log'
 import { directoryApi } from '../../frame/api/server'
 import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
@@ -193,7 +192,6 @@ test('the game goes on editing an area of its own that was submitted', async () 
   show()
   const [drawn] = foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges))
   studio.readDraft().setMap(() => emptyMapHistory)
-  markGameEditsTaken(courseId, 'filed')
   const treeAreas = [
     { ...drawn!, id: 'elsewhere', polygons: [] },
     { ...drawn!, id: 'stored' },
