@@ -59,7 +59,7 @@ if (existsSync(join(root, 'resources'))) {
   cpSync(join(root, 'resources'), join(app, 'resources'), { recursive: true })
 }
 copyRuntime()
-writeFileSync(join(folder, 'current'), version)
+writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
 

@@ -1,4 +1,5 @@
 import './kit/base.css'
 import { pageBootstrap } from './app/page-bootstrap'
+import { bringBackLogins } from './frame/session'
 
-pageBootstrap(document.getElementById('root') as HTMLElement)
+void bringBackLogins().then(() => pageBootstrap(document.getElementById('root') as HTMLElement))

@@ -1,5 +1,5 @@
 /** Traces a course beside the page: one request, one reply. The page ends the worker after it. */
-import { courseFailureMessage } from '../course/sources/document/course-failure'
+import { failedReply } from '../course/sources/document/course-failure'
 import {
   type CourseSourcesReply,
   type CourseSourcesRequest,
@@ -16,6 +16,6 @@ async function answer(request: CourseSourcesRequest): Promise<CourseSourcesReply
     const live = await sourcesFromRows(doc.courseId, doc.input, shapes)
     return { json: JSON.stringify({ live }) }
   } catch (error) {
-    return { error: courseFailureMessage(error) }
+    return failedReply(error)
   }
 }

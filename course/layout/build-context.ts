@@ -5,11 +5,11 @@
  */
 import type { GroundSettingsView } from '../catalogs/surfaces/ground-settings'
 import type { AxisBox, Ring } from '../geometry/point'
+import type { FitContext } from './curve-fitting'
 import { newLayerId, newSplineId } from './provisional-ids'
 import type { LayoutFeature, LayoutLayer } from './records'
-import type { SharedEdgeIndex } from './shared-edges'
 
-export interface BuildContext {
+export interface BuildContext extends FitContext {
   readonly layers: LayoutLayer[]
   readonly features: LayoutFeature[]
   /** Features made so far in all layers; the names end in it. */
@@ -18,7 +18,6 @@ export interface BuildContext {
   /** What the sources were clipped to; curves are kept inside it. */
   readonly clipBounds?: AxisBox | null
   readonly settings: GroundSettingsView
-  readonly sharedEdges: SharedEdgeIndex
   /** Takes the layers over from the build before, if it can. */
   readonly addKept: AddKept
 }
@@ -42,7 +41,7 @@ const makeAnew: AddKept = (build, _name, make, input) => make(build, input)
 export function newBuildContext({
   addKept = makeAnew,
   ...given
-}: Pick<BuildContext, 'canvasSize' | 'clipBounds' | 'settings' | 'sharedEdges'> &
+}: Pick<BuildContext, 'canvasSize' | 'clipBounds' | 'settings' | keyof FitContext> &
   Partial<Pick<BuildContext, 'addKept'>>): BuildContext {
   return { ...given, addKept, layers: [], features: [], featureCount: 0 }
 }

@@ -34,7 +34,7 @@ import { addVectorHoleLayers, addVectorLayer } from './areas/vector-layers'
 import { addWaterIslandsLayer } from './areas/water-area-layers'
 import { addWaterLayer } from './areas/water-layer'
 import { type BuildContext, newBuildContext } from './build-context'
-import { courseSharedEdges, ringsWithSharedEdges, withSharedEdges } from './curve-fitting'
+import { courseSharedEdges, ringsWithSharedEdges } from './curve-fitting'
 import { addBackgroundLayer, backgroundRingsOf } from './ground/background-layer'
 import {
   buildBoundaryLines,
@@ -69,7 +69,6 @@ export interface CourseLayout {
 
 export type LayoutProjection = ProjectionParams & { distance?: number }
 
-/** One build at a time: the shapes are fitted against edges that all of a build shares. */
 export function buildCourseLayout(
   { vectorGPSObject: course }: { vectorGPSObject?: VectorCourse | null },
   projection: LayoutProjection,
@@ -90,15 +89,12 @@ export function buildCourseLayout(
       groundSettingDefaults(options.nativeGround),
     ),
     sharedEdges,
+    fits: memory?.fits ?? options.partOf?.fits,
     addKept: memory?.addLayers,
   })
   memory?.startBuild(JSON.stringify([canvasSize, clipBounds, groundSettings, nativeGround]))
   const project = makeCanvasProjector(projection, canvasSize)
-  return withSharedEdges(
-    sharedEdges,
-    () => addCourse(build, course, project, options),
-    memory?.fits ?? options.partOf?.fits,
-  )
+  return addCourse(build, course, project, options)
 }
 
 function addCourse(

@@ -9,7 +9,6 @@ import {
   fitOffsetBand,
   fitPolygonCurve,
   fitTeeCurve,
-  withSharedEdges,
 } from './curve-fitting'
 
 const circle = (x: number, y: number, radius: number, count = 60): Ring =>
@@ -68,17 +67,16 @@ test('neighbours have the same curve along their border', () => {
   const border: Point[] = Array.from({ length: 12 }, (_, i) => [50 + 4 * Math.sin(i), i * 5])
   const green: Ring = [...border, [0, 55], [-5, 30], [0, 0]]
   const fairway: Ring = [...border.toReversed(), [100, 0], [105, 30], [100, 55]]
-  const shared = courseSharedEdges({ osmGolf: { greens: [green], fairways: [fairway] } })
-  const segments = (ring: Ring) =>
-    withSharedEdges(shared, () => {
-      const { points, bezierControls } = fitPolygonCurve(ring)
-      return new Map(
-        points.map((a, index) => {
-          const b = points[(index + 1) % points.length]!
-          return [`${a} ${b}`, bezierControls![index]!] as const
-        }),
-      )
-    })
+  const sharedEdges = courseSharedEdges({ osmGolf: { greens: [green], fairways: [fairway] } })
+  const segments = (ring: Ring) => {
+    const { points, bezierControls } = fitPolygonCurve(ring, null, { sharedEdges })
+    return new Map(
+      points.map((a, index) => {
+        const b = points[(index + 1) % points.length]!
+        return [`${a} ${b}`, bezierControls![index]!] as const
+      }),
+    )
+  }
   const ofGreen = segments(green)
   const ofFairway = segments(fairway)
   for (const [index, a] of border.slice(0, -1).entries()) {
@@ -87,8 +85,7 @@ test('neighbours have the same curve along their border', () => {
     expect(ofGreen.get(`${a} ${b}`)).toEqual(ofFairway.get(`${b} ${a}`)?.toReversed())
   }
 
-  // The index is gone after the build, also after a failed one.
-  expect(() => withSharedEdges(shared, () => JSON.parse('{'))).toThrow()
+  // A ring without neighbours is thinned out as a whole.
   const wave: Ring = [
     [0, 0],
     [5, 0.1],

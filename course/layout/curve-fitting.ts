@@ -33,9 +33,6 @@ export type CurveFit = Pick<
 
 const tolerance = 0.5
 
-let buildSharedEdges: SharedEdgeIndex | null = null
-let buildFits: FitMemory | undefined
-
 /**
  * Fits of the builds before, by the ring that each one's own was cut from. A fit holds while the
  * points and what is shared of them stay the same.
@@ -52,16 +49,11 @@ interface KeptFit {
   version: number
 }
 
-/** While the build runs, every polygon is fitted against the edges in this index. */
-export function withSharedEdges<T>(index: SharedEdgeIndex, build: () => T, fits?: FitMemory): T {
-  const outer = [buildSharedEdges, buildFits] as const
-  buildSharedEdges = index
-  buildFits = fits
-  try {
-    return build()
-  } finally {
-    ;[buildSharedEdges, buildFits] = outer
-  }
+/** What the curves of a build have in common. */
+export interface FitContext {
+  /** Every polygon is fitted against these. */
+  readonly sharedEdges: SharedEdgeIndex
+  readonly fits?: FitMemory
 }
 
 /** The nodes with their saved curve, unless it was saved for another number of nodes. */
@@ -116,20 +108,21 @@ function straightFit(cleaned: Line, given: Line, fewest: number): CurveFit {
   return { points: cleaned.length < fewest ? given : cleaned, curveEnabled: false }
 }
 
-/** Without an index of its own the ring is fitted against the running build's shared edges. */
+/** Without a build the ring is fitted as if it stood alone. */
 export function fitPolygonCurve(
   ring: Ring,
   bounds?: AxisBox | null,
-  index: SharedEdgeIndex | null = buildSharedEdges,
+  build?: FitContext,
   noSmoothing = false,
 ): CurveFit {
   const cleaned = cleanRing(ring)
   const saved = savedCurveFor(cleaned, ringCurveOf(ring), true)
   if (saved) return saved
-  if (!buildFits || !index) return fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
+  const { sharedEdges: index = null, fits } = build ?? {}
+  if (!fits || !index) return fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
   const settings = JSON.stringify([bounds, noSmoothing])
   const source = sourceRingOf(ring)
-  const known = buildFits.get(source)
+  const known = fits.get(source)
   const isSameRing = known?.settings === settings && sameRingPoints(known.cleaned, cleaned)
   const version = index instanceof LiveSharedEdges ? index.version : 0
   if (
@@ -145,7 +138,7 @@ export function fitPolygonCurve(
     isSameRing && known.shared === shared
       ? known.fit
       : fitCleanRing(ring, cleaned, bounds, index, noSmoothing)
-  buildFits.set(source, { cleaned, settings, shared, fit, index, version })
+  fits.set(source, { cleaned, settings, shared, fit, index, version })
   return fit
 }
 

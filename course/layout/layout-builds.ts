@@ -5,7 +5,11 @@
 
 import type { Line } from '../geometry/point'
 import { applySourceEdits } from '../sources/document/apply-source-edits'
-import { courseFailureMessage } from '../sources/document/course-failure'
+import {
+  type CourseFailure,
+  type FailedReply,
+  failedReply,
+} from '../sources/document/course-failure'
 import { type DecodeMemory, newDecodeMemory } from '../sources/document/decode-sources'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import type { OsmGolf } from '../sources/map/map-context'
@@ -47,13 +51,15 @@ export interface BuildReply {
   courseKey: number
   patch: LayoutPatch | null
   error: string | null
+  /** Of the error, where it has one. */
+  code?: CourseFailure
   /** The golf surfaces, when they are not those of the reply before. */
   golfJson?: string
 }
 
 export type LayoutBuild =
-  | { layout: LayoutDocument; golf: OsmGolf | null; error: null }
-  | { layout: null; golf: null; error: string }
+  | { layout: LayoutDocument; golf: OsmGolf | null; error: null; code?: undefined }
+  | ({ layout: null; golf: null } & FailedReply)
 
 interface CourseMemory {
   heightmap?: { value: CanvasHeightmap | undefined }
@@ -97,7 +103,7 @@ export function buildLayout(
     // It may have stopped halfway through what it keeps for the next one.
     const { heightmap } = memoryOf(course)
     memories.set(course, { ...newMemory(), heightmap })
-    return { layout: null, golf: null, error: courseFailureMessage(error) }
+    return { layout: null, golf: null, ...failedReply(error) }
   }
 }
 
@@ -118,8 +124,8 @@ export class LayoutBuilds {
     }
     const { courseKey, seq, ops, ground } = message
     if (!this.#held || this.#held.courseKey !== courseKey) return undefined
-    const { layout, golf, error } = buildLayout(this.#held.course, ops, ground)
-    if (!layout) return { seq, courseKey, patch: null, error }
+    const { layout, golf, ...failure } = buildLayout(this.#held.course, ops, ground)
+    if (!layout) return { seq, courseKey, patch: null, ...failure }
     const reply: BuildReply = { seq, courseKey, patch: this.#differ.diff(layout), error: null }
     const golfJson = JSON.stringify(golf)
     if (golfJson !== this.#golfJson) reply.golfJson = this.#golfJson = golfJson

@@ -136,6 +136,7 @@ test('the builds of a course tell what changed since the last good one', () => {
     courseKey: 7,
     patch: null,
     error: 'Source edit: source_unit_not_found (gone)',
+    code: 'edit-does-not-fit',
   })
 
   const fairway = sources.pointLists.find(({ points }) => points[0]![0] === 100)!

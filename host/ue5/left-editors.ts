@@ -2,15 +2,13 @@
  * An editor that runs without a window outlives a launcher that is killed, and goes on working in
  * the project. So each is noted while it runs, and the next start ends what is left.
  */
-import { execFile } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { promisify } from 'node:util'
+import { runPowerShell } from '../processes/powershell'
 import { endLeftTree } from '../processes/process-tree'
-
-const run = promisify(execFile)
+import { runProgram } from '../processes/run-program'
 
 /** Editors of this very process. */
 const own = new Set<string>()
@@ -64,15 +62,10 @@ async function commandLineOf(pid: number): Promise<string> {
   if (process.platform === 'linux') {
     return (await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')).replaceAll('\0', ' ')
   }
-  const [program, ...given] =
-    process.platform === 'win32'
-      ? [
-          'powershell.exe',
-          '-NoProfile',
-          '-Command',
-          `(Get-CimInstance Win32_Process -Filter "ProcessId=${pid}").CommandLine`,
-        ]
-      : ['ps', '-ww', '-o', 'args=', '-p', String(pid)]
-  const { stdout } = await run(program!, given, { windowsHide: true }).catch(() => ({ stdout: '' }))
-  return stdout
+  const { output } = await (process.platform === 'win32'
+    ? runPowerShell(
+        `[Console]::WriteLine([string](Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}').CommandLine)`,
+      )
+    : runProgram('ps', ['-ww', '-o', 'args=', '-p', String(pid)]))
+  return output
 }

@@ -1,13 +1,12 @@
 /**
  * Keeps a draft on this machine while the server may not have all of it: a page that is reloaded or
  * killed finds its edits again, and what became of its requests.
- *
- * A transaction here is on the disk once it is done. Local storage gets there up to five seconds later.
  */
 import type { DraftContent } from '../../course/draft/draft-content'
 import type { DraftList } from '../../course/draft/draft-lists'
 import type { DraftLists } from '../../course/draft/merge-drafts'
 import type { KnownDraft } from '../../course/draft/reconcile-draft'
+import { databaseOpener, ended, resultOf } from '../frame/page-database'
 import type { DraftToSave } from './draft-saver'
 import type { Publish } from './draft-state'
 
@@ -27,42 +26,9 @@ export type DraftJournal = {
   close(): void
 }
 
-const databaseName = 'teskgolf-drafts'
 const [records, lists] = ['records', 'lists']
+const openDatabase = databaseOpener('teskgolf-drafts', [records, lists])
 const windowKey = 'teskgolf.draftWindow'
-
-let opened: Promise<IDBDatabase> | undefined
-
-function openDatabase(): Promise<IDBDatabase> {
-  opened ??= new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open(databaseName, 1)
-    request.onupgradeneeded = () => {
-      request.result.createObjectStore(records)
-      request.result.createObjectStore(lists)
-    }
-    request.onsuccess = () => {
-      request.result.onclose = () => (opened = undefined)
-      resolve(request.result)
-    }
-    request.onerror = () => reject(request.error)
-  }).catch(error => {
-    opened = undefined
-    throw error
-  })
-  return opened
-}
-
-const resultOf = <Result>(request: IDBRequest<Result>) =>
-  new Promise<Result>((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-
-const ended = (transaction: IDBTransaction) =>
-  new Promise<void>((resolve, reject) => {
-    transaction.oncomplete = () => resolve()
-    transaction.onabort = () => reject(transaction.error)
-  })
 
 /** The same after a reload. */
 function thisWindow(): string {

@@ -95,7 +95,7 @@ const changesIn = ({ drafts, look, map, slots }: DraftContent): DraftChange[] =>
   ...[...drafts.values()].map(
     draft => ({ op: 'field', ...draft, from: draft.from ?? null }) as DraftChange,
   ),
-  ...slots.terrain.changes,
+  ...slots.terrain,
   ...[...look].map(([field, edit]): DraftChange => ({ op: 'look', field, ...edit })),
   ...batchesInForce(map).flat(),
 ]
@@ -153,9 +153,11 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
   const client = {
     getEditorDraft: () => ask('read', () => readDraft(server, 'ann') as never),
     saveEditorDraft: (_id, draft) =>
-      ask(`put ${JSON.stringify(draft.batches)}`, () => putDraft(server, 'ann', draft as never)),
+      ask(`put at ${draft.baseRevision} ${JSON.stringify(draft.batches)}`, () =>
+        putDraft(server, 'ann', draft as never),
+      ),
     patchEditorDraft: (_id, patch) =>
-      ask(`patch ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
+      ask(`patch at ${patch.baseRevision} ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
         patchDraft(server, 'ann', structuredClone(patch) as never),
       ),
     submitChangeset: (_id, changeset, id) =>
@@ -224,6 +226,12 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
     })
     const submits = draftSubmits(store, client, cache)
     const operations = courseDraftOperations(store, submits)
+    // Wherever the footprint goes, terrain is built.
+    store.subscribe(() => {
+      const { content, builtFootprint } = store.state()
+      const footprint = content.slots.terrain.find(change => change.op === 'canvas') ?? null
+      if (footprint !== builtFootprint) operations.setBuiltFootprint(footprint)
+    })
     store.takeCard({ course: { clubId: null }, holes: [], tees: [], yardages: [] })
     store.setMap()
     store.open()

@@ -264,19 +264,13 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       markGameEditsTaken(courseId, 'discarded')
       store.empty()
       if (!store.isStored) return
-      store.saveNow()
-      await store.whenSaved()
-      try {
-        const { revision } = await client.getEditorDraft(courseId)
-        store.learn({ baseRevision: revision })
-      } catch {
-        // The next edits are based on the revision that was known before.
-      }
+      // The next edits start from the course as it is by then.
+      await store.whenCaughtUp().catch(() => {})
     },
 
     async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {
       const { drafts, addedRows, slots } = store.state().content
-      const footprint = slots.terrain.changes.find(isCanvasChange)
+      const footprint = slots.terrain.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
       if (unnamed > 0) throw new Error(unnamedTeeText)
       const reply = await client.proposeAddCourse(proposal)

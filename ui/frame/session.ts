@@ -4,7 +4,11 @@
  *
  * A tab keeps to its player when another one switches: what it shows, and may hold unsaved,
  * belongs to that player. The login chosen last is the one that new tabs open with.
+ *
+ * Local storage is read at once, but reaches the disk late. So each change is also kept in a journal,
+ * and what a killed program has lost comes back from there before the page starts.
  */
+import { type KeptLogins, keepLogins, readKeptLogins } from './login-journal'
 
 export type AuthUser = {
   id: string
@@ -21,13 +25,27 @@ export type AuthSession = {
 
 const currentKey = 'teskgolf-session'
 const accountsKey = 'teskgolf-accounts'
+/** When the two above were last changed. */
+const changedAtKey = 'teskgolf-logins-at'
 const tabPlayerKey = 'teskgolf-tab-player'
+
+const longestWaitMs = 2000
 
 // Values the storage refused (full or blocked). They serve until the page reloads.
 const unsaved = new Map<string, unknown>()
 
 /** This tab's player, null when signed out. Not known before the first use. */
 let tabPlayer: string | null | undefined
+
+/** For the start, before anyone asks for a login. A journal that doesn't answer is soon left alone. */
+export async function bringBackLogins(): Promise<void> {
+  const missing = readKeptLogins().then(kept => {
+    if (kept && kept.at > changedAt()) store(kept)
+  })
+  const patience = new Promise(resolve => setTimeout(resolve, longestWaitMs))
+  // Without a journal the page starts with what local storage has.
+  await Promise.race([missing.catch(() => {}), patience])
+}
 
 export function getSession(): AuthSession | null {
   if (tabPlayer === undefined) {
@@ -98,14 +116,34 @@ function read(key: string): unknown {
 }
 
 function write(key: string, value: unknown): void {
+  // Also after the clock was set back.
+  const at = Math.max(Date.now(), changedAt() + 1)
+  store({ at, values: { [key]: value } })
+  const values = { [currentKey]: read(currentKey), [accountsKey]: read(accountsKey) }
+  // A browser without databases keeps what its local storage does.
+  keepLogins({ at, values }).catch(() => {})
+}
+
+function store({ at, values }: KeptLogins): void {
+  for (const [key, value] of Object.entries(values)) {
+    try {
+      if (value === null) localStorage.removeItem(key)
+      else localStorage.setItem(key, JSON.stringify(value))
+      unsaved.delete(key)
+    } catch {
+      unsaved.set(key, value)
+    }
+  }
+  // Last, and only once all is there: until then the journal's copy counts as newer.
+  if (unsaved.size > 0) return
   try {
-    if (value === null) localStorage.removeItem(key)
-    else localStorage.setItem(key, JSON.stringify(value))
-    unsaved.delete(key)
+    localStorage.setItem(changedAtKey, String(at))
   } catch {
-    unsaved.set(key, value)
+    // The journal then brings back the same once more.
   }
 }
+
+const changedAt = () => Number(read(changedAtKey))
 
 export function isSession(value: unknown): value is AuthSession {
   const session = value as Partial<AuthSession> | null | undefined

@@ -5,7 +5,6 @@ import {
   type CourseMessage,
   LayoutBuilds,
 } from '../../course/layout/layout-builds'
-import { courseFailureOf } from '../../course/sources/document/course-failure'
 import { encodePreparedSources } from '../../course/sources/document/encode-sources'
 import { LayoutBuildDriver, type LayoutResult } from './layout-build-driver'
 
@@ -123,7 +122,7 @@ test('a course that cannot be shown at all is a damaged one', () => {
   const [worker] = SlowWorker.running
   const { courseKey } = worker!.lastMessage()
   worker!.onmessage!({ data: { courseKey, seq: 1, patch: { features: null }, error: null } })
-  expect(courseFailureOf(results[0]!.error!)).toBe('damaged-course')
+  expect(results[0]!.code).toBe('damaged-course')
 })
 
 test('without workers, and when the worker breaks, the page builds itself', () => {

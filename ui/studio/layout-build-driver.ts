@@ -8,7 +8,7 @@ import {
 import { mergeBuildPatch } from '../../course/layout/layout-patch'
 import type { NativeGround } from '../../course/layout/project-sources'
 import type { LayoutDocument } from '../../course/layout/records'
-import { courseFailureMessage } from '../../course/sources/document/course-failure'
+import { type CourseFailure, failedReply } from '../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../course/sources/document/document'
 import type { OsmGolf } from '../../course/sources/map/map-context'
 import { startWorker } from './start-worker'
@@ -27,6 +27,8 @@ export interface LayoutResult {
   shapes: LayoutDocument | null
   golf: OsmGolf | null
   error: string | null
+  /** Of the error, where it has one. */
+  code?: CourseFailure
 }
 
 const noSources: PreparedSources = { version: 1, context: {}, units: [], pointLists: [] }
@@ -105,7 +107,7 @@ export class LayoutBuildDriver {
     return worker
   }
 
-  #receive({ courseKey, seq, patch, golfJson, error }: BuildReply): void {
+  #receive({ courseKey, seq, patch, golfJson, ...failure }: BuildReply): void {
     if (courseKey !== this.#courseKey) return
     if (patch) {
       try {
@@ -119,7 +121,7 @@ export class LayoutBuildDriver {
     const request = this.#latest
     if (seq !== this.#seq || !request) return
     const shapes = (patch && this.#merged) ?? null
-    this.onResult({ request, shapes, golf: shapes && this.#golf, error })
+    this.onResult({ request, shapes, golf: shapes && this.#golf, ...failure })
   }
 
   /** Later patches build on the lost one too. The first of a course needs none before it. */
@@ -129,11 +131,11 @@ export class LayoutBuildDriver {
     const isFirst = !this.#merged
     this.#course = undefined
     if (!isFirst) this.build(request)
-    else this.onResult({ request, shapes: null, golf: null, error: courseFailureMessage(failure) })
+    else this.onResult({ request, shapes: null, golf: null, ...failedReply(failure) })
   }
 
   #buildHere(request: LayoutRequest): void {
-    const { layout, golf, error } = buildLayout(request.course, request.edits, request.ground)
-    this.onResult({ request, shapes: layout, golf, error })
+    const { layout, golf, ...failure } = buildLayout(request.course, request.edits, request.ground)
+    this.onResult({ request, shapes: layout, golf, ...failure })
   }
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { failureReason } from '../../course/sources/document/course-failure'
 import type { CourseRows, TraceInput } from '../../course/sources/trace/trace-input'
 import { traceCapturedShapes } from './trace-captured-shapes'
 
@@ -61,6 +62,13 @@ test.each([
   const terminate = stubWorker(answer)
   await expect(traceCapturedShapes(doc, shapes)).rejects.toThrow(message)
   expect(terminate).toHaveBeenCalledOnce()
+})
+
+test('why a course cannot be read arrives as the worker named it', async () => {
+  const reply = { error: 'Prepared sources: duplicate_unit (g)', code: 'damaged-course' }
+  stubWorker(worker => worker.onmessage!({ data: reply } as MessageEvent))
+  const failure = await traceCapturedShapes(doc, shapes).catch(error => error)
+  expect(failureReason(failure)).toBe('damaged-course')
 })
 
 test('a trace that nobody waits for any more ends its worker', async () => {

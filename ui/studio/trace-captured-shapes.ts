@@ -1,3 +1,4 @@
+import { CourseFailureError } from '../../course/sources/document/course-failure'
 import type {
   CourseSources,
   CourseSourcesReply,
@@ -55,7 +56,7 @@ async function traceInWorker(
       signal?.addEventListener('abort', stop)
       worker.postMessage(request)
     })
-    if ('error' in reply) throw new Error(reply.error)
+    if ('error' in reply) throw new CourseFailureError(reply)
     const { live }: { live: CourseSources } = JSON.parse(reply.json)
     texts.set(live, reply.json)
     return live

@@ -198,7 +198,7 @@ function addGolfSurface(build: BuildContext, input: GolfSurfaceInput): void {
 
   for (const { ring, tags } of drawn) {
     let fit: CurveFit | undefined =
-      surface === 'tee' ? fitTeeCurve(ring, clipBounds) : fitPolygonCurve(ring, clipBounds)
+      surface === 'tee' ? fitTeeCurve(ring, clipBounds) : fitPolygonCurve(ring, clipBounds, build)
     if (band) fit = fitOffsetBand(fit, settings.band(band).widthM, clipBounds)
     if (!fit) continue
     const osmRef = ringOsmRef(ring)
@@ -221,7 +221,7 @@ function addGolfSurface(build: BuildContext, input: GolfSurfaceInput): void {
     markTracedRing(feature, ring, entry.role)
   }
   for (const ring of stored) {
-    const fit = fitPolygonCurve(ring, clipBounds)
+    const fit = fitPolygonCurve(ring, clipBounds, build)
     markTracedRing(addFeature(build, layer, nameOf, { ...look, ...fit }), ring, 'semi-rough')
   }
   addOwnIslands()
@@ -269,7 +269,7 @@ function addIslands(
       surface: 'rough',
       color: surfacePalette.get('rough') ?? fallbackColor,
       renderType: 'polygon',
-      ...fitPolygonCurve(ring, build.clipBounds),
+      ...fitPolygonCurve(ring, build.clipBounds, build),
     })
     markTracedRing(feature, ring, 'golf-island')
   }

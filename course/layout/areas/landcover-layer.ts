@@ -28,7 +28,7 @@ export function addLandcoverLayer(
   for (const { surface, points: ring, tags } of sortRingsByPaintOrder(areas)) {
     const color = surfacePalette.get(surface)
     if (ring.length < 3 || !color) continue
-    const fit = fitPolygonCurve(ring, build.clipBounds, build.sharedEdges, role === 'parking')
+    const fit = fitPolygonCurve(ring, build.clipBounds, build, role === 'parking')
     const feature = addFeature(build, layer, number => `OsmLand_${number}`, {
       ...classifySurface(surface),
       color,

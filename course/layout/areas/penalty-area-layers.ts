@@ -37,7 +37,7 @@ export function addHazardsLayer(build: BuildContext, hazards: readonly TracedHaz
       if (!ring) return
       const feature = addFeature(build, layer, number => `OsmHazard_${number}`, {
         ...hazardLook,
-        ...fitPolygonCurve(ring, build.clipBounds),
+        ...fitPolygonCurve(ring, build.clipBounds, build),
         hazardType,
         ...(key && { hazardKey: key }),
         ...(isCutout && { hazardCutout: true }),
@@ -72,10 +72,10 @@ export function addWaterPenaltyLayer(
 
   const islands = withWater(waterIslands)
   for (const { ring, water } of areas) {
-    addPenaltyArea(build, layer, ring, fitPolygonCurve(ring, build.clipBounds), water)
+    addPenaltyArea(build, layer, ring, fitPolygonCurve(ring, build.clipBounds, build), water)
     for (const { ring: island, water: around } of islands) {
       if (around.key !== water.key || !pointInRing(ringCentroid(island), ring)) continue
-      const fit = fitPolygonCurve(island, build.clipBounds)
+      const fit = fitPolygonCurve(island, build.clipBounds, build)
       addPenaltyArea(build, layer, island, fit, water, true)
     }
   }
@@ -122,7 +122,7 @@ export function addAutoHazardsLayer(
   for (const ring of inside) {
     const feature = addFeature(build, layer, number => `AutoHazard_${number}`, {
       ...hazardLook,
-      ...fitPolygonCurve(ring, build.clipBounds),
+      ...fitPolygonCurve(ring, build.clipBounds, build),
     })
     markTracedRing(feature, ring, 'auto-water-hazard')
   }

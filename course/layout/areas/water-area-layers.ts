@@ -29,7 +29,7 @@ export function addWaterAreas(
       surface,
       color: surfacePalette.get(surface) ?? fallbackColor,
       renderType: 'polygon',
-      ...fitPolygonCurve(ring, build.clipBounds),
+      ...fitPolygonCurve(ring, build.clipBounds, build),
     })
     markTracedRing(feature, ring, 'water-area')
   }
@@ -47,7 +47,7 @@ export function addWaterIslandsLayer(build: BuildContext, islandRings: readonly 
       surface: 'rough',
       color: surfacePalette.get('rough') ?? '#888888',
       renderType: 'polygon',
-      ...fitPolygonCurve(ring, clipBounds),
+      ...fitPolygonCurve(ring, clipBounds, build),
     })
     markTracedRing(feature, ring, 'water-island')
   }

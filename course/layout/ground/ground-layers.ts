@@ -13,9 +13,14 @@ import { markTracedRing, ringShapeOf } from '../../sources/document/shape-proven
 import { orderGroundBands } from '../../sources/map/ground-bands'
 import type { GroundBandSource } from '../../sources/map/map-context'
 import { addFeature, addLayer, type BuildContext } from '../build-context'
-import { fitPolygonCurve, ringsWithSharedEdges, type SharedEdgeSources } from '../curve-fitting'
+import {
+  type FitContext,
+  fitPolygonCurve,
+  ringsWithSharedEdges,
+  type SharedEdgeSources,
+} from '../curve-fitting'
 import type { LayoutOptions } from '../layout-options'
-import { type SharedEdgeIndex, sharedEdgeIndex } from '../shared-edges'
+import { sharedEdgeIndex } from '../shared-edges'
 import { desertCoverOf } from './desert-cover'
 import type { GroundBandResult } from './ground-bands'
 import { growRings } from './ring-buffers'
@@ -67,10 +72,11 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
   const index = memory
     ? memory.groundEdges.update([...ringsWithSharedEdges(input.options), ...rings])
     : sharedEdgeIndex(build.sharedEdges, rings)
+  const fitting = { sharedEdges: index, fits: build.fits }
   const addEntry = (entry: GroundEntry, place: number, pass: 'first' | 'later') => {
     const addKept = memory?.addGroundLayers ?? build.addKept
     const fitted = entry.shapes.map(({ points }) => points)
-    const make = (_: BuildContext, own: GroundEntry) => addGroundLayer(build, own, index)
+    const make = (_: BuildContext, own: GroundEntry) => addGroundLayer(build, own, fitting)
     addKept(build, `ground ${pass} ${place}`, make, entry, fitted)
   }
   const heldBack = new Set<GroundShape>()
@@ -104,7 +110,7 @@ export function addGroundLayers(build: BuildContext, input: GroundLayerInput): (
 function addGroundLayer(
   build: BuildContext,
   { layer: layerName, shapes, prefix }: GroundEntry,
-  index: SharedEdgeIndex,
+  fitting: FitContext,
 ): void {
   if (shapes.length === 0) return
   const layer = addLayer(build, layerName)
@@ -117,7 +123,7 @@ function addGroundLayer(
       {
         ...classifySurface(surface),
         color: surfacePalette.get(surface) ?? '#115b13',
-        ...fitPolygonCurve(points, canvas, index),
+        ...fitPolygonCurve(points, canvas, fitting),
         renderType: 'polygon',
         ...desertCoverOf(surface, points, ground === 'scrub' ? 'scrub' : 'bare', build.settings),
       },

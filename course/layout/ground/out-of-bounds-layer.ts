@@ -76,7 +76,7 @@ export function addOutOfBoundsLayer(build: BuildContext, input: OutOfBoundsInput
     if (!follows) return { points: ring, curveEnabled: false }
     const drawn = source?.asMapped ? source.ring : ring
     if (ringCurveOf(drawn)) {
-      return fitPolygonCurve(drawn, canvasBoxAround(drawn, build.canvasSize))
+      return fitPolygonCurve(drawn, canvasBoxAround(drawn, build.canvasSize), build)
     }
     const isPlayers = source ? isPlayerBoundary(source.ring) : false
     const snapped = snapRingToFences(

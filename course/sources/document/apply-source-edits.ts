@@ -13,7 +13,7 @@ import type {
 } from './document'
 import { collectPointListRefs, pointListUsers, unitAliasOf } from './source-refs'
 
-class SourceEditError extends Error {
+export class SourceEditError extends Error {
   override name = 'SourceEditError'
 
   constructor(

@@ -1,21 +1,40 @@
-/**
- * Why a course can't be drawn. Failures travel from workers as text, "Prepared sources: …" or
- * "Source edit: …" with a code, and are told apart again where they are shown.
- */
+import { SourceEditError } from './apply-source-edits'
+import { PreparedSourcesError } from './prepared-sources-error'
+
+/** Why a course can't be drawn. The page has the words for each. */
 export type CourseFailure = 'made-by-newer-version' | 'damaged-course' | 'edit-does-not-fit'
 
-const startsOfMessages: readonly (readonly [string, CourseFailure])[] = [
-  ['Prepared sources: unknown_version', 'made-by-newer-version'],
-  ['Prepared sources: ', 'damaged-course'],
-  ['Source edit: ', 'edit-does-not-fit'],
-]
+/** How a worker answers for what went wrong. The text is for logs, and for failures without a code. */
+export type FailedReply = { error: string; code?: CourseFailure }
 
-export const courseFailureOf = (message: string): CourseFailure | undefined =>
-  startsOfMessages.find(([start]) => message.startsWith(start))?.[1]
+/** Thrown where the reply of a worker arrives. */
+export class CourseFailureError extends Error {
+  override name = 'CourseFailureError'
 
-export function courseFailureMessage(error: unknown): string {
+  constructor(readonly reply: FailedReply) {
+    super(reply.error)
+  }
+}
+
+export function failedReply(error: unknown): FailedReply {
+  if (error instanceof CourseFailureError) return error.reply
   const message = (error instanceof Error && error.message) || String(error)
   // The builders trust what they read, and trip over values that no course should have.
-  const hasTripped = error instanceof TypeError || error instanceof RangeError
-  return hasTripped ? `Prepared sources: unexpected_value (${message})` : message
+  if (error instanceof TypeError || error instanceof RangeError) {
+    return { error: `Prepared sources: unexpected_value (${message})`, code: 'damaged-course' }
+  }
+  const code = codeOf(error)
+  return { error: message, ...(code && { code }) }
+}
+
+function codeOf(error: unknown): CourseFailure | undefined {
+  if (error instanceof SourceEditError) return 'edit-does-not-fit'
+  if (!(error instanceof PreparedSourcesError)) return undefined
+  return error.code === 'unknown_version' ? 'made-by-newer-version' : 'damaged-course'
+}
+
+/** What the page finds words for: the code, or else what the failure said. */
+export function failureReason(error: unknown): string {
+  const reply = failedReply(error)
+  return reply.code ?? reply.error
 }

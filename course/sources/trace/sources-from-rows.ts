@@ -1,4 +1,5 @@
 import type { Frame } from '../../geometry/frame'
+import type { FailedReply } from '../document/course-failure'
 import type { PreparedSources } from '../document/document'
 import { prepareCourseSources } from '../document/stable-ids'
 import { rowSourceProvider } from './row-source-provider'
@@ -14,7 +15,7 @@ export type CourseSourcesRequest = {
 }
 
 /** The worker's one reply. Parsing one text is faster than copying a million small objects. */
-export type CourseSourcesReply = { json: string } | { error: string }
+export type CourseSourcesReply = { json: string } | FailedReply
 
 export async function sourcesFromRows(
   courseId: string,

@@ -32,6 +32,6 @@ test.each<{ failure: string; given: object; edits?: SourceEdit[]; words: RegExp 
     ground: null,
     yardFences: [],
   }
-  const { error } = buildLayout(course, edits)
-  expect(courseFailureWords(error!)).toMatch(words)
+  const { code } = buildLayout(course, edits)
+  expect(courseFailureWords(code!)).toMatch(words)
 })

@@ -1,7 +1,4 @@
-import {
-  type CourseFailure,
-  courseFailureOf,
-} from '../../../course/sources/document/course-failure'
+import type { CourseFailure } from '../../../course/sources/document/course-failure'
 
 /** Each follows a colon and has no full stop. */
 const words: Record<CourseFailure, string> = {
@@ -11,8 +8,8 @@ const words: Record<CourseFailure, string> = {
   'edit-does-not-fit': "an edit no longer fits the course's sources",
 }
 
-/** What the course model says of a failure, in the player's words; other texts stay. */
-export function courseFailureWords(message: string): string {
-  const failure = courseFailureOf(message)
-  return failure ? words[failure] : message.replace(/\.$/, '')
-}
+const isCourseFailure = (reason: string): reason is CourseFailure => Object.hasOwn(words, reason)
+
+/** A reason in the player's words. One without a code is a sentence already, such as the server's. */
+export const courseFailureWords = (reason: string): string =>
+  isCourseFailure(reason) ? words[reason] : reason.replace(/\.$/, '')

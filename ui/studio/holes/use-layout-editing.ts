@@ -16,7 +16,6 @@ import {
   validHoleOrder,
 } from '../../../course/draft/hole-edits'
 import type { PinFields } from '../../../course/draft/layout-ops'
-import type { MapHistory } from '../../../course/draft/map-history'
 import type { Ring } from '../../../course/geometry/point'
 import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
@@ -26,6 +25,7 @@ import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { useOfferedUndo } from '../guide/use-offered-undo'
+import { useStepUndo } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
 import { createMarkerDrag, type DraggedElement } from './marker-drag'
@@ -33,8 +33,7 @@ import { nextPinDay } from './pin-choices'
 import type { Placing } from './placing'
 import { moveEntry } from './row-drag'
 
-const isOrdered = (map: MapHistory | undefined, index: number) =>
-  map?.batches[index]?.some(({ op }) => op === 'holeOrder') ?? false
+const layoutParts = ['layout', 'holeOrder'] as const
 
 /** The plain order is that of a draft without one. */
 const latestOrder = (before: readonly number[], after: readonly number[]) =>
@@ -42,11 +41,11 @@ const latestOrder = (before: readonly number[], after: readonly number[]) =>
 
 const layoutEditsOf = ({ slots }: DraftContent): LayoutEdits =>
   foldLayoutOps(
-    slots.layout.changes.filter(({ op }) => op !== 'holeOrder'),
+    slots.layout.filter(({ op }) => op !== 'holeOrder'),
     () => 0,
   )
 
-type Options = Pick<StepBodyProps, 'course' | 'onUndoChange'> & {
+type Options = Pick<StepBodyProps, 'onUndoChange'> & {
   layout: DirectoryHoleLayout
   /** When the layout was read. */
   readAt: number
@@ -59,30 +58,20 @@ export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
-  const { course, onUndoChange, layout, readAt, projection, greens } = options
+  const { onUndoChange, layout, readAt, projection, greens } = options
   const source = useContext(DraftContext)
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
     mapHoleOrder: draft.mapHoleOrder,
   }))
-  const { undo: undoMap, redo: redoMap } = course
-  const mapUndo = useRef({ undo: undoMap, redo: redoMap })
-  useEffect(() => {
-    mapUndo.current = { undo: undoMap, redo: redoMap }
-  }, [undoMap, redoMap])
-  const editor = useMemo(() => {
-    const map = () => source?.read().map
-    return createLayoutEditor({
-      changes: () => source?.read().slot('layout') ?? [],
-      write: next => source?.read().setSlot('layout', next),
-      order: {
-        isLast: () => isOrdered(map(), (map()?.cursor ?? 0) - 1),
-        canRedo: () => isOrdered(map(), map()?.cursor ?? 0),
-        undo: () => mapUndo.current.undo(),
-        redo: () => mapUndo.current.redo(),
-      },
-    })
-  }, [source])
+  const editor = useMemo(
+    () =>
+      createLayoutEditor({
+        changes: () => source?.read().slot('layout') ?? [],
+        edit: next => source?.read().setSlot('layout', next),
+      }),
+    [source],
+  )
 
   const [chosenHole, setActiveHole] = useState<number | null>(null)
   const [selectedKey, selectElement] = useState<string | null>(null)
@@ -221,22 +210,21 @@ export function useLayoutEditing(options: Options) {
         const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
         // Refused, it leaves everything as it was.
         source?.read().setHoleOrder(next)
-        editor.noteOrder()
         if (activeHole !== null) setActiveHole(shownNow(activeHole))
         if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
   }, [source, editor, drag, stored, projection, greens, isPractice])
 
+  const { undo, redo, canUndo, canRedo } = useStepUndo(layoutParts)
   const history = useMemo(() => {
     const taking = (step: () => void) => () => {
       // The end of a drag under way would undo the undo.
       drag.letGo()
       step()
     }
-    return { undo: taking(editor.undo), redo: taking(editor.redo) }
-  }, [editor, drag])
-  const [canUndo, canRedo] = [editor.canUndo(), editor.canRedo()]
+    return { undo: taking(undo), redo: taking(redo) }
+  }, [undo, redo, drag])
   useOfferedUndo(onUndoChange, { can: canUndo, canRedo, ...history })
 
   return {

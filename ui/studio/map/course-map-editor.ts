@@ -15,6 +15,7 @@ import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 
 export type CourseMapEditor = {
   state: CourseEditorDoc['state'] | 'loading' | 'error'
+  /** A code such as a `CourseFailure`, or a sentence; so are the errors below. */
   reason?: string
   /** Asks for the course again, after that went wrong. */
   reload?(): void

@@ -17,7 +17,7 @@ import {
 import type { LayoutDocument } from '../../../course/layout/records'
 import { shiftLayoutDoc } from '../../../course/layout/shift-layout-doc'
 import { applySourceEdits } from '../../../course/sources/document/apply-source-edits'
-import { courseFailureMessage } from '../../../course/sources/document/course-failure'
+import { type CourseFailure, failureReason } from '../../../course/sources/document/course-failure'
 import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
 import {
   addsMissingPointLists,
@@ -43,6 +43,7 @@ export type DraftedCourse = {
   sources?: PreparedSources
   golf?: OsmGolf
   shapes: LayoutDocument
+  /** A `CourseFailure`, or what a failure without a code said. */
   error?: string
   /** Somebody deleted what some edits are about; the map is shown with the others. */
   isPartial?: boolean
@@ -77,7 +78,7 @@ export function createDraftedCourse() {
     try {
       return { shapes: rebuildLayoutDoc(base, sources, ground), golf: golfOf(base, sources) }
     } catch (failure) {
-      return { shapes: base.doc, error: courseFailureMessage(failure) }
+      return { shapes: base.doc, error: failureReason(failure) }
     }
   })
   const edited = createEditedSources()
@@ -95,7 +96,7 @@ export function createDraftedCourse() {
   const unfitting = remembered(
     (base: LayoutBase): DraftedCourse => ({
       shapes: base.doc,
-      error: "an edit no longer fits the course's sources",
+      error: 'edit-does-not-fit' satisfies CourseFailure,
     }),
   )
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
-import type { CourseDraft } from '../../draft/course-draft'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
 
 const at = { lon: 9, lat: 49 }
@@ -12,23 +12,11 @@ const addTree = (ref: string, species?: string): TreeChange => ({
 })
 
 function testDraft(start: MapHistory = emptyMapHistory) {
-  let map = start
-  const look = new Map<string, unknown>()
-  const draft = {
-    get map() {
-      return map
-    },
-    setMap(next: (map: MapHistory) => MapHistory) {
-      map = next(map)
-    },
-    setLook(changes: [string, unknown][]) {
-      for (const [field, edit] of changes) look.set(field, edit)
-    },
-    dropLook: (field: string) => look.delete(field),
-  } as unknown as CourseDraft
-  const source = { read: () => draft, subscribe: () => () => {} }
+  const { operations, source } = newCourseDraft()
+  operations.setMap(start)
   const shown = { approved: { ground: 'parkland' }, shown: { ground: 'parkland' } }
-  return { edits: mapEdits(source, shown), look, map: () => map }
+  const { read } = source
+  return { edits: mapEdits(source, shown), look: () => read().look, map: () => read().map }
 }
 
 test('undo and redo move along the history and stop at its ends', () => {
@@ -59,14 +47,14 @@ test('no two new trees get the same reference, not even in one gesture', () => {
 test('a look set back to what the course shows leaves the draft', () => {
   const { edits, look } = testDraft()
   edits.setLook({ ground: 'desert', treeMix: 'mix:' })
-  expect([...look]).toEqual([
+  expect([...look()]).toEqual([
     ['ground', { value: 'desert', from: 'parkland' }],
     ['treeMix', { value: 'mix:', from: null }],
   ])
   edits.setLook({ ground: 'parkland' })
-  expect([...look.keys()]).toEqual(['treeMix'])
+  expect([...look().keys()]).toEqual(['treeMix'])
   edits.setLook({ treeMix: '' })
-  expect(look.size).toBe(0)
+  expect(look().size).toBe(0)
 })
 
 const remove = (unitId: string): MapBatchChange => ({ op: 'remove', unitId })

@@ -1,6 +1,7 @@
 /** How the studio's steps change the map's part of a draft. */
 import { isLayerOp } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
+import { mapParts } from '../../../course/draft/edit-notes'
 import {
   applyGroundBlockEdits,
   type MapHistory,
@@ -22,11 +23,6 @@ export function mapEdits(
 ): Edits {
   // Always from the newest history: several edits may come before the page is drawn again.
   const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
-  const moveCursor = (by: number) =>
-    change(map => {
-      const cursor = Math.min(map.batches.length, Math.max(0, map.cursor + by))
-      return cursor === map.cursor ? map : { ...map, cursor }
-    })
   const newRef = refGiver(() => draft?.read().map)
   return {
     apply: batch => change(map => pushMapBatch(map, batch)),
@@ -34,8 +30,8 @@ export function mapEdits(
     dropLayer: isGone => change(map => withoutMapChanges(map, op => isLayerOp(op) && isGone(op))),
     applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
     newRef,
-    undo: () => moveCursor(-1),
-    redo: () => moveCursor(1),
+    undo: () => draft?.read().undo(mapParts),
+    redo: () => draft?.read().redo(mapParts),
     setLook(fields) {
       const { setLook, dropLook } = draft?.read() ?? {}
       const changed = Object.entries(fields).filter(([field, value]) => {

@@ -208,7 +208,9 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         (!kind || kinds.some(({ id }) => id === kind)) && (isShown?.(panel) ?? true),
     )
     const areaCard = hasTrees && trees.areaCard(selection.ids)
-    if (!refused.reason && !areaCard && panels.length === 0) return null
+    // The step of the trees has these among its panels.
+    const plantingNotes = !hasTrees && trees.panel
+    if (!refused.reason && !areaCard && !plantingNotes && panels.length === 0) return null
     return (
       <>
         {refused.reason && (
@@ -217,6 +219,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
           </div>
         )}
         {areaCard}
+        {plantingNotes}
         {panels.map(({ id, Panel }) => (
           <Panel key={id} {...panel} />
         ))}

@@ -19,7 +19,7 @@ import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
-import { courseFailureMessage } from '../../../course/sources/document/course-failure'
+import { failureReason } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUnread, useUntilRead } from '../../draft/use-until-read'
@@ -206,7 +206,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
 
 function reasonOf(error: Error): string {
   const text = failureText(error, '')
-  return text === serverUnreachable ? text : courseFailureMessage(error)
+  return text === serverUnreachable ? text : failureReason(error)
 }
 
 type Doc = CourseMapEditor['doc']

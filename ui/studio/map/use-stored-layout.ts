@@ -36,7 +36,7 @@ export function useStoredLayout(
   useEffect(() => {
     if (course && shapes) lastBuilt = { course, ground, shapes }
   }, [course, ground, shapes])
-  return { shapes, error: (isOfNow && result.error) || undefined }
+  return { shapes, error: (isOfNow && (result.code ?? result.error)) || undefined }
 }
 
 const isSameCourse = (a: BuildCourse, b: BuildCourse) =>
