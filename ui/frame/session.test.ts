@@ -16,6 +16,9 @@ vi.mock('./login-journal', () => ({
     if (journal === null) throw new Error('blocked')
     journal = logins
   },
+  async forgetLogins({ at }: KeptLogins) {
+    if (journal && journal.at <= at) journal = undefined
+  },
 }))
 
 /** The program as it starts anew; `disk` is what local storage got there. */
@@ -61,6 +64,25 @@ test('what local storage has lost comes back, and what it has since learnt stays
   later.saveSession(account('c'))
   journal = old
   expect((await start({ ...localStorage })).getSession()).toEqual(account('c'))
+})
+
+test('no login stays in the journal once local storage is on the disk', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  const first = await start({})
+  first.saveSession(account('a'))
+  const kept = journal
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  first.saveAccounts([account('a')])
+  await vi.advanceTimersByTimeAsync(6 * 60_000)
+  expect(journal).toBeDefined()
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect(journal).toBeUndefined()
+
+  // The program was closed before that.
+  journal = kept
+  await start({ ...localStorage })
+  await vi.advanceTimersByTimeAsync(11 * 60_000)
+  expect(journal).toBeUndefined()
 })
 
 test('a browser without databases, or with one that never answers, starts all the same', async () => {
