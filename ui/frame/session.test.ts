@@ -5,10 +5,11 @@ import type { KeptLogins } from './login-journal'
 /** What is on the disk; null where the browser has no databases. */
 let journal: KeptLogins | undefined | null
 let isStuck = false
+let answerLate = () => {}
 
 vi.mock('./login-journal', () => ({
   async readKeptLogins() {
-    if (isStuck) await new Promise(() => {})
+    if (isStuck) await new Promise<void>(resolve => (answerLate = resolve))
     if (journal === null) throw new Error('blocked')
     return journal
   },
@@ -98,4 +99,9 @@ test('a browser without databases, or with one that never answers, starts all th
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1))
   await vi.advanceTimersByTimeAsync(3000)
   expect((await starting).getSession()).toEqual(account('a'))
+
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  journal = { at: Date.now() + 1, values: { 'teskgolf-session': null, 'teskgolf-accounts': [] } }
+  answerLate()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
 })

@@ -45,6 +45,8 @@ export async function bringBackLogins(): Promise<void> {
     if (!kept) return
     if (kept.at > changedAt()) store(kept)
     forgetOnceOnDisk(kept)
+    // It came so late that the page had started, with a login that was signed out.
+    if (tabPlayer && !sessionOf(tabPlayer)) location.reload()
   })
   const patience = new Promise(resolve => setTimeout(resolve, longestWaitMs))
   // Without a journal the page starts with what local storage has.
