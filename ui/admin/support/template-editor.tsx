@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { DraftProgress, ReplyTemplate } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
@@ -24,15 +25,21 @@ export function TemplateEditor({ templates, progress }: Props) {
   const list = useReplyTemplates()
   const [form, setForm] = useState(() => openTemplate(templates[0]))
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
-  const open = (template: ReplyTemplate | null) =>
-    setForm(last => openTemplate(template, last.session + 1))
   const showProblem = (fallback: string) => (sent: TemplateForm, error: Error) =>
     setForm(whileOpen(sent, now => ({ ...now, problem: failureText(error, fallback) })))
   // One that a colleague has deleted is saved as a new one.
   const chosen = templates.find(({ id }) => id === form.id)
 
   const begun = openTemplate(chosen)
-  useHalfFilled((['title', 'keywords', 'body'] as const).some(name => form[name] !== begun[name]))
+  const isHalfFilled = (['title', 'keywords', 'body'] as const).some(
+    name => form[name] !== begun[name],
+  )
+  useHalfFilled(isHalfFilled)
+  const { confirmLeave } = useUnsavedGuard()
+  async function open(template: ReplyTemplate | null) {
+    if (isHalfFilled && !(await confirmLeave())) return
+    setForm(last => openTemplate(template, last.session + 1))
+  }
 
   const save = useWrite({
     write: (sent: TemplateForm) =>
