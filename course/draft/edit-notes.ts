@@ -5,7 +5,7 @@
  */
 import { sameJson } from './canonical-value'
 import { type DraftContent, isHoleOrder, withMap, withPart, withSlot } from './draft-content'
-import { batchesInForce } from './map-history'
+import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
@@ -61,14 +61,22 @@ function withState(content: DraftContent, { part, state }: EditNote): DraftConte
     case 'layout':
       return withSlot(content, part, state as DraftContent['slots'][typeof part])
     case 'map':
-    case 'holeOrder': {
-      const { batches, cursor } = content.map
-      const isInForce = batches[cursor - 1] === state
-      return withMap(content, { batches, cursor: isInForce ? cursor - 1 : cursor + 1 })
-    }
+    case 'holeOrder':
+      return withMap(content, turnedBatch(content.map, state as MapBatch))
     default:
       return withPart(content, part, state as DraftContent[typeof part])
   }
+}
+
+/** Takes the batch back where it is in force, and else puts it in force again. */
+function turnedBatch(map: MapHistory, batch: MapBatch): MapHistory {
+  const { batches, cursor } = map
+  if (batch === batches[cursor - 1]) return { batches, cursor: cursor - 1 }
+  if (batch === batches[cursor]) return { batches, cursor: cursor + 1 }
+  const others = batches.filter(other => other !== batch)
+  return batchesInForce(map).includes(batch)
+    ? { batches: others, cursor: cursor - 1 }
+    : { batches: others.toSpliced(cursor, 0, batch), cursor: cursor + 1 }
 }
 
 /** The same edit, to be turned round once more. */
@@ -164,9 +172,17 @@ export function withoutNotes(notes: EditNotes, parts: readonly EditedPart[]): Ed
 
 // Undo and redo
 
-/** Of the map's edits only the one beside the cursor can be undone or redone. */
-const isAtHand = ({ part, state }: EditNote, { map }: DraftContent, place: 'last' | 'next') =>
-  !isOfMap(part) || state === map.batches[place === 'last' ? map.cursor - 1 : map.cursor]
+/**
+ * Of the map's edits only the one beside the cursor can be undone or redone: later ones build on it.
+ * Nothing builds on an order of the holes.
+ */
+function isAtHand({ part, state }: EditNote, { map }: DraftContent, way: 'undo' | 'redo') {
+  if (!isOfMap(part) || state === map.batches[way === 'undo' ? map.cursor - 1 : map.cursor]) {
+    return true
+  }
+  const isInForce = batchesInForce(map).includes(state as MapBatch)
+  return part === 'holeOrder' && isInForce === (way === 'undo')
+}
 
 /** The notes of what `parts` would undo; none when there is nothing. */
 export function stepToUndo(
@@ -174,7 +190,7 @@ export function stepToUndo(
   parts: readonly EditedPart[],
 ): readonly EditNote[] {
   const isOwn = ({ part }: EditNote) => parts.includes(part)
-  const last = notes.past.findLast(note => isOwn(note) && isAtHand(note, content, 'last'))
+  const last = notes.past.findLast(note => isOwn(note) && isAtHand(note, content, 'undo'))
   return last
     ? notes.past.filter(note => isOwn(note) && note.step === last.step)
     : stepBeforeNotes({ content, notes }, parts)
@@ -197,7 +213,7 @@ export function stepToRedo(
   parts: readonly EditedPart[],
 ): readonly EditNote[] {
   const isOwn = ({ part }: EditNote) => parts.includes(part)
-  const next = notes.undone.findLast(note => isOwn(note) && isAtHand(note, content, 'next'))
+  const next = notes.undone.findLast(note => isOwn(note) && isAtHand(note, content, 'redo'))
   const isOver = next && notes.past.some(note => isOwn(note) && note.step > next.undoneAt)
   if (next && !isOver) {
     return notes.undone.filter(note => isOwn(note) && note.undoneAt === next.undoneAt)
