@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { newTeeRef } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
@@ -17,6 +17,7 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
   const [begun, setBegun] = useState<string | null>(null)
+  const forgetBegun = useCallback(() => setBegun(null), [])
   function addTee() {
     const id = newTeeRef(nextAddedRow(addedRows))
     setBegun(id)
@@ -34,6 +35,7 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
           isNine={!isNew && isNineHoleCard(card)}
           hasBackNine={lastHole > 9}
           isBegun={listed.tee.id === begun}
+          onNameFocused={forgetBegun}
         />
       ))}
       <div>
