@@ -25,9 +25,9 @@ const cornersOf = (polygons: TreeArea['polygons']) =>
   polygons.flat(2).map(([lon, lat]) => `${lon.toFixed(7)},${lat.toFixed(7)}`)
 
 function lastDrawn(courseId: string, name: string): TreeArea['polygons'] {
-  const edits = [...readGameEditsTaken(courseId).values()]
-    .filter(({ state }) => state === 'filed')
-    .flatMap(({ mapOps = [] }) => mapOps.map(text => JSON.parse(text) as { edit?: TreeEdit }))
+  const edits = [...readGameEditsTaken(courseId).values()].flatMap(({ mapOps = [] }) =>
+    mapOps.map(text => JSON.parse(text) as { edit?: TreeEdit }),
+  )
   const last = edits.findLast(
     ({ edit }) => edit?.op === 'area' && (edit.areaId ?? edit.ref) === name && edit.polygons,
   )?.edit

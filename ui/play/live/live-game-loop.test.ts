@@ -4,11 +4,11 @@ import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
 import { foldTreeEdits } from '../../../course/draft/fold-tree-edits'
 import { emptyMapHistory } from '../../../course/draft/map-history'
 import { treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
+import type { LayoutDocument } from '../../../course/layout/records'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { shapeNameKey } from '../../../course/live/svg-elements'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
-import { markGameEditsTaken } from '../../draft/game-edits-log'
 import { directoryApi } from '../../frame/api/server'
 import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
@@ -109,7 +109,8 @@ test('while a submitted course is read again, game and studio wait for it', asyn
   await openGame()
   await pass(2000)
   host.written.length = 0
-  link.update({ ...loaded, course: studio.course(), isRead: false })
+  const { stored: _builtAnew, ...course } = studio.course()
+  link.update({ ...loaded, course, isRead: false })
   studio
     .readDraft()
     .putSlot('layout', [
@@ -193,7 +194,6 @@ test('the game goes on editing an area of its own that was submitted', async () 
   show()
   const [drawn] = foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges))
   studio.readDraft().setMap(() => emptyMapHistory)
-  markGameEditsTaken(courseId, 'filed')
   const treeAreas = [
     { ...drawn!, id: 'elsewhere', polygons: [] },
     { ...drawn!, id: 'stored' },
@@ -243,6 +243,40 @@ test('a bunker that is new in the draft takes a style of its own from the game',
   await pass(1000)
   expect(host.game().answers()).toEqual([{ seq: 1, taken: true }])
   expect(host.game().course().look[`bunkers.style#${bunker}`]).toBe('links')
+  stop()
+})
+
+test('the game knows a bunker by its name also when a submit has numbered all shapes anew', async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  const names = () =>
+    host
+      .game()
+      .course()
+      .shapes.layers.flatMap(({ shapes }) => shapes.map(({ attributes }) => attributes.id!))
+  const before = names()
+  const bunkers = before.filter(name => name.includes('Sand'))
+  host
+    .game()
+    .edit({ kind: 'groundSetting', key: 'bunkers.lipCm', value: 30, shapeIds: [bunkers[1]] })
+
+  const { shapes, stored, ...course } = studio.course()
+  const numberedAnew = (layout: LayoutDocument) => ({
+    ...layout,
+    features: layout.features.map((shape, index) => ({
+      ...shape,
+      name: layout.features.at(index - 1)!.name,
+    })),
+  })
+  const read = { ...course, shapes: numberedAnew(shapes!), stored: numberedAnew(stored!) }
+  link.update({ ...loaded, course: read })
+  await pass(2000)
+  const { sources } = studio.course()
+  link.update({ ...loaded, course: { ...read, sources } })
+  await pass(2000)
+  expect(names()).toEqual(before)
+  expect(host.game().course().look).toMatchObject({ [`bunkers.lipCm#${bunkers[1]}`]: '30' })
   stop()
 })
 
