@@ -61,22 +61,14 @@ function withState(content: DraftContent, { part, state }: EditNote): DraftConte
     case 'layout':
       return withSlot(content, part, state as DraftContent['slots'][typeof part])
     case 'map':
-    case 'holeOrder':
-      return withMap(content, turnedBatch(content.map, state as MapBatch))
+    case 'holeOrder': {
+      const { batches, cursor } = content.map
+      const isInForce = batches[cursor - 1] === state
+      return withMap(content, { batches, cursor: isInForce ? cursor - 1 : cursor + 1 })
+    }
     default:
       return withPart(content, part, state as DraftContent[typeof part])
   }
-}
-
-/** Takes the batch back where it is in force, and else puts it in force again. */
-function turnedBatch(map: MapHistory, batch: MapBatch): MapHistory {
-  const { batches, cursor } = map
-  if (batch === batches[cursor - 1]) return { batches, cursor: cursor - 1 }
-  if (batch === batches[cursor]) return { batches, cursor: cursor + 1 }
-  const others = batches.filter(other => other !== batch)
-  return batchesInForce(map).includes(batch)
-    ? { batches: others, cursor: cursor - 1 }
-    : { batches: others.toSpliced(cursor, 0, batch), cursor: cursor + 1 }
 }
 
 /** The same edit, to be turned round once more. */
@@ -125,19 +117,26 @@ export function noteEdit(
     if (!isTyped(part)) added.push({ part, step: ++count, state })
     else if (!isSamePress || !isNoted(part)) added.push({ part, press, step: typedStep, state })
   }
-  const earlier = new Set<unknown>(batchesInForce(before.map))
-  const inForce = batchesInForce(after.map)
-  const firstNew = inForce.findLastIndex(batch => earlier.has(batch)) + 1
-  for (const state of inForce.slice(firstNew)) {
-    added.push({ part: state.some(isHoleOrder) ? 'holeOrder' : 'map', step: ++count, state })
+  for (const state of addedBatches(before.map, after.map)) {
+    added.push({ part: state.every(isHoleOrder) ? 'holeOrder' : 'map', step: ++count, state })
   }
-  const left = new Set<unknown>(inForce)
-  const isThere = ({ part, state }: EditNote) => !isOfMap(part) || left.has(state)
   return {
     count,
-    past: withoutOldTerrain([...notes.past.filter(isThere), ...added]),
+    past: withoutOldTerrain([...withoutGoneBatches(notes.past, after.map), ...added]),
     undone: notes.undone.filter(({ part }) => !edited.includes(part)),
   }
+}
+
+function addedBatches(before: MapHistory, after: MapHistory): readonly MapBatch[] {
+  if (before === after) return []
+  const earlier = new Set(batchesInForce(before))
+  const inForce = batchesInForce(after)
+  return inForce.slice(inForce.findLastIndex(batch => earlier.has(batch)) + 1)
+}
+
+function withoutGoneBatches(past: readonly EditNote[], map: MapHistory): readonly EditNote[] {
+  const inForce = new Set<unknown>(batchesInForce(map))
+  return past.filter(({ part, state }) => !isOfMap(part) || inForce.has(state))
 }
 
 const says = (state: unknown) => (state instanceof Map ? Object.fromEntries(state) : state)
@@ -172,17 +171,9 @@ export function withoutNotes(notes: EditNotes, parts: readonly EditedPart[]): Ed
 
 // Undo and redo
 
-/**
- * Of the map's edits only the one beside the cursor can be undone or redone: later ones build on it.
- * Nothing builds on an order of the holes.
- */
-function isAtHand({ part, state }: EditNote, { map }: DraftContent, way: 'undo' | 'redo') {
-  if (!isOfMap(part) || state === map.batches[way === 'undo' ? map.cursor - 1 : map.cursor]) {
-    return true
-  }
-  const isInForce = batchesInForce(map).includes(state as MapBatch)
-  return part === 'holeOrder' && isInForce === (way === 'undo')
-}
+/** Of the map's edits only the one beside the cursor can be undone or redone. */
+const isAtHand = ({ part, state }: EditNote, { map }: DraftContent, way: 'undo' | 'redo') =>
+  !isOfMap(part) || state === map.batches[way === 'undo' ? map.cursor - 1 : map.cursor]
 
 /** The notes of what `parts` would undo; none when there is nothing. */
 export function stepToUndo(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { DraftChange } from '../../course/draft/draft-change'
-import { batchesInForce, pushMapBatch, withoutMapChanges } from '../../course/draft/map-history'
+import type { DraftChange, HoleOrder } from '../../course/draft/draft-change'
+import { pushMapBatch, withoutMapChanges } from '../../course/draft/map-history'
 import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {
@@ -111,27 +111,20 @@ test('the holes get their old order back, and no other edit of the map goes for 
     operations.setMap(map => pushMapBatch(map, [{ op: 'remove', unitId }]))
   const takeOut = (op: string) =>
     operations.setMap(map => withoutMapChanges(map, change => change.op === op))
-  const edits = () => {
-    const { map, mapHoleOrder } = source.read()
-    const removed = batchesInForce(map)
-      .flat()
-      .filter(({ op }) => op === 'remove')
-    return [mapHoleOrder?.join(), removed.length]
-  }
 
   removeInGame('bench')
   operations.setHoleOrder([2, 1])
   takeOut('remove')
   layout.undo()
-  expect(edits()).toEqual([undefined, 0])
-
-  operations.setHoleOrder([2, 1])
-  removeInGame('bench')
-  layout.undo()
-  expect(edits()).toEqual([undefined, 1])
+  expect(source.read().mapHoleOrder).toBeNull()
   layout.redo()
-  expect(edits()).toEqual(['2,1', 1])
+  expect(source.read().mapHoleOrder).toEqual([2, 1])
+  removeInGame('bench')
   takeOut('holeOrder')
-  layout.undo()
-  expect([...edits(), layout.canUndo()]).toEqual([undefined, 1, false])
+  expect(layout.canUndo()).toBe(false)
+
+  // The list of changes puts what it leaves into one gesture.
+  const holeOrder: HoleOrder = { op: 'holeOrder', order: [2, 1] }
+  operations.setMap(map => ({ ...map, batches: [[...map.batches[0]!, holeOrder]] }))
+  expect(layout.canUndo()).toBe(false)
 })
