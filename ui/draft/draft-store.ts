@@ -37,8 +37,9 @@ import { applySourceEdits } from '../../course/sources/document/apply-source-edi
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
-import type { DraftJournal, KeptDraft } from './draft-journal'
+import type { DraftJournal } from './draft-journal'
 import { createDraftReader } from './draft-reader'
+import type { KeptDraft } from './draft-records'
 import {
   type DraftClient,
   type DraftToSave,
@@ -65,10 +66,10 @@ const silenceMs = 10_000
 const mostCatchUps = 5
 /** The player may have changed the draft elsewhere since. */
 const certainForMs = 30_000
-/** The same for a first save: the server takes it whatever was saved meanwhile. */
-const replaceableForMs = 2_000
 
 const messageOf = (error: unknown) => failureText(error, String(error))
+
+type NewPublish = Pick<Publish, 'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites'>
 
 /** What the page shows of the course beside its draft. */
 export type CourseOnPage = {
@@ -126,7 +127,7 @@ export function createDraftStore(
     if (news.mapContext !== undefined) readMap = news.mapContext
     state = { ...state, ...news }
     state.mapContext = publishedMap(readMap, state.unread)
-    if (state.content !== content || state.baseRevision !== baseRevision) keep()
+    if (state.content !== content || state.baseRevision !== baseRevision) void keep()
     for (const listener of listeners) listener()
   }
 
@@ -152,15 +153,12 @@ export function createDraftStore(
   }
 
   /** Writes down what is there when its turn comes. */
-  function keep() {
-    if (isSavable()) keeper.run(writeDown)
-  }
+  const keep = () => (isSavable() ? keeper.run(writeDown) : Promise.resolve())
 
   /** Nothing is sent before it is written down: the page may end before the answer comes. */
   function know(next: KnownDraft<Publish>): Promise<void> {
     known = next
-    keep()
-    return keeper.whenIdle()
+    return keep()
   }
 
   // The course's revision
@@ -181,6 +179,9 @@ export function createDraftStore(
     shownRevision = revision
     startFromShown()
   }
+
+  /** The latest read because of somebody's new version, perhaps from another window. */
+  let courseRead = Promise.resolve()
 
   /** Resolves when the page has read the course again. */
   async function courseChanged(revision: string): Promise<void> {
@@ -223,7 +224,9 @@ export function createDraftStore(
     const { reply, kept } = opened
     const { draft, revision } = reply
     const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(({ known, mine }) => reconcileDraft(known, mine, reply))
+    const [own, ...others] = kept.map(({ known, mine }) =>
+      reconcileDraft(known, mine, reply, Date.now()),
+    )
     // What further windows have left was done beside this, to the draft that the server has.
     const left = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
@@ -329,7 +332,7 @@ export function createDraftStore(
     const result = submitArrived(known, submit, mine(), revision)
     known = result.known
     takePublished(submit.lists, result)
-    keep()
+    void keep()
     return true
   }
 
@@ -342,8 +345,9 @@ export function createDraftStore(
     const reply = await client.getEditorDraft(courseId)
     // A submit was sent or answered meanwhile, which this may not know of.
     if (state.isSubmitting || known.submit !== asked) return
+    if (Number(reply.revision) < Number(known.revision)) return
     const before = mine()
-    const result = reconcileDraft(known, before, reply)
+    const result = reconcileDraft(known, before, reply, Date.now())
     const { published, mine: now } = result
     const isNewVersion = reply.revision !== known.revision
     const isAllIn =
@@ -355,23 +359,22 @@ export function createDraftStore(
     if (published) takePublished(published.lists, result)
     else if (now.lists !== before.lists) takeLists(now.lists, { baseRevision: now.baseRevision })
     recogniseStored()
-    keep()
-    if (isNewVersion) void courseChanged(reply.revision)
+    void keep()
+    if (isNewVersion) courseRead = courseChanged(reply.revision)
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
-  const hasToAsk = () => {
-    const silence = Date.now() - heardAt
-    return (
-      known.submit !== null ||
-      silence > certainForMs ||
-      (known.updatedAt === null && silence > replaceableForMs)
-    )
-  }
+  const hasToAsk = () =>
+    known.submit !== null ||
+    Date.now() - heardAt > certainForMs ||
+    // The server takes a first save whatever was saved meanwhile.
+    (known.updatedAt === null && !known.isTakenAway)
 
   // Saving
 
-  async function send() {
+  const send = () => journal.inTurn(sendNow)
+
+  async function sendNow() {
     if (hasToAsk()) await readAgain()
     const draft = mine()
     if (state.isSubmitting || allInAt || isStoredAt(known, draft)) return
@@ -542,6 +545,9 @@ export function createDraftStore(
 
     // Submitting
 
+    inTurn: journal.inTurn,
+    whenCourseRead: () => courseRead,
+
     /** Of unknown outcome, until it is settled. */
     pendingSubmit: () => known.submit,
 
@@ -555,9 +561,10 @@ export function createDraftStore(
       for (let tries = 0; tries < mostCatchUps; tries++) {
         saveNow()
         await runner.whenIdle()
-        let asked = Promise.resolve()
-        runner.run(() => (asked = readAgain()))
-        await runner.whenIdle()
+        let asked = null as Promise<void> | null
+        await runner.run(() => (asked = readAgain()))
+        // A save may have taken its place.
+        if (!asked) continue
         await asked
         if (allInAt) return { isEarlierOut: false }
         // Edits made meanwhile may be on their way.
@@ -568,15 +575,12 @@ export function createDraftStore(
       throw new Error(state.saveError ?? 'your latest edits are not saved yet')
     },
 
-    /** Resolves once it may leave. */
-    async submitting(submit: Omit<Publish, 'draft' | 'revision' | 'hadDraft'>): Promise<Publish> {
+    /** Resolves once it may leave, for the first time or again. */
+    async submitting(submit: NewPublish | Publish): Promise<Publish> {
       const draft = lists()
-      const sent = {
-        ...submit,
-        draft,
-        revision: known.revision ?? '0',
-        hadDraft: known.updatedAt !== null && sameLists(known.lists, draft) && draft.length > 0,
-      }
+      const hadDraft = known.updatedAt !== null && sameLists(known.lists, draft) && draft.length > 0
+      const revision = known.revision ?? '0'
+      const sent = { draft, hadDraft, revision, ...submit, at: Date.now(), isOut: false }
       isReadSinceSubmit = false
       await know({ ...known, submit: sent })
       return sent

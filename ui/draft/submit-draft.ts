@@ -138,6 +138,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    */
   async function post(read: () => Posted): Promise<SubmitReply> {
     const { isEarlierOut } = await answered(store.whenCaughtUp())
+    // What changes nothing on the course is left out.
+    await atMost(mostRenewalMs, [store.whenCourseRead()])
     const { posted, lists, mapOpposites, live, ...sent } = read()
     if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
     const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
@@ -155,8 +157,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const reply = await locked(async () => {
       const changeset = { ...body, ...(live && { live }) }
       const id = crypto.randomUUID()
-      const publish =
-        earlier ?? (await store.submitting({ id, text, changeset, lists, mapOpposites }))
+      const publish = await store.submitting(
+        earlier ?? { id, text, changeset, lists, mapOpposites },
+      )
       const reply = await answered(
         client.submitChangeset(courseId, publish.changeset, publish.id),
       ).catch(async error => Promise.reject(await failedSubmit(error, posted, earlier !== null)))
@@ -192,6 +195,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
     try {
+      await store.submitting(earlier)
       const reply = await answered(client.submitChangeset(courseId, earlier.changeset, earlier.id))
       await taken(earlier, reply)
       return reply
@@ -225,7 +229,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   /** Each has to know what became of the one before. */
   function inTurn(read: () => Posted): Promise<SubmitReply> {
-    const mine = last.then(() => post(read))
+    const mine = last.then(() => store.inTurn(() => post(read)))
     last = mine.catch(() => {})
     return mine
   }
