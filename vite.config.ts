@@ -24,6 +24,13 @@ export default defineConfig(({ mode, command }) => ({
   plugins: [
     react(),
     {
+      name: 'patient-connections',
+      // The host asks for the pages, and may pick up a connection just as the server drops it.
+      configureServer({ httpServer }) {
+        if (httpServer && 'keepAliveTimeout' in httpServer) httpServer.keepAliveTimeout = 0
+      },
+    },
+    {
       name: 'web-build-settings',
       transformIndexHtml: () =>
         mode === 'web'
@@ -39,7 +46,7 @@ export default defineConfig(({ mode, command }) => ({
   ],
   // The pages come from the host's own origin; live reload has its own line.
   server: {
-    ...(command === 'serve' && mode !== 'web' && { hmr: { host: '127.0.0.1' } }),
+    ...(command === 'serve' && mode !== 'web' && { hmr: { protocol: 'ws', host: '127.0.0.1' } }),
     // Codecs fetch their programs out of their packages.
     fs: {
       allow: [import.meta.dirname, realpathSync(resolve(import.meta.dirname, 'node_modules'))],

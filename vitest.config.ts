@@ -36,7 +36,11 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 600_000,
           hookTimeout: 600_000,
-          fileParallelism: false,
+          // Each file drives a launcher, a browser and a server, which keep more than one core busy.
+          // VITEST_MAX_WORKERS sets another number.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
+          setupFiles: 'e2e/own-display.ts',
           expect: { poll: { timeout: 60_000 } },
         },
       },

@@ -38,7 +38,7 @@ export async function run(): Promise<Figure[]> {
   const facts = { projection, holeLayouts: [] }
   const draft: LiveDraft = {
     layout: { ...stored, layouts: stored.layouts ?? [] },
-    stored,
+    namesInGame: stored.features,
     layoutChanges: [] satisfies LayoutOp[],
     gameChanges: [] satisfies ShapeSettingChange[],
     rowOf: () => null,

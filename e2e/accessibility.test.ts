@@ -1,8 +1,9 @@
 import axe from 'axe-core'
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { startStandIn } from '../dev/stand-in/start'
 import { startDevelopmentLauncher } from './development-launcher'
-import { untilPainted } from './launcher'
+import { newHome, startLauncher, untilPainted } from './launcher'
 
 /** What would keep somebody from using what is on screen. */
 async function barriers(page: Page): Promise<string[]> {
@@ -20,20 +21,44 @@ async function barriers(page: Page): Promise<string[]> {
   })
 }
 
-test('no page or dialog keeps anyone out', async () => {
+/** Goes through the pages, and collects what is wrong with each. */
+function inspect(page: Page) {
+  const found: Record<string, string[]> = {}
+  return {
+    found,
+    check: async (name: string) => {
+      const here = await barriers(page)
+      if (here.length > 0) found[name] = here
+    },
+    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    open: async (path: string, heading: string) => {
+      await page.goto(`https://launcher.localhost${path}`)
+      await page.getByRole('heading', { name: heading, level: 1 }).waitFor()
+      await untilPainted(page)
+    },
+  }
+}
+
+test('none of the controls keeps anyone out', async () => {
   // The page of all controls exists only in development.
   const { page } = await startDevelopmentLauncher()
-  const found: Record<string, string[]> = {}
-  const check = async (name: string) => {
-    const here = await barriers(page)
-    if (here.length > 0) found[name] = here
-  }
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
-  const open = async (path: string, heading: string) => {
-    await page.goto(`https://launcher.localhost${path}`)
-    await page.getByRole('heading', { name: heading, level: 1 }).waitFor()
-    await untilPainted(page)
-  }
+  const { found, check, press, open } = inspect(page)
+  await open('/kit', 'Controls')
+  await check('controls')
+  await press('Open a dialog')
+  await page.getByRole('dialog').waitFor()
+  await check('a dialog')
+  expect(found).toEqual({})
+})
+
+test('no page or dialog keeps anyone out', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const { page } = await startLauncher({
+    home: await newHome(),
+    environment: server.environment,
+  })
+  const { found, check, press, open } = inspect(page)
   await page.getByRole('heading', { name: 'Sign in' }).waitFor()
   await check('sign-in')
   await page.getByLabel('Email').fill('new@tesk.test')
@@ -136,11 +161,5 @@ test('no page or dialog keeps anyone out', async () => {
   await open(`/app/play/courses/${nine}/guide/teeCard`, 'Tees & yardages')
   await page.getByRole('button', { name: 'Add a tee' }).waitFor()
   await check('the tee cards')
-
-  await open('/kit', 'Controls')
-  await check('controls')
-  await press('Open a dialog')
-  await page.getByRole('dialog').waitFor()
-  await check('a dialog')
   expect(found).toEqual({})
 })

@@ -13,6 +13,8 @@ const press = (page: Page, button: string | RegExp) =>
 
 async function openCourse(page: Page) {
   await page.getByRole('link', { name: 'Plotwright' }).click()
+  // The page before has a search, too, and stays until this one is there.
+  await page.getByRole('link', { name: 'Open in Greenloft' }).first().waitFor()
   await page.getByRole('searchbox').fill(name)
   await page
     .getByRole('listitem')
@@ -43,6 +45,8 @@ test('a course of the editor project goes out to players, to a newer engine and 
 
   await engine.misbehave({ waitsAt: 'cook' })
   await press(page, 'Export')
+  // Until then the steps of the failed one are in sight.
+  await page.getByText('Exporting from UE5').waitFor()
   await page.getByText('▸ Cooking + packaging course (UAT)').waitFor()
   await page.reload()
   await page.getByText('Exporting from UE5').waitFor()

@@ -89,7 +89,7 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
     error: expect.stringContaining('not signed by its maker'),
   })
   expect(await refusing.close()).toBe(0)
-  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.0.0')
+  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.0.0\n')
 
   await writeFile(record, JSON.stringify(genuine))
   const old = await start(home)
@@ -104,7 +104,7 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   expect(await bridge(updated).info()).toEqual({ version: '1.1.0', packaged: true })
   await expect.poll(bridge(updated).status).toMatchObject({ state: 'not-available' })
   // What the start script starts from now on.
-  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.1.0')
+  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.1.0\n')
   await updated.page.close()
 
   // A link or an old shortcut may still start the version that was replaced.

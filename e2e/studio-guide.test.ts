@@ -23,6 +23,8 @@ async function openGuide(path: string) {
 
 test('a course is added from the keyboard', async () => {
   const page = await openGuide('new/guide')
+  await page.getByRole('link', { name: 'Play', exact: true }).click()
+  await page.getByRole('link', { name: 'Add a course' }).click()
   const { next, describe, place, card, tee, add } = newCourseSteps(page)
   await describe('Tern Bay')
   expect(await next.isEnabled()).toBe(false)
@@ -33,11 +35,13 @@ test('a course is added from the keyboard', async () => {
   await expect.poll(() => add.getAttribute('title')).toContain('Add a tee and give it a name.')
   await tee('Blue', yards)
   // One press beside the page would lose all of it.
-  for (const way of [
-    page.getByRole('link', { name: 'My Assets' }),
-    page.getByRole('button', { name: 'Exit', exact: true }),
+  for (const leave of [
+    () => page.getByRole('link', { name: 'My Assets' }).click(),
+    () => page.getByRole('button', { name: 'Exit', exact: true }).click(),
+    // Before the first of the five steps.
+    () => page.evaluate(() => history.go(-5)),
   ]) {
-    await way.click()
+    await leave()
     await page.getByText('You have unsaved changes').waitFor()
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   }

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { type StandIn, startStandIn } from '../dev/stand-in/start'
 import { buildStandInGame } from '../scripts/stand-in.mjs'
-import { signIn } from './launcher'
+import { newHome, signIn } from './launcher'
 import { launcherWithGame } from './launcher-with-game'
 
 const teskLinks = '00000000-0000-4000-8000-000100000001'
@@ -78,7 +78,7 @@ async function openGuide(page: Page) {
 test('two course makers meet on one course, and neither loses a change', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
-  const game = await buildStandInGame()
+  const game = await buildStandInGame(await newHome())
   const [pia, sam] = (await Promise.all(
     ['player@tesk.test', 'player2@tesk.test'].map(who => courseMaker(server, game, who)),
   )) as [CourseMaker, CourseMaker]

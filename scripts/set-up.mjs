@@ -1,13 +1,10 @@
 // What a fresh machine needs before the program can be built. Uses Node alone.
-import { execFileSync, spawn, spawnSync } from 'node:child_process'
+import { execSync, spawn, spawnSync } from 'node:child_process'
 import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
-
-const run = (program, args, options = {}) =>
-  execFileSync(program, args, { cwd: root, stdio: 'inherit', ...options })
 
 const onPath = name =>
   (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
@@ -24,8 +21,7 @@ export function installPackages() {
   }
   console.log('Installing packages…')
   // Some machines are set to leave out what only building needs.
-  const args = ['ci', '--include=dev', '--no-audit', '--no-fund']
-  run('npm', args, { shell: process.platform === 'win32' })
+  execSync('npm ci --include=dev --no-audit --no-fund', { cwd: root, stdio: 'inherit' })
   writeFileSync(stamp, lock)
 }
 

@@ -26,19 +26,19 @@ export async function startStandIn() {
 }
 
 /** What a launcher is started with to start the stand-in game, which can be edited without a picture. */
-export async function buildStandInGame() {
-  await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game')
-  if (process.platform === 'win32') return buildWindowsProgram()
-  const program = join(root, 'dist', 'stand-in-game')
+export async function buildStandInGame(folder = join(root, 'dist')) {
+  await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game', { outDir: folder })
+  if (process.platform === 'win32') return buildWindowsProgram(folder)
+  const program = join(folder, 'stand-in-game')
   const script = `#!/bin/sh\nexec "${process.execPath}" "${program}.js" "$@"\n`
   await writeFile(program, script, { mode: 0o755 })
   return { TESKGOLF_GAME_EXE: program }
 }
 
 /** With the compiler that is part of every Windows. */
-async function buildWindowsProgram() {
-  const program = join(root, 'dist', 'stand-in-game.exe')
-  const source = join(root, 'dist', 'stand-in-game.cs')
+async function buildWindowsProgram(folder) {
+  const program = join(folder, 'stand-in-game.exe')
+  const source = join(folder, 'stand-in-game.cs')
   const text = await readFile(join(root, 'dev', 'stand-in-game', 'windows-program.cs'), 'utf8')
   await writeFile(source, text.replace('{node}', process.execPath))
   const framework = join(process.env.SystemRoot, 'Microsoft.NET', 'Framework64', 'v4.0.30319')

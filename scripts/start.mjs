@@ -44,6 +44,9 @@ const host = spawn(process.execPath, [join(root, 'dist', 'host.js'), ...process.
   env: environment,
   stdio: 'inherit',
 })
-// The host ends in its own time, after its last work.
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => host.kill(signal))
+// The host ends in its own time, after its last work. On Windows the console tells it itself, and
+// "kill" would end it at once.
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, () => process.platform !== 'win32' && host.kill(signal))
+}
 host.on('exit', code => process.exit(code ?? 1))

@@ -1,5 +1,5 @@
 // `npm test`: everything from a fresh checkout to one line that counts.
-import { spawn, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -29,13 +29,11 @@ const programs = {
   vitest: 'vitest/vitest.mjs',
 }
 
-function step(title, args, env = process.env) {
+function step(title, args) {
   console.log(`\n== ${title}`)
   const [program, ...rest] = args
   const file = join(root, 'node_modules', programs[program])
-  return (
-    spawnSync(process.execPath, [file, ...rest], { cwd: root, stdio: 'inherit', env }).status === 0
-  )
+  return spawnSync(process.execPath, [file, ...rest], { cwd: root, stdio: 'inherit' }).status === 0
 }
 
 function check(title, args) {
@@ -44,10 +42,10 @@ function check(title, args) {
 }
 
 /** Runs one group of tests and adds up its report; a run without one counts as failed. */
-function tests(title, project, env) {
+function tests(title, project) {
   const report = join(reports, `${project}.json`)
   const args = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const fine = step(title, ['vitest', 'run', '--project', project, ...args], env)
+  const fine = step(title, ['vitest', 'run', '--project', project, ...args])
   try {
     const counted = JSON.parse(readFileSync(report, 'utf8'))
     passed += counted.numPassedTests
@@ -67,18 +65,7 @@ tests('Unit tests', 'unit')
 console.log('\n== Build')
 const built = spawnSync(process.execPath, ['scripts/build.mjs'], { cwd: root, stdio: 'inherit' })
 if (built.status !== 0) failed++
-let display
-const environment = { ...process.env }
-if (process.platform === 'linux') {
-  // Xvfb takes a free display itself and writes its number.
-  display = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  const number = await new Promise(resolve => display.stdout.once('data', resolve))
-  environment.DISPLAY = `:${String(number).trim()}`
-}
-tests('The whole program', 'e2e', environment)
-display?.kill()
+tests('The whole program', 'e2e')
 
 console.log(`\n${passed} passed, ${failed} failed`)
 process.exit(failed > 0 ? 1 : 0)

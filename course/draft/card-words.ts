@@ -74,11 +74,17 @@ const idFields: ReadonlyMap<string, string> = new Map([
   ['playsFromTeeId', 'another tee'],
 ])
 
+const metresPerFoot = 0.3048
+
 export function cardCellWords(
   field: string,
   value: unknown,
   teeNames?: DraftRowLabels['teeNames'],
 ): string {
+  // In the unit in which players read and type it.
+  if (field === 'altitudeM' && typeof value === 'number') {
+    return `${Math.round(value / metresPerFoot)} ft`
+  }
   const unnamed = (value ?? '') === '' ? undefined : idFields.get(field)
   return unnamed ? (teeNames?.get(String(value)) ?? unnamed) : cardValueWords(value)
 }

@@ -60,6 +60,14 @@ const told: [
 ][] = [
   [cell('holes', 'h3', 'par', 5, 4), 'hole 3 par', '4 → 5', 'scorecard', 'Hole 3', 'Par: 4 → 5'],
   [
+    cell('courses', 'c', 'altitudeM', 61, 12),
+    'course altitude',
+    '39 ft → 200 ft',
+    'club',
+    'Course',
+    'Altitude: 39 ft → 200 ft',
+  ],
+  [
     cell('hole_tees', 'y3', 'yardage', 360, 350),
     'White tee · hole 3 yardage',
     '350 → 360',

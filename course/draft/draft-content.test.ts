@@ -5,14 +5,14 @@ import {
   type DraftContent,
   draftedHoleOrder,
   emptyDraft,
-  redoTerrain,
-  undoTerrain,
   withCardCell,
   withLook,
   withMap,
   withSlot,
 } from './draft-content'
-import { countLines, createLineReader } from './draft-lines'
+import { countLines, createLineReader, draftBlockers } from './draft-lines'
+import { noNotes, noteEdit, redoStep, undoStep } from './edit-notes'
+import { unbuiltFootprint } from './footprint-blocker'
 import { pushMapBatch } from './map-history'
 
 const read = createLineReader()
@@ -38,13 +38,24 @@ test('a look is compared with what it was before its first change', () => {
 })
 
 test('undoing a footprint takes its blocker along', () => {
-  const footprint = { op: 'canvas', innerMeters: 900 } as CanvasChange
-  const moved = withSlot(emptyDraft, 'terrain', [footprint], 'Save it first')
-  expect(withSlot(moved, 'terrain', [{ ...footprint }], 'Save it first')).toBe(moved)
-  const undone = undoTerrain(moved)
-  expect(undone.slots.terrain).toEqual({ changes: [], blocker: null })
-  expect(redoTerrain(undone).slots.terrain.changes).toEqual([footprint])
-  expect(undoTerrain(emptyDraft)).toBe(emptyDraft)
+  const place = {
+    centerLat: 49,
+    centerLon: 9,
+    innerMeters: 900,
+    outerMeters: 2400,
+    widthMeters: 900,
+    lengthMeters: 900,
+  }
+  const footprint: CanvasChange = { op: 'canvas', ...place, from: { ...place, centerLon: 8 } }
+  const blockersOf = (content: DraftContent) => draftBlockers(content, 0, null, true)
+  const moved = withSlot(emptyDraft, 'terrain', [footprint])
+  expect(withSlot(moved, 'terrain', [{ ...footprint }])).toBe(moved)
+  expect(blockersOf(moved)).toEqual([unbuiltFootprint.launcher])
+  const notes = noteEdit(noNotes, 0, emptyDraft, moved)
+  const undone = undoStep({ content: moved, notes }, ['terrain'])
+  expect([undone.content.slots.terrain, blockersOf(undone.content)]).toEqual([[], []])
+  expect(redoStep(undone, ['terrain']).content.slots.terrain).toEqual([footprint])
+  expect(undoStep({ content: emptyDraft, notes: noNotes }, ['terrain']).content).toBe(emptyDraft)
 })
 
 test('a new hole order is listed once, after the changes of the layout', () => {
@@ -58,10 +69,10 @@ test('a new hole order is listed once, after the changes of the layout', () => {
   const order = (...numbers: number[]): DraftChange => ({ op: 'holeOrder', order: numbers })
   const push = (content: DraftContent, ...numbers: number[]) =>
     withMap(content, pushMapBatch(content.map, [order(...numbers) as never]))
-  const reordered = withSlot(push(emptyDraft, 2, 1), 'layout', [move], null)
+  const reordered = withSlot(push(emptyDraft, 2, 1), 'layout', [move])
   expect(linesOf(reordered).map(({ change }) => change)).toEqual([move, order(2, 1)])
   // The page of the layout knows nothing of it, and writes its own changes again.
-  expect(withSlot(reordered, 'layout', [move], null)).toBe(reordered)
+  expect(withSlot(reordered, 'layout', [move])).toBe(reordered)
   expect(draftedHoleOrder(push(reordered, 1, 2))).toBeNull()
 })
 

@@ -26,12 +26,6 @@ import {
 } from './map-history'
 import { shiftMapEdits } from './shift-map-edits'
 
-export type DraftSlot = {
-  changes: readonly DraftChange[]
-  /** Says why the draft cannot be submitted as it is. */
-  blocker: string | null
-}
-
 type Changes = readonly DraftChange[]
 
 export type DraftContent = {
@@ -44,13 +38,10 @@ export type DraftContent = {
   align: AlignEdits
   map: MapHistory
   merge: MergeListings | null
-  slots: Readonly<Record<SlotName, DraftSlot>>
-  terrainHistory: { past: readonly Changes[]; future: readonly Changes[] }
+  slots: Readonly<Record<SlotName, Changes>>
   /** What the server holds where the player put their own change over it, by `resolutionKey`. */
   overruled: ReadonlyMap<string, { from: unknown }>
 }
-
-const emptySlot: DraftSlot = { changes: [], blocker: null }
 
 export const emptyDraft: DraftContent = {
   drafts: new Map(),
@@ -60,13 +51,12 @@ export const emptyDraft: DraftContent = {
   align: { overlays: new Map() },
   map: emptyMapHistory,
   merge: null,
-  slots: { terrain: emptySlot, layout: emptySlot },
-  terrainHistory: { past: [], future: [] },
+  slots: { terrain: [], layout: [] },
   overruled: new Map(),
 }
 
 export function draftFromLists(
-  { card: cardChanges, slots, ...parts }: SplitDraft,
+  { card: cardChanges, ...parts }: SplitDraft,
   card: DraftedCard | null,
   courseId: string,
 ): DraftContent {
@@ -75,10 +65,6 @@ export function draftFromLists(
     ...parts,
     ...cardDraftsFromChanges(cardChanges, card, courseId),
     map: compactMapHistory(parts.map),
-    slots: {
-      terrain: { changes: slots.terrain, blocker: null },
-      layout: { changes: slots.layout, blocker: null },
-    },
   })
 }
 
@@ -179,77 +165,34 @@ export function withMap(content: DraftContent, map: MapHistory): DraftContent {
   return map === content.map ? content : withHoleOrder({ ...content, map: compactMapHistory(map) })
 }
 
-const undoableTerrainSteps = 100
-
-export function withSlot(
-  content: DraftContent,
-  name: SlotName,
-  changes: Changes,
-  blocker: string | null,
-): DraftContent {
-  const before = content.slots[name]
-  const next = withHoleOrder(putSlot(content, name, { changes, blocker }))
-  if (sameJson(next.slots[name], before)) return content
-  if (name !== 'terrain' || sameJson(before.changes, changes)) return next
-  const past = [...content.terrainHistory.past, before.changes].slice(-undoableTerrainSteps)
-  return { ...next, terrainHistory: { past, future: [] } }
+export function withSlot(content: DraftContent, name: SlotName, changes: Changes): DraftContent {
+  const next = withHoleOrder(putSlot(content, name, changes))
+  return sameJson(next.slots[name], content.slots[name]) ? content : next
 }
 
-const putSlot = (content: DraftContent, name: SlotName, slot: DraftSlot): DraftContent => ({
+const putSlot = (content: DraftContent, name: SlotName, changes: Changes): DraftContent => ({
   ...content,
-  slots: { ...content.slots, [name]: slot },
+  slots: { ...content.slots, [name]: changes },
 })
 
-/** Takes a change out of its slot; the terrain's undo knows nothing of it. */
 export function withoutSlotChange(content: DraftContent, name: SlotName, key: string) {
-  const { changes, blocker } = content.slots[name]
+  const changes = content.slots[name]
   const others = changes.filter(change => changeKey(change) !== key)
-  return others.length === changes.length
-    ? content
-    : withHoleOrder(putSlot(content, name, { changes: others, blocker }))
+  return others.length === changes.length ? content : withHoleOrder(putSlot(content, name, others))
 }
 
-export function undoTerrain(content: DraftContent): DraftContent {
-  const { past, future } = content.terrainHistory
-  const changes = past.at(-1)
-  if (!changes) return content
-  const terrainHistory = {
-    past: past.slice(0, -1),
-    future: [content.slots.terrain.changes, ...future],
-  }
-  return { ...withTerrainChanges(content, changes), terrainHistory }
-}
-
-export function redoTerrain(content: DraftContent): DraftContent {
-  const { past, future } = content.terrainHistory
-  const [changes] = future
-  if (!changes) return content
-  const terrainHistory = {
-    past: [...past, content.slots.terrain.changes],
-    future: future.slice(1),
-  }
-  return { ...withTerrainChanges(content, changes), terrainHistory }
-}
-
-/** The blocker speaks of a footprint, and goes with it. */
-function withTerrainChanges(content: DraftContent, changes: Changes): DraftContent {
-  const hasFootprint = changes.some(change => change.op === 'canvas')
-  const blocker = hasFootprint ? content.slots.terrain.blocker : null
-  return putSlot(content, 'terrain', { changes, blocker })
-}
-
-const isHoleOrder = (change: DraftChange): change is HoleOrder => change.op === 'holeOrder'
+export const isHoleOrder = (change: DraftChange): change is HoleOrder => change.op === 'holeOrder'
 
 /** The hole order given on the map is also listed with the layout, as its last change. */
 function withHoleOrder(content: DraftContent): DraftContent {
   const order = holeOrderInForce(content.map)
-  const { changes, blocker } = content.slots.layout
+  const changes = content.slots.layout
   if (sameJson(changes.find(isHoleOrder)?.order, order)) return content
   const others = changes.filter(change => !isHoleOrder(change))
   const listed: Changes = order ? [...others, { op: 'holeOrder', order: [...order] }] : others
-  return putSlot(content, 'layout', { changes: listed, blocker })
+  return putSlot(content, 'layout', listed)
 }
 
 /** Keeps its identity while the order stays. */
 export const draftedHoleOrder = ({ slots }: DraftContent): readonly number[] | null =>
-  slots.layout.changes.find(isHoleOrder)?.order ?? null
+  slots.layout.find(isHoleOrder)?.order ?? null

@@ -3,8 +3,9 @@ import type { PreparedSources } from '../sources/document/document'
 import { cardChanges, isNewClubUnnamed } from './card-changes'
 import type { CardRowLabels } from './card-rows'
 import { changeKey, isLayerOp, isSourceEdit, overlayKey } from './change-keys'
-import type { DraftChange, DraftLine, SlotName, SourceEdit } from './draft-change'
+import type { CanvasChange, DraftChange, DraftLine, SlotName, SourceEdit } from './draft-change'
 import type { DraftContent } from './draft-content'
+import { isFootprintUnbuilt, unbuiltFootprint } from './footprint-blocker'
 import { ownIdOf } from './map-edit-subjects'
 import { batchesInForce, type MapHistory } from './map-history'
 import { remembered } from './remembered'
@@ -74,8 +75,8 @@ export function createLineReader() {
       content.overruled,
       cardLines.lines,
       align(content.align),
-      slots.terrain(content.slots.terrain.changes),
-      slots.layout(content.slots.layout.changes),
+      slots.terrain(content.slots.terrain),
+      slots.layout(content.slots.layout),
       look(content.look),
       map(content.map),
     )
@@ -159,11 +160,21 @@ export const unnamedTeeText = 'A tee you started has no name: name it or take it
 
 const unnamedClubText = 'The new club has no name: name it, or pick another club.'
 
-export function draftBlockers({ slots, drafts }: DraftContent, unnamed: number): string[] {
+/**
+ * Says what keeps a draft from being submitted. `builtFootprint` is the one of the draft's footprints
+ * that is known to have terrain; only the launcher builds terrain.
+ */
+export function draftBlockers(
+  { slots, drafts }: DraftContent,
+  unnamed: number,
+  builtFootprint: CanvasChange | null,
+  isLauncher: boolean,
+): string[] {
+  const footprint = slots.terrain.find(change => change.op === 'canvas')
+  const isUnbuilt = footprint && isFootprintUnbuilt(footprint, builtFootprint)
   const several = `${unnamed} tees you started have no name: name them or take them off.`
   const texts = [
-    slots.terrain.blocker,
-    slots.layout.blocker,
+    isUnbuilt ? unbuiltFootprint[isLauncher ? 'launcher' : 'web'] : null,
     unnamed > 0 ? (unnamed === 1 ? unnamedTeeText : several) : null,
     isNewClubUnnamed(drafts) ? unnamedClubText : null,
   ]

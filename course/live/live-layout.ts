@@ -4,7 +4,9 @@ import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import type { Frame } from '../geometry/frame'
 import { applyHoleElementMoves, type FurnishedHole } from '../layout/holes/hole-element-moves'
-import type { HoleLayout, LayoutFeature } from '../layout/records'
+import type { HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'
+import type { PreparedSources } from '../sources/document/document'
+import { setRingLook } from '../sources/document/shape-provenance'
 import type { HoleElementMove, PinDay, PinPosition } from '../sources/golf/hole-element-move'
 import { shapeNameKey } from './svg-elements'
 
@@ -99,6 +101,35 @@ function nameForTheGame(
       return name === shape.name ? shape : renamed(shape, name)
     })
 }
+
+const savedShapings = rememberedOf(
+  (lists: PreparedSources['pointLists']) =>
+    new Map(lists.flatMap(({ id, look }) => (look?.shaping ? [[id, look.shaping]] : []))),
+)
+
+const shaped = rememberedOf((shape: LayoutFeature, shaping: unknown) => ({
+  ...shape,
+  points: setRingLook([...shape.points], { shaping }),
+}))
+
+/**
+ * What the game once set on single shapes is saved with their outlines. The layout is drawn along
+ * curves of its own, which don't know of it.
+ */
+export const withSavedShaping = remembered(
+  (
+    features: LayoutFeature[],
+    drawnFrom: LayoutDocument['sources'],
+    { pointLists }: PreparedSources,
+  ) => {
+    const shapings = savedShapings(pointLists)
+    if (shapings.size === 0) return features
+    return features.map(shape => {
+      const shaping = shapings.get(drawnFrom.get(shape.id)?.pointsId ?? '')
+      return shaping ? shaped(shape, shaping) : shape
+    })
+  },
+)
 
 export const shapeRowKey = ({ table, id, ref }: ShapeRow) =>
   `${table}:${id ? id.toLowerCase() : (ref ?? '')}`

@@ -68,7 +68,7 @@ test('layout, shape settings and ground of a draft', () => {
   const hill = { ...cell, deltasCm: Array(256).fill(7) }
   const draft: LiveDraft = {
     layout: { features: [green], layers: [], layouts: [{ ...hole, holeNumber: 3 }, hole] },
-    stored: { features: [green] },
+    namesInGame: [green],
     layoutChanges: [
       { op: 'layoutRemove', key: 'pin-2-sunday' },
       { op: 'layoutMove', key: 'tee-2-White', kind: 'teeBox', holeNumber: 2, to: lonLat(30, 40) },

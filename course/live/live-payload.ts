@@ -3,7 +3,7 @@ import type { DraftChange, ShapeRow, ShapeSettingChange } from '../draft/draft-c
 import { remembered } from '../draft/remembered'
 import { rememberedOf } from '../draft/remembered-of'
 import { applyHoleElementMoves } from '../layout/holes/hole-element-moves'
-import type { LayoutDocument } from '../layout/records'
+import type { LayoutDocument, LayoutFeature } from '../layout/records'
 import {
   type CourseProjection,
   canvasProjectorOf,
@@ -40,7 +40,8 @@ export const noStudioParts: StudioParts = {
 
 export type LiveDraft = {
   layout: Pick<LayoutDocument, 'features' | 'layers' | 'layouts'>
-  stored: Pick<LayoutDocument, 'features'>
+  /** By which the game knows the shapes that it has loaded. */
+  namesInGame: readonly Pick<LayoutFeature, 'id' | 'name'>[]
   layoutChanges: readonly DraftChange[]
   /** Reshaped ground and settings of single shapes. */
   gameChanges: readonly DraftChange[]
@@ -61,11 +62,11 @@ export type LiveFiles = {
 
 export function buildLivePayload(
   courseId: string,
-  { layout, stored, layoutChanges, gameChanges, rowOf, storedGround, parts }: LiveDraft,
+  { layout, namesInGame, layoutChanges, gameChanges, rowOf, storedGround, parts }: LiveDraft,
   { projection }: PackageFacts,
 ): LiveFiles {
   const { canvasSizeMeters, outerCanvasSizeMeters } = projection
-  const features = withLiveNames(layout.features, stored.features)
+  const features = withLiveNames(layout.features, namesInGame)
   const layers = clippedLayoutLayers(
     { features, layers: layout.layers },
     canvasSizeMeters,

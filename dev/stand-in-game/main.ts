@@ -32,6 +32,17 @@ const saved = join(argument('UserDir') ?? usualUserFolder(), 'Saved')
 const live = join(saved, 'CourseRuntime', 'Live')
 mkdirSync(live, { recursive: true })
 
+/** Windows replaces no file while the launcher reads it. */
+function replace(from: string, to: string, tries = 100) {
+  try {
+    renameSync(from, to)
+  } catch (error) {
+    if (tries === 0) throw error
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 10)
+    replace(from, to, tries - 1)
+  }
+}
+
 const folder: LiveFolder = {
   read(ending) {
     try {
@@ -44,7 +55,7 @@ const folder: LiveFolder = {
   write(ending, text) {
     const path = join(live, courseId + ending)
     writeFileSync(`${path}.game`, text)
-    renameSync(`${path}.game`, path)
+    replace(`${path}.game`, path)
   },
 }
 const game = createGame(folder)

@@ -36,6 +36,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   layRocks(course, changes)
   for (const change of changes) applyChange(course, change, live)
   followNewOutlines(course, changes)
+  takeSurroundingsAlong(course, changes)
 }
 
 function applyChange(course: Course, change: DraftChange, live: LiveMap) {
@@ -103,6 +104,13 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
     case 'remove':
       if (!keepGolfEdit(course, change, live)) keepMapEdit(course, change, live)
   }
+}
+
+/** Players set them round the footprint of their draft, also when both come at once. */
+function takeSurroundingsAlong({ terrain }: Course, changes: readonly DraftChange[]) {
+  const moved = changes.findLast(change => change.op === 'canvas')
+  if (!moved || terrain.surroundings?.mode !== 'manual') return
+  terrain.surroundings = { ...terrain.surroundings, outerMeters: moved.outerMeters }
 }
 
 export function movedTo(change: Omit<CanvasChange, 'op'>) {

@@ -305,3 +305,15 @@ test('a new course keeps its card, and a listing merged into it is gone', async 
   await call(`/api/directory/${courseId}/changesets`, { changes })
   await expect(call(`/api/directory/${added}/editable-card`)).rejects.toThrow('Course')
 })
+
+test('surroundings that were set by hand go along with a moved footprint', async () => {
+  const { editor, view } = await readCourse()
+  const byHand = { op: 'surroundings', mode: 'manual', outerMeters: 1800, horizonMeters: null }
+  const changes = [{ op: 'canvas', ...whole, outerMeters: 2400 }, byHand]
+  await call(`/api/directory/${courseId}/changesets`, { baseRevision: editor.revision, changes })
+  expect(view.surroundings.outerMeters).not.toBe(2400)
+  expect((await readCourse()).view.surroundings).toMatchObject({
+    mode: 'manual',
+    outerMeters: 2400,
+  })
+})

@@ -123,6 +123,9 @@ export async function startStandIn({ port }: { port: number }) {
     }
   })
 
+  // After five seconds Node would drop a connection, perhaps as the next request sets out on it.
+  server.keepAliveTimeout = 0
+
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const { method = 'GET', url = '/' } = request
     const { pathname, searchParams } = new URL(url, 'http://stand-in')

@@ -40,18 +40,21 @@ const endWindowsTree = (pid: number) =>
 export function endProcessTree(child: ChildProcess): void {
   const { pid } = child
   if (pid === undefined || child.exitCode !== null || child.signalCode !== null) return
-  if (process.platform === 'win32') {
-    // Windows has no request to end that a program without a window would hear.
-    endWindowsTree(pid).on('error', () => child.kill())
-    return
-  }
   if (ending.has(pid)) return
   ending.add(pid)
+  child.once('exit', () => ending.delete(pid))
+  if (process.platform === 'win32') {
+    // Windows has no request to end that a program without a window would hear.
+    const asked = endWindowsTree(pid)
+    asked.on('error', () => child.kill())
+    // It also fails for the sake of one program of the tree.
+    asked.on('exit', code => code !== 0 && child.kill())
+    return
+  }
   signalGroup(pid, 'SIGTERM')
   const impatient = setTimeout(() => signalGroup(pid, 'SIGKILL'), patienceMs)
   child.once('exit', () => {
     clearTimeout(impatient)
     signalGroup(pid, 'SIGKILL')
-    ending.delete(pid)
   })
 }

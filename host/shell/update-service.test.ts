@@ -25,7 +25,7 @@ async function install(first: Offer = {}) {
   const installFolder = join(root, 'tesk-golf')
   await mkdir(join(installFolder, 'versions', '0.9.0'), { recursive: true })
   await mkdir(join(installFolder, 'versions', '1.0.0'))
-  await writeFile(join(installFolder, 'current'), '1.0.0')
+  await writeFile(join(installFolder, 'current'), '1.0.0\n')
 
   let archive: Buffer
   let record: string
@@ -86,9 +86,9 @@ test('a newer release is unpacked beside the running one and takes over on quit'
   const launcher = await install()
   await launcher.service.checkForUpdates()
   expect(await launcher.outcome).toBe('1.1.0')
-  expect(await launcher.current()).toBe('1.0.0')
-  launcher.service.end()
-  expect(await launcher.current()).toBe('1.1.0')
+  expect(await launcher.current()).toBe('1.0.0\n')
+  await launcher.service.end()
+  expect(await launcher.current()).toBe('1.1.0\n')
   expect(await launcher.program()).toBe('new program')
   expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0'])
 })
@@ -97,8 +97,8 @@ test('a damaged archive leaves nothing behind and is not installed', async () =>
   const launcher = await install({ damaged: true })
   await launcher.service.checkForUpdates()
   expect(await launcher.outcome).toContain('damaged')
-  launcher.service.end()
-  expect(await launcher.current()).toBe('1.0.0')
+  await launcher.service.end()
+  expect(await launcher.current()).toBe('1.0.0\n')
   expect(await launcher.versions()).toEqual(['1.0.0'])
   await expect(launcher.service.quitAndInstall()).rejects.toThrow('No launcher update')
 })
@@ -111,8 +111,8 @@ test('a downloaded update stays whole when the download of a newer one fails', a
   const failed = new Promise(resolve => launcher.service.on('error', resolve))
   await launcher.service.checkForUpdates()
   await failed
-  launcher.service.end()
-  expect(await launcher.current()).toBe('1.1.0')
+  await launcher.service.end()
+  expect(await launcher.current()).toBe('1.1.0\n')
   expect(await launcher.program()).toBe('new program')
 })
 

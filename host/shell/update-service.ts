@@ -5,11 +5,12 @@
  * `current`, so that no moment leaves a launcher that can't start.
  */
 import { createHash } from 'node:crypto'
-import { createWriteStream, renameSync, writeFileSync } from 'node:fs'
+import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
+import { writeFileAtomically } from '../files/atomic-write'
 import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
@@ -43,6 +44,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   #ready: string | undefined
   #download: Promise<void> | undefined
   #quitting = new AbortController()
+  #installed: Promise<void> | undefined
 
   constructor(private readonly setup: UpdateSetup) {
     super()
@@ -99,7 +101,9 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
         join(staging, 'archive.tar.gz'),
       )
       await unpack('archive.tar.gz', staging, this.#quitting.signal)
-      await movePatiently(join(staging, 'tesk-golf', 'versions', release.version), target)
+      const unpacked = join(staging, 'tesk-golf', 'versions', release.version)
+      // A virus scanner takes its time over a whole new program, and nobody waits for this.
+      await movePatiently(unpacked, target, 60_000)
     } finally {
       await rm(staging, { recursive: true, force: true }).catch(() => {})
     }
@@ -148,13 +152,17 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   }
 
   /** The last thing a quitting launcher does with its updates. */
-  end(): void {
+  end(): Promise<void> {
     this.#quitting.abort()
+    this.#installed ??= this.#install()
+    return this.#installed
+  }
+
+  async #install(): Promise<void> {
     if (!this.installOnQuit || this.#ready === undefined) return
     const current = join(this.setup.installFolder, 'current')
     try {
-      writeFileSync(`${current}.new`, this.#ready)
-      renameSync(`${current}.new`, current)
+      await writeFileAtomically(current, `${this.#ready}\n`, `${current}.new`)
       console.log(`[updater] installed ${this.#ready}`)
     } catch (error) {
       console.error(`[updater] could not install ${this.#ready}:`, error)
@@ -166,6 +174,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     if (version === undefined) throw new Error('No launcher update has been downloaded yet.')
     this.installOnQuit = true
     await this.setup.quit()
+    await this.end()
     await startVersion(this.setup.installFolder, version, [])
   }
 }

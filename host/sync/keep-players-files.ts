@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { movePatiently } from '../files/move-patiently'
 import type { ContentManifest, ManifestFile } from './content-manifest'
 import { foldedPath } from './folded-path'
-import { hashFile } from './hash'
+import { hashBytes, hashFile } from './hash'
 import { holdsFile } from './holds-file'
 import type { PlacedRecord } from './placed-record'
 
@@ -17,23 +18,43 @@ export function playersFilesKeeper(
   { entrypoint }: ContentManifest,
   record: PlacedRecord,
 ) {
-  // A copy of the game without its manifest: all that lies there is an earlier version.
-  const isAllOurs = !installedPaths && entrypoint && existsSync(join(installDir, entrypoint))
-  const installed = new Set(installedPaths?.map(foldedPath))
+  const installed = new Set((installedPaths ?? [entrypoint ?? '']).map(foldedPath))
+  /** A copy of the game that lost its manifest has large files of an earlier version. */
+  const isEarlierVersion = (file: ManifestFile) =>
+    !installedPaths && sharesChunk(file, join(installDir, file.path)).catch(() => false)
 
   /** Before the files are announced: whatever stands there then is taken for the game's. */
   return async (files: readonly ManifestFile[]) => {
-    if (isAllOurs) return
-    for (const { path, sha256 } of files) {
+    for (const file of files) {
+      const { path, sha256 } = file
       const target = join(installDir, path)
       if (installed.has(foldedPath(path)) || record.changed.has(path) || !holdsFile(target))
         continue
       const onDisk = await hashFile(target).catch(() => '')
       if (onDisk === sha256 || record.added.get(path)?.has(onDisk)) continue
+      if (await isEarlierVersion(file)) continue
       const kept = freeName(target)
       await movePatiently(target, kept)
       console.warn(`[sync] ${path} wasn't the game's, and is now ${kept}`)
     }
+  }
+}
+
+async function sharesChunk({ chunks = [] }: ManifestFile, path: string): Promise<boolean> {
+  const onDisk = await open(path)
+  try {
+    const { size: sizeOnDisk } = await onDisk.stat()
+    let offset = 0
+    for (const { sha256, size } of chunks) {
+      if (offset + size > sizeOnDisk) return false
+      const bytes = new Uint8Array(size)
+      await onDisk.read(bytes, 0, size, offset)
+      if ((await hashBytes(bytes)) === sha256) return true
+      offset += size
+    }
+    return false
+  } finally {
+    await onDisk.close()
   }
 }
 

@@ -420,12 +420,24 @@ describe("a player's own file, when a version brings one of that name,", () => {
     expect(await bench.files()).toEqual({ a: 'two', b: 'two', 'b.yours': 'mine' })
   })
 
-  test('is not looked for in a copied game that lost its manifest', async () => {
+  test('is told from the game in a copy that lost its manifest', async () => {
     const bench = await syncBench()
+    const [start, end, newEnd] = [1, 2, 3].map(seed => noise(seed, 4096)) as [
+      Buffer,
+      Buffer,
+      Buffer,
+    ]
     await bench.write('Game.sh', 'old')
-    await bench.feed.publish({ version: '1', entrypoint: 'Game.sh', content: { 'Game.sh': 'new' } })
+    await bench.write('game.pak', Buffer.concat([start, end]))
+    await bench.write('map.pak', 'mine')
+    const content = {
+      'Game.sh': 'new',
+      'game.pak': Buffer.concat([start, newEnd]),
+      'map.pak': Buffer.concat([end, newEnd]),
+    }
+    await bench.feed.publish({ version: '1', entrypoint: 'Game.sh', content, chunkSize: 4096 })
     await bench.sync()
-    expect(await bench.files()).toEqual({ 'Game.sh': 'new' })
+    expect(await bench.files()).toEqual(textTree({ ...content, 'map.pak.yours': 'mine' }))
   })
 })
 

@@ -86,15 +86,17 @@ async function defaultFolders(): Promise<string[]> {
   ]
 }
 
-/** Folders where an engine may be, most trusted first. */
-export async function engineCandidates(override: string | undefined): Promise<EngineCandidate[]> {
-  const registered =
-    process.platform === 'win32'
-      ? (await Promise.all([launcherListFolders(), registryFolders()])).flat()
-      : []
-  return [
-    ...(override ? [{ folder: override, source: 'override' as const }] : []),
-    ...registered.map(folder => ({ folder, source: 'registry' as const })),
-    ...(await defaultFolders()).map(folder => ({ folder, source: 'default' as const })),
-  ]
+/**
+ * Folders where an engine may be, most trusted first. Each is looked up when the ones before it were
+ * in vain: a disk that is out of reach can take Windows half a minute.
+ */
+export async function* engineCandidates(
+  override: string | undefined,
+): AsyncGenerator<EngineCandidate> {
+  if (override) yield { folder: override, source: 'override' }
+  if (process.platform === 'win32') {
+    const registered = await Promise.all([launcherListFolders(), registryFolders()])
+    for (const folder of registered.flat()) yield { folder, source: 'registry' }
+  }
+  for (const folder of await defaultFolders()) yield { folder, source: 'default' }
 }

@@ -40,7 +40,7 @@ export function isSupportedEngineVersion(identity: EngineIdentity | null): boole
 export async function searchEngineCandidates(override?: string): Promise<EngineDetection> {
   const tried = new Set<string>()
   let fallback: EngineDetection | undefined
-  for (const { folder, source } of await engineCandidates(override)) {
+  for await (const { folder, source } of engineCandidates(override)) {
     const key = process.platform === 'win32' ? folder.toLowerCase() : folder
     if (tried.has(key)) continue
     tried.add(key)

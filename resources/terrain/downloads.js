@@ -26,13 +26,25 @@ export async function download(address, folder, onBytes) {
   for (let attempt = 1; ; attempt++) {
     try {
       await fetchTo(address, part, onBytes)
-      renameSync(part, path)
+      await keep(part, path)
       return path
     } catch (error) {
       rmSync(part, { force: true })
       const isFinal = error instanceof Refusal || error.code === 'ENOSPC' || attempt === tries
       if (isFinal) throw new Refusal(`${name} could not be downloaded: ${error.message}`)
       await wait(1000 * 2 ** attempt)
+    }
+  }
+}
+
+/** On Windows a virus scanner may still read what has just been written: up to gigabytes. */
+async function keep(part, path) {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return renameSync(part, path)
+    } catch (error) {
+      if (process.platform !== 'win32' || attempt === 60) throw error
+      await wait(1000)
     }
   }
 }

@@ -1,6 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { createRoot } from 'react-dom/client'
 import { BrowserRouter } from 'react-router'
+import { listenBeforeRouter } from '../frame/ask-before-back'
 import { AuthProvider } from '../frame/auth-provider'
 import { RootErrorBoundary } from '../frame/errors/root-error-boundary'
 import { queryClient } from '../frame/query-client'
@@ -16,6 +17,7 @@ export function pageBootstrap(container: HTMLElement) {
   startTelemetry()
   refuseDroppedFiles()
   keepNumbersWhileScrolling()
+  listenBeforeRouter()
   // The boundaries write their own line for each failure, so React's is left out.
   createRoot(container, { onCaughtError: reportCrash }).render(
     <RootErrorBoundary>

@@ -1,9 +1,12 @@
 import { queryOptions, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import type { DraftChange } from '../../course/draft/draft-change'
+import { type DraftContent, draftedHoleOrder } from '../../course/draft/draft-content'
 import { applyLayoutChanges } from '../../course/draft/hole-edits'
 import type { DirectoryHoleLayout, MappedShape } from '../../server/types/directory-course'
 import type { CourseDraft } from '../draft/course-draft'
 import { useDraft } from '../draft/use-draft'
+import { useUntilRead } from '../draft/use-until-read'
 import { directoryApi } from '../frame/api/server'
 import { type MapFeature, mappedGolfShapes } from './mapped-shapes'
 
@@ -15,10 +18,21 @@ export const holeLayoutQuery = (directoryId: string, back: string | null) =>
     meta: { quiet: true },
   })
 
-const layoutDraft = ({ courseId, slot, mapHoleOrder }: CourseDraft) => ({
-  courseId,
+type Edits = { changes: readonly DraftChange[]; order: readonly number[] | null }
+
+const editsOf = ({ slot, mapHoleOrder }: CourseDraft): Edits => ({
   changes: slot('layout'),
-  order: mapHoleOrder,
+  order: mapHoleOrder ?? null,
+})
+
+const editsIn = (content: DraftContent): Edits => ({
+  changes: content.slots.layout,
+  order: draftedHoleOrder(content),
+})
+
+const joined = (before: Edits, after: Edits): Edits => ({
+  changes: [...before.changes, ...after.changes],
+  order: after.order ?? before.order,
 })
 
 export type CourseHoleLayout = {
@@ -38,12 +52,13 @@ export function useCourseHoleLayout(
   back: string | null,
   features: readonly MapFeature[] = noFeatures,
 ): CourseHoleLayout {
-  const { data, isFetched } = useQuery({
+  const { data, isFetched, dataUpdatedAt } = useQuery({
     ...holeLayoutQuery(directoryId ?? '', back),
     enabled: !!directoryId,
   })
   const stored = (directoryId && data) || null
-  const { courseId, changes, order } = useDraft(layoutDraft)
+  const courseId = useDraft(draft => draft.courseId)
+  const { changes, order } = useUntilRead(useDraft(editsOf), editsIn, dataUpdatedAt, joined)
   const isDrafted = !!directoryId && back === null && courseId === directoryId
   const layout = useMemo(
     () => (stored && isDrafted ? applyLayoutChanges(stored, changes, order) : stored),

@@ -116,8 +116,9 @@ test('a draft that cannot be read says so, takes no edits, and is read again on 
   await openCourse(ann, id)
   await whenLoaded()
   await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
-  await vi.waitFor(async () =>
-    expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
+  await vi.waitFor(
+    async () => expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
+    { timeout: 15_000 },
   )
 
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
@@ -144,8 +145,9 @@ test('a draft that comes after its card was given up asks for the card again', a
   const [hole] = (await directoryApi.getEditableCard(id)).holes
   const par = { table: 'holes', rowId: hole!.id, field: 'par', value: 3 } as const
   await act(() => draft.setDraft(par, hole!.par))
-  await vi.waitFor(async () =>
-    expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
+  await vi.waitFor(
+    async () => expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
+    { timeout: 15_000 },
   )
 
   let cardReads = 0

@@ -3,6 +3,7 @@
 import { cardDraftKey } from '../../course/draft/card-draft-keys'
 import type {
   CanopyOffset,
+  CanvasChange,
   ConflictResolution,
   DraftChange,
   DraftLine,
@@ -16,8 +17,6 @@ import {
   type DraftContent,
   draftedHoleOrder,
   emptyDraft,
-  redoTerrain,
-  undoTerrain,
   withCanopyOffset,
   withCardCell,
   withLook,
@@ -31,12 +30,14 @@ import {
   withTeeRemoved,
 } from '../../course/draft/draft-content'
 import type { LookEdit } from '../../course/draft/draft-lists'
+import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/edit-notes'
 import { type MapHistory, pushMapBatch } from '../../course/draft/map-history'
 import type { ProposalOptions } from '../../course/draft/new-course-proposal'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { DraftReading } from './draft-reader'
 import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
+import { sayJustAdded } from './say-just-added'
 import type { draftSubmits, SubmitReply } from './submit-draft'
 import { rememberValueNames } from './value-names'
 
@@ -55,16 +56,21 @@ export type CourseDraftOperations = {
   /** Edits that follow one another each need the function: a value would undo the one before. */
   setMap(map: MapHistory | ((map: MapHistory) => MapHistory)): void
   setMapContext(context: MapContext | null): void
+  /** Tells that this footprint of the draft has terrain; null when it has none. */
+  setBuiltFootprint(footprint: CanvasChange | null): void
   setHoleOrder(order: readonly number[]): void
   setMerge(change: MergeListings | null): void
-  setSlot(name: SlotName, changes: readonly DraftChange[], blocker?: string | null): void
-  /** For changes that the slot's own page does not make; the slot keeps its blocker. */
+  setSlot(name: SlotName, changes: readonly DraftChange[]): void
+  /** For changes that the slot's own page does not make. */
   putSlot(name: SlotName, changes: readonly DraftChange[]): void
   takeBack(name: SlotName, key: string): void
   /** Takes any changes out of the draft, in one go. */
   takeOut(without: (content: DraftContent) => DraftContent): void
-  undoTerrain(): void
-  redoTerrain(): void
+  /** Takes back the latest edit of these parts of the draft. */
+  undo(parts: readonly EditedPart[]): void
+  redo(parts: readonly EditedPart[]): void
+  /** Ends the undo of these parts: a step begins with nothing to take back. */
+  forgetSteps(parts: readonly EditedPart[]): void
   /** Makes the draft part of the course; fails with a message for the player. */
   submit(note: string): Promise<SubmitReply>
   submitNow(changes: readonly DraftChange[], note: string): Promise<SubmitReply>
@@ -92,15 +98,13 @@ export type CourseDraft = CourseDraftOperations &
     /** Null for the usual order; absent outside a course. */
     mapHoleOrder?: readonly number[] | null
     slot(name: SlotName): readonly DraftChange[]
-    terrainUndo: { canUndo: boolean; canRedo: boolean; undo(): void; redo(): void }
+    /** The part that an undo of these would change; null when there is nothing to undo. */
+    undoes(parts: readonly EditedPart[]): EditedPart | null
+    redoes(parts: readonly EditedPart[]): EditedPart | null
     /** Submitted, while pages may still show the course without it. */
     unread: DraftState['unread']
     /** Part of the course by the time that the player took it back. */
     stuck: readonly DraftChange[]
-    /** Rises whenever the draft is emptied. */
-    generation: number
-    /** Rises whenever a slot, or the card's edits, change by something else than their own page. */
-    changedElsewhere: number
     conflicts: readonly (Conflict & { line: DraftLine })[]
     refused: readonly (Refused & { line: DraftLine })[]
   }
@@ -109,13 +113,7 @@ export function courseDraftOperations(
   store: DraftStore,
   submits: ReturnType<typeof draftSubmits>,
 ): CourseDraftOperations {
-  const { edit, learn } = store
-  const editElsewhere = (change: (content: DraftContent) => DraftContent) => {
-    const { slots } = store.state().content
-    edit(change)
-    const { content, changedElsewhere } = store.state()
-    if (content.slots !== slots) learn({ changedElsewhere: changedElsewhere + 1 })
-  }
+  const { edit, editElsewhere, learn } = store
   /** What a page says was there before may be older than what the player has submitted since. */
   const latest = <Edit>(find: (content: DraftContent) => Edit | undefined): Edit | undefined =>
     store
@@ -123,16 +121,25 @@ export function courseDraftOperations(
       .unread.map(({ content }) => find(content))
       .findLast(edit => edit !== undefined)
 
+  /** A tee that was submitted has no id of its own until the card is read with it. */
+  const isOfSubmittedTee = ({ rowId }: CardCell) => {
+    const [tee = ''] = rowId.split('/')
+    const { content, unread } = store.state()
+    const adds = ({ addedRows }: DraftContent) => addedRows.includes(tee)
+    return !adds(content) && unread.some(one => adds(one.content))
+  }
+
   return {
     setDraft: (cell, from) => {
+      if (isOfSubmittedTee(cell)) return sayJustAdded()
       if (cell.label) rememberValueNames(cell, from)
       const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
       const before = published ? published.value : from
       edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
     },
-    drop: key => void edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
-    setAddedRows: rowIds => void edit(content => withPart(content, 'addedRows', rowIds)),
-    setTeeRemoved: (name, removed) => void edit(content => withTeeRemoved(content, name, removed)),
+    drop: key => edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
+    setAddedRows: rowIds => edit(content => withPart(content, 'addedRows', rowIds)),
+    setTeeRemoved: (name, removed) => edit(content => withTeeRemoved(content, name, removed)),
     setLook(changes) {
       const known = [...changes].map(([field, change]) => {
         const published = latest(({ look }) => look.get(field))
@@ -140,31 +147,28 @@ export function courseDraftOperations(
       })
       edit(content => withLook(content, known))
     },
-    dropLook: field =>
-      void edit(content => withPart(content, 'look', withoutKey(content.look, field))),
+    dropLook: field => edit(content => withPart(content, 'look', withoutKey(content.look, field))),
     setSurveyOffset: change =>
-      void edit(content =>
-        withSurveyOffset(content, change, store.state().mapContext?.sources ?? null),
-      ),
-    setCanopyOffset: change => void edit(content => withCanopyOffset(content, change)),
+      edit(content => withSurveyOffset(content, change, store.state().mapContext?.sources ?? null)),
+    setCanopyOffset: change => edit(content => withCanopyOffset(content, change)),
     setOverlayOffset: (overlay, change) =>
-      void edit(content => withOverlayOffset(content, overlay, change)),
+      edit(content => withOverlayOffset(content, overlay, change)),
     setMap: map =>
-      void edit(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
+      edit(content => withMap(content, typeof map === 'function' ? map(content.map) : map)),
     setMapContext: mapContext => learn({ mapContext }),
+    setBuiltFootprint: builtFootprint => learn({ builtFootprint }),
     setHoleOrder: order =>
-      void edit(content =>
+      edit(content =>
         withMap(content, pushMapBatch(content.map, [{ op: 'holeOrder', order: [...order] }])),
       ),
-    setMerge: change => void edit(content => withPart(content, 'merge', change)),
-    setSlot: (name, changes, blocker = null) =>
-      void edit(content => withSlot(content, name, changes, blocker)),
-    putSlot: (name, changes) =>
-      editElsewhere(content => withSlot(content, name, changes, content.slots[name].blocker)),
+    setMerge: change => edit(content => withPart(content, 'merge', change)),
+    setSlot: (name, changes) => edit(content => withSlot(content, name, changes)),
+    putSlot: (name, changes) => editElsewhere(content => withSlot(content, name, changes)),
     takeBack: (name, key) => editElsewhere(content => withoutSlotChange(content, name, key)),
     takeOut: editElsewhere,
-    undoTerrain: () => void edit(undoTerrain),
-    redoTerrain: () => void edit(redoTerrain),
+    undo: store.undo,
+    redo: store.redo,
+    forgetSteps: store.forgetSteps,
     ...submits,
     resolve: store.resolve,
     clearRefused: () => learn({ refused: [] }),
@@ -176,7 +180,6 @@ export function courseDraftOperations(
 export function readCourseDraft(store: DraftStore, operations: CourseDraftOperations): CourseDraft {
   const state = store.state()
   const { content } = state
-  const { terrainHistory } = content
   const reading = store.view()
   return {
     ...operations,
@@ -205,17 +208,11 @@ export function readCourseDraft(store: DraftStore, operations: CourseDraftOperat
     saveError: state.saveError,
     mapSources: state.mapContext?.sources ?? null,
     mapHoleOrder: draftedHoleOrder(content),
-    slot: name => content.slots[name].changes,
-    terrainUndo: {
-      canUndo: terrainHistory.past.length > 0,
-      canRedo: terrainHistory.future.length > 0,
-      undo: operations.undoTerrain,
-      redo: operations.redoTerrain,
-    },
+    slot: name => content.slots[name],
+    undoes: parts => stepToUndo(state, parts)[0]?.part ?? null,
+    redoes: parts => stepToRedo(state, parts)[0]?.part ?? null,
     unread: state.unread,
     stuck: state.stuck,
-    generation: state.generation,
-    changedElsewhere: state.changedElsewhere,
     conflicts: linesOf(state.conflicts),
     refused: linesOf(state.refused),
   }
@@ -258,11 +255,10 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     saveError: null,
     mapSources: null,
     slot: () => noChanges,
-    terrainUndo: { canUndo: false, canRedo: false, undo: nothing, redo: nothing },
+    undoes: () => null,
+    redoes: () => null,
     unread: [],
     stuck: [],
-    generation: 0,
-    changedElsewhere: 0,
     conflicts: [],
     refused: [],
     setTeeRemoved: nothing,
@@ -273,14 +269,16 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
     setOverlayOffset: nothing,
     setMap: nothing,
     setMapContext: nothing,
+    setBuiltFootprint: nothing,
     setHoleOrder: nothing,
     setMerge: nothing,
     setSlot: nothing,
     putSlot: nothing,
     takeBack: nothing,
     takeOut: nothing,
-    undoTerrain: nothing,
-    redoTerrain: nothing,
+    undo: nothing,
+    redo: nothing,
+    forgetSteps: nothing,
     submit: cannotSubmit,
     submitNow: cannotSubmit,
     courseChanged: () => Promise.resolve(),

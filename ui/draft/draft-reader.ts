@@ -17,6 +17,7 @@ import {
 import { describeMapEdits, type MapChangeSummary } from '../../course/draft/map-edit-words'
 import { remembered } from '../../course/draft/remembered'
 import type { PreparedSources } from '../../course/sources/document/document'
+import { canBuildTerrainLocally } from '../frame/bridge'
 import type { DraftState } from './draft-state'
 
 export type DraftReading = {
@@ -48,7 +49,7 @@ export function createDraftReader() {
   const readShapes = remembered(describeMapEdits)
   const blockers = remembered(draftBlockers)
 
-  return ({ content, card, mapContext, assetNames }: DraftState): DraftReading => {
+  return ({ content, card, mapContext, builtFootprint, assetNames }: DraftState): DraftReading => {
     const labels = readLabels(card, content.drafts, content.addedRows)
     const { lines, unnamed } = readLines(content, labels)
     const shapesOf = (sources: PreparedSources) => readShapes(sources, mapEdits(content.map))
@@ -63,7 +64,7 @@ export function createDraftReader() {
         return mapContext && shapesOf(mapContext.sources)
       },
       get blockers() {
-        return blockers(content, unnamed)
+        return blockers(content, unnamed, builtFootprint, canBuildTerrainLocally())
       },
     }
   }

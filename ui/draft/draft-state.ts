@@ -1,7 +1,8 @@
 /** What a page knows of a course's draft. */
 import type { DraftedCard } from '../../course/draft/card-rows'
-import type { DraftChange, DraftLine } from '../../course/draft/draft-change'
+import type { CanvasChange, DraftChange, DraftLine } from '../../course/draft/draft-change'
 import { type DraftContent, emptyDraft } from '../../course/draft/draft-content'
+import { type EditNotes, noNotes } from '../../course/draft/edit-notes'
 import type { LiveSources } from '../../course/draft/live-rows'
 import type { SentSubmit } from '../../course/draft/reconcile-draft'
 import { countNoun } from '../../course/draft/word-forms'
@@ -41,10 +42,14 @@ export const stuckText = (count: number) =>
 
 export type DraftState = {
   content: DraftContent
+  /** What can be undone in it, and redone. */
+  notes: EditNotes
   /** The revision of the course that the edits were made on. */
   baseRevision: string | null
   isLoaded: boolean
   mapContext: MapContext | null
+  /** The draft's footprint, once it is known to have terrain. */
+  builtFootprint: CanvasChange | null
   card: DraftedCard | null
   /** Names of pictures, by the ids of their assets. */
   assetNames: ReadonlyMap<string, string>
@@ -56,17 +61,15 @@ export type DraftState = {
   /** Taken back by the player, but part of the course before that. */
   stuck: readonly DraftChange[]
   saveError: string | null
-  /** Counts the times that the draft was emptied. */
-  generation: number
-  /** Counts the changes of a slot that its own page did not make. */
-  changedElsewhere: number
 }
 
 export const emptyDraftState: DraftState = {
   content: emptyDraft,
+  notes: noNotes,
   baseRevision: null,
   isLoaded: false,
   mapContext: null,
+  builtFootprint: null,
   card: null,
   assetNames: new Map(),
   conflicts: [],
@@ -75,6 +78,4 @@ export const emptyDraftState: DraftState = {
   unread: [],
   stuck: [],
   saveError: null,
-  generation: 0,
-  changedElsewhere: 0,
 }

@@ -19,6 +19,17 @@ import {
 import { mapEditsOf, resolutionKey } from '../../course/draft/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
 import { draftsOnCard } from '../../course/draft/drafts-on-card'
+import {
+  cardParts,
+  type EditedPart,
+  type NotedDraft,
+  noNotes,
+  noteEdit,
+  noteEditElsewhere,
+  redoStep,
+  undoStep,
+  withoutNotes,
+} from '../../course/draft/edit-notes'
 import { type DraftLists, mergeDraftLists, sameLists } from '../../course/draft/merge-drafts'
 import {
   type KnownDraft,
@@ -66,6 +77,8 @@ const silenceMs = 10_000
 const mostCatchUps = 5
 /** The player may have changed the draft elsewhere since. */
 const certainForMs = 30_000
+
+type Change = (content: DraftContent) => DraftContent
 
 const messageOf = (error: unknown) => failureText(error, String(error))
 
@@ -125,7 +138,8 @@ export function createDraftStore(
   function learn(news: Partial<DraftState>) {
     const { content, baseRevision } = state
     if (news.mapContext !== undefined) readMap = news.mapContext
-    state = { ...state, ...news }
+    // Only who takes notes of a change can have it undone, or anything before it.
+    state = { ...state, ...(news.content && { notes: noNotes }), ...news }
     state.mapContext = publishedMap(readMap, state.unread)
     if (state.content !== content || state.baseRevision !== baseRevision) void keep()
     for (const listener of listeners) listener()
@@ -140,6 +154,34 @@ export function createDraftStore(
   const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
 
   const isSaved = () => known.saves.length === 0 && !known.submit && isStoredAt(known, mine())
+
+  // Edits
+
+  /** The press that edits belong to just now. */
+  let press = 0
+
+  const noted =
+    (change: Change, note: typeof noteEdit) =>
+    ({ content, notes }: NotedDraft): NotedDraft => {
+      const next = change(content)
+      return { content: next, notes: next === content ? notes : note(notes, press, content, next) }
+    }
+
+  /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */
+  function put(change: (draft: NotedDraft) => NotedDraft) {
+    if (!state.isLoaded) return
+    startFromShown()
+    const { content, notes } = change(state)
+    const isEdited = content !== state.content
+    if (notes !== state.notes) learn({ content, notes })
+    if (!isEdited) return
+    if (allInAt && known.submit) {
+      const revision = allInAt
+      settleSubmit(known.submit, revision)
+      void courseChanged(revision)
+    }
+    saveSoon()
+  }
 
   // On this machine
 
@@ -274,25 +316,15 @@ export function createDraftStore(
     if (sameLists(now, known.lists)) known = { ...known, lists: now }
   }
 
-  /** For changes that no page made; what pages have to say of their slots stays. */
+  /** For changes that no page made. */
   function takeLists(given: DraftLists, news: Partial<DraftState> = {}) {
-    const { slots, overruled } = state.content
+    const { overruled } = state.content
     const read = withUnnamedTees(
       draftFromLists(splitDraftLists(given), state.card, courseId),
       state.content,
     )
-    const { terrain, layout } = read.slots
     learn({
-      content: {
-        ...read,
-        drafts: withValueNames(read.drafts),
-        slots: {
-          terrain: { ...terrain, blocker: slots.terrain.blocker },
-          layout: { ...layout, blocker: slots.layout.blocker },
-        },
-        overruled,
-      },
-      changedElsewhere: state.changedElsewhere + 1,
+      content: { ...read, drafts: withValueNames(read.drafts), overruled },
       ...news,
     })
   }
@@ -307,7 +339,6 @@ export function createDraftStore(
       baseRevision: left.baseRevision,
       unread: [...state.unread, { content, since: Date.now() }],
       stuck: [...state.stuck, ...stuck],
-      generation: state.generation + 1,
     }
     if (left.lists.length > 0) takeLists(left.lists, news)
     else {
@@ -513,7 +544,7 @@ export function createDraftStore(
       if (card === state.card) return
       const content = withPart(state.content, 'drafts', draftsOnCard(state.content.drafts, card))
       const isMoved = content !== state.content
-      learn({ card, content, changedElsewhere: state.changedElsewhere + Number(isMoved) })
+      learn({ card, content, notes: isMoved ? withoutNotes(state.notes, cardParts) : state.notes })
       openReply()
     },
 
@@ -525,21 +556,23 @@ export function createDraftStore(
       retryLater(retry)
     },
 
-    /** A draft that is not loaded yet takes no edits: they would be lost to what arrives. */
-    edit(change: (content: DraftContent) => DraftContent): boolean {
-      if (!state.isLoaded) return false
-      startFromShown()
-      const content = change(state.content)
-      if (content === state.content) return false
-      learn({ content })
-      if (allInAt && known.submit) {
-        const revision = allInAt
-        settleSubmit(known.submit, revision)
-        void courseChanged(revision)
-      }
-      saveSoon()
-      return true
+    edit: (change: Change) => put(noted(change, noteEdit)),
+    /** For edits that the pages of their parts do not make. */
+    editElsewhere: (change: Change) => put(noted(change, noteEditElsewhere)),
+
+    undo(parts: readonly EditedPart[]) {
+      press++
+      put(draft => undoStep(draft, parts))
     },
+    redo(parts: readonly EditedPart[]) {
+      press++
+      put(draft => redoStep(draft, parts))
+    },
+    /** What is typed or pulled from now on is another step to undo. */
+    nextPress: () => void press++,
+    /** What was done to these parts so far can no longer be undone. */
+    forgetSteps: (parts: readonly EditedPart[]) =>
+      learn({ notes: withoutNotes(state.notes, parts) }),
 
     courseChanged,
 
@@ -602,7 +635,6 @@ export function createDraftStore(
         content: emptyDraft,
         conflicts: [],
         refused: [],
-        generation: state.generation + 1,
       })
     },
 
@@ -622,8 +654,8 @@ export function createDraftStore(
       }
       learn({
         content,
+        notes: noteEditElsewhere(state.notes, press, state.content, content),
         conflicts: state.conflicts.filter(conflict => !settled.includes(conflict)),
-        changedElsewhere: state.changedElsewhere + Number(content.slots !== state.content.slots),
       })
       saveSoon()
     },

@@ -8,6 +8,7 @@ import { type CourseDraftOperations, courseDraftOperations } from './course-draf
 import { readCourseAgain, renewOlder } from './course-queries'
 import { draftJournalOf } from './draft-journal'
 import { createDraftStore, type DraftStore } from './draft-store'
+import { followPresses } from './follow-presses'
 import { draftSubmits } from './submit-draft'
 
 export type OpenDraft = { store: DraftStore; operations: CourseDraftOperations }
@@ -68,12 +69,14 @@ export function createOpenDrafts() {
 
 export const openDrafts = createOpenDrafts()
 
-function followPage({ endPage, saveSoon, comeBack }: DraftStore) {
+function followPage({ endPage, saveSoon, comeBack, nextPress }: DraftStore) {
+  const leavePresses = followPresses(nextPress)
   addEventListener('focus', comeBack)
   addEventListener('pagehide', endPage)
   // The browser may show the page again as it was.
   addEventListener('pageshow', saveSoon)
   return () => {
+    leavePresses()
     removeEventListener('focus', comeBack)
     removeEventListener('pagehide', endPage)
     removeEventListener('pageshow', saveSoon)

@@ -100,7 +100,7 @@ const changesIn = ({ drafts, look, map, slots }: DraftContent): DraftChange[] =>
   ...[...drafts.values()].map(
     draft => ({ op: 'field', ...draft, from: draft.from ?? null }) as DraftChange,
   ),
-  ...slots.terrain.changes,
+  ...slots.terrain,
   ...[...look].map(([field, edit]): DraftChange => ({ op: 'look', field, ...edit })),
   ...batchesInForce(map).flat(),
 ]
@@ -293,6 +293,12 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     })
     const submits = draftSubmits(store, client, cache)
     const operations = courseDraftOperations(store, submits)
+    // Wherever the footprint goes, terrain is built.
+    store.subscribe(() => {
+      const { content, builtFootprint } = store.state()
+      const footprint = content.slots.terrain.find(change => change.op === 'canvas') ?? null
+      if (footprint !== builtFootprint) operations.setBuiltFootprint(footprint)
+    })
     store.takeCard({ course: { clubId: null }, holes: [], tees: [], yardages: [] })
     store.setMap()
     store.open()

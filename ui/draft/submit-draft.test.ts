@@ -3,6 +3,7 @@ import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/draft-change'
 import type { DraftList } from '../../course/draft/draft-lists'
+import { unbuiltFootprint } from '../../course/draft/footprint-blocker'
 import { pushMapBatch } from '../../course/draft/map-history'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
@@ -93,9 +94,10 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   })
   expect(read().conflicts.map(({ line }) => line.change)).toEqual(placed)
 
-  const { generation } = read()
   read().resolve(read().conflicts[1]!.line, { keep: 'theirs' })
-  expect(read()).toMatchObject({ conflicts: [], count: 0, generation, changedElsewhere: 1 })
+  expect(read()).toMatchObject({ conflicts: [], count: 0 })
+  // An undo would bring the clash back.
+  expect(read().undoes(['layout'])).toBeNull()
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
@@ -176,7 +178,8 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
   await expect(read().submit('Dry')).rejects.toThrow(/^Your changes may still be going in/)
   await expect(read().submit('Wet')).rejects.toThrow('as the server says')
-  expect(read()).toMatchObject({ count: 1, submitting: false, generation: 0 })
+  expect(read()).toMatchObject({ count: 1, submitting: false })
+  expect(read().undoes(['look'])).toBe('look')
 
   // Two presses are one submit.
   const both = await Promise.all([read().submit('Wet'), read().submit('Wet')])
@@ -184,7 +187,8 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   const ids = posted.map(({ publishId }) => publishId)
   expect(ids[0]).toBe(ids[1])
   expect(new Set(ids).size).toBe(3)
-  expect(read()).toMatchObject({ count: 0, generation: 1 })
+  expect(read()).toMatchObject({ count: 0 })
+  expect(read().undoes(['look'])).toBeNull()
   expect(saved.at(-1)).toEqual([])
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
 })
@@ -338,10 +342,18 @@ test('a submitted footprint stays where it is while the course is read again', a
 
 test('what keeps a draft from being submitted is told together', async () => {
   const { read } = await openDraft()
-  read().setSlot('terrain', [], 'Place the footprint.')
+  const place = {
+    centerLat: 49,
+    centerLon: 9,
+    innerMeters: 900,
+    outerMeters: 2400,
+    widthMeters: 900,
+    lengthMeters: 900,
+  }
+  read().setSlot('terrain', [{ op: 'canvas', ...place, from: { ...place, centerLon: 8 } }])
   read().setAddedRows(['new:1', 'new:2'])
   await expect(read().submit('')).rejects.toThrow(
-    'Place the footprint. 2 tees you started have no name: name them or take them off.',
+    `${unbuiltFootprint.web} 2 tees you started have no name: name them or take them off.`,
   )
 })
 

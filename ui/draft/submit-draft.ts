@@ -274,7 +274,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
     async proposeNewCourse(options: ProposalOptions = {}): Promise<{ courseId: string | null }> {
       const { drafts, addedRows, slots } = store.state().content
-      const footprint = slots.terrain.changes.find(isCanvasChange)
+      const footprint = slots.terrain.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
       if (unnamed > 0) throw new Error(unnamedTeeText)
       const reply = await client.proposeAddCourse(proposal)

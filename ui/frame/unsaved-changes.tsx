@@ -13,6 +13,8 @@ import { Dialog } from '../kit/dialog'
 /** What a page says about leaving it. */
 export type UnsavedGuard = {
   isDirty: () => boolean
+  /** Whether the changes are still there at that path. */
+  isKeptAt?: (path: string) => boolean
   /** Without it the changes can only be kept by staying, or dropped. */
   save?: () => unknown
   /** What would be lost, as a sentence. */
@@ -28,6 +30,8 @@ type LeaveGuard = {
   register: (guard: UnsavedGuard) => () => void
   /** Resolves true when the page may be left. */
   confirmLeave: () => Promise<boolean>
+  /** Whether changes would end with going to that path, and the player has not agreed to it. */
+  wouldLose: (path: string) => boolean
 }
 
 type Question = {
@@ -55,6 +59,7 @@ export function useLeaveGuard(guard: UnsavedGuard) {
     () =>
       register({
         isDirty: () => latest.current.isDirty(),
+        isKeptAt: path => latest.current.isKeptAt?.(path) ?? false,
         get save() {
           return latest.current.save
         },
@@ -73,6 +78,8 @@ export function useLeaveGuard(guard: UnsavedGuard) {
 
 export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
   const current = useRef<UnsavedGuard | null>(null)
+  /** Its page may be left whatever is lost. */
+  const released = useRef<UnsavedGuard | null>(null)
   const [question, ask] = useState<Question | null>(null)
 
   const context = useMemo<LeaveGuard>(
@@ -101,6 +108,10 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
           })
         })
       },
+      wouldLose(path) {
+        const guard = current.current
+        return !!guard && guard !== released.current && guard.isDirty() && !guard.isKeptAt?.(path)
+      },
     }),
     [],
   )
@@ -113,6 +124,7 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
           question={question}
           onAnswer={mayLeave => {
             ask(null)
+            released.current = mayLeave ? question.guard : null
             question.answer(mayLeave)
           }}
         />

@@ -147,7 +147,7 @@ test('a star stays turned when a search that was asked before answers late', asy
   expect(starred()).toBe(1)
 })
 
-test('from a page that has gone meanwhile one turns back to the last', async () => {
+test('instead of a page that has gone meanwhile the last one shows', async () => {
   let total = 60
   const pages: string[] = []
   const section = await openSection({
@@ -162,10 +162,9 @@ test('from a page that has gone meanwhile one turns back to the last', async () 
   await section.shows('2 / 3')
   total = 10
   await section.click(section.button('Next'))
-  await section.shows('No courses match.')
-  await section.click(section.button('Previous'))
-  await section.shows('Great Heath')
-  expect(pages).toEqual(['0', '20', '40'])
+  await section.shows('1 / 1')
+  expect(section.text()).toContain('Great Heath')
+  expect(pages).toEqual(['0', '20', '40', '0'])
 })
 
 test('ticks stay through a new search, and merge what was ticked first into letters', async () => {

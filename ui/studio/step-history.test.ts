@@ -1,22 +1,15 @@
 import { expect, test } from 'vitest'
-import { courseDraftOperations, readCourseDraft } from '../draft/course-draft'
-import { forgetfulJournal } from '../draft/draft-journal'
-import type { DraftClient } from '../draft/draft-saver'
-import { createDraftStore } from '../draft/draft-store'
-import type { draftSubmits } from '../draft/submit-draft'
-import { createStepHistory } from './step-history'
+import type { DraftChange } from '../../course/draft/draft-change'
+import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {
-  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
-  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
-  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
-  const history = createStepHistory(source, ['drafts', 'removedTees', 'look'])
-  history.follow()
+  const { store, operations, source, openUndo } = newCourseDraft()
+  const history = openUndo(['drafts', 'removedTees', 'look'])
   const cells = () =>
     Object.fromEntries([...source.read().drafts.values()].map(({ field, value }) => [field, value]))
   const type = (field: string, value: number | null) =>
     operations.setDraft({ table: 'holes', rowId: 'h1', field, value }, 4)
-  return { store, operations, history, cells, type, source }
+  return { store, operations, history, cells, type, source, openUndo }
 }
 
 test('what is typed into a field is one step, and so is each other edit of the record', () => {
@@ -78,4 +71,34 @@ test('all that a slider passes is one step, and none when it ends where it began
   expect(dry()).toBe('3')
   history.undo()
   expect([dry(), history.canUndo()]).toEqual([undefined, false])
+})
+
+test('what was undone comes back only while its step has no newer edit', () => {
+  const { operations, history, type, cells, openUndo, source } = openStep()
+  const terrain = openUndo(['terrain'])
+  operations.setSlot('terrain', [{ op: 'surroundings', mode: 'auto' }])
+  terrain.undo()
+
+  type('par', 3)
+  operations.setTeeRemoved('White', true)
+  history.undo()
+  type('strokeIndex', 7)
+  history.undo()
+  history.redo()
+  expect([cells(), source.read().removedTees]).toEqual([{ strokeIndex: 7 }, []])
+  expect([history.canRedo(), terrain.canRedo()]).toEqual([false, true])
+})
+
+test('what the game has moved stays when earlier edits of the layout are undone', () => {
+  const { operations, openUndo, source } = openStep()
+  const layout = openUndo(['layout'])
+  const move = (key: string): DraftChange => {
+    const to = { lon: 1, lat: 1 }
+    return { op: 'layoutMove', key, kind: 'teeBox', holeNumber: 1, to }
+  }
+  operations.setSlot('layout', [move('a')])
+  operations.setSlot('layout', [move('a'), move('b')])
+  operations.putSlot('layout', [move('game'), move('a'), move('b')])
+  layout.undo()
+  expect(source.read().slot('layout')).toEqual([move('game'), move('a')])
 })

@@ -1,48 +1,39 @@
-import { useContext, useEffect, useLayoutEffect, useMemo } from 'react'
-import { DraftContext, useDraft } from '../draft/use-draft'
+import { useLayoutEffect, useMemo } from 'react'
+import type { EditedPart } from '../../course/draft/edit-notes'
+import { useDraft } from '../draft/use-draft'
 import type { StepBodyProps } from './guide/step-bodies'
 import { useOfferedUndo } from './guide/use-offered-undo'
-import { createStepHistory, type StepHistory, type StepParts } from './step-history'
 
-const nothing = () => {}
-
-/** What is typed into one field belongs together. These keys take it, or go on to the next one. */
-const isTyping = ({ target, key }: KeyboardEvent) =>
-  !/^(Enter|Tab|Arrow.*)$/.test(key) &&
-  (target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLInputElement && /^(text|search|number|url|tel)$/.test(target.type)))
-
-/** The edits of these parts of the draft, as long as the step is open. */
-export function useStepHistory(parts: readonly (keyof StepParts)[]): StepHistory | null {
-  const source = useContext(DraftContext)
-  const history = useMemo(() => source && createStepHistory(source, parts), [source, parts])
-  useLayoutEffect(() => history?.follow(), [history])
-  useEffect(() => {
-    if (!history) return
-    const takeKey = (event: KeyboardEvent) => isTyping(event) || history.nextStep()
-    addEventListener('keydown', takeKey, true)
-    addEventListener('pointerdown', history.nextStep, true)
-    // What comes from the running game meanwhile is no part of the last step here.
-    addEventListener('blur', history.nextStep)
-    return () => {
-      removeEventListener('keydown', takeKey, true)
-      removeEventListener('pointerdown', history.nextStep, true)
-      removeEventListener('blur', history.nextStep)
-    }
-  }, [history])
-  return history
+/**
+ * Undo and redo of these parts of the draft. `undoes` and `redoes` name the part that the next one
+ * would change.
+ */
+export function useUndoOf(parts: readonly EditedPart[]) {
+  const { undoes, redoes, undo, redo } = useDraft(draft => ({
+    undoes: draft.undoes(parts),
+    redoes: draft.redoes(parts),
+    undo: draft.undo,
+    redo: draft.redo,
+  }))
+  const steps = useMemo(
+    () => ({ undo: () => undo(parts), redo: () => redo(parts) }),
+    [undo, redo, parts],
+  )
+  return { ...steps, undoes, redoes, canUndo: undoes !== null, canRedo: redoes !== null }
 }
 
-/** Undo for a step that changes these parts of the draft. */
-export function useStepUndo(
-  parts: readonly (keyof StepParts)[],
+/** The same for a step of the studio, which leaves alone what was done before it was opened. */
+export function useStepUndo(parts: readonly EditedPart[]) {
+  const forgetSteps = useDraft(draft => draft.forgetSteps)
+  useLayoutEffect(() => forgetSteps(parts), [forgetSteps, parts])
+  return useUndoOf(parts)
+}
+
+/** Hands the guide the undo of a step that changes these parts. */
+export function useOfferedStepUndo(
+  parts: readonly EditedPart[],
   onUndoChange: StepBodyProps['onUndoChange'],
 ) {
-  const history = useStepHistory(parts)
-  const { canUndo, canRedo } = useDraft(() => ({
-    canUndo: history?.canUndo() ?? false,
-    canRedo: history?.canRedo() ?? false,
-  }))
-  const { undo = nothing, redo = nothing } = history ?? {}
+  const { canUndo, canRedo, undo, redo } = useStepUndo(parts)
   useOfferedUndo(onUndoChange, { can: canUndo, canRedo, undo, redo })
 }

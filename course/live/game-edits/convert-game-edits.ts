@@ -4,7 +4,6 @@ import type { TreeMixEntry } from '../../catalogs/trees/tree-mix'
 import type { DraftChange, ShapeRow } from '../../draft/draft-change'
 import { tooManyTrees } from '../../draft/tree-areas'
 import { closeRing } from '../../geometry/canvas-geometry'
-import type { Ring } from '../../geometry/point'
 import { canvasProjectorOf, canvasUnprojectorOf } from '../../sources/trace/canvas-datum'
 import {
   type CanvasBlock,
@@ -26,12 +25,12 @@ import {
 } from './bunker-settings'
 import { type GameEditContext, mapNotOpen, refuse, type Taken } from './edit-context'
 import {
+  canvasPlace,
   type GameEdit,
   GameEditError,
   gameAreaId,
   gameAreaRef,
   neededNumber,
-  placesOf,
   textOf,
   UnreadableGameEdit,
 } from './game-edit'
@@ -142,10 +141,8 @@ function moveElement(edit: GameEdit, { context }: Run): Taken {
   const elementKey = textOf(edit.elementKey) ?? ''
   const element = context.elementOf(elementKey)
   if (!element) return refuse('That tee, aim point or pin is no longer on the course')
-  const [lon, lat] = canvasUnprojectorOf(context.projection)(
-    neededNumber(edit.canvasX),
-    neededNumber(edit.canvasY),
-  )
+  const place = canvasPlace([edit.canvasX, edit.canvasY])
+  const [lon, lat] = canvasUnprojectorOf(context.projection)(...place)
   const { key, kind, label, holeNumber, at } = element
   return [
     {
@@ -173,15 +170,19 @@ function treeArea(edit: GameEdit, { context }: Run): Taken {
   const { mix, polygons } = edit
   const ref = textOf(edit.ref)
   const areaId = textOf(edit.areaId) && gameAreaId(edit.areaId)
+  const area = areaId ? context.areaOf(areaId) : null
   const toLonLat = canvasUnprojectorOf(context.projection)
-  const lonLatRings = (polygon: unknown) => {
-    if (!Array.isArray(polygon)) throw new UnreadableGameEdit('a polygon is missing')
-    return polygon.map(ring => closeRing(placesOf(ring).map(([x, y]) => toLonLat(x, y))))
+  const listOf = (value: unknown): unknown[] => {
+    if (!Array.isArray(value)) throw new UnreadableGameEdit('a polygon is missing')
+    return value
   }
+  const lonLatRings = (polygon: unknown) =>
+    listOf(polygon).map(ring => closeRing(listOf(ring).map(at => toLonLat(...canvasPlace(at)))))
   const spacingM = neededNumber(edit.spacingM)
-  const former = areaId ? formerOutlines(areaId, context) : {}
-  const drawn = Array.isArray(polygons) ? { polygons: polygons.map(lonLatRings) } : {}
-  const refusal = tooManyTrees(drawn.polygons ?? former.was ?? [], spacingM)
+  const drawn = Array.isArray(polygons) ? polygons.map(lonLatRings) : null
+  const outlines = drawn ?? area?.polygons
+  if (!outlines) return noSuchArea
+  const refusal = tooManyTrees(outlines, spacingM)
   if (refusal) return refuse(refusal)
   return [
     {
@@ -189,26 +190,24 @@ function treeArea(edit: GameEdit, { context }: Run): Taken {
       edit: {
         op: 'area',
         ...(ref && { ref: gameAreaRef(ref) }),
-        areaId,
+        areaId: area?.id ?? areaId,
         spacingM,
         mix: parseMixText(mix),
-        ...drawn,
-        ...former,
+        ...(drawn && { polygons: drawn }),
+        // The trees that stand there go, and the game doesn't say where that is.
+        ...(area && { was: area.polygons }),
       },
     },
   ]
 }
 
 function treeAreaRemove(edit: GameEdit, { context }: Run): Taken {
-  const areaId = gameAreaId(edit.areaId)
-  return [{ op: 'tree', edit: { op: 'areaRemove', areaId, ...formerOutlines(areaId, context) } }]
+  const area = context.areaOf(gameAreaId(edit.areaId))
+  if (!area) return noSuchArea
+  return [{ op: 'tree', edit: { op: 'areaRemove', areaId: area.id, was: area.polygons } }]
 }
 
-/** The trees that stand there go, and the game doesn't say where that is. */
-function formerOutlines(areaId: string, { areaOf }: GameEditContext): { was?: Ring[][] } {
-  const was = areaOf(areaId)
-  return was ? { was } : {}
-}
+const noSuchArea = refuse("That area of trees isn't one of the map's any more")
 
 function parseMixText(text: unknown): TreeMixEntry[] | null {
   const [, body] = /^mix:([\s\S]*)$/.exec(String(text ?? '')) ?? []

@@ -57,8 +57,8 @@ export type GameEditContext = LayoutContext & {
   treeAt(lon: number, lat: number): string | null
   hasTree?(id: string): boolean
   assignedSpeciesOf(treeId: string): string | null
-  /** The outlines of an area of trees. */
-  areaOf(id: string): Ring[][] | null
+  /** An area of trees, by what the game calls it. */
+  areaOf(id: string): { id: string; polygons: Ring[][] } | null
   rockOf(id: string): GameRock | null
   rockAt(lon: number, lat: number): GameRock | null
   settingOf?(row: ShapeRow, attribute: string): string | null

@@ -32,10 +32,22 @@ export class GameEditError extends Error {
   }
 }
 
-/** The first two of the game's three coordinates. */
-export function gamePlace(value: unknown): Point | null {
+/** In metres. A place beyond has no longitude, and no page could show a draft with it again. */
+const farthest = 100_000
+
+function placeWithin(value: unknown, most: number): Point | null {
   const place = Array.isArray(value) ? value.slice(0, 2) : value
-  return isPlace(place) ? place : null
+  return isPlace(place) && place.every(number => Math.abs(number) <= most) ? place : null
+}
+
+/** The first two of the game's three coordinates; null for a place that is nowhere near a course. */
+export const gamePlace = (value: unknown): Point | null => placeWithin(value, farthest * 100)
+
+/** Of a place that the game tells in canvas metres. */
+export function canvasPlace(value: unknown): Point {
+  const place = placeWithin(value, farthest)
+  if (!place) throw new UnreadableGameEdit('a place is missing')
+  return place
 }
 
 export function placeOf(value: unknown): Point {

@@ -274,6 +274,13 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   ],
   ['placement', { key: 'k' }, 'That placement has no key'],
   ['placement', { key, worldLocation: [0, Number.NaN] }, 'That placement is nowhere on the course'],
+  ['placement', { key, worldLocation: [0, 1e12] }, 'That placement is nowhere on the course'],
+  [
+    'moveElement',
+    { elementKey: 'pin', canvasX: 1e9, canvasY: 0 },
+    "Greenloft couldn't read that edit",
+    { elementOf: () => ({ key: 'pin', kind: 'pin', label: null, holeNumber: 1, at: laid }) },
+  ],
   [
     'placement',
     { key, op: 'add', worldLocation: [0, 0] },

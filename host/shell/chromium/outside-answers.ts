@@ -53,8 +53,8 @@ export function createOutsideAnswers(folder: string, hooks: ResponseHeaderHook[]
       complete = true
     } finally {
       await file?.close().catch(() => {})
-      if (complete && sound) await rename(temporary, path).catch(() => {})
-      else await rm(temporary, { force: true }).catch(() => {})
+      if (complete && sound) await rename(temporary, path).catch(() => (sound = false))
+      if (!complete || !sound) await rm(temporary, { force: true }).catch(() => {})
     }
   }
 

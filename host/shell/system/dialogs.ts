@@ -107,7 +107,7 @@ const windows: SystemDialogs = {
       await windowsDialog(
         '$d = New-Object Windows.Forms.FolderBrowserDialog; $d.Description = $env:DIALOG_TITLE; ' +
           '$d.SelectedPath = $env:DIALOG_START; ' +
-          "if ($d.ShowDialog($owner) -eq 'OK') { $d.SelectedPath }",
+          "if ($d.ShowDialog($owner) -eq 'OK') { [Console]::WriteLine($d.SelectedPath) }",
         { DIALOG_TITLE: heading(options), DIALOG_START: options.startIn ?? '' },
       ),
     )
@@ -118,7 +118,7 @@ const windows: SystemDialogs = {
       '$d = New-Object Windows.Forms.OpenFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
         '$d.InitialDirectory = $env:DIALOG_START; $d.Filter = $env:DIALOG_FILTER; ' +
         '$d.Multiselect = [bool]$env:DIALOG_SEVERAL; ' +
-        "if ($d.ShowDialog($owner) -eq 'OK') { $d.FileNames }",
+        "if ($d.ShowDialog($owner) -eq 'OK') { $d.FileNames | ForEach-Object { [Console]::WriteLine($_) } }",
       {
         DIALOG_TITLE: title,
         DIALOG_START: startIn ?? '',
@@ -131,7 +131,8 @@ const windows: SystemDialogs = {
     return first(
       await windowsDialog(
         '$d = New-Object Windows.Forms.SaveFileDialog; $d.Title = $env:DIALOG_TITLE; ' +
-          "$d.FileName = $env:DIALOG_NAME; if ($d.ShowDialog($owner) -eq 'OK') { $d.FileName }",
+          '$d.FileName = $env:DIALOG_NAME; ' +
+          "if ($d.ShowDialog($owner) -eq 'OK') { [Console]::WriteLine($d.FileName) }",
         { DIALOG_TITLE: title, DIALOG_NAME: defaultName },
       ),
     )

@@ -1,4 +1,5 @@
-import { type ProgramEnd, runProgram } from '../../processes/run-program'
+import { runPowerShell } from '../../processes/powershell'
+import type { ProgramEnd } from '../../processes/run-program'
 
 /**
  * Windows hides the first window of a program that is started without a console, and opens those
@@ -6,7 +7,6 @@ import { type ProgramEnd, runProgram } from '../../processes/run-program'
  * all, and so does a dialog that belongs to it.
  */
 const setUp = [
-  '[Console]::OutputEncoding = [Text.Encoding]::UTF8',
   'Add-Type -AssemblyName System.Windows.Forms',
   '$owner = New-Object Windows.Forms.Form',
   "$owner.FormBorderStyle = 'None'",
@@ -22,15 +22,11 @@ const setUp = [
   '$owner.Activate()',
 ].join('; ')
 
-/** Runs a PowerShell script that shows a dialog of `$owner`. Texts go in as environment variables. */
+/** Runs a PowerShell script that shows a dialog of `$owner`. */
 export function showWindowsDialog(
   script: string,
   environment: Record<string, string>,
   signal?: AbortSignal,
 ): Promise<ProgramEnd> {
-  return runProgram(
-    'powershell.exe',
-    ['-NoProfile', '-STA', '-NonInteractive', '-Command', `${setUp}; ${script}`],
-    { environment, ...(signal && { signal }) },
-  )
+  return runPowerShell(`${setUp}; ${script}`, { environment, ...(signal && { signal }) })
 }

@@ -1,10 +1,11 @@
 /** Has the editor cook and package a course's plugin into an export zip. */
-import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { copyFile, rm } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
 import { exists } from '../../files/exists'
 import { isFileNameComponent } from '../../files/file-name-component'
+import { makeFolder } from '../../files/make-folder'
 import { movePatiently } from '../../files/move-patiently'
 import type { HostContext } from '../../host-context'
 import { exportsDir } from '../../state/folders'
@@ -68,7 +69,7 @@ async function moveExport(
   folder: string,
   plugin: string,
 ): Promise<ExportedCourse> {
-  await mkdir(folder, { recursive: true })
+  await makeFolder(folder)
   let zipName = basename(zipPath)
   // One number behind the plugin's name is all that tells a further export of it.
   for (let count = 2; await exists(join(folder, zipName)); count++) {

@@ -24,6 +24,10 @@ const rescueStagingPlugin = 'CourseRescueStaging'
 const stagingContent = (project: EditorProject, plugin: string) =>
   join(pluginsFolder(project.installDir), rescueStagingPlugin, 'Content', plugin)
 
+/** What a launcher that was killed has left there. Only while no run is going. */
+export const clearStaging = (project: string) =>
+  rm(join(pluginsFolder(project), rescueStagingPlugin, 'Content'), { recursive: true, force: true })
+
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
   const { courseId, courseTitle } = candidate
@@ -39,6 +43,12 @@ export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome
   }
   try {
     if (!isFileNameComponent(courseId)) throw new Error(`"${courseId}" is no course id`)
+    // The editor's scripts are given paths in there, and split their arguments at spaces.
+    if (/\s/.test(rescueFolder)) {
+      throw new Error(
+        `a course can't be rebuilt from its pak in a folder with a space in its name: choose another install location than ${installDir}`,
+      )
+    }
     const found = await rebuildFromPak(rebuild, { rescueFolder, made, leftovers })
     await remove(leftovers)
     return { courseId, courseTitle, ok: true, prepared: true, rescued: true, ...found }

@@ -203,6 +203,7 @@ test.each(['source', 'pak'] as const)(
       'Content/tree.uasset': 'published',
       'Content/Python/init_unreal.py': 'import os',
       'Content/evil.dll': 'x',
+      'Content/tree.uasset.py': 'x',
       'Source/Evil/Evil.Build.cs': 'x',
       'Config/DefaultEngine.ini': 'StartupScripts=x',
     })
@@ -227,6 +228,9 @@ test('a course without its source is captured by the engine that cooked it', asy
   await publishedCourse(world, { engineVersion: '5.6', withSource: false })
   const rebuild = () => outcomeOf(call('recookRun', auth, [courseId]))
   expect((await rebuild())?.error).toMatch(/^this needs the legacy Plotwright project/)
+  settings.installDir = join(root, 'My courses')
+  expect((await rebuild())?.error).toMatch('a folder with a space in its name')
+  settings.installDir = project.folder
 
   const legacy = await createEditorProject(join(root, 'OldPlotwright'))
   const oldEngine = await createEngine(join(root, 'UE_5.7'), '5.7.4')

@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useLayoutEffect, useRef } from 'react'
 import { Outlet, useLocation } from 'react-router'
+import { useAskBeforeBack } from '../../frame/ask-before-back'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
 import { PageErrorBoundary } from '../../frame/errors/page-error-boundary'
 import { locateUser, rememberLastKnownPosition } from '../../frame/user-position'
@@ -14,6 +15,7 @@ import { TopBar } from './top-bar'
 export function AppShell() {
   useGameAccounts()
   useRememberPosition()
+  useAskBeforeBack()
   const { pathname } = useLocation()
   const pageArea = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top

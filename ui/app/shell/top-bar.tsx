@@ -1,10 +1,10 @@
-import { type MouseEvent, type ReactNode, Suspense, useState } from 'react'
-import { Link, NavLink, useLocation, useNavigate } from 'react-router'
+import { type ComponentProps, Suspense, useState } from 'react'
+import { Link, useLocation } from 'react-router'
 import { useAuth } from '../../frame/auth-provider'
-import { getBridge, isWindowsDesktop } from '../../frame/bridge'
+import { isWindowsDesktop } from '../../frame/bridge'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
+import { GuardedLink } from '../../frame/guarded-link'
 import { lazyPage } from '../../frame/lazy-page'
-import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useSignInState } from '../../sign-in/sign-in-state'
 import { AccountButton } from './account-button'
 import { Logo } from './logo'
@@ -23,16 +23,16 @@ export function TopBar() {
       {isAuthenticated ? (
         <>
           <nav aria-label="Main" className={styles.links}>
-            <GuardedLink to="/app/play">Play</GuardedLink>
-            <GuardedLink to="/app/tournaments">Tournaments</GuardedLink>
-            <GuardedLink to="/app/challenges">Challenges</GuardedLink>
-            <GuardedLink
+            <BarLink to="/app/play">Play</BarLink>
+            <BarLink to="/app/tournaments">Tournaments</BarLink>
+            <BarLink to="/app/challenges">Challenges</BarLink>
+            <BarLink
               to="/app/assets"
               title="Your own models, to place on courses in the game's course editor"
             >
               My Assets
-            </GuardedLink>
-            {isWindowsDesktop() && <GuardedLink to="/app/courses">Plotwright</GuardedLink>}
+            </BarLink>
+            {isWindowsDesktop() && <BarLink to="/app/courses">Plotwright</BarLink>}
           </nav>
           <Account />
         </>
@@ -42,6 +42,10 @@ export function TopBar() {
     </header>
   )
 }
+
+const BarLink = (props: ComponentProps<typeof GuardedLink>) => (
+  <GuardedLink className={styles.link} {...props} />
+)
 
 /** The player's button; pressed or focused before its menu is there, it stays so once it is. */
 function Account() {
@@ -76,36 +80,6 @@ function Account() {
         <AccountMenu defaultOpen={isAwaited} autoFocus={isFocused} />
       </Suspense>
     </ErrorBoundary>
-  )
-}
-
-type GuardedLinkProps = { to: string; title?: string; className?: string; children: ReactNode }
-
-/** A link that first asks the open page whether it may be left. */
-function GuardedLink({ to, title, className = styles.link, children }: GuardedLinkProps) {
-  const { confirmLeave } = useUnsavedGuard()
-  const navigate = useNavigate()
-  const hasTabs = !getBridge()
-  const follow = async (event: MouseEvent) => {
-    event.preventDefault()
-    if (await confirmLeave()) navigate(to)
-  }
-  return (
-    <NavLink
-      to={to}
-      title={title}
-      className={className}
-      onClick={event => {
-        // In a browser these open another tab and leave this page as it is.
-        if (hasTabs && (event.ctrlKey || event.metaKey || event.shiftKey)) return
-        void follow(event)
-      }}
-      onAuxClick={event => {
-        if (!hasTabs && event.button === 1) void follow(event)
-      }}
-    >
-      {children}
-    </NavLink>
   )
 }
 

@@ -73,8 +73,6 @@ export function importSvgShapes(
   if (shapes.length === 0) {
     return { features: [], layers: [], warnings: ['No shapes found in SVG'] }
   }
-  const endless = shapes.find(({ points }) => points.length > mostPoints)
-  if (endless) throw new Error(tooManyPoints(endless))
   const placement = placementOf(shapes, dimensions, canvasSize, options)
   const groups = byLayer(shapes)
   const now = Date.now()
@@ -84,7 +82,7 @@ export function importSvgShapes(
     const id = `svg-layer-${now}-${index}`
     const featureIds = records.map(record => {
       const number = features.length
-      const built = shapeOf(placedRecord(record, placement), {
+      const built = shapeOf(thinned(placedRecord(record, placement)), {
         id: `svg-${now}-${number}`,
         number: number + 1,
         layerId: id,
@@ -107,11 +105,46 @@ export function importSvgShapes(
   return { features, layers, warnings }
 }
 
-/** Far more than any outline of a course has. A scribble of more stops the page for minutes. */
+/** A shape of more stops the page for minutes. */
 const mostPoints = 20_000
+/** In metres; the shore of a large lake or sea has its points much closer. */
+const widestThinning = 1
 
-const tooManyPoints = ({ id, points }: SvgShapeRecord) =>
-  `${id ? `"${id}"` : 'A shape'} has ${points.length.toLocaleString()} points, and at most ${mostPoints.toLocaleString()} can be edited. Simplify it in your drawing program first`
+/** Leaves out points that lie closer together than the shape needs. */
+function thinned(record: SvgShapeRecord): SvgShapeRecord {
+  const { id, points, bezierControls, isClosed } = record
+  let kept = points.map((_, index) => index)
+  for (let apart = widestThinning / 16; kept.length > mostPoints; apart *= 2) {
+    if (apart > widestThinning) {
+      throw new Error(
+        `${id ? `"${id}"` : 'A shape'} has ${points.length.toLocaleString()} points, and at most ${mostPoints.toLocaleString()} can be edited. Simplify it in your drawing program first`,
+      )
+    }
+    kept = pointsApart(points, apart)
+  }
+  if (kept.length === points.length) return record
+  const segments = isClosed ? kept : kept.slice(0, -1)
+  return {
+    ...record,
+    points: kept.map(index => points[index]!),
+    // A segment over a gap is straight.
+    bezierControls: segments.map((from, place) =>
+      (kept[place + 1] ?? points.length) === from + 1 ? bezierControls[from]! : [],
+    ),
+  }
+}
+
+/** The places of the points that lie so far from the one kept before, or begin a segment as long. */
+function pointsApart(points: readonly Point[], apart: number): number[] {
+  const isNear = (a: Point | undefined, b: Point | undefined) =>
+    a && b && Math.hypot(a[0] - b[0], a[1] - b[1]) < apart
+  let last: Point | undefined
+  return points.flatMap((point, index) => {
+    if (isNear(point, last) && isNear(point, points[(index + 1) % points.length])) return []
+    last = point
+    return [index]
+  })
+}
 
 function byLayer(records: readonly SvgShapeRecord[]): Map<string, SvgShapeRecord[]> {
   const layers = new Map<string, SvgShapeRecord[]>()

@@ -162,6 +162,20 @@ test('text that is no drawing is refused', () => {
   expect(() => importSvgShapes(svg(scribble), 100)).toThrow('"way" has 30,001 points')
 })
 
+test('a shore of more points than can be edited keeps its shape with fewer', () => {
+  const around = Array.from({ length: 60_000 }, (_, index) => index / 10_000)
+  const at = (angle: number) => `${500 + 400 * Math.cos(angle)} ${500 + 300 * Math.sin(angle)}`
+  const shore = `<path id="ocean_1" d="M${around.map(at).join('L')} C890 440 900 470 900 500 Z" />`
+  const [sea] = importSvgShapes(svg(shore), 1000).features
+  const { points, bezierControls } = sea!
+  expect(points.length).toBeGreaterThan(5000)
+  expect(points.length).toBeLessThanOrEqual(20_000)
+  expect(bezierControls).toHaveLength(points.length)
+  expect(bezierControls!.filter(entry => entry.length > 0)).toHaveLength(1)
+  const offShore = points.map(([x, y]) => Math.hypot((x - 500) / 400, (y - 500) / 300) - 1)
+  expect(Math.max(...offShore.map(Math.abs))).toBeLessThan(0.001)
+})
+
 test('a curve over an unreadable point keeps its ends', () => {
   const control = (at: number): [[number, number], [number, number]] => [
     [at, 1],

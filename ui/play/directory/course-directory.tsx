@@ -132,7 +132,7 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
       ) : (
         !isBusy && !error && <p className={styles.none}>No courses match.</p>
       )}
-      {(hits.length > 0 || (search.page > 0 && !showPlaceholders)) && (
+      {hits.length > 0 && (
         <Paging
           {...{ page: search.page, rows: hits.length, total, isBusy }}
           onPage={search.setPage}
@@ -181,9 +181,7 @@ type PagingProps = {
 
 function Paging({ page, rows, total, isBusy, onPage }: PagingProps) {
   const first = page * directoryPageSize
-  // Pages may have gone since the last search; from there one turns back to those that are left.
   const pages = Math.max(1, Math.ceil(total / directoryPageSize))
-  const shown = Math.min(page, pages)
   const [from, to, all] = [first + 1, first + rows, total].map(number => number.toLocaleString())
   const turn = (label: string, to: number) => (
     <Button
@@ -198,10 +196,12 @@ function Paging({ page, rows, total, isBusy, onPage }: PagingProps) {
   )
   return (
     <nav className={styles.paging} aria-label="Pages of the directory">
-      <span>{rows > 0 && `${from}–${to} of ${all}`}</span>
+      <span>
+        {from}–{to} of {all}
+      </span>
       <span className={styles.turn}>
-        {turn('Previous', shown - 1)}
-        {rows > 0 && `${page + 1} / ${pages}`}
+        {turn('Previous', page - 1)}
+        {`${page + 1} / ${pages}`}
         {turn('Next', page + 1)}
       </span>
     </nav>

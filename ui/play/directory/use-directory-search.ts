@@ -1,4 +1,4 @@
-import { keepPreviousData, queryOptions, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import type { LatLon } from '../../../server/types/place'
 import { directoryQueryKeys } from '../../draft/course-queries'
@@ -54,7 +54,16 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
   })
   const isUnread = search.isPending || search.isPlaceholderData
   const error = useLastingError(search.error, isUnread && search.isFetchedAfterMount)
-  const isBusy = !request || (isUnread && !error)
+  const lastPage = Math.max(0, Math.ceil((search.data?.total ?? 0) / directoryPageSize) - 1)
+  const isGone = !isUnread && (search.data?.page ?? 0) > lastPage
+  const cache = useQueryClient()
+  useEffect(() => {
+    if (!isGone) return
+    // What is kept of the other pages is as old.
+    void cache.invalidateQueries({ queryKey: directoryQueryKeys.searches, refetchType: 'none' })
+    setAsked(asked => ({ ...asked, page: lastPage, isTurning: true }))
+  }, [isGone, lastPage, cache])
+  const isBusy = !request || isGone || (isUnread && !error)
   const isLongBusy = useLongTrue(isBusy, busyRestMs)
   const filterCount = countFilters(choices)
   return {

@@ -60,7 +60,7 @@ function openSender(course: object = { projection }) {
   )
   const draft: LiveDraft = {
     layout: { features: [], layers: [], layouts: [] },
-    stored: { features: [] },
+    namesInGame: [],
     layoutChanges: [],
     gameChanges: [],
     rowOf: () => null,

@@ -24,6 +24,7 @@ import { isUndoEdit, leadingEditRun } from '../../../course/live/game-edits/lead
 import { mergeLayoutMoves } from '../../../course/live/game-edits/merge-layout-moves'
 import { takeBackGameEdits } from '../../../course/live/game-edits/take-back-game-edits'
 import type { PackageFacts } from '../../../course/live/live-payload'
+import type { TreeArea } from '../../../server/types/map-layers'
 import type { CourseDraft } from '../../draft/course-draft'
 import {
   addGameEditsTaken,
@@ -31,17 +32,18 @@ import {
   writeGameEditsTaken,
 } from '../../draft/game-edits-log'
 import { backoffDelay } from '../../frame/api/backoff'
+import { gameAreaFinder } from './game-areas'
 import { neededBridge, packageFactsOf } from './package-facts'
 
 export type GameEditsPollerContext = Omit<
   GameEditContext,
-  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'isRefTaken' | 'ground'
+  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'isRefTaken' | 'areaOf' | 'ground'
 > & {
   draft: CourseDraft
   /** Null until it is loaded. */
   storedGround: StoredGround | null
-  /** False while the areas of trees are not loaded. */
-  hasAreas: boolean
+  /** The areas of trees; null until they are loaded. */
+  areas: (() => TreeArea[]) | null
   /** Without the draft's changes of the layout. */
   holeLayouts: readonly HoleLayout[]
   /** As the course shows it with the draft. */
@@ -64,6 +66,7 @@ const rests = { firstMs: restMs, maxMs: 10_000 }
 /** Runs until the returned function is called. */
 export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsPoller): () => void {
   const ground = groundKeeper()
+  const findArea = gameAreaFinder(courseId)
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined
   let failures = 0
@@ -99,7 +102,7 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     if (isOver || !course) return
     if (!run.every(isReady(course))) return
     const dropped = facts
-      ? takeRun(courseId, run, course, facts, ground)
+      ? takeRun(courseId, run, course, facts, ground, findArea)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
     untold = { seq: taken, dropped: [...(untold?.dropped ?? []), ...dropped] }
@@ -137,7 +140,7 @@ const isReady = (course: GameEditsPollerContext | null) => (edit: GameEdit) => {
   if (edit.kind === 'groundBlock') return Boolean(course?.storedGround)
   // What is drawn anew refers to none.
   const isOfArea = edit.kind === 'treeAreaRemove' || (edit.kind === 'treeArea' && edit.areaId)
-  return !isOfArea || Boolean(course?.hasAreas)
+  return !isOfArea || Boolean(course?.areas)
 }
 
 /** Also of what could be redone. */
@@ -157,9 +160,10 @@ const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).fla
 function takeRun(
   courseId: string,
   run: readonly GameEdit[],
-  { draft, storedGround, holeLayouts, look, setLook, ...course }: GameEditsPollerContext,
+  { draft, storedGround, areas, holeLayouts, look, setLook, ...course }: GameEditsPollerContext,
   { projection }: PackageFacts,
   ground: ReturnType<typeof groundKeeper>,
+  findArea: ReturnType<typeof gameAreaFinder>,
 ): DroppedEdit[] {
   const reshapes = run.some(({ kind }) => kind === 'groundBlock')
   const layout = draft.slot('layout')
@@ -169,6 +173,7 @@ function takeRun(
     ...layoutContextFor(projection, holeLayouts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
+    areaOf: id => findArea(id, areas?.() ?? []),
     isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),
     ground:
       storedGround && reshapes

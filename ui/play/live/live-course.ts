@@ -19,7 +19,7 @@ import {
   shapeBunkerLookFields,
 } from '../../../course/live/game-edits/bunker-settings'
 import type { StoredGround } from '../../../course/live/game-edits/draft-context'
-import { withLiveNames } from '../../../course/live/live-layout'
+import { withLiveNames, withSavedShaping } from '../../../course/live/live-layout'
 import type { LiveDraft } from '../../../course/live/live-payload'
 import { plantsForTheGame } from '../../../course/live/live-plants'
 import { steadyList } from '../../../course/live/steady-list'
@@ -34,6 +34,7 @@ import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 import { treeLookups } from '../../studio/map/tree-lookups'
 import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import type { GameEditsPollerContext } from './game-edits-poller'
+import { type NamedShape, namesInGame } from './names-in-game'
 
 export type LiveCourse = {
   course: CourseMapEditor
@@ -105,8 +106,11 @@ export function liveDrafts() {
       box: boxOf(canvasSize, outerCanvasSize),
     }
     return {
-      layout: { ...shapes, features },
-      stored,
+      layout: {
+        ...shapes,
+        features: sources ? withSavedShaping(features, shapes.sources, sources) : features,
+      },
+      namesInGame: namesInGame(doc.courseId, stored),
       layoutChanges: draft.slot('layout'),
       gameChanges: layerChanges,
       rowOf: id => (sources ? rowOfList(sources, shapes.sources.get(id)?.pointsId) : null),
@@ -122,42 +126,49 @@ export function liveDrafts() {
 }
 
 /** The point lists of the shapes that the game has, by what it calls these. */
-const gameShapes = remembered(({ features, sources }: LayoutDocument, stored: LayoutDocument) => {
-  const lists = new Map<string, string>()
-  const bunkers: [nameKey: string, pointsId: string][] = []
-  for (const { id, name, surface } of withLiveNames(features, stored.features)) {
-    const pointsId = sources.get(id)?.pointsId
-    if (!pointsId) continue
-    const nameKey = shapeNameKey(name)
-    lists.set(nameKey, pointsId)
-    if (surface === 'sand') bunkers.push([nameKey, pointsId])
-  }
-  return { lists, bunkers }
-})
+const gameShapes = remembered(
+  ({ features, sources }: LayoutDocument, names: readonly NamedShape[]) => {
+    const lists = new Map<string, string>()
+    const bunkers: [nameKey: string, pointsId: string][] = []
+    for (const { id, name, surface } of withLiveNames(features, names)) {
+      const pointsId = sources.get(id)?.pointsId
+      if (!pointsId) continue
+      const nameKey = shapeNameKey(name)
+      lists.set(nameKey, pointsId)
+      if (surface === 'sand') bunkers.push([nameKey, pointsId])
+    }
+    return { lists, bunkers }
+  },
+)
 
 const bunkerFields = remembered(
   (
     sources: PreparedSources,
     shapes: LayoutDocument,
-    stored: LayoutDocument,
+    names: readonly NamedShape[],
     isDesert: boolean,
   ) => ({
     ...bunkerLookFields(sources, isDesert ? 'desert' : 'parkland'),
-    ...shapeBunkerLookFields(sources, gameShapes(shapes, stored).bunkers),
+    ...shapeBunkerLookFields(sources, gameShapes(shapes, names).bunkers),
   }),
 )
 
 /**
  * The course's look with that of its bunkers, which the map's settings hold. Null until these are
- * known: the game would reshape every bunker, and again a moment later.
+ * known, also after a submit: the game would reshape every bunker, and again a moment later.
  */
-export const gameLook = remembered(
-  (course: CourseMapEditor): Readonly<Record<string, string>> | null => {
+export function gameLook(course: CourseMapEditor): Readonly<Record<string, string>> | null {
+  const { doc, stored } = course
+  return lookWithBunkers(course, doc && stored ? namesInGame(doc.courseId, stored) : null)
+}
+
+const lookWithBunkers = remembered(
+  (course: CourseMapEditor, names: readonly NamedShape[] | null) => {
     const { doc, look, shapes, base, stored, buildError } = course
     const sources = course.sources ?? base?.sources
-    if (!doc || (!shapes && !buildError)) return null
-    return sources && stored
-      ? { ...look, ...bunkerFields(sources, shapes ?? stored, stored, look.ground === 'desert') }
+    if (!doc || !((shapes && stored) || buildError)) return null
+    return sources && stored && names
+      ? { ...look, ...bunkerFields(sources, shapes ?? stored, names, look.ground === 'desert') }
       : look
   },
 )
@@ -179,16 +190,15 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
       canopyShift(draft.align.canopy?.offset, canopyLaid),
     )
   const standing = () => applyRockEdits(rocks ?? [], changes)
-  const { lists } = gameShapes(course.shapes ?? stored, stored)
+  const { lists } = gameShapes(course.shapes ?? stored, namesInGame(doc.courseId, stored))
   const listOfShape = (shapeId: string) => lists.get(shapeId) ?? null
-  const areas = () => foldTreeAreaOps(treeAreas ?? [], treeEditsOf(changes))
   return {
     draft,
     // The map's value follows the draft a little later.
     sources: course.latest().sources ?? null,
     frame: frameInForce(doc.frame, draft.align.survey?.offset),
     storedGround: ground,
-    hasAreas: treeAreas !== null,
+    areas: treeAreas && (() => foldTreeAreaOps(treeAreas, treeEditsOf(changes))),
     holeLayouts: (course.shapes ?? stored).layouts,
     look,
     setLook: course.setLook,
@@ -197,7 +207,6 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
     treeAt: (lon, lat) => trees().at(lon, lat),
     hasTree: id => !treeTiles || trees().has(id),
     assignedSpeciesOf: treeLookups(treeTiles?.tiles, changes, look).assignedSpeciesOf,
-    areaOf: id => areas().find(area => area.id === id)?.polygons ?? null,
     rockOf: id => standing().find(rock => rockKey(rock) === id) ?? null,
     rockAt: (lon, lat) =>
       nearestOf(

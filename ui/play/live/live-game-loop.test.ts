@@ -2,15 +2,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
 import { foldTreeEdits } from '../../../course/draft/fold-tree-edits'
+import { emptyMapHistory } from '../../../course/draft/map-history'
 import { treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
+import type { LayoutDocument } from '../../../course/layout/records'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { shapeNameKey } from '../../../course/live/svg-elements'
 import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
 import { directoryApi } from '../../frame/api/server'
+import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
 import { createLiveGameLoop } from './live-game-loop'
-import { courseId, openStudio } from './studio.fixture'
+import { courseId, openStudio, savedShaping } from './studio.fixture'
 
 function randomNumbers(seed: number) {
   let state = seed
@@ -68,6 +71,14 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   await openGame()
   expect(host.game().faults).toEqual([])
   expect(host.game().course().holes).toHaveLength(2)
+  const shapes = host
+    .game()
+    .course()
+    .shapes.layers.flatMap(({ shapes }) => shapes)
+  const shaped = shapes.filter(({ attributes }) => attributes['data-smooth'])
+  expect(shaped.map(({ attributes }) => attributes)).toEqual([
+    expect.objectContaining({ ...savedShaping, id: expect.stringContaining('Green') }),
+  ])
   await pass(2000)
   host.written.length = 0
 
@@ -98,7 +109,8 @@ test('while a submitted course is read again, game and studio wait for it', asyn
   await openGame()
   await pass(2000)
   host.written.length = 0
-  link.update({ ...loaded, course: studio.course(), isRead: false })
+  const { stored: _builtAnew, ...course } = studio.course()
+  link.update({ ...loaded, course, isRead: false })
   studio
     .readDraft()
     .putSlot('layout', [
@@ -169,6 +181,37 @@ test('an area that the game drew is planted anew and cleared', async () => {
   expect(wide).toBeLessThan(dense / 2)
   expect(wide).toBeGreaterThan(15)
   expect(await treesAfter('treeAreaRemove', { areaId: '7' })).toBe(0)
+  expect(host.game().answers().at(-1)).toEqual({ seq: 3, taken: true })
+  stop()
+})
+
+test('the game goes on editing an area of its own that was submitted', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  const corners = [300, 400, 400, 300].map((x, index) => [x, index < 2 ? 300 : 400])
+  host.game().edit({ kind: 'treeArea', ref: '7', spacingM: 10, polygons: [[corners]] })
+  await pass(1000)
+  show()
+  const [drawn] = foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges))
+  studio.readDraft().setMap(() => emptyMapHistory)
+  const treeAreas = [
+    { ...drawn!, id: 'elsewhere', polygons: [] },
+    { ...drawn!, id: 'stored' },
+  ]
+  link.update({ ...loaded, treeAreas, course: studio.course() })
+
+  host.game().edit({ kind: 'treeArea', areaId: '7', spacingM: 20 })
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '7' })
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '8' })
+  await pass(2000)
+  const { polygons: was } = drawn!
+  expect(treeEditsOf(studio.course().layerChanges)).toMatchObject([
+    { op: 'area', areaId: 'stored', spacingM: 20, was },
+    { op: 'areaRemove', areaId: 'stored', was },
+  ])
+  expect(host.game().answers()[3]?.reason).toBe(
+    "That area of trees isn't one of the map's any more",
+  )
   stop()
 })
 
@@ -200,6 +243,40 @@ test('a bunker that is new in the draft takes a style of its own from the game',
   await pass(1000)
   expect(host.game().answers()).toEqual([{ seq: 1, taken: true }])
   expect(host.game().course().look[`bunkers.style#${bunker}`]).toBe('links')
+  stop()
+})
+
+test('the game knows a bunker by its name also when a submit has numbered all shapes anew', async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  const names = () =>
+    host
+      .game()
+      .course()
+      .shapes.layers.flatMap(({ shapes }) => shapes.map(({ attributes }) => attributes.id!))
+  const before = names()
+  const bunkers = before.filter(name => name.includes('Sand'))
+  host
+    .game()
+    .edit({ kind: 'groundSetting', key: 'bunkers.lipCm', value: 30, shapeIds: [bunkers[1]] })
+
+  const { shapes, stored, ...course } = studio.course()
+  const numberedAnew = (layout: LayoutDocument) => ({
+    ...layout,
+    features: layout.features.map((shape, index) => ({
+      ...shape,
+      name: layout.features.at(index - 1)!.name,
+    })),
+  })
+  const read = { ...course, shapes: numberedAnew(shapes!), stored: numberedAnew(stored!) }
+  link.update({ ...loaded, course: read })
+  await pass(2000)
+  const { sources } = studio.course()
+  link.update({ ...loaded, course: { ...read, sources } })
+  await pass(2000)
+  expect(names()).toEqual(before)
+  expect(host.game().course().look).toMatchObject({ [`bunkers.lipCm#${bunkers[1]}`]: '30' })
   stop()
 })
 

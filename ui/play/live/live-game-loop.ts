@@ -11,6 +11,7 @@ import { gameOpening } from './game-opening'
 import { createLinkState, messageOf } from './link-state'
 import { editedCourse, gameLook, groundKeyOf, type LiveCourse, liveDrafts } from './live-course'
 import { lookJson, lookSender } from './look-sender'
+import { forgetNamesInGame } from './names-in-game'
 import { forgetPackageFacts, neededBridge } from './package-facts'
 
 const refusalMs = 20_000
@@ -43,6 +44,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     forget() {
       forgetPackageFacts(courseId)
       forgetWrittenDraft(courseId)
+      forgetNamesInGame()
     },
     onStanding(ours) {
       // What somebody else started the game with is not known here.
@@ -57,7 +59,10 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       looks.changed()
       followGround()
     },
-    onClosed: stop,
+    onClosed() {
+      forgetNamesInGame()
+      stop()
+    },
   })
 
   function stop() {
@@ -89,6 +94,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   async function reload() {
     // Its canvas may be another one.
     forgetPackageFacts(courseId)
+    forgetNamesInGame()
     const error = await neededBridge()
       .requestRuntimeReload(courseId)
       .then(answer => (answer.ok ? null : answer.error), messageOf)
@@ -124,9 +130,9 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       ]
       const isChanged = parts.some((part, index) => part !== seen[index])
       seen = parts
+      followGround()
       if (isChanged) sender.changed()
       looks.changed()
-      followGround()
     },
 
     /** Until the returned function is called. */

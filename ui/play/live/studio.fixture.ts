@@ -17,9 +17,13 @@ import type { CourseMapEditor } from '../../studio/map/course-map-editor'
 
 export const courseId = 'c1'
 
+/** Of the first green; set in the game once, and submitted. */
+export const savedShaping = { 'data-smooth': '{"Radius":3}' }
+
 export async function openStudio() {
   const drawn = drawSmallCourse([8.9, 49.1], [3, 4], uuids(1))
   const { frame, golf, rows, holes } = drawn
+  golf.find(({ kind }) => kind === 'green')!.look = { shaping: savedShaping }
   const input = {
     ...frame,
     directoryId: courseId,
@@ -93,8 +97,11 @@ export async function openStudio() {
       building: false,
       treeAt: () => null,
       assignedSpeciesOf: () => null,
-      apply: batch => draft.setMap(map => pushMapBatch(map, batch)),
-      applyLayer: nothing,
+      apply(batch) {
+        draft.setMap(map => pushMapBatch(map, batch))
+        return true
+      },
+      applyLayer: () => true,
       dropLayer: nothing,
       applyGround: nothing,
       newRef: kind => kind,

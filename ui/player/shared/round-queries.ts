@@ -10,15 +10,19 @@ import { useSingleMutation } from '../../frame/use-single-mutation'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
 
-/** While the round is being played. */
+/** While the round is being played, and until the films and measurements of its last shots are in. */
 const liveRefetchMs = 5000
+const lastArrivalsMs = 300_000
 
 export const roundKey = (roundId: string) => ['rounds', roundId]
+
+const isGrowing = ({ completedAt }: RoundDetail['round']) =>
+  !completedAt || Date.now() - Date.parse(completedAt) < lastArrivalsMs
 
 /** The refetch interval of what belongs to a round or session. */
 export const refetchOfRound =
   (detail: RoundDetail | undefined) => (query: Parameters<typeof untilServerAnswers>[0]) =>
-    detail?.round && !detail.round.completedAt ? liveRefetchMs : untilServerAnswers(query)
+    detail?.round && isGrowing(detail.round) ? liveRefetchMs : untilServerAnswers(query)
 
 export const useRound = (roundId: string) =>
   useQuery({

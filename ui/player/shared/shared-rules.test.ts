@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { RoundDetail } from '../../../server/types/rounds'
 import { bagLabelMap, clubLabelText } from './bag'
 import { clubChartColour, clubCodes, clubIds, clubShortLabel } from './clubs'
 import { dbscanLabels, dbscanShots } from './cluster-shots'
@@ -13,7 +14,8 @@ import {
   formatToPar,
 } from './figures'
 import { newId } from './new-id'
-import { bagEntry } from './player.fixture'
+import { bagEntry, playedRound } from './player.fixture'
+import { refetchOfRound } from './round-queries'
 import { yardView } from './yard-map'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -144,4 +146,14 @@ test.each([
 ])('a longest shot of %i yards shows rings up to %i', (longest, last) => {
   const bounds = { minX: -10, maxX: 10, minY: -longest, maxY: 0 }
   expect(yardView(bounds, longest).rings.at(-1)).toBe(last)
+})
+
+test('a round is read again until the films of its last shots have arrived', () => {
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+  const intervals = [null, minutesAgo(1), minutesAgo(60)].map(completedAt =>
+    refetchOfRound({ round: playedRound({ completedAt }) } as RoundDetail)({
+      state: { error: null },
+    }),
+  )
+  expect(intervals).toEqual([5000, 5000, false])
 })

@@ -5,7 +5,7 @@ import { useEditableCard } from '../../draft/course-queries'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { Notice } from '../../kit/notice'
-import { useFootprintBlocker } from '../../terrain/step/use-footprint-blocker'
+import { useBuiltFootprint } from '../../terrain/step/use-built-footprint'
 import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { firstOpenTraceJob } from '../map/first-open-trace-job'
@@ -33,7 +33,7 @@ export default function CourseGuidePage() {
   const { confirmLeave } = useUnsavedGuard()
   const { data: record, isPending: recordIsPending } = useEditableCard(directoryId)
   const map = useCourseMap(directoryId)
-  useFootprintBlocker(directoryId)
+  useBuiltFootprint(directoryId)
   const { card, coverage, expectedHoles, statusLines } = useGuideFacts(record, map)
   const [stepUndo, setStepUndo] = useState<StepUndo | null>(null)
   const gamePreview = useRef<PreviewLook | null>(null)

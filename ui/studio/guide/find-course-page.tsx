@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { Link } from 'react-router'
 import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
 import type { DirectoryHit } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
@@ -8,6 +7,7 @@ import { useDraft } from '../../draft/use-draft'
 import { directoryApi } from '../../frame/api/server'
 import { CourseBadges } from '../../frame/course-badges'
 import { failureText } from '../../frame/failure-text'
+import { GuardedLink } from '../../frame/guarded-link'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
@@ -22,7 +22,7 @@ import styles from './find-course-page.module.css'
 const typingMs = 300
 const facilityRadius = 1_500
 const nameCell = { table: 'courses', rowId: 'new', field: 'name' }
-const townCell = { table: 'clubs', rowId: newClubRowId, field: 'cityId' }
+export const townCell = { table: 'clubs', rowId: newClubRowId, field: 'cityId' }
 
 type Town = { id: string; name: string }
 type Parent = { id: string; name: string; position?: LatLon }
@@ -274,9 +274,9 @@ function Listing({ hit, isPractice, parent, onParent }: ListingProps) {
 
 const ThisIsIt = ({ id, title }: { id: string; title: string }) => (
   <Button asChild size="sm">
-    <Link to={guideAddress(id)} title={`This is it: open ${title} in Greenloft`}>
+    <GuardedLink to={guideAddress(id)} title={`This is it: open ${title} in Greenloft`}>
       This is it
-    </Link>
+    </GuardedLink>
   </Button>
 )
 

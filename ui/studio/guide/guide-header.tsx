@@ -6,6 +6,7 @@ import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import { useUndoOf } from '../use-step-undo'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
 import type { StepUndo } from './step-bodies'
@@ -13,6 +14,8 @@ import { StudioStepHeader } from './step-header'
 import { undoOfStep } from './undo-of-step'
 import { useStudioContext } from './use-studio-context'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
+
+const terrainParts = ['terrain'] as const
 
 type Props = {
   title: string
@@ -40,13 +43,12 @@ export function GuideHeader({
   const { directoryId = '' } = useParams()
   const navigate = useNavigate()
   const studio = useStudioContext(directoryId, stepId, steps, map)
-  const { count, loaded, terrainUndo } = useDraft(({ count, unnamed, loaded, terrainUndo }) => ({
+  const { count, loaded } = useDraft(({ count, unnamed, loaded }) => ({
     count: count + unnamed,
     loaded,
-    terrainUndo,
   }))
   const { can, canRedo, undo, redo, what } = undoOfStep(stepId, {
-    terrainUndo,
+    terrainUndo: useUndoOf(terrainParts),
     step: stepUndo,
     map,
   })

@@ -17,7 +17,7 @@ import { guideAddress } from '../guide-address'
 import { parentCourseCell } from '../record/course-section'
 import type { RecordSection } from '../record/record-step-check'
 import { usePlace } from '../record/use-place'
-import { FindCoursePage } from './find-course-page'
+import { FindCoursePage, townCell } from './find-course-page'
 import { forgetProgress, useGuidedProgress } from './guided-progress'
 import styles from './new-course-page.module.css'
 import NewCourseTerrain from './new-course-terrain'
@@ -39,18 +39,25 @@ export default function NewCoursePage() {
 
 const nameKey = cardDraftKey({ table: 'courses', rowId: 'new', field: 'name' })
 
+const searchKeys = new Set([nameKey, cardDraftKey(townCell), cardDraftKey(parentCourseCell)])
+
 function AddFlow({ isPractice }: { isPractice: boolean }) {
   const { step: requested } = useParams()
   const navigate = useNavigate()
   const goOn = useNavigateFromHere()
   const leave = useExit()
-  const { drafts, isBegun, proposeNewCourse } = useDraft(draft => ({
+  const { drafts, hasMoreThanSearch, proposeNewCourse } = useDraft(draft => ({
     drafts: draft.drafts,
-    isBegun: draft.drafts.size + draft.addedRows.length + draft.slot('terrain').length > 0,
+    hasMoreThanSearch:
+      [...draft.drafts.keys()].some(key => !searchKeys.has(key)) ||
+      draft.addedRows.length + draft.slot('terrain').length > 0,
     proposeNewCourse: draft.proposeNewCourse,
   }))
-  // What was typed ends with the flow.
-  useLeaveGuard({ isDirty: () => isBegun })
+  // What was typed ends with the flow; what the directory was searched for is soon typed again.
+  useLeaveGuard({
+    isDirty: () => hasMoreThanSearch,
+    isKeptAt: path => path.startsWith(guideAddress('new')),
+  })
   const { confirmLeave } = useUnsavedGuard()
   const place = usePlace(() => ({ country: '', state: '' }))
   const [area, setArea] = useState<ViewerArea | null>(null)
@@ -235,6 +242,7 @@ function useProposal(practice: boolean, proposeNewCourse: Propose) {
 
 function SimilarListings({ listings }: { listings: readonly SimilarListing[] }) {
   const navigate = useNavigate()
+  const { confirmLeave } = useUnsavedGuard()
   return (
     <section className={styles.similar} aria-label="The directory may already have this course">
       <h2>The directory may already have this course</h2>
@@ -244,7 +252,9 @@ function SimilarListings({ listings }: { listings: readonly SimilarListing[] }) 
             <button
               type="button"
               title={`Open ${name} in Greenloft instead. What you entered here is not added.`}
-              onClick={() => navigate(guideAddress(id))}
+              onClick={async () => {
+                if (await confirmLeave()) navigate(guideAddress(id))
+              }}
             >
               <span>
                 <strong>{name}</strong>

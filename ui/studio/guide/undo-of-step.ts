@@ -1,4 +1,3 @@
-import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { type StepUndo, stepBodies } from './step-bodies'
 
@@ -24,7 +23,7 @@ export function undoOfStep(
 }
 
 type Sources = {
-  terrainUndo: CourseDraft['terrainUndo']
+  terrainUndo: Pick<CourseMapEditor, 'undo' | 'redo' | 'canUndo' | 'canRedo'>
   step: StepUndo | null
   map: Pick<CourseMapEditor, 'undo' | 'redo' | 'canUndo' | 'canRedo' | 'undoWhat'>
 }

@@ -1,24 +1,47 @@
 import { useMemo } from 'react'
 import { cardChanges } from '../../../course/draft/card-changes'
+import type { DraftContent } from '../../../course/draft/draft-content'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
+import { useUntilRead } from '../../draft/use-until-read'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { expectedHoleCount, guideHoles, placementChecks } from './guide-holes'
 import { stepStatusLines } from './step-status'
+
+type Edited = Pick<DraftContent, 'drafts' | 'addedRows' | 'removedTees'> & {
+  layoutChanges: DraftContent['slots']['layout']
+}
+
+const editedIn = ({ drafts, addedRows, removedTees, slots }: DraftContent): Edited => ({
+  drafts,
+  addedRows,
+  removedTees,
+  layoutChanges: slots.layout,
+})
+
+/** The card and the map are read one after the other, and the last of them tells. */
+const untilAllIsRead = 0
 
 /** Where a course's steps stand, read off its card, its map and the draft. */
 export function useGuideFacts(record: EditableCard | undefined, map: CourseMapEditor) {
   const { doc, shapes, golf, treeCount: trees } = map
   const waitsFor = map.state === 'waiting' ? map.reason : undefined
-  const { drafts, addedRows, removedTees, rowLabels, layoutChanges, terrainChanges } = useDraft(
-    draft => ({
+  const { rowLabels, terrainChanges } = useDraft(draft => ({
+    rowLabels: draft.rowLabels,
+    terrainChanges: draft.slot('terrain'),
+  }))
+  const edited = useDraft(
+    (draft): Edited => ({
       drafts: draft.drafts,
       addedRows: draft.addedRows,
       removedTees: draft.removedTees,
-      rowLabels: draft.rowLabels,
       layoutChanges: draft.slot('layout'),
-      terrainChanges: draft.slot('terrain'),
     }),
+  )
+  const { drafts, addedRows, removedTees, layoutChanges } = useUntilRead(
+    edited,
+    editedIn,
+    untilAllIsRead,
   )
   const card = useMemo(() => {
     const { changes } = cardChanges({ drafts, addedRows, removedTees, labels: rowLabels })

@@ -49,14 +49,13 @@ function HoleLayoutView(props: ViewProps) {
     [built, place, layout, projection],
   )
   const editing = useLayoutEditing({
-    course,
     onUndoChange,
     layout,
     readAt,
     projection,
     greens,
   })
-  const pictures = useCoursePictures(directoryId, layout)
+  const pictures = useCoursePictures(directoryId, layout, readAt)
   const isHillshadeShown = pictures.layers.some(({ id, visible }) => id === 'hillshade' && visible)
   const hillshade = useCanvasHillshade(layout.canvas, isHillshadeShown)
   const slope = useHeightmapSlope(layout.canvas ?? null)

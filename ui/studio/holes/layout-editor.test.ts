@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
+import { isHoleOrder } from '../../../course/draft/draft-content'
 import type { HoleElement } from '../../../course/draft/hole-edits'
+import { batchesInForce, pushMapBatch } from '../../../course/draft/map-history'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { createLayoutEditor } from './layout-editor'
 
 const at = (lon: number) => ({ lon, lat: 0 })
@@ -10,29 +13,28 @@ const pin = {
 }
 const spot = { element: { key: 'tee-1', kind: 'teeBox', ...at(0) } as HoleElement, holeNumber: 1 }
 
-/** A draft whose last change may be a new order of the holes. */
+/** The step of the layout as it opens on a draft with these changes. */
 function open(changes: DraftChange[] = []) {
-  const draft = { changes: changes as readonly DraftChange[], orders: 0, undone: 0 }
+  const { operations, source, openUndo } = newCourseDraft()
+  const order = changes.find(change => change.op === 'holeOrder')
+  operations.setSlot('layout', changes)
+  if (order) operations.setHoleOrder(order.order)
+  const draft = {
+    get changes() {
+      return source.read().slot('layout')
+    },
+    /** How often the holes were given an order. */
+    get orders() {
+      return batchesInForce(source.read().map).flat().filter(isHoleOrder).length
+    },
+  }
   const editor = createLayoutEditor({
     changes: () => draft.changes,
-    write: next => {
-      draft.changes = next
-    },
-    order: {
-      isLast: () => draft.orders > 0,
-      canRedo: () => draft.undone > 0,
-      undo() {
-        draft.orders--
-        draft.undone++
-      },
-      redo() {
-        draft.orders++
-        draft.undone--
-      },
-    },
+    edit: next => operations.setSlot('layout', next),
   })
   const ops = () => draft.changes.map(({ op }) => op)
-  return { draft, editor, ops }
+  const history = openUndo(['layout', 'holeOrder'])
+  return { draft, editor: { ...editor, ...history }, ops, operations }
 }
 
 test('an edit leaves every change alone that it is not about', () => {
@@ -74,10 +76,9 @@ test('undo goes back edit by edit, also through those of an earlier visit', () =
 })
 
 test('a new order of the holes is taken back in its turn', () => {
-  const { draft, editor, ops } = open()
+  const { draft, editor, ops, operations } = open()
   editor.move('pin-1', at(5), pin)
-  draft.orders++
-  editor.noteOrder()
+  operations.setHoleOrder([1, 2])
   editor.move('pin-1', at(6), pin)
   editor.undo()
   expect([draft.orders, ops()]).toEqual([1, ['layoutMove']])
@@ -86,7 +87,7 @@ test('a new order of the holes is taken back in its turn', () => {
   editor.redo()
   expect(draft.orders).toBe(1)
   // Something else was done to the map since: it is not this step's to undo.
-  draft.orders = 0
+  operations.setMap(map => pushMapBatch(map, [{ op: 'remove', unitId: 'green' }]))
   editor.undo()
   expect(ops()).toEqual([])
 })

@@ -2,7 +2,6 @@
  * The edits of a course's hole layout. They live in the draft alone: each edit takes the changes
  * that are there and puts back others, so that changes this step knows nothing of stay as they are.
  */
-import { sameJson } from '../../../course/draft/canonical-value'
 import type { DraftChange, LayoutAdd, LayoutRetag } from '../../../course/draft/draft-change'
 import {
   foldLayoutOps,
@@ -31,32 +30,15 @@ export type NewElement = Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label' | 'at'>
 
 export type LayoutEditorOptions = {
   changes(): Changes
-  /** False when the draft takes no edits. */
-  write(changes: Changes): void
-  /** The order of holes is an edit of the map, which has an undo of its own. */
-  order: { isLast(): boolean; canRedo(): boolean; undo(): void; redo(): void }
+  /** Puts these in place of them; the draft sees to undo. */
+  edit(changes: Changes): void
 }
 
-/** Either the changes before an edit, or a new order of the holes. */
-type Step = Changes | 'order'
-type History = { at: Changes; past: readonly Step[]; future: readonly Step[] }
-
-export function createLayoutEditor({ changes, write, order }: LayoutEditorOptions) {
+export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
   const keys = new WeakMap<DraftChange, string>()
   let serial = 1
-  let history: History = { at: [], past: [], future: [] }
 
   const current = () => withoutOrder(changes())
-
-  /** What others have changed can be undone change by change, as after a reload. */
-  function historyNow(): History {
-    const now = current()
-    if (!isSame(history.at, now)) {
-      const past = now.map((_, count) => now.slice(0, count))
-      history = { at: now, past, future: [] }
-    }
-    return history
-  }
 
   function keyOf(add: LayoutAdd): string {
     const known = keys.get(add)
@@ -80,19 +62,6 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
   function replaced(add: LayoutAdd, next: LayoutAdd): LayoutAdd {
     keys.set(next, keyOf(add))
     return next
-  }
-
-  function put(next: Changes) {
-    // The order stays the last of the changes.
-    write([...next, ...changes().filter(({ op }) => op === 'holeOrder')])
-  }
-
-  function edit(next: Changes) {
-    const { at, past } = historyNow()
-    // The draft keeps its own records when nothing changes.
-    if (sameJson(at, next)) return
-    history = { at: next, past: [...past, at], future: [] }
-    put(next)
   }
 
   const findAdd = (key: string) =>
@@ -125,40 +94,6 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
     return [...others.filter(change => !isRetagOf(change, key)), retag]
   }
 
-  function undo() {
-    const { at, past, future } = historyNow()
-    const step = past.at(-1)
-    if (!step) return
-    const before = past.slice(0, -1)
-    if (step !== 'order') {
-      history = { at: step, past: before, future: [at, ...future] }
-      put(step)
-    } else if (order.isLast()) {
-      history = { at, past: before, future: ['order', ...future] }
-      order.undo()
-    } else {
-      // The running game has changed the map since, and undoes its own.
-      history = { at, past: before, future }
-      undo()
-    }
-  }
-
-  function redo() {
-    const { at, past, future } = historyNow()
-    const [step, ...later] = future
-    if (!step) return
-    if (step !== 'order') {
-      history = { at: step, past: [...past, at], future: later }
-      put(step)
-    } else if (order.canRedo()) {
-      history = { at, past: [...past, 'order'], future: later }
-      order.redo()
-    } else {
-      history = { at, past, future: later }
-      redo()
-    }
-  }
-
   return {
     /** With keys for new elements that stay the same through every edit. */
     edits: (): LayoutEdits =>
@@ -168,6 +103,9 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
         ),
         () => 0,
       ),
+
+    /** Whether the draft adds the element. */
+    adds: (key: string) => findAdd(key) !== undefined,
 
     add({ keepsKey = false, ...element }: NewElement): string {
       const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
@@ -224,18 +162,6 @@ export function createLayoutEditor({ changes, write, order }: LayoutEditorOption
       )
       edit(add ? next : [...next, { op: 'layoutRemove', key }])
     },
-
-    /** Notes that the holes were given a new order, so that undo takes steps in turn. */
-    noteOrder() {
-      const { at, past } = historyNow()
-      history = { at, past: [...past, 'order'], future: [] }
-    },
-
-    canUndo: () => historyNow().past.length > 0,
-    canRedo: () => historyNow().future.length > 0,
-
-    undo,
-    redo,
   }
 }
 
@@ -245,6 +171,3 @@ const isRetagOf = (change: DraftChange, key: string) =>
   change.op === 'layoutRetag' && change.key === key
 
 const isElementOp = ({ op }: DraftChange) => op === 'layoutMove' || op === 'layoutRetag'
-
-const isSame = (a: Changes, b: Changes) =>
-  a.length === b.length && a.every((change, index) => change === b[index])

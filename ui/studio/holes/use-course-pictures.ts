@@ -1,7 +1,9 @@
 import { useCallback, useMemo, useState } from 'react'
+import type { DraftContent } from '../../../course/draft/draft-content'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { ImageryKey, MetreOffset } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'
+import { useUntilRead } from '../../draft/use-until-read'
 import { useCourseImagery } from '../../map/course-imagery'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
 import type { StoredTileLayer } from '../../map/map-canvas'
@@ -10,12 +12,15 @@ import { type OverlayLayerState, overlayLayersFor } from '../../map/overlay-laye
 
 export type CoursePictures = ReturnType<typeof useCoursePictures>
 
+const alignOf = ({ align }: DraftContent) => align
+
 const pictureKeys = ['googleInner', 'googleOuter', 'bingInner', 'bingOuter'] as const
 
 /** The pictures under the hole layout: which are shown, and where the draft has them. */
 export function useCoursePictures(
   directoryId: string,
   { canvas, surveyOffset }: DirectoryHoleLayout,
+  readAt: number,
 ) {
   const buildId = canvas?.buildId
   const { data: imagery } = useCourseImagery(directoryId)
@@ -41,7 +46,11 @@ export function useCoursePictures(
     [buildId],
   )
 
-  const align = useDraft(draft => draft.align)
+  const align = useUntilRead(
+    useDraft(draft => draft.align),
+    alignOf,
+    readAt,
+  )
   const offsets = useMemo((): Partial<Record<ImageryKey, MetreOffset>> => {
     if (!canvas) return {}
     const drafted = overlayOffsetsOf(Object.fromEntries(align.overlays))

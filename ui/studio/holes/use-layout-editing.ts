@@ -16,16 +16,18 @@ import {
   validHoleOrder,
 } from '../../../course/draft/hole-edits'
 import type { PinFields } from '../../../course/draft/layout-ops'
-import type { MapHistory } from '../../../course/draft/map-history'
+import { rememberedOf } from '../../../course/draft/remembered-of'
 import type { Ring } from '../../../course/geometry/point'
 import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
+import { sayJustAdded } from '../../draft/say-just-added'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { useOfferedUndo } from '../guide/use-offered-undo'
+import { useStepUndo } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
 import { createMarkerDrag, type DraggedElement } from './marker-drag'
@@ -33,20 +35,24 @@ import { nextPinDay } from './pin-choices'
 import type { Placing } from './placing'
 import { moveEntry } from './row-drag'
 
-const isOrdered = (map: MapHistory | undefined, index: number) =>
-  map?.batches[index]?.some(({ op }) => op === 'holeOrder') ?? false
+const layoutParts = ['layout', 'holeOrder'] as const
 
 /** The plain order is that of a draft without one. */
 const latestOrder = (before: readonly number[], after: readonly number[]) =>
   after.some((number, place) => number < after[place - 1]!) ? after : before
 
-const layoutEditsOf = ({ slots }: DraftContent): LayoutEdits =>
-  foldLayoutOps(
-    slots.layout.changes.filter(({ op }) => op !== 'holeOrder'),
-    () => 0,
-  )
+/** Down, since those of the draft go up. */
+let submittedElements = 0
 
-type Options = Pick<StepBodyProps, 'course' | 'onUndoChange'> & {
+const layoutEditsOf = rememberedOf(
+  ({ slots }: DraftContent): LayoutEdits =>
+    foldLayoutOps(
+      slots.layout.filter(({ op }) => op !== 'holeOrder'),
+      () => --submittedElements,
+    ),
+)
+
+type Options = Pick<StepBodyProps, 'onUndoChange'> & {
   layout: DirectoryHoleLayout
   /** When the layout was read. */
   readAt: number
@@ -59,30 +65,20 @@ export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
-  const { course, onUndoChange, layout, readAt, projection, greens } = options
+  const { onUndoChange, layout, readAt, projection, greens } = options
   const source = useContext(DraftContext)
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
     mapHoleOrder: draft.mapHoleOrder,
   }))
-  const { undo: undoMap, redo: redoMap } = course
-  const mapUndo = useRef({ undo: undoMap, redo: redoMap })
-  useEffect(() => {
-    mapUndo.current = { undo: undoMap, redo: redoMap }
-  }, [undoMap, redoMap])
-  const editor = useMemo(() => {
-    const map = () => source?.read().map
-    return createLayoutEditor({
-      changes: () => source?.read().slot('layout') ?? [],
-      write: next => source?.read().setSlot('layout', next),
-      order: {
-        isLast: () => isOrdered(map(), (map()?.cursor ?? 0) - 1),
-        canRedo: () => isOrdered(map(), map()?.cursor ?? 0),
-        undo: () => mapUndo.current.undo(),
-        redo: () => mapUndo.current.redo(),
-      },
-    })
-  }, [source])
+  const editor = useMemo(
+    () =>
+      createLayoutEditor({
+        changes: () => source?.read().slot('layout') ?? [],
+        edit: next => source?.read().setSlot('layout', next),
+      }),
+    [source],
+  )
 
   const [chosenHole, setActiveHole] = useState<number | null>(null)
   const [selectedKey, selectElement] = useState<string | null>(null)
@@ -162,6 +158,12 @@ export function useLayoutEditing(options: Options) {
       })
       setPlacing(null)
     }
+    /** Neither the draft nor the course knows it, as it was when it was read. */
+    const isJustAdded = (key: string) => {
+      const isKnown = stored.has(key) || editor.adds(key)
+      if (!isKnown) sayJustAdded()
+      return !isKnown
+    }
     return {
       selectElement,
       selectHole: setActiveHole,
@@ -190,10 +192,11 @@ export function useLayoutEditing(options: Options) {
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
         )
-        if (isNew) editor.retag(key, fields, stored.get(key))
+        if (isNew && !isJustAdded(key)) editor.retag(key, fields, stored.get(key))
       },
 
       deleteLayoutElement(key: string) {
+        if (isJustAdded(key)) return
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
@@ -211,7 +214,8 @@ export function useLayoutEditing(options: Options) {
       /** One drag is one step to undo. */
       drop() {
         const moved = drag.letGo()
-        if (moved) editor.move(moved.key, moved.at, stored.get(moved.key))
+        if (moved && !isJustAdded(moved.key))
+          editor.move(moved.key, moved.at, stored.get(moved.key))
       },
 
       moveHole(from: number, to: number) {
@@ -221,22 +225,21 @@ export function useLayoutEditing(options: Options) {
         const shownNow = (shown: number) => numbers[next.indexOf(groundOf(shown))] ?? shown
         // Refused, it leaves everything as it was.
         source?.read().setHoleOrder(next)
-        editor.noteOrder()
         if (activeHole !== null) setActiveHole(shownNow(activeHole))
         if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
   }, [source, editor, drag, stored, projection, greens, isPractice])
 
+  const { undo, redo, canUndo, canRedo } = useStepUndo(layoutParts)
   const history = useMemo(() => {
     const taking = (step: () => void) => () => {
       // The end of a drag under way would undo the undo.
       drag.letGo()
       step()
     }
-    return { undo: taking(editor.undo), redo: taking(editor.redo) }
-  }, [editor, drag])
-  const [canUndo, canRedo] = [editor.canUndo(), editor.canRedo()]
+    return { undo: taking(undo), redo: taking(redo) }
+  }, [undo, redo, drag])
   useOfferedUndo(onUndoChange, { can: canUndo, canRedo, ...history })
 
   return {

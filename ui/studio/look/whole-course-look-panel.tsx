@@ -1,5 +1,5 @@
 import type { StepBodyProps } from '../guide/step-bodies'
-import { useStepUndo } from '../use-step-undo'
+import { useOfferedStepUndo } from '../use-step-undo'
 import { FlagStylePanel } from './flag-style-panel'
 import { TurfSections } from './turf-sections'
 import { useCourseTees } from './use-course-tees'
@@ -10,7 +10,7 @@ const lookParts = ['look'] as const
 /** How the turf, the flags and the tee markers of the whole course look. */
 export default function WholeCourseLookPanel(props: StepBodyProps) {
   const { course, directoryId, previewLook, onUndoChange } = props
-  useStepUndo(lookParts, onUndoChange)
+  useOfferedStepUndo(lookParts, onUndoChange)
   const tees = useCourseTees(directoryId)
   const shared = { look: course.look, changes: course.lookChanges, setLook: course.setLook }
   return (

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
+import { emptyDraft } from '../../../course/draft/draft-content'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
-import type { CourseDraft } from '../../draft/course-draft'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
 
 const at = { lon: 9, lat: 49 }
@@ -11,24 +12,15 @@ const addTree = (ref: string, species?: string): TreeChange => ({
   edit: { op: 'add', ref, tree: { ...at, species } },
 })
 
-function testDraft(start: MapHistory = emptyMapHistory) {
-  let map = start
-  const look = new Map<string, unknown>()
-  const draft = {
-    get map() {
-      return map
-    },
-    setMap(next: (map: MapHistory) => MapHistory) {
-      map = next(map)
-    },
-    setLook(changes: [string, unknown][]) {
-      for (const [field, edit] of changes) look.set(field, edit)
-    },
-    dropLook: (field: string) => look.delete(field),
-  } as unknown as CourseDraft
-  const source = { read: () => draft, subscribe: () => () => {} }
+function testDraft(start: MapHistory = emptyMapHistory, submitted?: MapHistory) {
+  const { store, operations, source } = newCourseDraft()
+  if (submitted) {
+    store.learn({ unread: [{ content: { ...emptyDraft, map: submitted }, since: 1 }] })
+  }
+  operations.setMap(start)
   const shown = { approved: { ground: 'parkland' }, shown: { ground: 'parkland' } }
-  return { edits: mapEdits(source, shown), look, map: () => map }
+  const { read } = source
+  return { edits: mapEdits(source, shown), look: () => read().look, map: () => read().map }
 }
 
 test('undo and redo move along the history and stop at its ends', () => {
@@ -56,17 +48,47 @@ test('no two new trees get the same reference, not even in one gesture', () => {
   expect(map().cursor).toBe(1)
 })
 
+test('what was just submitted is left alone until it goes by its new name', () => {
+  const green = { unitId: 'green', pointLists: [{ id: 'outline', points: [] }] }
+  const lip = { unitId: 'lip', pointLists: [] }
+  const submitted: MapBatchChange[] = [
+    { op: 'add', slot: 'osmGolf.greens', value: 'outline', ...green },
+    { op: 'add', slot: 'groundSettings', value: {}, ...lip },
+    addTree('new:tree:1'),
+    { op: 'tree', edit: { op: 'move', id: '1:2:3:4', ...at } },
+  ]
+  const { edits, map } = testDraft(emptyMapHistory, mapHistoryOf([submitted]))
+  const removeTree = (id: string): TreeChange => ({ op: 'tree', edit: { op: 'remove', id } })
+  const refused: MapBatchChange[] = [
+    { op: 'points', pointsId: 'outline', points: [] },
+    { op: 'remove', unitId: 'green' },
+    removeTree('new:tree:1'),
+    removeTree('1:2:3:4'),
+  ]
+  expect(refused.map(change => edits.apply([change]))).toEqual([false, false, false, false])
+  expect(map()).toBe(emptyMapHistory)
+
+  const behind = { ...green, unitId: 'next', pointLists: [], after: 'green' }
+  const taken: MapBatchChange[] = [
+    { op: 'unit', unitId: 'lip', value: {} },
+    { op: 'add', slot: 'osmGolf.greens', value: 'other', ...behind },
+    addTree(edits.newRef('tree')),
+  ]
+  expect(taken.map(change => edits.apply([change]))).toEqual([true, true, true])
+  expect(map().batches.at(-1)).toEqual([addTree('new:tree:2')])
+})
+
 test('a look set back to what the course shows leaves the draft', () => {
   const { edits, look } = testDraft()
   edits.setLook({ ground: 'desert', treeMix: 'mix:' })
-  expect([...look]).toEqual([
+  expect([...look()]).toEqual([
     ['ground', { value: 'desert', from: 'parkland' }],
     ['treeMix', { value: 'mix:', from: null }],
   ])
   edits.setLook({ ground: 'parkland' })
-  expect([...look.keys()]).toEqual(['treeMix'])
+  expect([...look().keys()]).toEqual(['treeMix'])
   edits.setLook({ treeMix: '' })
-  expect(look.size).toBe(0)
+  expect(look().size).toBe(0)
 })
 
 const remove = (unitId: string): MapBatchChange => ({ op: 'remove', unitId })

@@ -1,27 +1,17 @@
 import { expect, test } from 'vitest'
-import { courseDraftOperations, readCourseDraft } from '../../draft/course-draft'
-import { forgetfulJournal } from '../../draft/draft-journal'
-import type { DraftClient } from '../../draft/draft-saver'
-import { createDraftStore } from '../../draft/draft-store'
-import type { draftSubmits } from '../../draft/submit-draft'
-import { createStepHistory } from '../step-history'
+import { mapParts } from '../../../course/draft/edit-notes'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
-import { createMapStepHistory } from './map-step-history'
 
 function openStep() {
-  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
-  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
-  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
+  const { store, source, openUndo } = newCourseDraft()
   const edits = mapEdits(source, { shown: {}, approved: {} })
   const move = (unitId: string) => edits.apply([{ op: 'remove', unitId }])
   // Made at another step, before this one was opened.
   move('green')
-  const look = createStepHistory(source, ['look'])
-  look.follow()
-  const history = createMapStepHistory(source, look, edits)
-  history.follow()
+  const history = openUndo([...mapParts, 'look'])
   const setGround = (ground: string) => {
-    look.nextStep()
+    history.nextStep()
     edits.setLook({ ground })
   }
   const state = () => {

@@ -1,6 +1,7 @@
 import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
+import { isCanvasChange } from '../../terrain/surroundings/surroundings-choice'
 import { AddressLookup } from './address-lookup'
 import { useCourseRecord } from './course-record-context'
 import { RatingField } from './rating-field'
@@ -58,10 +59,19 @@ function PlacedClubFields(props: ClubFieldsProps) {
 
 function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPlace }) {
   const { drafts, pendingFor, setDraft } = useCourseRecord()
-  const drop = useDraft(draft => draft.drop)
+  const { drop, terrain } = useDraft(draft => ({
+    drop: draft.drop,
+    terrain: draft.slot('terrain'),
+  }))
   const club = isNewClub ? null : card.club
   const rowId = club?.id ?? newClubRowId
   const { place, onCountryChange, onStateChange } = held
+
+  // A footprint that was just placed says where a new town would be.
+  const footprint = terrain.find(isCanvasChange)
+  const position = footprint
+    ? { lat: footprint.centerLat, lon: footprint.centerLon }
+    : card.course.position
 
   const townCell = { table: 'clubs', rowId, field: 'cityId' }
   const townDraft = drafts.get(cardDraftKey(townCell))
@@ -96,7 +106,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
             )
           }
           onLeaveCity={() => drop(cardDraftKey(townCell))}
-          position={card.course.position}
+          position={position}
         />
         {waitingTown && (
           <p className={styles.pending}>
@@ -114,7 +124,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
           }
           value={typeof address === 'string' ? address : ''}
           onChange={value => setDraft({ ...addressCell, value }, club?.address ?? null)}
-          near={card.course.position}
+          near={position}
         />
       </div>
     </div>

@@ -1,14 +1,13 @@
+import { cardParts } from '../../../course/draft/edit-notes'
 import type { StepBodyProps } from '../guide/step-bodies'
-import { useStepUndo } from '../use-step-undo'
+import { useOfferedStepUndo } from '../use-step-undo'
 import { ClubCourses } from './club-courses'
 import { CourseRecordEditor } from './course-record-editor'
 import type { RecordSection } from './record-step-check'
 
-const recordParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
-
 /** The steps of a course's card: `club`, `scorecard` and `teeCard`. */
 export default function RecordStep({ directoryId, step, block, onUndoChange }: StepBodyProps) {
-  useStepUndo(recordParts, onUndoChange)
+  useOfferedStepUndo(cardParts, onUndoChange)
   return (
     <CourseRecordEditor
       directoryId={directoryId}

@@ -4,6 +4,7 @@ import type {
   EditableTee,
   RatingField as RatingColumn,
 } from '../../../server/types/directory-course'
+import { sayJustAdded } from '../../draft/say-just-added'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
@@ -150,6 +151,7 @@ function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
     setTeeRemoved: draft.setTeeRemoved,
   }))
   function discard() {
+    if (!addedRows.includes(tee.id)) return sayJustAdded()
     setAddedRows(addedRows.filter(id => id !== tee.id))
     for (const [key, { table, rowId }] of drafts) {
       const isOwn =

@@ -11,14 +11,17 @@ type Props = { card: EditableCard; tees: readonly ListedTee[]; lastHole: number;
 
 /** A card for each set of tees. */
 export function TeesSection({ card, tees, lastHole, isNew }: Props) {
-  const { addedRows, setAddedRows } = useDraft(({ addedRows, setAddedRows }) => ({
-    addedRows,
-    setAddedRows,
+  const { addedRows, setAddedRows, unread } = useDraft(draft => ({
+    addedRows: draft.addedRows,
+    setAddedRows: draft.setAddedRows,
+    unread: draft.unread,
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
   const [begun, setBegun] = useState<string | null>(null)
   function addTee() {
-    const id = newTeeRef(nextAddedRow(addedRows))
+    // Those that were submitted keep theirs until the card is read.
+    const submitted = unread.flatMap(({ content }) => content.addedRows)
+    const id = newTeeRef(nextAddedRow([...submitted, ...addedRows]))
     setBegun(id)
     setAddedRows([...addedRows, id])
   }

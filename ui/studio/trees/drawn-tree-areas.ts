@@ -21,6 +21,12 @@ export function parseTreeAreaShapeId(id: string): { areaId: string; polygon: num
   return { areaId: id.slice(prefix.length, end), polygon: Number(id.slice(end + 1)) }
 }
 
+export function areaOfShape(areas: readonly TreeArea[], shapeId: string): TreeArea | undefined {
+  if (!isTreeAreaShapeId(shapeId)) return undefined
+  const { areaId } = parseTreeAreaShapeId(shapeId)
+  return areas.find(({ id }) => id === areaId)
+}
+
 /** An area's shapes stay the same ones while the area does. */
 const shapesOfArea = rememberedOf(
   ({ id, polygons }: TreeArea, toCanvas: Projector, layerId: string): LayoutFeature[] =>

@@ -12,7 +12,6 @@ import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { ErrorState } from '../../kit/error-state'
 import { useCourseImagery } from '../../map/course-imagery'
-import { unbuiltFootprint } from '../step/terrain-plans'
 import { TerrainStepPage } from '../step/terrain-step-page'
 import { isCanvasChange, withSurroundingsSetByHand } from '../surroundings/surroundings-choice'
 import { directoryCourseQuery, footprintViewQuery, geometryQuery } from '../terrain-queries'
@@ -108,10 +107,8 @@ export function FootprintPlacingPage(props: Props) {
     if (isSubmitting) return
     setMessage(null)
     const others = changes.filter(change => !isCanvasChange(change))
-    if (!next || (unmoved && samePlan(next, unmoved))) return setSlot('terrain', others, null)
-    // Whether its terrain is built is found out by the Terrain step.
-    const blocker = stored ? unbuiltFootprint.launcher : null
-    setSlot('terrain', [...others, canvasChange(next, unmoved)], blocker)
+    if (!next || (unmoved && samePlan(next, unmoved))) return setSlot('terrain', others)
+    setSlot('terrain', [...others, canvasChange(next, unmoved)])
   }
   const latest = useRef({ movable, setPlan })
   useEffect(() => {
@@ -175,7 +172,7 @@ export function FootprintPlacingPage(props: Props) {
       await submitNow([canvas], "Placed the course's footprint")
       // First, or the page would have no footprint at all for a moment.
       await cache.invalidateQueries({ queryKey: directoryCourseQuery(directoryId).queryKey })
-      setSlot('terrain', [], null)
+      setSlot('terrain', [])
       setMessage({ text: 'Placed. Build its terrain below.', isFailure: false })
     } catch (error) {
       const text = `Couldn't place it: ${failureText(error, 'something went wrong')}`

@@ -156,19 +156,6 @@ export function canvasChange(plan: FootprintPlan, stored: FootprintPlan | null):
   return { op: 'canvas', ...fields(plan), from: stored ? fields(stored) : nothing }
 }
 
-/** The footprint that the course had; null when it had none. */
-export function planBeforeCanvasOp({ from }: CanvasChange): FootprintPlan | null {
-  const { centerLat = null, centerLon = null, innerMeters = null, outerMeters } = from ?? {}
-  if (centerLat === null || centerLon === null || innerMeters === null) return null
-  return {
-    center: { lat: centerLat, lon: centerLon },
-    innerMeters,
-    outerMeters: outerMeters ?? innerMeters,
-    widthMeters: from?.widthMeters ?? innerMeters,
-    lengthMeters: from?.lengthMeters ?? innerMeters,
-  }
-}
-
 export function planOfCanvasOp(change: CanvasChange): FootprintPlan {
   const { centerLat: lat, centerLon: lon, innerMeters, outerMeters } = change
   const { widthMeters, lengthMeters } = change

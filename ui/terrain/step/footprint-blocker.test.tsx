@@ -2,42 +2,28 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
-import type { CourseDraft } from '../../draft/course-draft'
-import { detachedDraft } from '../../draft/course-draft'
-import { DraftContext, type DraftSource } from '../../draft/use-draft'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import { unbuiltFootprint } from '../../../course/draft/footprint-blocker'
+import { newCourseDraft } from '../../draft/new-course-draft.fixture'
+import { DraftContext } from '../../draft/use-draft'
 import { saveSession } from '../../frame/session'
 import { openScreen } from '../../kit/test-screen'
 import { canvasChange, movedFootprint } from '../footprint/footprint-plan'
-import { unbuiltFootprint } from './terrain-plans'
-import { useFootprintBlocker } from './use-footprint-blocker'
+import { useBuiltFootprint } from './use-built-footprint'
 
-/** A draft that holds the terrain's changes and their blocker. */
 function terrainDraft() {
-  const listeners = new Set<() => void>()
-  const state = { blocker: null as string | null }
-  let draft: CourseDraft
-  const put = (changes: ReturnType<CourseDraft['slot']>) => {
-    draft = { ...draft, slot: () => changes }
-    for (const listener of listeners) listener()
-  }
-  draft = {
-    ...detachedDraft(() => {}),
-    setSlot: (_name, _changes, blocker = null) => {
-      state.blocker = blocker
+  const { operations, source } = newCourseDraft()
+  const state = {
+    get blocker() {
+      return source.read().blockers[0] ?? null
     },
   }
-  const source: DraftSource = {
-    read: () => draft,
-    subscribe: listener => {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-  }
+  const put = (changes: readonly DraftChange[]) => operations.setSlot('terrain', changes)
   return { source, state, put }
 }
 
 function Guide() {
-  useFootprintBlocker('links')
+  useBuiltFootprint('links')
   return null
 }
 

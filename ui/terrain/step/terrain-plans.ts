@@ -18,12 +18,6 @@ export function isMovedFootprint(
   return isResized || !sameSquarePlan(planOfCanvasOp(change), stored)
 }
 
-export const unbuiltFootprint = {
-  launcher:
-    'The moved footprint has to have its terrain built before it can be submitted: press Process Terrain on the Terrain step.',
-  web: 'The moved footprint has to have its terrain built before it can be submitted, and terrain is built by the launcher. Put the footprint back to submit the rest.',
-}
-
 const settleMs = 400
 
 /** The plan once it rests, so that a drag asks the server once for each pause. */

@@ -18,7 +18,6 @@ import type { SurroundingSizes } from '../surroundings/surroundings-sizes'
 import { ViewshedStopped, viewNeedsMeasuring } from '../surroundings/viewshed-job'
 import { footprintViewQuery } from '../terrain-queries'
 import type { TerrainJobs } from './terrain-jobs'
-import { unbuiltFootprint } from './terrain-plans'
 
 type Inputs = {
   jobs: TerrainJobs
@@ -48,10 +47,7 @@ export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
         if (!state) throw new Error("The surroundings can't be read for this course")
         if (choice.auto && viewNeedsMeasuring(inAutoMode(state)))
           state = await jobs.runViewMeasure()
-        const { changes } = latest.current
-        // Whether the terrain of a moved footprint is built is looked up after each change.
-        const blocker = changes.some(isCanvasChange) ? unbuiltFootprint.launcher : null
-        setSlot('terrain', withSurroundingsChoice(state, changes, choice), blocker)
+        setSlot('terrain', withSurroundingsChoice(state, latest.current.changes, choice))
       } catch (error) {
         if (error instanceof ViewshedStopped) return
         const text = failureText(error, 'something went wrong')

@@ -1,0 +1,15 @@
+import { type ProgramEnd, type ProgramOptions, runProgram } from './run-program'
+
+/**
+ * Runs a PowerShell script. Texts go in as environment variables, never as its source, and come out
+ * through `[Console]::WriteLine`: anything else may be broken to the width of a console.
+ */
+export function runPowerShell(script: string, options?: ProgramOptions): Promise<ProgramEnd> {
+  // By itself it answers in the system's old code page.
+  const inUtf8 = '[Console]::OutputEncoding = New-Object Text.UTF8Encoding'
+  return runProgram(
+    'powershell.exe',
+    ['-NoProfile', '-STA', '-NonInteractive', '-Command', `${inUtf8}; ${script}`],
+    options,
+  )
+}

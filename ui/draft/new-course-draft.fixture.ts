@@ -1,0 +1,26 @@
+import type { EditedPart } from '../../course/draft/edit-notes'
+import { courseDraftOperations, readCourseDraft } from './course-draft'
+import { forgetfulJournal } from './draft-journal'
+import type { DraftClient } from './draft-saver'
+import { createDraftStore } from './draft-store'
+import type { draftSubmits } from './submit-draft'
+
+/** The draft of a course that is being added: it takes edits at once, and no server is asked. */
+export function newCourseDraft() {
+  const store = createDraftStore('new', {} as DraftClient, forgetfulJournal)
+  const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
+  const source = { read: () => readCourseDraft(store, operations), subscribe: store.subscribe }
+
+  /** As a step has it that is opened now and edits these parts. */
+  const openUndo = (parts: readonly EditedPart[]) => {
+    store.forgetSteps(parts)
+    return {
+      nextStep: store.nextPress,
+      canUndo: () => source.read().undoes(parts) !== null,
+      canRedo: () => source.read().redoes(parts) !== null,
+      undo: () => store.undo(parts),
+      redo: () => store.redo(parts),
+    }
+  }
+  return { store, operations, source, openUndo }
+}
