@@ -170,7 +170,7 @@ function publishedSince<S extends SentSubmit>(
 ): SubmittedEdits | null {
   const { submit, lists, updatedAt } = known
   if (!submit || submit.isOut) {
-    const isGone = updatedAt !== null && revision !== known.revision && !hasAnyOf(draft, lists)
+    const isGone = updatedAt !== null && revision !== known.revision && !isStillThere(draft, lists)
     // What was taken back here meanwhile may have been meant to go in there.
     return isGone && lists.length > 0 ? { lists, draft: lists, mapOpposites: [] } : null
   }
@@ -180,10 +180,13 @@ function publishedSince<S extends SentSubmit>(
   const isOwn =
     draft.updatedAt === updatedAt ||
     known.saves.some(({ lists }) => sameLists(lists, draft.batches))
-  return isOwn || hasAnyOf(draft, submit.draft) ? null : submit
+  return isOwn || isStillThere(draft, submit.draft) ? null : submit
 }
 
-function hasAnyOf(draft: StoredDraft | null, lists: DraftLists): boolean {
+/** A new draft may hold an edit that was made again, and one that goes on may have lost a few. */
+function isStillThere(draft: StoredDraft | null, lists: DraftLists): boolean {
   const stored = new Set(marksOf(draft?.batches ?? []).flat())
-  return marksOf(lists).some(marks => marks.some(mark => stored.has(mark)))
+  const marks = marksOf(lists).flat()
+  const kept = marks.filter(mark => stored.has(mark)).length
+  return kept > 0 && 2 * kept >= marks.length
 }
