@@ -48,6 +48,7 @@ import { applySourceEdits } from '../../course/sources/document/apply-source-edi
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
+import { answered } from './answered'
 import type { DraftJournal } from './draft-journal'
 import { createDraftReader } from './draft-reader'
 import type { KeptDraft } from './draft-records'
@@ -243,10 +244,10 @@ export function createDraftStore(
     try {
       const askedAt = Date.now()
       const [reply, kept] = await Promise.all([
-        client.getEditorDraft(courseId),
+        answered(client.getEditorDraft(courseId)),
         journal.read().catch((): KeptDraft[] => []),
       ])
-      await course.isAt(reply.revision, askedAt)
+      await answered(course.isAt(reply.revision, askedAt))
       // By now another store may hold this course's draft.
       if (!isOpen) return
       opened = { reply, kept }
@@ -373,7 +374,7 @@ export function createDraftStore(
    */
   async function readAgain() {
     const asked = known.submit
-    const reply = await client.getEditorDraft(courseId)
+    const reply = await answered(client.getEditorDraft(courseId))
     // A submit was sent or answered meanwhile, which this may not know of.
     if (state.isSubmitting || known.submit !== asked) return
     if (Number(reply.revision) < Number(known.revision)) return
@@ -413,7 +414,7 @@ export function createDraftStore(
     await know(saveSent(known, draft.lists, Date.now()))
     heardAt = 0
     try {
-      const updatedAt = await sendDraft(client, courseId, before, draft)
+      const updatedAt = await answered(sendDraft(client, courseId, before, draft))
       if (!updatedAt) return
       heardAt = Date.now()
       void know(saveAnswered(known, { ...draft, updatedAt }, heardAt))
@@ -426,8 +427,8 @@ export function createDraftStore(
 
   async function save(isRetry = false) {
     if (!isSavable() || state.isSubmitting) return
-    const silence = setTimeout(
-      () => learn({ saveError: 'the server has not answered yet' }),
+    const silence = setInterval(
+      () => isSaved() || learn({ saveError: 'the server has not answered yet' }),
       silenceMs,
     )
     try {
@@ -448,7 +449,7 @@ export function createDraftStore(
       learn({ saveError: messageOf(error) })
       retryLater(() => runner.run(() => save(true)))
     } finally {
-      clearTimeout(silence)
+      clearInterval(silence)
     }
   }
 

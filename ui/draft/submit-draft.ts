@@ -21,6 +21,7 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
+import { answered } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
 import type { Conflict, Objection, Publish, Refused } from './draft-state'
@@ -43,9 +44,6 @@ const mostRenewalMs = 15_000
 
 /** A large course opens slowly, and some have no map to open. */
 const mostOpeningMs = 30_000
-
-/** A player who waits for a server that says nothing has to get on, too. */
-const mostSilenceMs = 120_000
 
 const doubtText =
   "Your changes may still be going in. Give it a minute, then submit again: if they went in, that's what it will show."
@@ -289,14 +287,6 @@ const isCanvasChange = (change: DraftChange): change is CanvasChange => change.o
 
 const atMost = (ms: number, work: readonly Promise<unknown>[]) =>
   Promise.race([Promise.all(work), new Promise(resolve => setTimeout(resolve, ms))])
-
-const answered = <Answer>(work: Promise<Answer>) =>
-  Promise.race([
-    work,
-    new Promise<never>((_, reject) =>
-      setTimeout(() => reject(new TypeError('Network error: no answer')), mostSilenceMs),
-    ),
-  ])
 
 const objections = <Said extends { index: number }>(
   records: readonly Said[] | undefined,
