@@ -147,7 +147,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const isKept = holdsAll(store.lists(), earlier.draft)
       // What was taken back since never went in, and must not.
       const reply = isEarlierOut && !isKept ? null : await locked(() => finishEarlier(earlier))
-      if (!reply) await store.submitRefused()
+      if (!reply) await store.forgetSubmit()
       return reply && store.lists().length === 0
         ? { ...reply, hasEarlierNote: true }
         : await post(read)
@@ -211,7 +211,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   ): Promise<ServerError> {
     if (isSubmitInDoubt(error)) return inDoubt(error)
     if (isRepeated && isTurnedAway(error)) return error
-    await store.submitRefused()
+    await store.forgetSubmit()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
