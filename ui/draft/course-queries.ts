@@ -137,16 +137,18 @@ export async function readCourseAgain(cache: QueryClient, courseId: string): Pro
   })
 }
 
-/** Reads again what the page read of the course before that moment, and was to use for longer. */
+/**
+ * Reads again what the page read of the course before that moment, and was to use for longer. What can't
+ * be read is forgotten: edits would start from it as if it were new.
+ */
 export async function renewOlder(cache: QueryClient, courseId: string, moment: number) {
   const isOlder = ({ state }: Query) => state.dataUpdatedAt > 0 && state.dataUpdatedAt < moment
   await Promise.all(
-    courseData.map(name =>
-      cache.invalidateQueries(
-        { queryKey: [name, courseId], predicate: isOlder },
-        { cancelRefetch: false },
-      ),
-    ),
+    courseData.map(async name => {
+      const older = { queryKey: [name, courseId], predicate: isOlder }
+      await cache.invalidateQueries(older, { cancelRefetch: false })
+      void cache.resetQueries(older)
+    }),
   )
 }
 
