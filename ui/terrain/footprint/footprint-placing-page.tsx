@@ -29,6 +29,7 @@ import {
   planOfCanvasOp,
   resizeFootprint,
   samePlan,
+  withMarginOf,
 } from './footprint-plan'
 import { FootprintPlanEditor } from './footprint-plan-editor'
 import { type PlaceResult, PlaceSearchBox } from './place-search-box'
@@ -81,7 +82,8 @@ export function FootprintPlacingPage(props: Props) {
     () => stored && withSurroundingsSetByHand(stored, view, changes),
     [stored, view, changes],
   )
-  const movable = drafted ?? unmoved
+  // Surroundings that were chosen since the last move may have been taken back.
+  const movable = drafted && unmoved ? withMarginOf(unmoved, drafted) : (drafted ?? unmoved)
 
   const viewer = useViewerArea()
   const [chosenArea, setChosenArea] = useState<ViewerArea | null>(null)
