@@ -82,8 +82,11 @@ export function FootprintPlacingPage(props: Props) {
     () => stored && withSurroundingsSetByHand(stored, view, changes),
     [stored, view, changes],
   )
-  // Surroundings that were chosen since the last move may have been taken back.
-  const movable = drafted && unmoved ? withMarginOf(unmoved, drafted) : (drafted ?? unmoved)
+  const movable = useMemo(
+    // Surroundings that the draft's footprint took along may have been taken back since.
+    () => (drafted && unmoved && view ? withMarginOf(unmoved, drafted) : (drafted ?? unmoved)),
+    [drafted, unmoved, view],
+  )
 
   const viewer = useViewerArea()
   const [chosenArea, setChosenArea] = useState<ViewerArea | null>(null)
