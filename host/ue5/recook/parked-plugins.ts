@@ -104,7 +104,7 @@ export async function restoreParkedPlugins(project: string, startedAt: number): 
       if (!aside) continue
       if (await wasOpenedSince(project, timeOfStamp(stamp))) {
         console.warn(`[recook] what stood in its place lies in ${aside}`)
-      } else await rm(aside, { recursive: true, force: true })
+      } else await rm(aside, { recursive: true, force: true }).catch(() => {})
     }
   }
 }
