@@ -52,6 +52,14 @@ export function withNewTrials(form: ProfileForm, user: PlayerProfile): ProfileFo
   }
 }
 
+/** Whether leaving the form would lose anything: who takes an edit back has nothing to save. */
+export const isUnsaved = (form: ProfileForm, user: PlayerProfile | undefined): boolean =>
+  form.isEdited && (!user || textOf(form) !== textOf(formFromProfile(user)))
+
+const textOf = ({ known, isEdited, ...fields }: ProfileForm) =>
+  // Rows get a new uid with every filling.
+  JSON.stringify(fields, (key, value) => (key === 'uid' ? undefined : value))
+
 export function parseHeightInput(text: string): Checked<number | null> {
   if (text.trim() === '') return { ok: true, value: null }
   const height = Number(text)

@@ -94,6 +94,15 @@ test('a bag that was edited is not left behind unasked, nor when it cannot be sa
   await app.goesTo('/app/challenges')
 })
 
+test('a profile whose edits were taken back is left unasked', async () => {
+  const { app } = await openProfile()
+  const name = app.find('[placeholder="Creator name"]')
+  await app.type(name, 'Somebody')
+  await app.type(name, 'Player a')
+  await app.click(app.link('Play'))
+  await app.goesTo('/app/play')
+})
+
 test('new passwords that differ are not sent; the server says what else is wrong', async () => {
   const { app, server } = await openProfile()
   const type = (id: string, text: string) => app.type(app.find(`#${id}`), text)

@@ -29,6 +29,7 @@ import { PasswordSection } from './password-section'
 import {
   formFromProfile,
   heightRange,
+  isUnsaved,
   type ProfileForm,
   updateFromForm,
   withNewTrials,
@@ -116,7 +117,8 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
   }
 
   useLeaveGuard({
-    isDirty: () => form.isEdited,
+    isDirty: () => isUnsaved(form, user),
+    unsavedMessage: 'Your profile has changes that are not saved yet.',
     async save() {
       const reason = check()
       if (reason) {
