@@ -20,7 +20,7 @@ function testDraft(start: MapHistory = emptyMapHistory, submitted?: MapHistory) 
   operations.setMap(start)
   const shown = { approved: { ground: 'parkland' }, shown: { ground: 'parkland' } }
   const { read } = source
-  return { edits: mapEdits(source, shown), look: () => read().look, map: () => read().map }
+  return { source, edits: mapEdits(source, shown), look: () => read().look, map: () => read().map }
 }
 
 test('undo and redo move along the history and stop at its ends', () => {
@@ -66,6 +66,10 @@ test('what was just submitted is left alone until it goes by its new name', () =
     removeTree('1:2:3:4'),
   ]
   expect(refused.map(change => edits.apply([change]))).toEqual([false, false, false, false])
+  // The course has been read, and its map is still being built.
+  const { source } = testDraft()
+  const whileBuilt = mapEdits(source, undefined, [mapHistoryOf([submitted])])
+  expect(refused.map(change => whileBuilt.apply([change]))).toEqual([false, false, false, false])
   expect(map()).toBe(emptyMapHistory)
 
   const behind = { ...green, unitId: 'next', pointLists: [], after: 'green' }

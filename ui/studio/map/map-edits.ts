@@ -23,12 +23,18 @@ type Edits = Pick<
 export function mapEdits(
   draft: DraftSource | null,
   look: ReadyEditorRecord['look'] | undefined,
+  /**
+   * What the map still shows by the names that the draft gave it. That may be for longer than the
+   * course is read: its shapes have to be built, too.
+   */
+  submitted: readonly MapHistory[] = [],
 ): Edits {
   // Always from the newest history: several edits may come before the page is drawn again.
   const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
   const unreadMaps = () => draft?.read().unread.map(({ content }) => content.map) ?? []
   const apply = (batch: readonly MapBatchChange[]) => {
-    const isTaken = !isAboutAny(batch, unreadMaps().flatMap(namesUntilRead))
+    const names = [...submitted, ...unreadMaps()].flatMap(namesUntilRead)
+    const isTaken = !isAboutAny(batch, names)
     if (isTaken) change(map => pushMapBatch(map, batch))
     else sayJustAdded()
     return isTaken

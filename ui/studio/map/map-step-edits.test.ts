@@ -80,9 +80,12 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
         drawnUnits: new Map([['as-drawn', unit.id]]),
       },
     )
-  expect(sort('golf', { changed: [moved] }).changes).toEqual([
-    expect.objectContaining({ op: 'points', pointsId: 'p', points: moved.points }),
-  ])
+  expect(sort('golf', { changed: [moved] })).toMatchObject({
+    changes: [{ op: 'points', pointsId: 'p', points: moved.points }],
+    isTooLate: false,
+  })
+  const renamed = { ...moved, id: 'before-submit' }
+  expect(sort('golf', { changed: [renamed] })).toMatchObject({ changes: [], isTooLate: true })
   expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
   expect(sort('trees', { changed: [area, moved], added: [wood], removed: ['area'] })).toMatchObject(
     {

@@ -30,6 +30,8 @@ type SortedGesture = ShapeChanges & {
   /** The point lists of what was drawn; null when nothing was. */
   drawnLists: string[] | null
   treeAreas: { drawn: Ring[]; changed: LayoutFeature[]; removed: string[] }
+  /** It was about a shape that got another name meanwhile, as the course was read with it. */
+  isTooLate: boolean
 }
 
 /** Tells what one gesture means: for the shapes of the course, and for its tree areas. */
@@ -45,7 +47,13 @@ export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture
     ...shapes,
     drawnLists: edits.added.length > 0 ? lists.map(({ id }) => id) : null,
     treeAreas: treeAreaEdits(edits, treeAreas),
+    isTooLate: !isAllKnown(edits, [...layout.features, ...treeAreas]),
   }
+}
+
+function isAllKnown({ changed, removed }: FeatureEdits, shapes: readonly LayoutFeature[]) {
+  const known = new Set(shapes.map(({ id }) => id))
+  return changed.every(({ id }) => known.has(id)) && removed.every(id => known.has(id))
 }
 
 function treeAreaEdits(

@@ -10,6 +10,7 @@ import { stepLayerKinds } from '../../../course/draft/studio-steps'
 import type { ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { libraryObjectSpacing } from '../../../course/sources/map/placed-objects'
+import { sayJustAdded } from '../../draft/say-just-added'
 import { useShapeSelectRequest } from '../../draft/shape-select-request'
 import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/editor-inputs'
 import type { EditorTool } from '../../editor/editor-state'
@@ -154,7 +155,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       returns.isEdited()
       const { sources, shapes: layout } = latest()
       if (!sources || !layout) return
-      const { changes, refusal, unitOfShape, drawnLists, treeAreas } = sortGesture(told, {
+      const gesture = sortGesture(told, {
         sources,
         layout,
         base,
@@ -164,6 +165,8 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         treeAreas: stepAreas,
         drawnUnits,
       })
+      const { changes, refusal, unitOfShape, drawnLists, treeAreas } = gesture
+      if (gesture.isTooLate) sayJustAdded()
       for (const outline of treeAreas.drawn) fillArea(outline)
       if (treeAreas.changed.length + treeAreas.removed.length > 0) {
         editAreas(treeAreas.changed, treeAreas.removed)

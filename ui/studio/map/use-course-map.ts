@@ -101,15 +101,15 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     [doc, buildCourse, stored, lookShown, offset],
   )
   const lastDrafted = useRef<DraftedCourse>(undefined)
-  const publishedBase = useMemo(() => {
+  const published = useMemo(() => {
     let base = ownBase
     for (const { map } of base ? unread : []) {
       const { sources, shapes } = read(base!, batchesInForce(map), changesIn(map), groundOf(look))
       if (sources) base = { ...base!, sources, doc: shapes }
     }
-    return base
+    return base && { base, submitted: unread.map(content => content.map) }
   }, [unread, ownBase, read, changesIn, look])
-  const base = useSteadyBase(publishedBase)
+  const { base, submitted } = useSteady(published) ?? {}
   const isWarm = useWarmUp(base)
 
   // The page answers first, and shows the shapes as soon as they are built.
@@ -137,7 +137,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   )
 
   useMapContext(doc)
-  const edits = useMemo(() => mapEdits(source, doc?.look), [source, doc])
+  const edits = useMemo(() => mapEdits(source, doc?.look, submitted), [source, doc, submitted])
   const treeTiles = useTreeTilesForFrame(courseId, base && doc?.frame)
   const layerChanges = useUntilRead(
     changesIn(map),
@@ -236,13 +236,13 @@ function useBuildCourse(
 }
 
 /** What edits are laid over stays until the next is built: it must not go away under a player's hands. */
-function useSteadyBase(built: LayoutBase | undefined): LayoutBase | undefined {
-  const last = useRef<LayoutBase>(undefined)
-  const base = built ?? last.current
+function useSteady<Value>(built: Value | undefined): Value | undefined {
+  const last = useRef<Value>(undefined)
+  const value = built ?? last.current
   useLayoutEffect(() => {
-    last.current = base
-  }, [base])
-  return base
+    last.current = value
+  }, [value])
+  return value
 }
 
 /** Tells whether edits can be laid over the base without keeping the player waiting. */
