@@ -103,7 +103,10 @@ export function DraftDialog({ onClose, studio }: Props) {
                 variant="quiet"
                 title="Throw your whole draft away"
                 disabled={count === 0 || submitting}
-                onClick={() => void draft.discard()}
+                onClick={() => {
+                  setError(null)
+                  void draft.discard()
+                }}
               >
                 Discard draft
               </Button>
