@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
 import { type GuideStep, guideSteps, stepById } from '../../../course/draft/studio-steps'
 import { Button } from '../../kit/button'
@@ -61,6 +61,12 @@ export function StudioStepFrame({
   const [replay, setReplay] = useState({ stepId, count: 0 })
   // The tour was asked for at that step alone.
   if (replay.stepId !== stepId) setReplay({ stepId, count: 0 })
+  const body = useRef<HTMLDivElement>(null)
+  // Steps share it, and each begins at its top.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another step is the reason to scroll.
+  useLayoutEffect(() => {
+    body.current?.scrollTo(0, 0)
+  }, [stepId])
   const step = steps.find(({ id }) => id === stepId) ?? stepById(stepId)
   const checkOf = (id: string) =>
     checked || cardSteps.has(id) ? stepToDo(id, card, coverage, expectedHoles) : null
@@ -150,7 +156,9 @@ export function StudioStepFrame({
               {notices}
             </div>
           )}
-          <div className={styles.body}>{children}</div>
+          <div ref={body} className={styles.body}>
+            {children}
+          </div>
         </section>
       </div>
       <StudioTourRunner
