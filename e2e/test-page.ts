@@ -27,7 +27,8 @@ export async function openTestPage(
     args: ['--no-sandbox', ...browserArgs],
   })
   const page = await browser.newPage({ viewport: { width: 1600, height: 900 } })
-  await page.route(address, route =>
+  // Also for windows that it opens.
+  await page.context().route(address, route =>
     route.fulfill({
       contentType: 'text/html',
       body: `<!doctype html><body><script type="module" src="/@fs${resolve(root, script)}"></script>`,

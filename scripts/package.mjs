@@ -112,6 +112,9 @@ function nameMissingSettings() {
   const isMissing = ([, , value]) => !value
   for (const setting of useful.filter(isMissing)) console.log(tell(setting))
   const unusable = needed.filter(isMissing).map(tell)
+  for (const [name, loss, value] of needed) {
+    if (value && !/^https?:\/\/[^/]/.test(value)) unusable.push(`${name} is no address: ${loss}.`)
+  }
   if (unusable.length > 0) fail(`${unusable.join('\n')}\nNothing was packaged.`)
 }
 

@@ -17,6 +17,10 @@ export type SentSubmit = SubmittedEdits & {
   revision: string
   /** Whether the server had all of the draft then, which a submit takes away. */
   hadDraft: boolean
+  /** When it was last sent. */
+  at: number
+  /** It did not arrive in time, and never will. */
+  isOut: boolean
 }
 
 export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
@@ -108,10 +112,12 @@ export type Reconciled<S extends SentSubmit> = {
 
 /** `mine` is the draft as the player sees it, or as they left it. */
 export function reconcileDraft<S extends SentSubmit>(
-  known: KnownDraft<S>,
+  before: KnownDraft<S>,
   mine: Mine,
   { draft, revision }: ReadDraft,
+  now: number,
 ): Reconciled<S> {
+  const known = withoutLateSubmit(before, revision, now)
   const published = publishedSince(known, { draft, revision })
   const after = published
     ? submitArrived(known, published, mine, revision)
@@ -147,16 +153,26 @@ export function reconcileDraft<S extends SentSubmit>(
   return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
 }
 
-/** Only a submit of this player takes a draft away and makes a version. */
+function withoutLateSubmit<S extends SentSubmit>(
+  known: KnownDraft<S>,
+  revision: string,
+  now: number,
+): KnownDraft<S> {
+  const { submit } = known
+  const isOut = submit?.revision === revision && now - submit.at > arrivesWithinMs
+  return isOut ? { ...known, submit: { ...submit, isOut } } : known
+}
+
+/** Only a submit of this player takes a draft away and makes a version. A new one may have been begun. */
 function publishedSince<S extends SentSubmit>(
   known: KnownDraft<S>,
   { draft, revision }: ReadDraft,
 ): SubmittedEdits | null {
   const { submit, lists, updatedAt } = known
-  if (!submit) {
-    const isGone = draft === null && updatedAt !== null && revision !== known.revision
+  if (!submit || submit.isOut) {
+    const isGone = updatedAt !== null && revision !== known.revision && !isStillThere(draft, lists)
     // What was taken back here meanwhile may have been meant to go in there.
-    return isGone && lists.length > 0 ? { lists, draft: [], mapOpposites: [] } : null
+    return isGone && lists.length > 0 ? { lists, draft: lists, mapOpposites: [] } : null
   }
   if (!submit.hadDraft || revision === submit.revision) return null
   if (!draft) return submit
@@ -164,7 +180,13 @@ function publishedSince<S extends SentSubmit>(
   const isOwn =
     draft.updatedAt === updatedAt ||
     known.saves.some(({ lists }) => sameLists(lists, draft.batches))
-  const kept = new Set(marksOf(draft.batches).flat())
-  const isThere = marksOf(submit.draft).some(marks => marks.some(mark => kept.has(mark)))
-  return isOwn || isThere ? null : submit
+  return isOwn || isStillThere(draft, submit.draft) ? null : submit
+}
+
+/** A new draft may hold an edit that was made again, and one that goes on may have lost a few. */
+function isStillThere(draft: StoredDraft | null, lists: DraftLists): boolean {
+  const stored = new Set(marksOf(draft?.batches ?? []).flat())
+  const marks = marksOf(lists).flat()
+  const kept = marks.filter(mark => stored.has(mark)).length
+  return kept > 0 && 2 * kept >= marks.length
 }

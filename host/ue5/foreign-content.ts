@@ -3,14 +3,15 @@
  * and libraries that it finds in a plugin, so nothing but content may come along.
  */
 import { readdir, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 
 /** What the editor saves maps and assets as, and data that lies beside them. */
 const isContent = (name: string) =>
   /^[^:]+\.(uasset|umap|uexp|ubulk|uptnl|json|csv|png|jpe?g|exr)$/i.test(name)
 
 /** Of a file in a plugin's folder, by its path there. */
-export const isPluginContent = (path: string) => /^content\//i.test(path) && isContent(path)
+export const isPluginContent = (path: string) =>
+  path.split(sep)[0]?.toLowerCase() === 'content' && isContent(path)
 
 /** A plugin that holds content and no code. */
 export const contentDescriptor = (plugin: string) =>

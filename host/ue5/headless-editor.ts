@@ -6,7 +6,7 @@ import { exists } from '../files/exists'
 import { runProgram } from '../processes/run-program'
 import { editorExecutablePath } from './editor'
 import { followLog, type ResultMarkers, readWholeLog, resultInLog } from './editor-log'
-import { endLeftEditors, noteEditor } from './left-editors'
+import { endLeftEditors, withEditorNoted } from './left-editors'
 
 /** An engine with the project it works on, and the log of its runs there. */
 export interface EditorContext {
@@ -44,6 +44,11 @@ export async function runEditorPythonScript(run: HeadlessRun): Promise<HeadlessR
   if (!(await exists(executable))) return failed(`UnrealEditor not at ${executable}`)
   if (!(await exists(projectFile))) return failed(`project not found: ${projectFile}`)
   try {
+    await endLeftEditors(run.userDataFolder)
+  } catch (error) {
+    return failed(errorMessage(error))
+  }
+  try {
     await mkdir(dirname(logPath), { recursive: true })
     await rm(logPath, { force: true })
   } catch (error) {
@@ -53,39 +58,28 @@ export async function runEditorPythonScript(run: HeadlessRun): Promise<HeadlessR
     )
   }
 
-  try {
-    await endLeftEditors(run.userDataFolder)
-  } catch (error) {
-    return failed(errorMessage(error))
-  }
   const log = followLog(logPath, line => {
     echo(line)
     run.onLine?.(line)
   })
   const logOption = `-abslog=${withSlashes(logPath)}`
-  let forget: (() => Promise<void>) | undefined
-  const end = await runProgram(
-    executable,
-    [
-      projectFile,
-      `-ExecutePythonScript=${withSlashes(`${scriptPath} ${run.scriptArguments}`)}`,
-      '-unattended',
-      '-nosplash',
-      '-nopause',
-      logOption,
-      ...(run.renderOffscreen ? ['-RenderOffScreen', '-AllowCommandletRendering'] : ['-nullrhi']),
-      '-nosound',
-    ],
-    // Never stopped by itself, but a signal is what gives it a tree that can be ended.
-    {
-      silent: true,
-      signal: signal ?? new AbortController().signal,
-      onStart({ pid }) {
-        forget = noteEditor(run.userDataFolder, pid, logOption)
-      },
-    },
+  const end = await withEditorNoted(run.userDataFolder, logOption, () =>
+    runProgram(
+      executable,
+      [
+        projectFile,
+        `-ExecutePythonScript=${withSlashes(`${scriptPath} ${run.scriptArguments}`)}`,
+        '-unattended',
+        '-nosplash',
+        '-nopause',
+        logOption,
+        ...(run.renderOffscreen ? ['-RenderOffScreen', '-AllowCommandletRendering'] : ['-nullrhi']),
+        '-nosound',
+      ],
+      // Never stopped by itself, but a signal is what gives it a tree that can be ended.
+      { silent: true, signal: signal ?? new AbortController().signal },
+    ),
   )
-  await forget?.()
   await log.end()
   if (end.how === 'not started') return failed(`editor spawn failed: ${end.errors}`)
   if (signal?.aborted) return failed('cancelled')

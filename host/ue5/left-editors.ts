@@ -1,9 +1,9 @@
 /**
  * An editor that runs without a window outlives a launcher that is killed, and goes on working in
- * the project. So each is noted while it runs, and the next start ends what is left.
+ * the project. So each is noted before it starts, and the next launcher ends what is left.
  */
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { readdir, readFile, rm } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { runPowerShell } from '../processes/powershell'
@@ -15,20 +15,22 @@ const own = new Set<string>()
 
 const notesOf = (userDataFolder: string) => join(userDataFolder, 'running-editors')
 
-/** By an option that no other program is started with. Answers what to do once it has ended. */
-export function noteEditor(userDataFolder: string, pid: number, option: string) {
-  const note = join(notesOf(userDataFolder), String(pid))
+/** Notes an editor, by an option that no other program is started with, for as long as it works. */
+export async function withEditorNoted<T>(
+  userDataFolder: string,
+  option: string,
+  work: () => Promise<T>,
+): Promise<T> {
+  const name = createHash('sha256').update(option).digest('hex').slice(0, 16)
+  const note = join(notesOf(userDataFolder), name)
   own.add(note)
   try {
-    mkdirSync(notesOf(userDataFolder), { recursive: true })
-    // At once: a note still on its way would be lost with the launcher.
-    writeFileSync(note, option)
-  } catch (error) {
-    console.warn(`[ue5] the running editor can't be noted: ${error}`)
-  }
-  return async () => {
-    own.delete(note)
+    await mkdir(notesOf(userDataFolder), { recursive: true })
+    await writeFile(note, option)
+    return await work()
+  } finally {
     await rm(note, { force: true }).catch(() => {})
+    own.delete(note)
   }
 }
 
@@ -37,35 +39,36 @@ export async function endLeftEditors(userDataFolder: string): Promise<void> {
   for (const name of await readdir(notesOf(userDataFolder)).catch(() => [])) {
     const note = join(notesOf(userDataFolder), name)
     if (own.has(note)) continue
-    const pid = Number(name)
     const option = await readFile(note, 'utf8').catch(() => '')
-    // Its number may long be another program's.
-    const isLeft = async () => option !== '' && (await commandLineOf(pid)).includes(option)
-    if (Number.isInteger(pid) && (await isLeft())) {
-      console.warn(`[ue5] ending an editor (${pid}) that an earlier start has left at work`)
-      endLeftTree(pid)
-      for (let tries = 0; await isLeft(); tries++) {
-        if (tries === 50) {
-          throw new Error(
-            `an Unreal editor of an earlier start is still at work in the project. Please end it (process ${pid}), then try again.`,
-          )
-        }
-        await wait(100)
+    for (let tries = 0; option; tries++) {
+      const left = await programsWith(option)
+      // One of ours may have been started in the meantime.
+      if (left.length === 0 || own.has(note)) break
+      if (tries === 50) {
+        throw new Error(
+          `an Unreal editor of an earlier start is still at work in the project. Please end it (process ${left[0]}), then try again.`,
+        )
       }
+      if (tries === 0) {
+        console.warn(`[ue5] ending an editor (${left}) that an earlier start has left at work`)
+      }
+      for (const pid of left) endLeftTree(pid)
+      await wait(100)
     }
-    await rm(note, { force: true })
+    if (!own.has(note)) await rm(note, { force: true })
   }
 }
 
-/** Nothing for a process that has ended. */
-async function commandLineOf(pid: number): Promise<string> {
-  if (process.platform === 'linux') {
-    return (await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')).replaceAll('\0', ' ')
-  }
+/** The numbers of the processes that were started with an option. */
+async function programsWith(option: string): Promise<number[]> {
+  // The option is not in the script, which would find itself.
   const { output } = await (process.platform === 'win32'
     ? runPowerShell(
-        `[Console]::WriteLine([string](Get-CimInstance Win32_Process -Filter 'ProcessId=${pid}').CommandLine)`,
+        "Get-CimInstance Win32_Process | ForEach-Object { [Console]::WriteLine('{0} {1}', $_.ProcessId, $_.CommandLine) }",
       )
-    : runProgram('ps', ['-ww', '-o', 'args=', '-p', String(pid)]))
+    : runProgram('ps', ['-axww', '-o', 'pid=', '-o', 'args=']))
   return output
+    .split('\n')
+    .filter(line => line.includes(option))
+    .map(line => Number.parseInt(line, 10))
 }

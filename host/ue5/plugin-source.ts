@@ -1,6 +1,6 @@
 /** The archived source of a published version, put back into an editor project. */
 import { mkdir, mkdtemp, rm, rmdir, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
@@ -81,7 +81,8 @@ export async function extractPluginArchive(
     throw new Error(`refusing to extract entry outside plugin dir: ${entry.name}`)
   })
   for (const { entry, target } of targets) {
-    if (isPluginContent(entry.name)) await extractZipEntry(zipPath, entry, target)
+    // By where it ends up: a name may lead out of the content again.
+    if (isPluginContent(relative(unpacked, target))) await extractZipEntry(zipPath, entry, target)
   }
   await mkdir(unpacked, { recursive: true })
   await writeFile(join(unpacked, `${plugin}.uplugin`), contentDescriptor(plugin))

@@ -37,6 +37,7 @@ import type { PreparedSources } from '../../course/sources/document/document'
 import type { DraftReading } from './draft-reader'
 import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
+import { sayJustAdded } from './say-just-added'
 import type { draftSubmits, SubmitReply } from './submit-draft'
 import { rememberValueNames } from './value-names'
 
@@ -120,8 +121,17 @@ export function courseDraftOperations(
       .unread.map(({ content }) => find(content))
       .findLast(edit => edit !== undefined)
 
+  /** A tee that was submitted has no id of its own until the card is read with it. */
+  const isOfSubmittedTee = ({ rowId }: CardCell) => {
+    const [tee = ''] = rowId.split('/')
+    const { content, unread } = store.state()
+    const adds = ({ addedRows }: DraftContent) => addedRows.includes(tee)
+    return !adds(content) && unread.some(one => adds(one.content))
+  }
+
   return {
     setDraft: (cell, from) => {
+      if (isOfSubmittedTee(cell)) return sayJustAdded()
       if (cell.label) rememberValueNames(cell, from)
       const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
       const before = published ? published.value : from

@@ -1,160 +1,114 @@
 /**
  * Keeps a draft on this machine while the server may not have all of it: a page that is reloaded or
- * killed finds its edits again, and what became of its requests.
+ * killed finds its edits again, and what became of its requests. Each window keeps a record of its own,
+ * and takes over what windows have left behind that are gone.
  */
-import type { DraftContent } from '../../course/draft/draft-content'
-import type { DraftList } from '../../course/draft/draft-lists'
-import type { DraftLists } from '../../course/draft/merge-drafts'
-import type { KnownDraft } from '../../course/draft/reconcile-draft'
-import { databaseOpener, ended, resultOf } from '../frame/page-database'
-import type { DraftToSave } from './draft-saver'
-import type { Publish } from './draft-state'
-
-export type KeptDraft = {
-  mine: DraftToSave
-  known: KnownDraft<Publish>
-  /** Tees without a name are in no list. */
-  unnamed: Pick<DraftContent, 'drafts' | 'addedRows'> | null
-}
+import { type KeptDraft, readRecord, recordKeys, recordWriter } from './draft-records'
+import { holdLock, type Turns, turnsOf } from './window-locks'
 
 export type DraftJournal = {
-  /** Also what windows have left behind that are gone. */
+  /** What this window has left behind comes first. */
   read(): Promise<KeptDraft[]>
   /** Null once the server has everything. */
   write(kept: KeptDraft | null): Promise<void>
   /** The draft is left, and belongs to whoever opens it next. */
   close(): void
+  /**
+   * For talks with the server. It can't tell a first save from one that is to replace another window's,
+   * and a submit takes away what was saved while it was prepared.
+   */
+  inTurn: Turns
 }
 
-const [records, lists] = ['records', 'lists']
-const openDatabase = databaseOpener('teskgolf-drafts', [records, lists])
 const windowKey = 'teskgolf.draftWindow'
+/** A page that is being replaced may still be ending. */
+const reloadMs = 3_000
+/** A disk that does not answer must not keep edits from the server. */
+const patienceMs = 10_000
 
-/** The same after a reload. */
+/** The same after a reload, and in a window that was made as a copy of this one. */
 function thisWindow(): string {
-  try {
-    const known = sessionStorage.getItem(windowKey)
-    if (known) return known
-    const id = crypto.randomUUID()
-    sessionStorage.setItem(windowKey, id)
-    return id
-  } catch {
-    return 'window'
-  }
+  const known = sessionStorage.getItem(windowKey)
+  if (known) return known
+  const id = crypto.randomUUID()
+  sessionStorage.setItem(windowKey, id)
+  return id
 }
 
 export function draftJournalOf(userId: string, courseId: string): DraftJournal {
-  if (typeof indexedDB === 'undefined') return forgetfulJournal
+  if (typeof indexedDB === 'undefined' || !navigator.locks) return forgetfulJournal
   const course = `${userId} ${courseId.toLowerCase()} `
-  const own = course + thisWindow()
-  /** Each list is written once: a long draft has hundreds, and an edit changes one. */
-  const numbers = new Map<DraftList, number>()
-  let next = 0
-  let leave = () => {}
-  /** Some of it may not be there. */
-  let isBroken = false
-  let taken: string[] = []
+  const window = `${course}${thisWindow()}`
+  const own = `${window} ${crypto.randomUUID()}`
+  const writeOwn = recordWriter(own)
+  const answered = patiently()
+  /** By the record that each is for. */
+  const locks = new Map<string, () => void>()
+  let isOpen = false
 
-  const rangeOf = (key: string) => IDBKeyRange.bound([key], [key, []])
+  async function take(key: string): Promise<boolean> {
+    if (locks.has(key)) return true
+    const release = await holdLock(key, key.startsWith(window) ? reloadMs : 0)
+    if (release && isOpen) locks.set(key, release)
+    else release?.()
+    return locks.has(key)
+  }
 
-  async function readOne(database: IDBDatabase, key: string): Promise<KeptDraft | null> {
-    const transaction = database.transaction([records, lists])
-    const [record, keys, values] = await Promise.all([
-      resultOf<KeptWith<number[]> | undefined>(transaction.objectStore(records).get(key)),
-      resultOf(transaction.objectStore(lists).getAllKeys(rangeOf(key))),
-      resultOf<DraftList[]>(transaction.objectStore(lists).getAll(rangeOf(key))),
-    ])
-    if (!record) return null
-    const stored = new Map(keys.map((one, index) => [(one as [string, number])[1], values[index]!]))
-    if (key === own) {
-      for (const [number, list] of stored) {
-        numbers.set(list, number)
-        next = Math.max(next, number + 1)
-      }
+  async function read() {
+    isOpen = true
+    await take(own)
+    const keys = await recordKeys(course)
+    const isOthers = (key: string) => Number(!key.startsWith(window))
+    const found: KeptDraft[] = []
+    for (const key of keys.sort((a, b) => isOthers(a) - isOthers(b))) {
+      const kept = (await take(key)) && (await readRecord(key))
+      if (kept) found.push(kept)
     }
-    return withLists(record, (kept): DraftLists => kept.map(number => stored.get(number) ?? []))
+    return found
   }
 
-  /** Held for as long as the window has the draft open. */
-  function holdOwn() {
-    void navigator.locks?.request(own, () => new Promise<void>(resolve => (leave = resolve)))
+  async function write(kept: KeptDraft | null) {
+    isOpen = true
+    await take(own)
+    const replaced = [...locks.keys()].filter(key => key !== own)
+    await writeOwn(kept, replaced)
+    for (const key of replaced) release(key)
   }
 
-  const isLeft = async (key: string) =>
-    !navigator.locks ||
-    navigator.locks.request(key, { ifAvailable: true }, async lock => lock !== null)
+  function release(key: string) {
+    locks.get(key)?.()
+    locks.delete(key)
+  }
 
   return {
-    async read() {
-      const database = await openDatabase()
-      const all = await resultOf(
-        database
-          .transaction(records)
-          .objectStore(records)
-          .getAllKeys(IDBKeyRange.bound(course, `${course}\uffff`)),
-      )
-      holdOwn()
-      const found: KeptDraft[] = []
-      for (const key of [own, ...all.map(String).filter(key => key !== own)]) {
-        if (key !== own && !(await isLeft(key))) continue
-        const kept = await readOne(database, key)
-        if (kept) found.push(kept)
-        if (kept && key !== own) taken.push(key)
-      }
-      return found
+    read: () => answered(read),
+    write: kept => answered(() => write(kept)),
+    close() {
+      isOpen = false
+      for (const key of [...locks.keys()]) release(key)
     },
-
-    async write(kept) {
-      const database = await openDatabase()
-      const transaction = database.transaction([records, lists], 'readwrite', {
-        durability: 'strict',
-      })
-      const [toRecords, toLists] = [
-        transaction.objectStore(records),
-        transaction.objectStore(lists),
-      ]
-      if (isBroken) {
-        numbers.clear()
-        toLists.delete(rangeOf(own))
-      }
-      isBroken = true
-      const used = new Set<DraftList>()
-      if (kept) {
-        const numberOf = (list: DraftList) => {
-          used.add(list)
-          let number = numbers.get(list)
-          if (number === undefined) {
-            number = next++
-            numbers.set(list, number)
-            toLists.put(list, [own, number])
-          }
-          return number
-        }
-        toRecords.put(
-          withLists(kept, (given: DraftLists) => given.map(numberOf)),
-          own,
-        )
-      } else {
-        toRecords.delete(own)
-      }
-      for (const [list, number] of numbers) {
-        if (used.has(list)) continue
-        numbers.delete(list)
-        toLists.delete([own, number])
-      }
-      for (const key of taken) {
-        toRecords.delete(key)
-        toLists.delete(rangeOf(key))
-      }
-      taken = []
-      // The page may end before it would be done by itself.
-      transaction.commit()
-      await ended(transaction)
-      isBroken = false
-    },
-
-    close: () => leave(),
+    inTurn: turnsOf(`${course}server`),
   }
+}
+
+/** After a silence, nothing more is asked until there was an answer. */
+function patiently() {
+  let isSilent = false
+  return <Answer>(work: () => Promise<Answer>) =>
+    new Promise<Answer>((resolve, reject) => {
+      const giveUp = () => {
+        isSilent = true
+        reject(new Error('the disk does not answer'))
+      }
+      if (isSilent) return giveUp()
+      const timer = setTimeout(giveUp, patienceMs)
+      work()
+        .then(resolve, reject)
+        .finally(() => {
+          clearTimeout(timer)
+          isSilent = false
+        })
+    })
 }
 
 /** For a browser that keeps nothing. */
@@ -162,35 +116,5 @@ export const forgetfulJournal: DraftJournal = {
   read: async () => [],
   write: async () => {},
   close() {},
-}
-
-type With<Record, Lists> = Omit<Record, 'lists' | 'draft'> & { lists: Lists }
-
-type KeptWith<Lists> = {
-  unnamed: KeptDraft['unnamed']
-  mine: With<DraftToSave, Lists>
-  known: Omit<With<KnownDraft, Lists>, 'saves' | 'submit'> & {
-    saves: readonly { lists: Lists; at: number }[]
-    submit: (With<Publish, Lists> & { draft: Lists }) | null
-  }
-}
-
-/** A draft whose lists are stored beside it holds their numbers instead. */
-function withLists<From, To>(kept: KeptWith<From>, convert: (lists: From) => To): KeptWith<To> {
-  const { mine, known, unnamed } = kept
-  const { saves, submit } = known
-  return {
-    unnamed,
-    mine: { ...mine, lists: convert(mine.lists) },
-    known: {
-      ...known,
-      lists: convert(known.lists),
-      saves: saves.map(save => ({ ...save, lists: convert(save.lists) })),
-      submit: submit && {
-        ...submit,
-        lists: convert(submit.lists),
-        draft: convert(submit.draft),
-      },
-    },
-  }
+  inTurn: work => work(),
 }

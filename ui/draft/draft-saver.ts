@@ -49,20 +49,20 @@ export async function sendDraft(
   return (await client.saveEditorDraft(courseId, { baseRevision, batches: lists })).updatedAt
 }
 
-/** For a page that is closing: sends what is small enough, and waits for nothing. */
+/**
+ * For a page that is closing: sends what is small enough, and waits for nothing. A first save would
+ * replace whatever another window has saved, so that it is left to the next page.
+ */
 export function sendDraftLast(
   client: DraftClient,
   courseId: string,
-  known: KnownDraft,
+  { updatedAt: since, lists: stored }: KnownDraft,
   { baseRevision, lists }: DraftToSave,
 ) {
-  const { updatedAt: since } = known
-  const keep = since ? commonListPrefix(known.lists, lists) : 0
+  if (since === null) return
+  const keep = commonListPrefix(stored, lists)
   const append = lists.slice(keep)
   if (append.reduce((sum, list) => sum + batchJsonLength(list), 0) > mostKeepaliveBytes) return
-  const options = { keepalive: true }
-  const sent = since
-    ? client.patchEditorDraft(courseId, { baseRevision, since, keep, append }, options)
-    : client.saveEditorDraft(courseId, { baseRevision, batches: lists }, options)
-  sent.catch(() => {})
+  const patch = { baseRevision, since, keep, append }
+  client.patchEditorDraft(courseId, patch, { keepalive: true }).catch(() => {})
 }

@@ -1,7 +1,6 @@
 /**
- * Holds one player's draft of one course outside React: takes every edit, and sees to it that this
- * machine has it at once and the server soon after. What the server's answers mean, and those that never
- * come, is for `reconcileDraft` to say.
+ * Holds one player's draft of one course outside React: takes every edit, and shows what the server's
+ * answers make of it. `draft-sync.ts` speaks with the server.
  *
  * A store whose page was left lives on until its last edit is saved, so that a course that is left
  * and opened again, or another player signing in, loses nothing.
@@ -30,17 +29,8 @@ import {
   undoStep,
   withoutNotes,
 } from '../../course/draft/edit-notes'
-import { type DraftLists, mergeDraftLists, sameLists } from '../../course/draft/merge-drafts'
-import {
-  type KnownDraft,
-  nothingKnown,
-  type Reconciled,
-  reconcileDraft,
-  saveAnswered,
-  saveRefused,
-  saveSent,
-  submitArrived,
-} from '../../course/draft/reconcile-draft'
+import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
+import { nothingKnown, reconcileDraft } from '../../course/draft/reconcile-draft'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
@@ -48,36 +38,15 @@ import { applySourceEdits } from '../../course/sources/document/apply-source-edi
 import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
 import type { EditorDraftReply } from '../../server/types/directory-course'
 import { failureText } from '../frame/failure-text'
-import type { DraftJournal, KeptDraft } from './draft-journal'
+import { answered } from './answered'
+import type { DraftJournal } from './draft-journal'
 import { createDraftReader } from './draft-reader'
-import {
-  type DraftClient,
-  type DraftToSave,
-  isStoredAt,
-  sendDraft,
-  sendDraftLast,
-} from './draft-saver'
-import {
-  type DraftState,
-  emptyDraftState,
-  type MapContext,
-  type Publish,
-  type UnreadEdits,
-} from './draft-state'
-import { latestOnlyRunner } from './latest-only-runner'
+import type { KeptDraft } from './draft-records'
+import type { DraftClient, DraftToSave } from './draft-saver'
+import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } from './draft-state'
+import { createDraftSync, type DraftNews } from './draft-sync'
+import { createRetry } from './retry'
 import { withValueNames } from './value-names'
-
-const saveDelayMs = 600
-const firstRetryMs = 5_000
-const lastRetryMs = 60_000
-/** A player who closes the window shall know that the server does not have everything. */
-const silenceMs = 10_000
-/** Edits may go on while a submit waits for the draft to be saved. */
-const mostCatchUps = 5
-/** The player may have changed the draft elsewhere since. */
-const certainForMs = 30_000
-/** The same for a first save: the server takes it whatever was saved meanwhile. */
-const replaceableForMs = 2_000
 
 type Change = (content: DraftContent) => DraftContent
 
@@ -112,21 +81,13 @@ export function createDraftStore(
 ) {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
-  /** What the server may have. */
-  let known: KnownDraft<Publish> = nothingKnown
-  /** When the server last said what it has; 0 when something was sent since without an answer. */
-  let heardAt = 0
   /** The revision that the page shows, once it is newer than the one that the edits were made on. */
   let shownRevision: string | null = null
 
   const listeners = new Set<() => void>()
   const reader = createDraftReader()
-  const runner = latestOnlyRunner()
-  const keeper = latestOnlyRunner()
+  const retry = createRetry()
   let opened: { reply: EditorDraftReply; kept: readonly KeptDraft[] } | null = null
-  let saveTimer: ReturnType<typeof setTimeout> | undefined
-  let retryTimer: ReturnType<typeof setTimeout> | undefined
-  let retryMs = firstRetryMs
   let isOpen = false
   let retryCard: (() => unknown) | undefined
 
@@ -140,19 +101,28 @@ export function createDraftStore(
     // Only who takes notes of a change can have it undone, or anything before it.
     state = { ...state, ...(news.content && { notes: noNotes }), ...news }
     state.mapContext = publishedMap(readMap, state.unread)
-    if (state.content !== content || state.baseRevision !== baseRevision) keep()
+    if (state.content !== content || state.baseRevision !== baseRevision) void sync.keep()
     for (const listener of listeners) listener()
   }
 
   const lists = (): DraftLists => draftLists(state.content.map, reader(state).lines)
-  const mine = (): DraftToSave => ({ baseRevision: state.baseRevision!, lists: lists() })
+  const mine = (): DraftToSave | null => {
+    const { isLoaded, baseRevision } = state
+    return isStored && isLoaded && baseRevision !== null ? { baseRevision, lists: lists() } : null
+  }
+
+  const sync = createDraftSync(courseId, client, journal, {
+    mine,
+    unnamed: () => unnamedTeesOf(state.content),
+    isSubmitting: () => state.isSubmitting,
+    take,
+    courseChanged,
+    failure: () => state.saveError,
+    tellFailure: saveError => state.saveError === saveError || learn({ saveError }),
+  })
 
   /** What was undone can be done again, so that it counts too. */
   const hasEdits = () => state.content.map.batches.length > 0 || lists().length > 0
-
-  const isSavable = () => isStored && state.isLoaded && state.baseRevision !== null
-
-  const isSaved = () => known.saves.length === 0 && !known.submit && isStoredAt(known, mine())
 
   // Edits
 
@@ -173,36 +143,7 @@ export function createDraftStore(
     const { content, notes } = change(state)
     const isEdited = content !== state.content
     if (notes !== state.notes) learn({ content, notes })
-    if (!isEdited) return
-    if (allInAt && known.submit) {
-      const revision = allInAt
-      settleSubmit(known.submit, revision)
-      void courseChanged(revision)
-    }
-    saveSoon()
-  }
-
-  // On this machine
-
-  async function writeDown() {
-    const unnamed = unnamedTeesOf(state.content)
-    try {
-      await journal.write(!unnamed && isSaved() ? null : { mine: mine(), known, unnamed })
-    } catch (error) {
-      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
-    }
-  }
-
-  /** Writes down what is there when its turn comes. */
-  function keep() {
-    if (isSavable()) keeper.run(writeDown)
-  }
-
-  /** Nothing is sent before it is written down: the page may end before the answer comes. */
-  function know(next: KnownDraft<Publish>): Promise<void> {
-    known = next
-    keep()
-    return keeper.whenIdle()
+    if (isEdited) sync.edited()
   }
 
   // The course's revision
@@ -230,10 +171,7 @@ export function createDraftStore(
     await course.isChanged()
     learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
     showRevision(revision)
-    if (!known.submit) return
-    // The course may have come with what the draft still lists.
-    isReadSinceSubmit = true
-    saveSoon()
+    sync.courseWasRead()
   }
 
   // Loading
@@ -242,10 +180,10 @@ export function createDraftStore(
     try {
       const askedAt = Date.now()
       const [reply, kept] = await Promise.all([
-        client.getEditorDraft(courseId),
+        answered(client.getEditorDraft(courseId)),
         journal.read().catch((): KeptDraft[] => []),
       ])
-      await course.isAt(reply.revision, askedAt)
+      await answered(course.isAt(reply.revision, askedAt))
       // By now another store may hold this course's draft.
       if (!isOpen) return
       opened = { reply, kept }
@@ -265,7 +203,9 @@ export function createDraftStore(
     const { reply, kept } = opened
     const { draft, revision } = reply
     const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(({ known, mine }) => reconcileDraft(known, mine, reply))
+    const [own, ...others] = kept.map(({ known, mine }) =>
+      reconcileDraft(known, mine, reply, Date.now()),
+    )
     // What further windows have left was done beside this, to the draft that the server has.
     const left = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
@@ -284,16 +224,16 @@ export function createDraftStore(
     // What an emptied draft was once based on says nothing of the edits to come.
     const hasChanges = draft?.batches.some(list => list.length > 0)
     const base = own ? own.mine.baseRevision : hasChanges ? draft?.baseRevision : null
-    known = own?.known ?? {
-      ...nothingKnown,
-      baseRevision: draft?.baseRevision ?? revision,
-      lists: stored,
-      updatedAt: draft?.updatedAt ?? null,
-      revision,
-    }
-    heardAt = Date.now()
+    sync.begin(
+      own?.known ?? {
+        ...nothingKnown,
+        baseRevision: draft?.baseRevision ?? revision,
+        lists: stored,
+        updatedAt: draft?.updatedAt ?? null,
+        revision,
+      },
+    )
     shownRevision = revision
-    retryMs = firstRetryMs
     learn({
       content,
       baseRevision: (left.length > 0 && base) || revision,
@@ -301,179 +241,36 @@ export function createDraftStore(
       saveError: null,
       stuck: [own, ...others].flatMap(one => one?.stuck ?? []),
     })
-    recogniseStored()
-    if (kept.length > 0) saveSoon()
+    sync.recogniseStored()
+    if (kept.length > 0) sync.saveSoon()
+  }
+
+  function retryLater(work: () => unknown) {
+    if (isOpen) retry.later(work)
   }
 
   // What the server says
 
-  /** What is stored is told by identity, and would be sent again otherwise. */
-  function recogniseStored() {
-    const now = lists()
-    if (sameLists(now, known.lists)) known = { ...known, lists: now }
-  }
-
-  /** For changes that no page made. */
-  function takeLists(given: DraftLists, news: Partial<DraftState> = {}) {
-    const { overruled } = state.content
-    const read = withUnnamedTees(
-      draftFromLists(splitDraftLists(given), state.card, courseId),
-      state.content,
-    )
+  /** Edits that are part of the course by now stay in sight until pages have read it again. */
+  function take({ published, mine: left, stuck }: DraftNews) {
+    const contentOf = (given: DraftLists) =>
+      draftFromLists(splitDraftLists(given), state.card, courseId)
+    const read = withUnnamedTees(contentOf(left.lists), state.content)
+    const isEmptied = published !== null && left.lists.length === 0
+    const { overruled } = isEmptied ? emptyDraft : state.content
     learn({
       content: { ...read, drafts: withValueNames(read.drafts), overruled },
-      ...news,
+      baseRevision: left.baseRevision,
+      ...(published && {
+        unread: [...state.unread, { content: contentOf(published.lists), since: Date.now() }],
+        stuck: [...state.stuck, ...stuck],
+      }),
+      ...(isEmptied && { conflicts: [], refused: [] }),
     })
   }
 
-  /** Edits are part of the course: pages show them until they have read it again. */
-  function takePublished(
-    published: DraftLists,
-    { mine: left, stuck }: Pick<Reconciled<Publish>, 'mine' | 'stuck'>,
-  ) {
-    const content = draftFromLists(splitDraftLists(published), state.card, courseId)
-    const news = {
-      baseRevision: left.baseRevision,
-      unread: [...state.unread, { content, since: Date.now() }],
-      stuck: [...state.stuck, ...stuck],
-    }
-    if (left.lists.length > 0) takeLists(left.lists, news)
-    else {
-      const content = withUnnamedTees(emptyDraft, state.content)
-      learn({ content, conflicts: [], refused: [], ...news })
-    }
-  }
-
-  /**
-   * The revision that a submit of unknown outcome made, while nothing was changed since. The player
-   * finds out by submitting again, and a save would bring the draft back.
-   */
-  let allInAt: string | null = null
-  let isReadSinceSubmit = false
-
-  /** Tells whether the submit was still waiting to be known. */
-  function settleSubmit(submit: Publish, revision: string): boolean {
-    allInAt = null
-    // Found out already by reading the draft.
-    if (known.submit?.id !== submit.id) return false
-    heardAt = Date.now()
-    const result = submitArrived(known, submit, mine(), revision)
-    known = result.known
-    takePublished(submit.lists, result)
-    keep()
-    return true
-  }
-
-  /**
-   * Another window of the same player, or their other machine, may have changed the draft or made it
-   * part of the course. Without this, whoever saves last would undo the other's edits.
-   */
-  async function readAgain() {
-    const asked = known.submit
-    const reply = await client.getEditorDraft(courseId)
-    // A submit was sent or answered meanwhile, which this may not know of.
-    if (state.isSubmitting || known.submit !== asked) return
-    const before = mine()
-    const result = reconcileDraft(known, before, reply)
-    const { published, mine: now } = result
-    const isNewVersion = reply.revision !== known.revision
-    const isAllIn =
-      known.submit !== null && published !== null && now.lists.length === 0 && !isReadSinceSubmit
-    allInAt = isAllIn && result.stuck.length === 0 ? reply.revision : null
-    if (allInAt) return
-    heardAt = Date.now()
-    known = result.known
-    if (published) takePublished(published.lists, result)
-    else if (now.lists !== before.lists) takeLists(now.lists, { baseRevision: now.baseRevision })
-    recogniseStored()
-    keep()
-    if (isNewVersion) void courseChanged(reply.revision)
-  }
-
-  /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
-  const hasToAsk = () => {
-    const silence = Date.now() - heardAt
-    return (
-      known.submit !== null ||
-      silence > certainForMs ||
-      (known.updatedAt === null && silence > replaceableForMs)
-    )
-  }
-
-  // Saving
-
-  async function send() {
-    if (hasToAsk()) await readAgain()
-    const draft = mine()
-    if (state.isSubmitting || allInAt || isStoredAt(known, draft)) return
-    const before = known
-    await know(saveSent(known, draft.lists, Date.now()))
-    heardAt = 0
-    try {
-      const updatedAt = await sendDraft(client, courseId, before, draft)
-      if (!updatedAt) return
-      heardAt = Date.now()
-      void know(saveAnswered(known, { ...draft, updatedAt }, heardAt))
-    } catch (error) {
-      const { status } = error as { status?: number }
-      if (status !== undefined && status < 500) void know(saveRefused(known, draft.lists))
-      throw error
-    }
-  }
-
-  async function save(isRetry = false) {
-    if (!isSavable() || state.isSubmitting) return
-    const silence = setTimeout(
-      () => learn({ saveError: 'the server has not answered yet' }),
-      silenceMs,
-    )
-    try {
-      await send().catch(error => {
-        // The draft was changed elsewhere, or a save arrived whose answer did not.
-        if (error?.status !== 409) throw error
-        return send()
-      })
-      retryMs = firstRetryMs
-      if (state.saveError !== null) learn({ saveError: null })
-    } catch (error) {
-      // Only the question failed whether the draft was changed elsewhere.
-      if (isSaved()) {
-        if (state.saveError !== null) learn({ saveError: null })
-        return
-      }
-      if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
-      learn({ saveError: messageOf(error) })
-      retryLater(() => runner.run(() => save(true)))
-    } finally {
-      clearTimeout(silence)
-    }
-  }
-
-  function saveSoon() {
-    if (!isSavable()) return
-    clearTimeout(saveTimer)
-    saveTimer = setTimeout(() => saveNow(), saveDelayMs)
-  }
-
-  function saveNow(isRetry = false) {
-    clearTimeout(saveTimer)
-    clearTimeout(retryTimer)
-    saveTimer = undefined
-    retryTimer = undefined
-    runner.run(() => save(isRetry))
-  }
-
-  function retryLater(retry: () => void) {
-    clearTimeout(retryTimer)
-    if (!isOpen) return
-    retryTimer = setTimeout(() => {
-      retryTimer = undefined
-      retry()
-    }, retryMs)
-    retryMs = Math.min(retryMs * 2, lastRetryMs)
-  }
-
   return {
+    ...sync,
     courseId,
     isStored,
     state: () => state,
@@ -493,49 +290,19 @@ export function createDraftStore(
 
     close() {
       isOpen = false
-      clearTimeout(saveTimer)
-      clearTimeout(retryTimer)
-      void keeper.whenIdle().then(journal.close)
+      retry.cancel()
+      sync.close()
     },
-
-    saveNow,
-    /** Does not let the latest edits wait for others to follow. */
-    saveWaiting() {
-      if (saveTimer !== undefined) saveNow()
-    },
-    /** The page may end any moment now. */
-    endPage() {
-      if (!isSavable()) return
-      // There may be no time to let an earlier write end.
-      if (keeper.isRunning()) void writeDown()
-      if (known.submit || heardAt === 0) return
-      const draft = mine()
-      if (!isStoredAt(known, draft)) sendDraftLast(client, courseId, known, draft)
-    },
-    /** The player comes back to this window, perhaps from another one. */
-    comeBack() {
-      if (!isSavable()) return
-      heardAt = 0
-      saveNow()
-    },
-    /** After the browser has shown a left page again. */
-    saveSoon,
 
     retrySave() {
-      if (state.isLoaded) return saveNow(true)
-      clearTimeout(retryTimer)
+      if (state.isLoaded) return sync.saveNow(true)
+      retry.cancel()
       if (opened) retryCard?.()
       else void load()
     },
 
     /** Whether nothing would be lost without this store. */
-    isSettled: () =>
-      !state.isSubmitting &&
-      !keeper.isRunning() &&
-      (!state.isLoaded ||
-        (saveTimer === undefined && retryTimer === undefined && !runner.isRunning())),
-
-    whenSaved: () => runner.whenIdle(),
+    isSettled: () => !state.isSubmitting && (!state.isLoaded || sync.isAtRest()),
 
     takeCard(card: DraftedCard) {
       if (card === state.card) return
@@ -573,65 +340,10 @@ export function createDraftStore(
 
     courseChanged,
 
-    // Submitting
-
-    /** Of unknown outcome, until it is settled. */
-    pendingSubmit: () => known.submit,
-
-    /**
-     * Resolves when the server has the draft and all that was done elsewhere is in it: a submit
-     * empties the server's draft, and an answer that gets lost is later told by that. Tells whether
-     * an earlier submit of unknown outcome is known not to have gone in.
-     */
-    async whenCaughtUp(): Promise<{ isEarlierOut: boolean }> {
-      if (!isSavable()) return { isEarlierOut: false }
-      for (let tries = 0; tries < mostCatchUps; tries++) {
-        saveNow()
-        await runner.whenIdle()
-        let asked = Promise.resolve()
-        runner.run(() => (asked = readAgain()))
-        await runner.whenIdle()
-        await asked
-        if (allInAt) return { isEarlierOut: false }
-        // Edits made meanwhile may be on their way.
-        if (heardAt > 0 && isStoredAt(known, mine())) {
-          return { isEarlierOut: known.submit?.hadDraft === true }
-        }
-      }
-      throw new Error(state.saveError ?? 'your latest edits are not saved yet')
-    },
-
-    /** Resolves once it may leave. */
-    async submitting(submit: Omit<Publish, 'draft' | 'revision' | 'hadDraft'>): Promise<Publish> {
-      const draft = lists()
-      const sent = {
-        ...submit,
-        draft,
-        revision: known.revision ?? '0',
-        hadDraft: known.updatedAt !== null && sameLists(known.lists, draft) && draft.length > 0,
-      }
-      isReadSinceSubmit = false
-      await know({ ...known, submit: sent })
-      return sent
-    },
-
-    submitted: settleSubmit,
-
-    /** It did not go in. */
-    submitRefused(): Promise<void> {
-      allInAt = null
-      return know({ ...known, submit: null })
-    },
-
     /** Whatever of it has gone in stays on the course, and in its history. */
     empty() {
-      allInAt = null
-      known = { ...known, submit: null }
-      learn({
-        content: emptyDraft,
-        conflicts: [],
-        refused: [],
-      })
+      learn({ content: emptyDraft, conflicts: [], refused: [] })
+      void sync.forgetSubmit()
     },
 
     /** Settles every line of the changes that clashed because of this one. */
@@ -653,7 +365,7 @@ export function createDraftStore(
         notes: noteEditElsewhere(state.notes, press, state.content, content),
         conflicts: state.conflicts.filter(conflict => !settled.includes(conflict)),
       })
-      saveSoon()
+      sync.saveSoon()
     },
   }
 }

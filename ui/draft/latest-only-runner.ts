@@ -2,26 +2,31 @@ type Task = () => Promise<unknown>
 
 /** Runs one task at a time; of those that wait, only the newest. What fails is the task's to tell. */
 export function latestOnlyRunner() {
-  let running = false
-  let waiting: Task | null = null
-  let idle = Promise.resolve()
+  let newest: Task
+  let running: Promise<void> | null = null
+  let waiting: Promise<void> | null = null
 
-  async function runAll(first: Task) {
-    running = true
-    for (let task: Task | null = first; task; task = waiting) {
-      waiting = null
-      await task().catch(() => {})
+  function start(): Promise<void> {
+    waiting = null
+    const end = () => {
+      running = null
     }
-    running = false
+    running = newest().then(end, end)
+    return running
   }
 
   return {
-    run(task: Task) {
-      if (running) waiting = task
-      else idle = runAll(task)
+    /** Resolves once this task has ended, or a newer one in its place. */
+    run(task: Task): Promise<void> {
+      newest = task
+      if (!running && !waiting) return start()
+      waiting ??= running!.then(start)
+      return waiting
     },
-    isRunning: () => running,
+    isRunning: () => running !== null || waiting !== null,
     /** Resolves once nothing runs or waits. */
-    whenIdle: () => idle,
+    async whenIdle(): Promise<void> {
+      while (running || waiting) await (waiting ?? running)
+    },
   }
 }

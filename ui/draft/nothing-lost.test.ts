@@ -105,3 +105,65 @@ test(`nothing is lost in ${plays} random plays`, async () => {
     await play(seed, process.env.TESK_PLAY_LOG ? console.log : undefined)
   }
 }, 3_600_000)
+
+/** Of one thing changed in two windows at once the later save holds, so that each has its own. */
+const ownThings = [
+  ['grass', 'par', 'trees'],
+  ['ground', 'green', 'water', 'trees'],
+] as const
+
+/**
+ * The line is slow here, but loses nothing. Where a window never hears what became of a request, and the other submits the
+ * draft meanwhile, only the server could tell it.
+ */
+async function playTwoWindows(seed: number, log?: (text: string) => void) {
+  const game = startPlay(seed, { windows: 2, isLossy: false, log })
+  const { random, pick } = game
+  let wanted = game.course()
+  async function submit() {
+    log?.(`window ${game.window()}: submit`)
+    const { resolve, ...draft } = game.page().draft()
+    // What went in from the other window a moment ago may look like somebody else's.
+    for (const { line, current } of draft.conflicts) resolve(line, { keep: 'mine', from: current })
+    const outcome = draft.submit('').catch(error => error.message)
+    await pass(60_000)
+    log?.(await outcome)
+  }
+  async function turnTo(window: number) {
+    if (window === game.window()) return
+    // Nobody gets from one to the other any faster.
+    await pass(1500)
+    game.turnTo(window)
+    await pass(1500)
+  }
+  for (let step = 0; step < 40; step++) {
+    if (random() < 0.2) await turnTo(1 - game.window())
+    const chance = random()
+    if (!game.page().draft().loaded) await pass(1000)
+    else if (chance < 0.5) {
+      const name = game.edit(ownThings[game.window()]!)
+      wanted = { ...wanted, [name]: game.page().shown()[name]! }
+      log?.(`window ${game.window()}: ${name} ${wanted[name]}`)
+    } else if (chance < 0.58) await submit()
+    else if (chance < 0.66) {
+      await pass(5)
+      log?.(`window ${game.window()}: reload`)
+      game.reload({ isKilled: random() < 0.5 })
+    } else await pass(random() * pick([10, 1000, 10_000]))
+  }
+  game.heal()
+  for (const window of [0, 1]) {
+    await turnTo(window)
+    await pass(60_000)
+    for (let time = 0; time < 2 && game.page().draft().count > 0; time++) await submit()
+  }
+  expect(game.course(), `play ${seed}`).toEqual({ ...wanted, trees: game.treesMeant() })
+  game.end()
+  vi.clearAllTimers()
+}
+
+test(`nothing is lost between two windows in ${plays} random plays`, async () => {
+  for (let seed = first; seed < first + plays; seed++) {
+    await playTwoWindows(seed, process.env.TESK_PLAY_LOG ? console.log : undefined)
+  }
+}, 3_600_000)

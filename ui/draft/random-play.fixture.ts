@@ -1,9 +1,8 @@
 /**
- * One player at work on one course, over a connection that loses what it likes. The server keeps drafts
- * by the stand-in's own rules; its course is a few values, a shape and a water.
+ * One player at work on one course, in one window or several, over a connection that loses what it likes.
+ * The server keeps drafts by the stand-in's own rules; its course is a few values, a shape and a water.
  */
 import { QueryClient } from '@tanstack/react-query'
-import { vi } from 'vitest'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { DraftContent } from '../../course/draft/draft-content'
 import { batchesInForce, pushMapBatch } from '../../course/draft/map-history'
@@ -17,7 +16,8 @@ import {
 } from '../../dev/stand-in/draft-rules'
 import type { ChangesetRecord } from '../../server/types/directory-course'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
-import type { DraftJournal, KeptDraft } from './draft-journal'
+import type { DraftJournal } from './draft-journal'
+import type { KeptDraft } from './draft-records'
 import { createDraftStore } from './draft-store'
 import { draftSubmits, type SubmitClient } from './submit-draft'
 
@@ -51,10 +51,10 @@ const sourcesOf = (course: Values): PreparedSources => ({
   pointLists: [{ id: 'green', points: ring(Number(course.green)) }],
 })
 
-const ring = (x: number): [number, number][] => [
+const ring = (x: number, height = 5): [number, number][] => [
   [x, 0],
   [x + 5, 0],
-  [x, 5],
+  [x, height],
 ]
 
 /** What a change makes of the course, and what it says was there before. */
@@ -67,7 +67,12 @@ function meaningOf(change: DraftChange): { name: string; value: string; from?: s
     case 'canvas':
       return { name: 'size', value: String(change.innerMeters) }
     case 'points':
-      return { name: 'green', value: String(change.points[0]![0]) }
+      // Known only where the player has put their own over it.
+      return {
+        name: 'green',
+        value: String(change.points[0]![0]),
+        ...('from' in change && { from: String(change.from) }),
+      }
     case 'water':
       return { name: 'water', value: change.value, from: String(change.from) }
     default:
@@ -103,93 +108,155 @@ const changesIn = ({ drafts, look, map, slots }: DraftContent): DraftChange[] =>
 const failure = (status?: number, code?: string) =>
   Object.assign(new Error(code ?? `status ${status}`), { status, code })
 
-export function startPlay(seed: number, { log }: { log?: (text: string) => void } = {}) {
+type Options = {
+  windows?: number
+  /** Whether requests and answers get lost; slow they are always. */
+  isLossy?: boolean
+  log?: (text: string) => void
+}
+
+export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Options = {}) {
   const random = randomNumbers(seed)
   const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
+
+  let isHealthy = false
 
   // The server
   const server: DraftedCourse = { drafts: new Map(), published: new Map(), revision: 7 }
   let course = atFirst
   /** The revision that last changed each thing. */
   const changedAt = new Map<string, number>()
-  let isHealthy = false
-  /** Requests of a page that ended arrive at once, or never. */
-  let underWay = new Set<() => void>()
 
   const publish = ({ baseRevision, changes }: ChangesetRecord) => {
     const values = changes.filter(change => !isPlanting(change))
-    const clash = values.find(change => {
+    const conflicts = changes.flatMap((change, index) => {
+      if (isPlanting(change)) return []
       const { name, from } = meaningOf(change)
-      return (changedAt.get(name) ?? 0) > Number(baseRevision) && from !== course[name]
+      const isClash = (changedAt.get(name) ?? 0) > Number(baseRevision) && from !== course[name]
+      return isClash ? { index, current: course[name] } : []
     })
-    if (clash) throw failure(409, 'changeset_conflict')
+    if (conflicts.length > 0) {
+      throw Object.assign(failure(409, 'changeset_conflict'), { details: { conflicts } })
+    }
     course = withChanges(course, changes)
     for (const change of values) changedAt.set(meaningOf(change).name, server.revision + 1)
   }
 
-  function ask<Reply>(what: string, work: () => Reply): Promise<Reply> {
-    const fate = isHealthy ? 1 : random()
-    const [way, wayBack] = isHealthy ? [0, 0] : [random() * 300, random() * pick([300, 5000])]
-    return new Promise((resolve, reject) => {
-      const arrive = () => {
-        underWay.delete(arrive)
-        const answer = (run: () => void) => setTimeout(run, wayBack)
-        if (fate < 0.12) return void answer(() => reject(failure()))
-        if (fate < 0.17) return void answer(() => reject(failure(pick([429, 503, 401]))))
-        try {
-          const reply = structuredClone(work())
-          log?.(`  ${what} ${fate < 0.3 ? 'is lost on its way back' : ''}`)
-          answer(() => (fate < 0.3 ? reject(failure(pick([undefined, 502]))) : resolve(reply)))
-        } catch (error) {
-          log?.(`  ${what} ${(error as Error).message}`)
-          answer(() => reject(error))
+  function connect(window: number) {
+    const underWay = new Set<() => void>()
+    let isCut = false
+
+    function ask<Reply>(what: string, work: () => Reply): Promise<Reply> {
+      if (isCut) return new Promise(() => {})
+      const fate = isLossy && !isHealthy ? random() : 1
+      const [way, wayBack] = isHealthy ? [0, 0] : [random() * 300, random() * pick([300, 5000])]
+      return new Promise((resolve, reject) => {
+        const arrive = () => {
+          underWay.delete(arrive)
+          const answer = (run: () => void) => setTimeout(() => isCut || run(), wayBack)
+          if (fate < 0.12) return void answer(() => reject(failure()))
+          if (fate < 0.17) return void answer(() => reject(failure(pick([429, 503, 401]))))
+          try {
+            const reply = structuredClone(work())
+            log?.(`  ${window} ${what} ${fate < 0.3 ? 'is lost on its way back' : ''}`)
+            answer(() => (fate < 0.3 ? reject(failure(pick([undefined, 502]))) : resolve(reply)))
+          } catch (error) {
+            log?.(`  ${window} ${what} ${(error as Error).message}`)
+            answer(() => reject(error))
+          }
         }
-      }
-      underWay.add(arrive)
-      setTimeout(() => underWay.has(arrive) && arrive(), way)
-    })
+        underWay.add(arrive)
+        setTimeout(() => underWay.has(arrive) && arrive(), way)
+      })
+    }
+
+    const client = {
+      getEditorDraft: () => ask('read', () => readDraft(server, 'ann') as never),
+      saveEditorDraft: (_id, draft) =>
+        ask(`put at ${draft.baseRevision} ${JSON.stringify(draft.batches)}`, () =>
+          putDraft(server, 'ann', draft as never),
+        ),
+      patchEditorDraft: (_id, patch) =>
+        ask(`patch at ${patch.baseRevision} ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
+          patchDraft(server, 'ann', structuredClone(patch) as never),
+        ),
+      submitChangeset: (_id, changeset, id) =>
+        ask(
+          `submit ${id?.slice(0, 4)} ${JSON.stringify(changeset)}`,
+          () => publishOnce(server, 'ann', id, () => publish(changeset)) as never,
+        ),
+      proposeAddCourse: () => Promise.reject(new Error('not played')),
+    } satisfies SubmitClient
+
+    return {
+      ask,
+      client,
+      /** The page ends. What it has sent arrives at once, or never. */
+      cut() {
+        for (const arrive of [...underWay]) if (random() < 0.5) arrive()
+        underWay.clear()
+        isCut = true
+      },
+    }
   }
 
-  const client = {
-    getEditorDraft: () => ask('read', () => readDraft(server, 'ann') as never),
-    saveEditorDraft: (_id, draft) =>
-      ask(`put at ${draft.baseRevision} ${JSON.stringify(draft.batches)}`, () =>
-        putDraft(server, 'ann', draft as never),
-      ),
-    patchEditorDraft: (_id, patch) =>
-      ask(`patch at ${patch.baseRevision} ${patch.keep} ${JSON.stringify(patch.append)}`, () =>
-        patchDraft(server, 'ann', structuredClone(patch) as never),
-      ),
-    submitChangeset: (_id, changeset, id) =>
-      ask(
-        `submit ${id?.slice(0, 4)} ${JSON.stringify(changeset)}`,
-        () => publishOnce(server, 'ann', id, () => publish(changeset)) as never,
-      ),
-    proposeAddCourse: () => Promise.reject(new Error('not played')),
-  } satisfies SubmitClient
-
-  // This machine's disk
-  let disk: KeptDraft | null = null
-  const openJournal = (): DraftJournal => {
+  // This machine's disk, and the windows that have the draft open
+  const disk = new Map<number, KeptDraft>()
+  const openWindows = new Set<number>()
+  let turn: Promise<unknown> = Promise.resolve()
+  const openJournal = (window: number): DraftJournal => {
     let isOpen = true
+    let underWay = 0
+    let begun = turn
+    let end = () => {}
+    let taken: number[] = []
     return {
-      read: async () => (disk ? [structuredClone(disk)] : []),
+      async read() {
+        openWindows.add(window)
+        taken = [...disk.keys()].filter(other => !openWindows.has(other))
+        return [window, ...taken].flatMap(from => structuredClone(disk.get(from)) ?? [])
+      },
       async write(kept) {
         const copy = structuredClone(kept)
         await new Promise(resolve => setTimeout(resolve, 2))
-        if (isOpen) disk = copy
+        if (!isOpen) return
+        if (copy) disk.set(window, copy)
+        else disk.delete(window)
+        for (const other of taken) disk.delete(other)
+        taken = []
       },
-      close: () => (isOpen = false),
+      async inTurn(work) {
+        if (underWay++ === 0) {
+          begun = turn
+          const ended = new Promise<void>(resolve => (end = resolve))
+          turn = begun.then(() =>
+            Promise.race([ended, new Promise(resolve => setTimeout(resolve, 60_000))]),
+          )
+        }
+        await begun
+        try {
+          return await work()
+        } finally {
+          if (--underWay === 0) end()
+        }
+      },
+      close() {
+        if (!isOpen) return
+        isOpen = false
+        end()
+        openWindows.delete(window)
+      },
     }
   }
 
   // The page
   let told = 0
-  function openPage() {
+  function openPage(window: number) {
+    const { ask, client, cut } = connect(window)
     /** The course as the page has read it. */
     let read = course
     let readAt = 0
-    const journal = openJournal()
+    const journal = openJournal(window)
     const cache = new QueryClient()
     let reads = 0
     /** A later read replaces one under way. */
@@ -237,7 +304,11 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
     store.open()
     return {
       store,
-      journal,
+      end() {
+        journal.close()
+        store.close()
+        cut()
+      },
       draft: () => readCourseDraft(store, operations),
       course: () => read,
       /** As the player sees it. */
@@ -248,55 +319,63 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
       },
     }
   }
-  let page = openPage()
+  const pages = Array.from({ length: windows }, (_, window) => openPage(window))
+  let at = 0
+  let page = pages[0]!
 
   let trees = 0
   /** As many as the player means to have. */
   let standing = 0
-  const edits: (() => void)[] = [
-    () => {
-      const field = pick(['grass', 'ground'])
-      const edit = { value: pick(['x', 'y', 'z']), from: page.course()[field]! }
-      page.draft().setLook([[field, edit]])
-    },
-    () => {
+  const setLook = (field: string) => {
+    const edit = { value: pick(['x', 'y', 'z']), from: page.course()[field]! }
+    page.draft().setLook([[field, edit]])
+  }
+  const edits = {
+    grass: () => setLook('grass'),
+    ground: () => setLook('ground'),
+    par() {
       const cell = { table: 'holes', rowId: '00000000-0000-4000-8000-000000000001', field: 'par' }
       page.draft().setDraft({ ...cell, value: pick(['3', '4', '5']) }, page.course().par!)
     },
-    () => {
-      const points = ring(Math.floor(random() * 4))
+    green() {
+      // The very same edit in a new draft looks as if the old one were still there.
+      const points = ring(Math.floor(random() * 4), windows > 1 ? 5 + random() : 5)
       page.draft().setMap(map => pushMapBatch(map, [{ op: 'points', pointsId: 'green', points }]))
     },
-    () => {
+    water() {
       const value = pick(['pond', 'lake', 'river'])
       const from = page.shown().water!
       const change = { op: 'water', waterId: 'w', field: 'kind', value, from } as const
       if (value !== from) page.draft().setMap(map => pushMapBatch(map, [change]))
     },
-    () => {
+    size() {
       const innerMeters = 1000 + Math.floor(random() * 4) * 100
       const change = { op: 'canvas', centerLat: 0, centerLon: 0, innerMeters } as const
       page.draft().setSlot('terrain', [{ ...change, outerMeters: 2 * innerMeters }])
     },
-    () => {
+    trees() {
       const tree = { lon: trees, lat: 0 }
       standing++
       const change = { op: 'tree', edit: { op: 'add', ref: `new:${trees++}`, tree } } as const
       page.draft().setMap(map => pushMapBatch(map, [change]))
     },
-    () => {
+    undo() {
       const { map } = page.draft()
       if (map.batches[map.cursor - 1]?.some(isPlanting)) standing--
       page.draft().setMap({ ...map, cursor: Math.max(0, map.cursor - 1) })
     },
-    () => page.draft().dropLook(pick(['grass', 'ground'])),
-  ]
+    dropLook: () => page.draft().dropLook(pick(['grass', 'ground'])),
+  }
 
   return {
     random,
     pick,
     page: () => page,
-    edit: () => pick(edits)(),
+    edit(names: readonly (keyof typeof edits)[] = Object.keys(edits) as (keyof typeof edits)[]) {
+      const name = pick(names)
+      edits[name]()
+      return name
+    },
     async discard() {
       standing = Number(page.course().trees) - told
       await page.draft().discard()
@@ -309,13 +388,19 @@ export function startPlay(seed: number, { log }: { log?: (text: string) => void 
     /** As after a reload, or with `isKilled` as after a crash. */
     reload({ isKilled }: { isKilled: boolean }) {
       if (!isKilled) page.store.endPage()
-      page.journal.close()
-      page.store.close()
-      vi.clearAllTimers()
-      for (const arrive of underWay) if (random() < 0.5) arrive()
-      underWay = new Set()
-      vi.clearAllTimers()
-      page = openPage()
+      page.end()
+      page = pages[at] = openPage(at)
+    },
+    window: () => at,
+    end() {
+      for (const one of pages) one.end()
+    },
+    /** The player goes on in this window. */
+    turnTo(window: number) {
+      if (window === at) return
+      at = window
+      page = pages[at]!
+      page.store.comeBack()
     },
     heal: () => (isHealthy = true),
     course: () => course,

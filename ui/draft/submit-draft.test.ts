@@ -9,7 +9,8 @@ import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { invalidateCourse } from './course-queries'
-import type { DraftJournal, KeptDraft } from './draft-journal'
+import { forgetfulJournal } from './draft-journal'
+import type { KeptDraft } from './draft-records'
 import { createDraftStore } from './draft-store'
 import { addGameEditsTaken, readGameEditsTaken } from './game-edits-log'
 import { draftSubmits, SimilarCourseError, type SubmitClient } from './submit-draft'
@@ -45,10 +46,10 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     proposeAddCourse: async () => answers.shift() as never,
   } satisfies SubmitClient
   let disk: KeptDraft | null = null
-  const journal: DraftJournal = {
+  const journal = {
+    ...forgetfulJournal,
     read: async () => (disk ? [structuredClone(disk)] : []),
-    write: async kept => void (disk = structuredClone(kept)),
-    close() {},
+    write: async (kept: KeptDraft | null) => void (disk = structuredClone(kept)),
   }
   const cache = new QueryClient()
   const page = { isChanged: () => invalidateCourse(cache, courseId), isAt: async () => {} }

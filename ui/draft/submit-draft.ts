@@ -21,6 +21,7 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
+import { answered } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
 import type { Conflict, Objection, Publish, Refused } from './draft-state'
@@ -43,9 +44,6 @@ const mostRenewalMs = 15_000
 
 /** A large course opens slowly, and some have no map to open. */
 const mostOpeningMs = 30_000
-
-/** A player who waits for a server that says nothing has to get on, too. */
-const mostSilenceMs = 120_000
 
 const doubtText =
   "Your changes may still be going in. Give it a minute, then submit again: if they went in, that's what it will show."
@@ -138,6 +136,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    */
   async function post(read: () => Posted): Promise<SubmitReply> {
     const { isEarlierOut } = await answered(store.whenCaughtUp())
+    // What changes nothing on the course is left out.
+    await atMost(mostRenewalMs, [store.whenCourseRead()])
     const { posted, lists, mapOpposites, live, ...sent } = read()
     if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
     const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
@@ -147,7 +147,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const isKept = holdsAll(store.lists(), earlier.draft)
       // What was taken back since never went in, and must not.
       const reply = isEarlierOut && !isKept ? null : await locked(() => finishEarlier(earlier))
-      if (!reply) await store.submitRefused()
+      if (!reply) await store.forgetSubmit()
       return reply && store.lists().length === 0
         ? { ...reply, hasEarlierNote: true }
         : await post(read)
@@ -155,8 +155,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const reply = await locked(async () => {
       const changeset = { ...body, ...(live && { live }) }
       const id = crypto.randomUUID()
-      const publish =
-        earlier ?? (await store.submitting({ id, text, changeset, lists, mapOpposites }))
+      const publish = await store.submitting(
+        earlier ?? { id, text, changeset, lists, mapOpposites },
+      )
       const reply = await answered(
         client.submitChangeset(courseId, publish.changeset, publish.id),
       ).catch(async error => Promise.reject(await failedSubmit(error, posted, earlier !== null)))
@@ -192,6 +193,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
     try {
+      await store.submitting(earlier)
       const reply = await answered(client.submitChangeset(courseId, earlier.changeset, earlier.id))
       await taken(earlier, reply)
       return reply
@@ -209,7 +211,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
   ): Promise<ServerError> {
     if (isSubmitInDoubt(error)) return inDoubt(error)
     if (isRepeated && isTurnedAway(error)) return error
-    await store.submitRefused()
+    await store.forgetSubmit()
     const details = error.details as { conflicts?: Conflict[]; refused?: Refused[] } | undefined
     if (error.status === 409 && error.code === 'changeset_conflict') {
       store.learn({ conflicts: objections(details?.conflicts, posted) })
@@ -225,7 +227,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   /** Each has to know what became of the one before. */
   function inTurn(read: () => Posted): Promise<SubmitReply> {
-    const mine = last.then(() => post(read))
+    const mine = last.then(() => store.inTurn(() => post(read)))
     last = mine.catch(() => {})
     return mine
   }
@@ -285,14 +287,6 @@ const isCanvasChange = (change: DraftChange): change is CanvasChange => change.o
 
 const atMost = (ms: number, work: readonly Promise<unknown>[]) =>
   Promise.race([Promise.all(work), new Promise(resolve => setTimeout(resolve, ms))])
-
-const answered = <Answer>(work: Promise<Answer>) =>
-  Promise.race([
-    work,
-    new Promise<never>((_, reject) =>
-      setTimeout(() => reject(new TypeError('Network error: no answer')), mostSilenceMs),
-    ),
-  ])
 
 const objections = <Said extends { index: number }>(
   records: readonly Said[] | undefined,

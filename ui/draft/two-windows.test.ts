@@ -211,10 +211,10 @@ test('a course that was changed while it was closed is read anew before it can b
     const draft = drafts.find(ann.user.id, 'c1', cache)
     const leave = drafts.enter(ann.user.id, draft)
     await vi.waitFor(() => expect(draft.store.state().isLoaded).toBe(true))
-    const isStale = cache.getQueryState(map)?.isInvalidated
+    const isForgotten = cache.getQueryData(map) === undefined
     leave()
     await minutes(1)
-    return isStale
+    return isForgotten
   }
   await visit()
   expect(await visit()).toBe(false)

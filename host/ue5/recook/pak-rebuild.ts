@@ -24,6 +24,10 @@ const rescueStagingPlugin = 'CourseRescueStaging'
 const stagingContent = (project: EditorProject, plugin: string) =>
   join(pluginsFolder(project.installDir), rescueStagingPlugin, 'Content', plugin)
 
+/** What a launcher that was killed has left there. Only while no run is going. */
+export const clearStaging = (project: string) =>
+  rm(join(pluginsFolder(project), rescueStagingPlugin, 'Content'), { recursive: true, force: true })
+
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
   const { courseId, courseTitle } = candidate

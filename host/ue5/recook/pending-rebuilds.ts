@@ -6,6 +6,7 @@ import { writeFileAtomically } from '../../files/atomic-write'
 import type { HostContext } from '../../host-context'
 import { isPluginName } from '../course-plugin-name'
 import { pluginsFolder } from '../course-plugins'
+import { withPluginUnfinished } from './parked-plugins'
 
 export interface PendingRebuild {
   courseId: string
@@ -71,7 +72,10 @@ export async function discardPendingRebuild(
   // The name comes from a file, and must not lead elsewhere.
   if (isPluginName(plugin)) {
     const folder = join(pluginsFolder(installDir), plugin)
-    await rm(folder, { recursive: true, force: true }).catch(() => {})
+    // Half of it would be taken for a rebuild to review, if the launcher ended now.
+    await withPluginUnfinished(installDir, plugin, () =>
+      rm(folder, { recursive: true, force: true }).catch(() => {}),
+    )
   }
   await removePendingRebuild(host, courseId)
 }

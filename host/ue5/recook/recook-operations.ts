@@ -12,7 +12,7 @@ import { endLeftEditors } from '../left-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { findTargetEngine, projectForEngine } from './editor-projects'
 import { restoreLeftMirrorFiles } from './mirror-files'
-import { preparePakRebuild } from './pak-rebuild'
+import { clearStaging, preparePakRebuild } from './pak-rebuild'
 import { restoreParkedPlugins } from './parked-plugins'
 import { allPendingRebuilds, discardPendingRebuild, pendingRebuildFor } from './pending-rebuilds'
 import { publishPreparedRebuild } from './publish-rebuild'
@@ -22,19 +22,21 @@ import { listUpgradeCandidates, sourceIn } from './upgrade-candidates'
 
 /** Moving published courses to the engine of this machine. */
 export function registerRecook(handlers: HandlerTable, host: HostContext): void {
+  const startedAt = Date.now()
   /** A run may start while the scan before it still clears up. */
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
     await endLeftEditors(host.userDataFolder)
     const { installDir, legacyInstallDir } = await host.settings.getSettings()
-    await restoreParkedPlugins(installDir)
+    await restoreParkedPlugins(installDir, startedAt)
     for (const project of [installDir, legacyInstallDir]) {
-      if (project) await restoreLeftMirrorFiles(project)
+      if (!project) continue
+      await restoreLeftMirrorFiles(project)
+      await clearStaging(project)
     }
   }
   // Nobody should have to look for upgrades to find their own plugin again.
   oneAtATime(async () => {
-    await endLeftEditors(host.userDataFolder)
     await clearPluginSources((await host.settings.getSettings()).installDir)
     await clearUpAfterLastRun()
   }).catch(error => console.error(`[recook] ${errorMessage(error)}`))

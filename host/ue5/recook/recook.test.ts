@@ -203,6 +203,7 @@ test.each(['source', 'pak'] as const)(
       'Content/tree.uasset': 'published',
       'Content/Python/init_unreal.py': 'import os',
       'Content/evil.dll': 'x',
+      'Content/tree.uasset.py': 'x',
       'Source/Evil/Evil.Build.cs': 'x',
       'Config/DefaultEngine.ini': 'StartupScripts=x',
     })

@@ -86,8 +86,11 @@ export function ReplyForm({
       if (!now || !isIn(now, unanswered)) {
         return supportApi.adminReply(thread.id, { body, status })
       }
-      if (isSameReply(body, unanswered.body)) return now
-      throw new ApiError("Your last reply did go out. Send this one too if it's still needed.", 409)
+      if (!isSameReply(body, unanswered.body)) {
+        const text = "Your last reply did go out. Send this one too if it's still needed."
+        throw new ApiError(text, 409)
+      }
+      return now.thread.status === status ? now : supportApi.adminSetStatus(thread.id, status)
     },
     async findMade(sent) {
       const now = await readThread()

@@ -316,8 +316,9 @@ test('a reply whose answer is lost goes out once', async () => {
   await inbox.shows("can't be reached")
   expect(inbox.area()!.value).toBe('for #2')
   server.line = 'good'
-  await inbox.press('Send')
+  await inbox.press('Send and close')
   await inbox.until(() => inbox.area()!.value === '', 'the end of the reply')
+  expect(server.statuses.get(2)).toBe('closed')
   expect(server.replies).toEqual([
     { to: 1, body: 'for #1' },
     { to: 2, body: 'for #2' },

@@ -90,9 +90,34 @@ test('a ball passes between posts, whatever the rails are made of', async () => 
   }
 })
 
+test('a ball lies on each step of a stair', async () => {
+  const steps = Array.from(
+    { length: 20 },
+    (_, step): Box => ({ at: [step * 0.3, 0, 0], size: [0.3, 0.2 * (step + 1), 2] }),
+  )
+  const { stopsBallAt } = await solidsOf(united(steps))
+  for (const { at, size } of steps) {
+    expect(stopsBallAt(at[0] + 0.1, size[1] - 0.05, 1)).toBe(true)
+    expect(stopsBallAt(at[0] + 0.1, size[1] + 0.05, 1)).toBe(false)
+  }
+})
+
+test('a ball passes through the door of a wall made of bricks', async () => {
+  const bricks = Array.from(
+    { length: 5000 },
+    (_, brick): Box => ({
+      at: [(brick % 100) * 0.25, Math.floor(brick / 100) * 0.08, 0],
+      size: [0.24, 0.07, 0.12],
+    }),
+  ).filter(({ at: [x, y] }) => x < 10 || x > 12 || y > 2.2)
+  const { stopsBallAt } = await solidsOf(boxes(bricks))
+  const stops = [9, 10.5, 11, 11.5, 13].map(x => stopsBallAt(x, 0.5, 0.05))
+  expect(stops).toEqual([true, false, false, false, true])
+})
+
 /** Turns a line round the upright axis; each point is its distance from there and its height. */
 function turned(line: [number, number][]): Shape {
-  const around = 24
+  const around = 32
   const positions = line.flatMap(([radius, y]) =>
     Array.from({ length: around }, (_, at) => {
       const angle = (2 * Math.PI * at) / around
@@ -161,6 +186,21 @@ test('triangles that show their back or come twice change nothing', async () => 
   const { hulls, volume } = await solidsOf({ positions, indices: backwards })
   expect(hulls).toHaveLength(1)
   expect(volume).toBeCloseTo(1)
+})
+
+test.each([
+  { blocks: 'lie side by side', to: [1, 0, 0], isTurned: false, count: 1 },
+  { blocks: 'share an edge, one showing its back', to: [1, 1, 0], isTurned: true, count: 2 },
+] as const)('solid blocks that $blocks stay solid', async ({ to, isTurned, count }) => {
+  const { positions, indices } = boxes([
+    { at: [0, 0, 0], size: [1, 1, 1] },
+    { at: [...to], size: [1, 1, 1] },
+  ])
+  const second = indices.slice(indices.length / 2)
+  const all = [...indices.slice(0, second.length), ...(isTurned ? second.reverse() : second)]
+  const { hulls, volume } = await solidsOf({ positions, indices: all })
+  expect(hulls).toHaveLength(count)
+  expect(volume).toBeCloseTo(2)
 })
 
 test('no part of a rugged shape is left out, and little air is added', async () => {

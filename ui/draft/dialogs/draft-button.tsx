@@ -42,7 +42,7 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
             variant="danger"
             title={
               loaded
-                ? `Your draft isn't saved: ${reason}. Your changes are still here; press to try saving again.`
+                ? `Your draft isn't saved: ${reason}. ${changes > 0 ? 'Your changes are still here; press' : 'Press'} to try saving again.`
                 : `Your draft didn't open: ${reason}. Press to try again.`
             }
             onClick={retrySave}

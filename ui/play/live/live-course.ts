@@ -155,7 +155,7 @@ const bunkerFields = remembered(
 
 /**
  * The course's look with that of its bunkers, which the map's settings hold. Null until these are
- * known: the game would reshape every bunker, and again a moment later.
+ * known, also after a submit: the game would reshape every bunker, and again a moment later.
  */
 export function gameLook(course: CourseMapEditor): Readonly<Record<string, string>> | null {
   const { doc, stored } = course
@@ -166,7 +166,7 @@ const lookWithBunkers = remembered(
   (course: CourseMapEditor, names: readonly NamedShape[] | null) => {
     const { doc, look, shapes, base, stored, buildError } = course
     const sources = course.sources ?? base?.sources
-    if (!doc || (!shapes && !buildError)) return null
+    if (!doc || !((shapes && stored) || buildError)) return null
     return sources && stored && names
       ? { ...look, ...bunkerFields(sources, shapes ?? stored, names, look.ground === 'desert') }
       : look

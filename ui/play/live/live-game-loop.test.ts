@@ -109,7 +109,8 @@ test('while a submitted course is read again, game and studio wait for it', asyn
   await openGame()
   await pass(2000)
   host.written.length = 0
-  link.update({ ...loaded, course: studio.course(), isRead: false })
+  const { stored: _builtAnew, ...course } = studio.course()
+  link.update({ ...loaded, course, isRead: false })
   studio
     .readDraft()
     .putSlot('layout', [

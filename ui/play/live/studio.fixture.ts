@@ -97,8 +97,11 @@ export async function openStudio() {
       building: false,
       treeAt: () => null,
       assignedSpeciesOf: () => null,
-      apply: batch => draft.setMap(map => pushMapBatch(map, batch)),
-      applyLayer: nothing,
+      apply(batch) {
+        draft.setMap(map => pushMapBatch(map, batch))
+        return true
+      },
+      applyLayer: () => true,
       dropLayer: nothing,
       applyGround: nothing,
       newRef: kind => kind,

@@ -16,11 +16,13 @@ import {
   validHoleOrder,
 } from '../../../course/draft/hole-edits'
 import type { PinFields } from '../../../course/draft/layout-ops'
+import { rememberedOf } from '../../../course/draft/remembered-of'
 import type { Ring } from '../../../course/geometry/point'
 import { pinPositionOnGreen } from '../../../course/layout/holes/green-measures'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
+import { sayJustAdded } from '../../draft/say-just-added'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
 import type { StepBodyProps } from '../guide/step-bodies'
@@ -39,11 +41,16 @@ const layoutParts = ['layout', 'holeOrder'] as const
 const latestOrder = (before: readonly number[], after: readonly number[]) =>
   after.some((number, place) => number < after[place - 1]!) ? after : before
 
-const layoutEditsOf = ({ slots }: DraftContent): LayoutEdits =>
-  foldLayoutOps(
-    slots.layout.filter(({ op }) => op !== 'holeOrder'),
-    () => 0,
-  )
+/** Down, since those of the draft go up. */
+let submittedElements = 0
+
+const layoutEditsOf = rememberedOf(
+  ({ slots }: DraftContent): LayoutEdits =>
+    foldLayoutOps(
+      slots.layout.filter(({ op }) => op !== 'holeOrder'),
+      () => --submittedElements,
+    ),
+)
 
 type Options = Pick<StepBodyProps, 'onUndoChange'> & {
   layout: DirectoryHoleLayout
@@ -151,6 +158,12 @@ export function useLayoutEditing(options: Options) {
       })
       setPlacing(null)
     }
+    /** Neither the draft nor the course knows it, as it was when it was read. */
+    const isJustAdded = (key: string) => {
+      const isKnown = stored.has(key) || editor.adds(key)
+      if (!isKnown) sayJustAdded()
+      return !isKnown
+    }
     return {
       selectElement,
       selectHole: setActiveHole,
@@ -179,10 +192,11 @@ export function useLayoutEditing(options: Options) {
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
         )
-        if (isNew) editor.retag(key, fields, stored.get(key))
+        if (isNew && !isJustAdded(key)) editor.retag(key, fields, stored.get(key))
       },
 
       deleteLayoutElement(key: string) {
+        if (isJustAdded(key)) return
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
@@ -200,7 +214,8 @@ export function useLayoutEditing(options: Options) {
       /** One drag is one step to undo. */
       drop() {
         const moved = drag.letGo()
-        if (moved) editor.move(moved.key, moved.at, stored.get(moved.key))
+        if (moved && !isJustAdded(moved.key))
+          editor.move(moved.key, moved.at, stored.get(moved.key))
       },
 
       moveHole(from: number, to: number) {

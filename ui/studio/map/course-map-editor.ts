@@ -55,9 +55,12 @@ export type CourseMapEditor = {
   /** The species that a tree gets from the course's mix. */
   assignedSpeciesOf(treeId: string): string | null
 
-  /** Each call is one step to undo. */
-  apply(batch: readonly MapBatchChange[]): void
-  applyLayer(batch: readonly LayerChange[]): void
+  /**
+   * Each call is one step to undo. False when the edits are about something that was just added: the
+   * player is told, and the draft stays as it was.
+   */
+  apply(batch: readonly MapBatchChange[]): boolean
+  applyLayer(batch: readonly LayerChange[]): boolean
   dropLayer(isGone: (change: LayerChange) => boolean): void
   applyGround(edits: readonly GroundBlockChange[]): void
   layerChanges: readonly LayerChange[]

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { buildStepGroups } from '../../../course/draft/step-groups'
 import type { GuideStep } from '../../../course/draft/studio-steps'
-import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
+import { useStepPlants } from '../trees/use-step-plants'
 import type { CourseMapEditor } from './course-map-editor'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
 import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './studio-map-loading'
@@ -18,10 +18,10 @@ function Preview({ course, steps }: Props) {
   const { treeCount, layerChanges } = course
   const doc = course.doc!
   const shapes = course.shapes!
-  const trees = useTreesRocksEditor(doc.courseId, useAlignedFrame(course), {
+  const { plants, layer, rockCount } = useStepPlants(doc.courseId, useAlignedFrame(course), {
     draft: layerChanges,
   })
-  const { areaShapes: areas, rockCount, layer } = trees
+  const { areaShapes: areas } = plants
   const document = useMemo(() => readOnlyDocument(shapes, areas), [shapes, areas])
   const stepGroups = useMemo(() => {
     const groups = buildStepGroups(steps, shapes)

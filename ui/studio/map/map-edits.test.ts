@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
+import { emptyDraft } from '../../../course/draft/draft-content'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
@@ -11,8 +12,11 @@ const addTree = (ref: string, species?: string): TreeChange => ({
   edit: { op: 'add', ref, tree: { ...at, species } },
 })
 
-function testDraft(start: MapHistory = emptyMapHistory) {
-  const { operations, source } = newCourseDraft()
+function testDraft(start: MapHistory = emptyMapHistory, submitted?: MapHistory) {
+  const { store, operations, source } = newCourseDraft()
+  if (submitted) {
+    store.learn({ unread: [{ content: { ...emptyDraft, map: submitted }, since: 1 }] })
+  }
   operations.setMap(start)
   const shown = { approved: { ground: 'parkland' }, shown: { ground: 'parkland' } }
   const { read } = source
@@ -42,6 +46,36 @@ test('no two new trees get the same reference, not even in one gesture', () => {
     'new:rock:1',
   ])
   expect(map().cursor).toBe(1)
+})
+
+test('what was just submitted is left alone until it goes by its new name', () => {
+  const green = { unitId: 'green', pointLists: [{ id: 'outline', points: [] }] }
+  const lip = { unitId: 'lip', pointLists: [] }
+  const submitted: MapBatchChange[] = [
+    { op: 'add', slot: 'osmGolf.greens', value: 'outline', ...green },
+    { op: 'add', slot: 'groundSettings', value: {}, ...lip },
+    addTree('new:tree:1'),
+    { op: 'tree', edit: { op: 'move', id: '1:2:3:4', ...at } },
+  ]
+  const { edits, map } = testDraft(emptyMapHistory, mapHistoryOf([submitted]))
+  const removeTree = (id: string): TreeChange => ({ op: 'tree', edit: { op: 'remove', id } })
+  const refused: MapBatchChange[] = [
+    { op: 'points', pointsId: 'outline', points: [] },
+    { op: 'remove', unitId: 'green' },
+    removeTree('new:tree:1'),
+    removeTree('1:2:3:4'),
+  ]
+  expect(refused.map(change => edits.apply([change]))).toEqual([false, false, false, false])
+  expect(map()).toBe(emptyMapHistory)
+
+  const behind = { ...green, unitId: 'next', pointLists: [], after: 'green' }
+  const taken: MapBatchChange[] = [
+    { op: 'unit', unitId: 'lip', value: {} },
+    { op: 'add', slot: 'osmGolf.greens', value: 'other', ...behind },
+    addTree(edits.newRef('tree')),
+  ]
+  expect(taken.map(change => edits.apply([change]))).toEqual([true, true, true])
+  expect(map().batches.at(-1)).toEqual([addTree('new:tree:2')])
 })
 
 test('a look set back to what the course shows leaves the draft', () => {

@@ -1,14 +1,17 @@
 /** How the studio's steps change the map's part of a draft. */
 import { isLayerOp } from '../../../course/draft/change-keys'
-import type { LayerChange } from '../../../course/draft/draft-change'
+import type { LayerChange, MapBatchChange } from '../../../course/draft/draft-change'
 import { mapParts } from '../../../course/draft/edit-notes'
 import {
   applyGroundBlockEdits,
+  emptyMapHistory,
   type MapHistory,
   pushMapBatch,
   withoutMapChanges,
 } from '../../../course/draft/map-history'
+import { isAboutAny, namesUntilRead } from '../../../course/draft/names-until-read'
 import type { ReadyEditorRecord } from '../../../server/types/directory-course'
+import { sayJustAdded } from '../../draft/say-just-added'
 import type { DraftSource } from '../../draft/use-draft'
 import type { CourseMapEditor } from './course-map-editor'
 
@@ -23,10 +26,17 @@ export function mapEdits(
 ): Edits {
   // Always from the newest history: several edits may come before the page is drawn again.
   const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
-  const newRef = refGiver(() => draft?.read().map)
+  const unreadMaps = () => draft?.read().unread.map(({ content }) => content.map) ?? []
+  const apply = (batch: readonly MapBatchChange[]) => {
+    const isTaken = !isAboutAny(batch, unreadMaps().flatMap(namesUntilRead))
+    if (isTaken) change(map => pushMapBatch(map, batch))
+    else sayJustAdded()
+    return isTaken
+  }
+  const newRef = refGiver(() => [...unreadMaps(), draft?.read().map ?? emptyMapHistory])
   return {
-    apply: batch => change(map => pushMapBatch(map, batch)),
-    applyLayer: batch => change(map => pushMapBatch(map, batch)),
+    apply,
+    applyLayer: apply,
     dropLayer: isGone => change(map => withoutMapChanges(map, op => isLayerOp(op) && isGone(op))),
     applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
     newRef,
@@ -48,13 +58,13 @@ export function mapEdits(
 }
 
 /** Several are asked for before the first of them is in the draft. */
-function refGiver(readMap: () => MapHistory | undefined): CourseMapEditor['newRef'] {
+function refGiver(readMaps: () => readonly MapHistory[]): CourseMapEditor['newRef'] {
   const given = new Map<string, number>()
   return kind => {
     const prefix = `new:${kind}:`
-    const used = (readMap()?.batches.flat() ?? []).flatMap(change =>
-      isLayerOp(change) ? refNumber(change, prefix) : [],
-    )
+    const used = readMaps()
+      .flatMap(({ batches }) => batches.flat())
+      .flatMap(change => (isLayerOp(change) ? refNumber(change, prefix) : []))
     const number = Math.max(0, given.get(kind) ?? 0, ...used) + 1
     given.set(kind, number)
     return `${prefix}${number}`

@@ -8,7 +8,6 @@ import { DesertStylePanel } from '../look/desert-style-panel'
 import { GroundLayersPanel, groundLayerPieces } from '../look/ground-layers-panel'
 import { WaterBodyPanel } from '../look/water-body-panel'
 import { CourseTreesPanel } from '../trees/course-trees-panel'
-import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
 import type { CourseMapEditor } from './course-map-editor'
 
 export type MapSelection = {
@@ -20,7 +19,8 @@ export type MapPanelProps = {
   course: CourseMapEditor
   selection: MapSelection
   tool: EditorTool
-  trees: TreesRocksEditor
+  /** Trees or rocks are picked. */
+  hasPlantPick: boolean
   previewLook(fields: Readonly<Record<string, string>>): void
 }
 
@@ -49,7 +49,7 @@ export const mapPanels: readonly MapPanel[] = [
   {
     id: 'trees',
     kind: 'trees',
-    isShown: ({ trees, selection }) => !trees.picked && selection.ids.length === 0,
+    isShown: ({ hasPlantPick, selection }) => !hasPlantPick && selection.ids.length === 0,
     Panel: CourseTreesPanel,
   },
   { id: 'buildings', kind: 'houses', Panel: BuildingStylePanel },

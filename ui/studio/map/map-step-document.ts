@@ -127,6 +127,12 @@ const rock: PlacedKind = {
   placement: 'rock',
 }
 
+/** What a drawing tool adds to the course's trees and rocks. */
+export function plantDrawnWith(kind: PlacedKind | null): PlantSpot['kind'] | 'area' | null {
+  if (kind?.placement) return kind.placement
+  return kind?.surface === 'trees' && kind.renderType === 'polygon' ? 'area' : null
+}
+
 export function drawKindsOf(
   kinds: readonly LayerKind[],
   ground: 'parkland' | 'desert',

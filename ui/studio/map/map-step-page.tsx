@@ -17,8 +17,20 @@ import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
-import type { TreesRocksEditor } from '../trees/trees-rocks-editor'
-import { useTreesRocksEditor } from '../trees/use-trees-rocks-editor'
+import {
+  areaOfShape,
+  isTreeAreaShapeId,
+  treeAreaNames,
+  treeAreaOrigin,
+} from '../trees/drawn-tree-areas'
+import { FindTrees } from '../trees/find-trees'
+import { NewPlantOptions } from '../trees/new-plant-options'
+import type { PlantSite } from '../trees/plant-state'
+import { PlantsContext } from '../trees/plant-store'
+import { PlantingNotes } from '../trees/planting-notes'
+import { SelectedTreeArea } from '../trees/tree-area-card'
+import { usePlantPick } from '../trees/use-plant-pick'
+import { useStepPlants } from '../trees/use-step-plants'
 import type { CourseMapEditor } from './course-map-editor'
 import { createEditReturns } from './edit-returns'
 import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
@@ -27,6 +39,7 @@ import {
   drawKindsOf,
   mapStepDocument,
   type PlacedKind,
+  plantDrawnWith,
   plantTapOf,
   rocksGroupId,
   stepFeatureIds,
@@ -69,8 +82,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const kinds = useMemo(() => stepLayerKinds(step), [step])
   const hasTrees = kinds.some(({ id }) => id === 'trees')
 
-  const { trees, areaNames, setShownGroups } = useStepTrees(course, hasTrees, tool)
-  const areas = trees.areaShapes
+  const { plants, layer, rockCount, areaNames, setShownGroups } = useStepTrees(
+    course,
+    hasTrees,
+    tool,
+  )
+  const { areas: areaRecords, areaShapes: areas } = plants
+  const plantPick = usePlantPick(plants)
   const groups = useMemo(() => buildStepGroups(steps, shapes), [steps, shapes])
   const own = useMemo(() => stepFeatureIds(groups, step.id), [groups, step])
 
@@ -82,7 +100,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     [shapes, step, own, doc.sharedShapes, stepAreas, refused],
   )
   const { treeCount } = course
-  const { rockCount } = trees
   const stepGroups = useMemo(
     () =>
       visibilityGroups(groups, group => group.step === step.id, { areas, treeCount, rockCount }),
@@ -98,22 +115,25 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
 
   const storedSources = doc.sources
   const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
-  const { areaOf, renameArea } = trees
+  const { fillArea, editAreas, renameArea, selectIn, deselect, state } = plants.store
   const { latest, apply, base } = course
   const shapeList = useMemo(
     () =>
       list && {
         ...list,
-        origin: (id: string) => areaOf(id)?.origin ?? originOf(shapes.sources.get(id)),
+        origin: (id: string) => {
+          const area = areaOfShape(areaRecords, id)
+          return area ? treeAreaOrigin(area) : originOf(shapes.sources.get(id))
+        },
         onRename(id: string, name: string) {
           const now = latest()
-          if (areaOf(id)) renameArea(id, name)
+          if (areaOfShape(areaRecords, id)) renameArea(id, name)
           else if (now.sources && now.shapes) {
             apply(renameEdits(now.shapes, now.sources, id, name, newId))
           }
         },
       },
-    [list, areaOf, renameArea, originOf, shapes, latest, apply],
+    [list, areaRecords, renameArea, originOf, shapes, latest, apply],
   )
 
   const [returns] = useState(createEditReturns)
@@ -129,7 +149,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
 
   const drawn = useRef<string[]>([])
   const [drawnUnits] = useState(() => new Map<string, string>())
-  const { fillArea, editAreas } = trees
   const onFeaturesEdited = useCallback(
     (told: FeatureEdits) => {
       returns.isEdited()
@@ -151,8 +170,8 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       }
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       if (drawnLists) drawn.current = drawnLists
-      apply(changes)
-      if (refusal || changes.length === 0) setRefused({ reason: refusal })
+      const isTaken = apply(changes)
+      if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
     },
     [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
@@ -162,21 +181,20 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   useShapeSelectRequest(shapes.features, id => editor.current?.showFeature(id) ?? false)
 
   const lookGround = course.look.ground === 'desert' ? 'desert' : 'parkland'
-  const hasTreeLayer = trees.layer !== undefined
+  const hasTreeLayer = layer !== undefined
   const drawKinds = useMemo(
     () => drawKindsOf(kinds, lookGround, hasTreeLayer),
     [kinds, lookGround, hasTreeLayer],
   )
   const brushKind = tool.tool === 'spline' ? objectBrushKinds.get(tool.kind?.surface ?? '') : null
-  const treeOptions = trees.drawOptions
   const drawKindOptions = useMemo(
     () =>
       brushKind ? (
         <ObjectLibraryPicker brush={brush} kind={brushKind} onChange={setBrush} />
       ) : (
-        treeOptions
+        newPlantOptions
       ),
-    [brushKind, brush, treeOptions],
+    [brushKind, brush],
   )
   const typeChoices = useCallback(
     (ids: readonly string[]) => {
@@ -185,7 +203,6 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     },
     [own, shapes],
   )
-  const { picked, deselect } = trees
   const onToolChange = useCallback(
     (now: EditorTool, kind: PlacedKind | null) => {
       setTool({ tool: now, kind })
@@ -196,21 +213,22 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const onSelectionChange = useCallback(
     (ids: string[], node: MapSelection['node']) => {
       setSelection(ids.length === 0 ? nothingSelected : { ids, node })
-      if (ids.length > 0 && picked) deselect()
+      if (ids.length > 0 && state().plants.length > 0) deselect()
     },
-    [picked, deselect],
+    [state, deselect],
   )
+  const hasPlantPick = plantPick !== null
   const pictures = useMapPictures(course, editor)
   const sidebarTop = useMemo(() => {
-    const panel: MapPanelProps = { course, selection, tool: tool.tool, trees, previewLook }
+    const panel: MapPanelProps = { course, selection, tool: tool.tool, hasPlantPick, previewLook }
     const panels = mapPanels.filter(
       ({ kind, isShown }) =>
         (!kind || kinds.some(({ id }) => id === kind)) && (isShown?.(panel) ?? true),
     )
-    const areaCard = hasTrees && trees.areaCard(selection.ids)
+    const hasArea = hasTrees && selection.ids.some(isTreeAreaShapeId)
     // The step of the trees has these among its panels.
-    const plantingNotes = !hasTrees && trees.panel
-    if (!refused.reason && !areaCard && !plantingNotes && panels.length === 0) return null
+    const hasPlantingNotes = !hasTrees && hasTreeLayer
+    if (!refused.reason && !hasArea && !hasPlantingNotes && panels.length === 0) return null
     return (
       <>
         {refused.reason && (
@@ -218,41 +236,47 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
             <Notice tone="danger">{refused.reason}</Notice>
           </div>
         )}
-        {areaCard}
-        {plantingNotes}
+        {hasArea && <SelectedTreeArea selectedIds={selection.ids} />}
+        {hasPlantingNotes && <PlantingNotes />}
         {panels.map(({ id, Panel }) => (
           <Panel key={id} {...panel} />
         ))}
       </>
     )
-  }, [course, selection, tool, trees, previewLook, kinds, hasTrees, refused])
+  }, [course, selection, tool, hasPlantPick, previewLook, kinds, hasTrees, hasTreeLayer, refused])
 
   return (
-    <StudioMapLoading
-      history={useMapStepHistory(course)}
-      doc={doc}
-      editorRef={editor}
-      overlays={pictures}
-      document={document}
-      stepGroups={stepGroups}
-      shapeList={shapeList}
-      drawKinds={drawKinds}
-      drawKindOptions={drawKindOptions}
-      typeChoices={typeChoices}
-      onFeaturesEdited={onFeaturesEdited}
-      onToolChange={onToolChange}
-      onSelectionChange={onSelectionChange}
-      onShownStepsChange={setShownGroups}
-      mapLayer={trees.layer}
-      layerPick={hasTrees ? trees.pick : undefined}
-      onRegionSelect={hasTrees ? trees.selectIn : undefined}
-      sidebarList={hasTrees ? trees.filter : undefined}
-      sidebarTop={sidebarTop}
-    />
+    <PlantsContext value={plants}>
+      <StudioMapLoading
+        history={useMapStepHistory(course)}
+        doc={doc}
+        editorRef={editor}
+        overlays={pictures}
+        document={document}
+        stepGroups={stepGroups}
+        shapeList={shapeList}
+        drawKinds={drawKinds}
+        drawKindOptions={drawKindOptions}
+        typeChoices={typeChoices}
+        onFeaturesEdited={onFeaturesEdited}
+        onToolChange={onToolChange}
+        onSelectionChange={onSelectionChange}
+        onShownStepsChange={setShownGroups}
+        mapLayer={layer}
+        layerPick={hasTrees ? plantPick : undefined}
+        onRegionSelect={hasTrees ? selectIn : undefined}
+        sidebarList={hasTrees ? findTrees : undefined}
+        sidebarTop={sidebarTop}
+      />
+    </PlantsContext>
   )
 }
 
-const noAreas: TreesRocksEditor['areaShapes'] = []
+// The editor is drawn again for each new element.
+const findTrees = <FindTrees />
+const newPlantOptions = <NewPlantOptions />
+
+const noAreas: PlantSite['areaShapes'] = []
 
 /** Trees and rocks, as far as the step shows or edits them. */
 function useStepTrees(
@@ -262,7 +286,6 @@ function useStepTrees(
 ) {
   const { doc, shapes, sources, look, layerChanges, applyLayer, dropLayer, newRef } = course
   const [shownGroups, setShownGroups] = useState<ReadonlySet<string>>()
-  const isDrawing = tool === 'spline'
   const shown = {
     trees: shownGroups ? shownGroups.has('trees') : hasTrees,
     rocks: shownGroups ? shownGroups.has(rocksGroupId) : hasTrees,
@@ -280,10 +303,9 @@ function useStepTrees(
   )
   const frame = useAlignedFrame(course)
   const tapWith = useCallback((now: MapTool) => plantTapOf(now, hasTrees), [hasTrees])
-  const trees = useTreesRocksEditor(doc.courseId, isNeeded ? frame : null, {
-    placing: isDrawing ? kind?.placement : undefined,
+  const stepPlants = useStepPlants(doc.courseId, isNeeded ? frame : null, {
+    drawing: tool === 'spline' ? plantDrawnWith(kind) : null,
     tapWith,
-    filling: isDrawing && kind?.surface === 'trees' && kind.renderType === 'polygon',
     treeMix: mix,
     onTurf,
     draft: layerChanges,
@@ -292,17 +314,12 @@ function useStepTrees(
     newRef,
     countSpecies: hasTrees,
     ownTrees,
-    hidden: { trees: !shown.trees, rocks: !shown.rocks },
+    hidesTrees: !shown.trees,
+    hidesRocks: !shown.rocks,
   })
-  const { areaShapes, areaOf } = trees
-  const areaNames = useMemo(
-    () =>
-      new Map(
-        areaShapes.map(({ id }, index) => [id, areaOf(id)?.title ?? `Tree area ${index + 1}`]),
-      ),
-    [areaShapes, areaOf],
-  )
-  return { trees, areaNames, setShownGroups }
+  const { areas, areaShapes } = stepPlants.plants
+  const areaNames = useMemo(() => treeAreaNames(areas, areaShapes), [areaShapes, areas])
+  return { ...stepPlants, areaNames, setShownGroups }
 }
 
 /** A shape gets another id once it is part of the course, and stays selected all the same. */

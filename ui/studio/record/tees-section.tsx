@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { newTeeRef } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
@@ -11,14 +11,18 @@ type Props = { card: EditableCard; tees: readonly ListedTee[]; lastHole: number;
 
 /** A card for each set of tees. */
 export function TeesSection({ card, tees, lastHole, isNew }: Props) {
-  const { addedRows, setAddedRows } = useDraft(({ addedRows, setAddedRows }) => ({
-    addedRows,
-    setAddedRows,
+  const { addedRows, setAddedRows, unread } = useDraft(draft => ({
+    addedRows: draft.addedRows,
+    setAddedRows: draft.setAddedRows,
+    unread: draft.unread,
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
   const [begun, setBegun] = useState<string | null>(null)
+  const forgetBegun = useCallback(() => setBegun(null), [])
   function addTee() {
-    const id = newTeeRef(nextAddedRow(addedRows))
+    // Those that were submitted keep theirs until the card is read.
+    const submitted = unread.flatMap(({ content }) => content.addedRows)
+    const id = newTeeRef(nextAddedRow([...submitted, ...addedRows]))
     setBegun(id)
     setAddedRows([...addedRows, id])
   }
@@ -34,6 +38,7 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
           isNine={!isNew && isNineHoleCard(card)}
           hasBackNine={lastHole > 9}
           isBegun={listed.tee.id === begun}
+          onNameFocused={forgetBegun}
         />
       ))}
       <div>

@@ -1,6 +1,9 @@
 /** The trees, tree areas and rocks around a course, with a draft's edits applied. */
 import { useMemo, useState } from 'react'
+import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
+import type { DraftContent } from '../../../course/draft/draft-content'
+import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
 import { applyRockEdits } from '../../../course/draft/rock-edits'
@@ -14,9 +17,11 @@ import { datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../server/types/map-layers'
+import { useDraft } from '../../draft/use-draft'
+import { useUntilRead } from '../../draft/use-until-read'
 import { treeAreasLayerId } from '../map/map-step-document'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
-import type { ShownRock } from './plant-commands'
+import type { ShownRock } from './plant-scene'
 import { useRocksQuery } from './rocks-query'
 import { useTreeAreas } from './tree-areas-query'
 import { removeTreesAt, type TreeSet, treeSetFromTiles } from './tree-set'
@@ -68,6 +73,9 @@ export function plantPlaces(frame: Frame) {
   }
 }
 
+const layerChangesOf = ({ map }: Pick<DraftContent, 'map'>): readonly LayerChange[] =>
+  batchesInForce(map).flatMap(layerOpsOnly)
+
 const isAreaEdit = ({ op }: { op: string }) => op.startsWith('area')
 
 export function useCoursePlants(
@@ -106,8 +114,9 @@ export function useCoursePlants(
     return applyTreeEditsToSets(shared, treeEdits, place.toCanvas)
   }, [blocks, place, ownTrees, applyTreeEditsToSets, treeEdits])
 
-  const { data: rockAnswer } = useRocksQuery(courseId, place?.rockBox)
-  const rockEdits = rockChanges(draft.filter(({ op }) => op === 'rock'))
+  const { data: rockAnswer, dataUpdatedAt: rocksReadAt } = useRocksQuery(courseId, place?.rockBox)
+  const changedRocks = useUntilRead(useDraft(layerChangesOf), layerChangesOf, rocksReadAt)
+  const rockEdits = rockChanges(changedRocks.filter(({ op }) => op === 'rock'))
   const rocks = useMemo(
     () =>
       place
@@ -119,9 +128,13 @@ export function useCoursePlants(
     [place, rockAnswer, rockEdits],
   )
 
-  const { data: areaAnswer } = useTreeAreas(courseId, place?.areaBox ?? null)
+  const { data: areaAnswer, dataUpdatedAt: areasReadAt } = useTreeAreas(
+    courseId,
+    place?.areaBox ?? null,
+  )
+  const changedAreas = useUntilRead(useDraft(layerChangesOf), layerChangesOf, areasReadAt)
   const storedAreas = areaAnswer?.areas ?? noAreas
-  const areas = foldAreas(storedAreas, areaEdits(treeEditsOf(treeEdits).filter(isAreaEdit)))
+  const areas = foldAreas(storedAreas, areaEdits(treeEditsOf(changedAreas).filter(isAreaEdit)))
   const areaShapes = useMemo(
     () => (place ? treeAreaShapes(areas, place.toCanvas, treeAreasLayerId) : []),
     [areas, place],

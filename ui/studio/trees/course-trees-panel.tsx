@@ -1,11 +1,13 @@
 import type { MapPanelProps } from '../map/map-panels'
 import { CourseTreeStylePanel } from './course-tree-style'
+import { PlantedSpecies } from './find-trees'
+import { PlantingNotes } from './planting-notes'
 
 /** The trees of the whole course, while none of them is picked. */
-export const CourseTreesPanel = ({ course, trees, tool }: MapPanelProps) => (
+export const CourseTreesPanel = ({ course, tool }: MapPanelProps) => (
   <CourseTreeStylePanel course={course}>
     {/* What is placed next has its settings below, and they would be out of sight. */}
-    {tool === 'select' && trees.species}
-    {trees.panel}
+    {tool === 'select' && <PlantedSpecies />}
+    <PlantingNotes />
   </CourseTreeStylePanel>
 )

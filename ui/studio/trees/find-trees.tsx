@@ -3,30 +3,22 @@ import { speciesLabel } from '../../../course/catalogs/trees/vegetation-catalog'
 import { Button } from '../../kit/button'
 import { LookSelect } from '../look/look-select'
 import { treeSourceLabel } from './plant-sizes'
+import { usePlants } from './plant-store'
 import { type NameCount, noTreeFilter, type TreeFilter, treeFilterActive } from './shown-species'
 import styles from './tree-panels.module.css'
 
-export type TreeCounts = { species: readonly NameCount[]; sources: readonly NameCount[] }
-
-type FindTreesProps = {
-  filter: TreeFilter
-  counts: TreeCounts
-  /** How many trees the map shows. */
-  shown: number
-  onFilter(filter: TreeFilter): void
-  isOpen: boolean
-  onOpen(isOpen: boolean): void
-}
-
 const any = ''
 
-export function FindTrees({ filter, counts, shown, onFilter, isOpen, onOpen }: FindTreesProps) {
+export function FindTrees() {
+  const { tools, found, counts, store } = usePlants()
+  const { filter, isFinding: isOpen } = tools
+  const onFilter = (next: TreeFilter) => store.set({ filter: next })
   const choices = (rows: readonly NameCount[], words: (name: string) => string) =>
     rows.map(({ name, count }) => ({
       value: name,
       label: `${words(name)} (${count.toLocaleString()})`,
     }))
-  const number = shown.toLocaleString()
+  const number = found.reduce((sum, { count }) => sum + count, 0).toLocaleString()
   return (
     <section className={styles.panel} aria-label="Find trees">
       <button
@@ -34,7 +26,7 @@ export function FindTrees({ filter, counts, shown, onFilter, isOpen, onOpen }: F
         className={styles.toggle}
         aria-expanded={isOpen}
         title="Show only the trees of one type or from one source on the map"
-        onClick={() => onOpen(!isOpen)}
+        onClick={() => store.set({ isFinding: !isOpen })}
       >
         <span>Find trees</span>
         <span aria-hidden>{isOpen ? '-' : '+'}</span>
@@ -80,17 +72,15 @@ export function FindTrees({ filter, counts, shown, onFilter, isOpen, onOpen }: F
   )
 }
 
-type PlantedSpeciesProps = {
-  species: readonly NameCount[]
-  filter: TreeFilter
-  onFilter(filter: TreeFilter): void
-}
-
 const mostPlanted = 8
 
 /** The species of the course; a press shows the trees of one alone. */
-export function PlantedSpecies({ species, filter, onFilter }: PlantedSpeciesProps) {
+export function PlantedSpecies() {
+  const { tools, counts, store } = usePlants()
   const [isWhole, setWhole] = useState(false)
+  const { filter } = tools
+  const { species } = counts
+  if (species.length === 0) return null
   return (
     <div className={styles.group}>
       <h4>Planted</h4>
@@ -108,7 +98,9 @@ export function PlantedSpecies({ species, filter, onFilter }: PlantedSpeciesProp
                     ? 'Show every tree on the map again'
                     : `Show only the ${label} trees on the map`
                 }
-                onClick={() => onFilter({ ...filter, species: isPicked ? null : name })}
+                onClick={() =>
+                  store.set({ filter: { ...filter, species: isPicked ? null : name } })
+                }
               >
                 <span>{label}</span>
                 <span>{count.toLocaleString()}</span>

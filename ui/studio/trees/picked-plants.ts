@@ -2,7 +2,6 @@
 import type { TurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { sameSpot } from '../../../course/draft/plant-edit-counts'
 import { treeSources } from '../../../course/sources/trees/placed-tree'
-import type { ShownRock } from './plant-commands'
 import {
   keyText,
   type PickedPlant,
@@ -10,6 +9,7 @@ import {
   type PlantKey,
   type RockKey,
 } from './plant-edits'
+import type { ShownRock } from './plant-scene'
 import { rockSourceLabel, rockTitle, treeSourceLabel, treeTitle } from './plant-sizes'
 import { assignTreeSpecies, type Mix } from './shown-species'
 import type { TreePlace, TreeSet } from './tree-set'

@@ -5,9 +5,9 @@ import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
-import { pickedPlants } from './picked-plants'
-import { freshPlantTools, type PlantContext, plantCommands } from './plant-commands'
 import { treeHeightStep } from './plant-sizes'
+import { bareSite, type PlantSite } from './plant-state'
+import { createPlantStore } from './plant-store'
 import { toCanvas, toLonLat, treeSet } from './tree-set.fixture'
 import { treeSetEditor } from './tree-set-edits'
 
@@ -15,57 +15,56 @@ const mix = [{ species: 'Tree_Red_Oak', weight: 1 }]
 /** Degrees are large here, and areas small. */
 const tiny = 1e-4
 
-type Course = { trees?: ReturnType<typeof treeSet>; rocks?: RockRecord[]; areas?: TreeArea[] }
+type Course = Partial<Pick<PlantSite, 'rockBox'>> & {
+  trees?: ReturnType<typeof treeSet>
+  rocks?: RockRecord[]
+  areas?: TreeArea[]
+}
 
 /** A course to work on as the step does; each edit is one entry of the history. */
-function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) {
+function testPlants({ trees = treeSet(), rocks = [], areas = [], rockBox = null }: Course = {}) {
   let history: (readonly LayerChange[])[] = []
-  let tools = freshPlantTools
   let refs = 0
   const edit = treeSetEditor()
-  const read = (): PlantContext => {
+  const store = createPlantStore(() => 0.5)
+  function show(next: typeof history) {
+    history = next
     const draft = history.flat()
-    const sets = edit([trees], draft, toCanvas)
-    const shown = applyRockEdits(rocks, draft).map(rock => {
-      const [x, y] = toCanvas(rock.lon, rock.lat)
-      return { kind: 'rock' as const, x, y, d: rock.diameterM, rock }
-    })
     const drawn = foldTreeAreaOps(areas, treeEditsOf(draft))
-    return {
-      tools,
+    store.show({
+      ...bareSite,
       mix,
       toLonLat,
-      trees: sets,
-      rocks: shown,
-      plants: pickedPlants(tools.picked, sets, shown, mix, null),
+      rockBox,
+      trees: edit([trees], draft, toCanvas),
+      rocks: applyRockEdits(rocks, draft).map(rock => {
+        const [x, y] = toCanvas(rock.lon, rock.lat)
+        return { kind: 'rock', x, y, d: rock.diameterM, rock }
+      }),
       areas: drawn,
       storedAreas: areas,
       areaShapes: treeAreaShapes(drawn, toCanvas, 'areas'),
       draft,
-      onEdit: changes => history.push(changes),
-      onDrop: isGone => {
-        history = history.map(batch => batch.filter(change => !isGone(change)))
-        history = history.filter(batch => batch.length > 0)
-      },
+      onEdit: changes => show([...history, changes]),
+      onDrop: isGone =>
+        show(
+          history
+            .map(batch => batch.filter(change => !isGone(change)))
+            .filter(batch => batch.length > 0),
+        ),
       newRef: kind => `new:${kind}:${++refs}`,
-    }
+    })
   }
-  const commands = plantCommands(
-    read,
-    fields => {
-      tools = { ...tools, ...fields }
-    },
-    () => 0.5,
-  )
+  show([])
   return {
-    ...commands,
-    read,
-    place: (kind: 'tree' | 'rock', at: Point) => commands.tap(...at, 1, kind),
+    ...store,
+    read: store.state,
+    place: (kind: 'tree' | 'rock', at: Point) => store.tap(...at, 1, kind),
     edits: () =>
       history.map(batch =>
         batch.map(change => ('edit' in change ? `${change.op} ${change.edit.op}` : change.op)),
       ),
-    undo: () => history.pop(),
+    undo: () => show(history.slice(0, -1)),
   }
 }
 
@@ -175,4 +174,14 @@ test('a spacing set back to the stored one sticks, also after a reshaping', () =
   space(7)
   expect(plants.read().areas[0]!.spacingM).toBe(7)
   expect(plants.read().areaShapes[0]!.points[1]![0]).toBeCloseTo(6 * tiny)
+})
+
+test('a rock is not laid where the course would not show it', () => {
+  const [lon, lat] = toLonLat(10, 10)
+  const rockBox = { minLon: lon - tiny, maxLon: lon + tiny, minLat: lat - tiny, maxLat: lat + tiny }
+  const plants = testPlants({ rockBox })
+  plants.place('rock', [10, 10])
+  plants.place('rock', [500, 10])
+  expect(plants.edits()).toEqual([['rock add']])
+  expect(plants.read().tools.error).toContain('outside')
 })

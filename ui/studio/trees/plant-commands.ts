@@ -2,19 +2,18 @@
 import { speciesSizeRange } from '../../../course/catalogs/trees/species-sizes'
 import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
-import type { RockRecord } from '../../../course/draft/rock-edits'
 import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
+import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeArea } from '../../../server/types/map-layers'
 import type { RegionOperation, SelectionRegion } from '../../editor/editor-inputs'
 import { regionContainsPoint } from '../../editor/selection-region'
 import {
   areaEditFromShapes,
   areaSpacing,
-  defaultAreaSpacingM,
   distanceToAreaOutlines,
   lonLatRing,
   parseTreeAreaShapeId,
@@ -34,67 +33,19 @@ import {
   retypeTree,
   rockPlantKey,
 } from './plant-edits'
-import type { PlantSpot, PlantTap } from './plant-scene'
+import type { PlantSpot, PlantTap, ShownRock } from './plant-scene'
 import { placedTreeHeight, rockHeight } from './plant-sizes'
-import { type Mix, noTreeFilter, pickSpeciesGroup, type TreeFilter } from './shown-species'
-import { pickTreeAt, type TreeSet } from './tree-set'
+import type { PlantState, PlantTools } from './plant-state'
+import { type Mix, pickSpeciesGroup } from './shown-species'
+import { pickTreeAt } from './tree-set'
 
 export const pickLimit = 5000
 
-export type PlantTools = {
-  picked: readonly PlantKey[]
-  error: string | null
-  /** Of the areas that are drawn next. */
-  spacingM: number
-  /** Null for the course's. */
-  areaMix: TreeMixEntry[] | null
-  /** How many trees the last area drawn was filled with. */
-  planted: number | null
-  /** Of what is placed next; null for whatever the course has. */
-  species: string | null
-  heightM: number | null
-  rockM: number | null
-  filter: TreeFilter
-}
-
-export const freshPlantTools: PlantTools = {
-  picked: [],
-  error: null,
-  spacingM: defaultAreaSpacingM,
-  areaMix: null,
-  planted: null,
-  species: null,
-  heightM: null,
-  rockM: null,
-  filter: noTreeFilter,
-}
-
-export type ShownRock = PlantSpot & { rock: RockRecord }
-
-export type PlantContext = {
-  tools: PlantTools
-  mix: Mix
-  toLonLat: Places['toLonLat']
-  /** What the player sees; none of a kind that is hidden. */
-  trees: readonly TreeSet[]
-  rocks: readonly ShownRock[]
-  plants: readonly PickedPlant[]
-  areas: readonly TreeArea[]
-  storedAreas: readonly TreeArea[]
-  areaShapes: readonly LayoutFeature[]
-  draft: readonly LayerChange[]
-  onEdit(changes: readonly LayerChange[]): void
-  onDrop(isGone: (change: LayerChange) => boolean): void
-  newRef: Places['newRef']
-}
-
 const isLaidByArea = (id: string) => id.startsWith('area:')
-
-export type PlantCommands = ReturnType<typeof plantCommands>
 
 /** A double click must not leave two in one place, which would share an id once they are stored. */
 function isTaken(
-  { trees, rocks }: PlantContext,
+  { trees, rocks }: PlantState,
   kind: PlantSpot['kind'],
   x: number,
   y: number,
@@ -105,15 +56,26 @@ function isTaken(
   return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
 }
 
+/** Stored there, it would never be seen again. */
+function addsRockOutside(box: LonLatBox, change: LayerChange): boolean {
+  if (change.op !== 'rock' || change.edit.op !== 'add') return false
+  const { lon, lat } = change.edit
+  return lon < box.minLon || lon > box.maxLon || lat < box.minLat || lat > box.maxLat
+}
+
 /** Always about what `read` answers, so that the commands themselves stay the same. */
 export function plantCommands(
-  read: () => PlantContext | null,
+  read: () => PlantState,
   patch: (fields: Partial<PlantTools>) => void,
   random: () => number = Math.random,
 ) {
   function apply(changes: readonly LayerChange[], picked: readonly PlantKey[] = []) {
+    const { onEdit, rockBox } = read()
+    if (rockBox && changes.some(change => addsRockOutside(rockBox, change))) {
+      return patch({ error: "Rocks lie within the course's own square: this is outside it." })
+    }
     patch({ error: null, picked })
-    if (changes.length > 0) read()?.onEdit(changes)
+    if (changes.length > 0) onEdit(changes)
   }
 
   /** Several plants are changed in one edit. */
@@ -122,7 +84,6 @@ export function plantCommands(
     editOf: (plant: PickedPlant, places: Places) => PlantEdit | null,
   ): boolean {
     const context = read()
-    if (!context) return false
     const edits = context.plants.flatMap(plant => editOf(plant, context) ?? [])
     if (edits.length > 0) {
       apply(
@@ -136,7 +97,7 @@ export function plantCommands(
     return edits.length > 0
   }
 
-  function place(context: PlantContext, kind: PlantSpot['kind'], x: number, y: number) {
+  function place(context: PlantState, kind: PlantSpot['kind'], x: number, y: number) {
     const { tools, mix, toLonLat, newRef } = context
     if (isTaken(context, kind, x, y)) return
     const [lon, lat] = toLonLat(x, y)
@@ -163,7 +124,7 @@ export function plantCommands(
   }
 
   /** A press there is about the outline of a tree area. */
-  function isOnOutline({ areaShapes, trees }: PlantContext, x: number, y: number, reach: number) {
+  function isOnOutline({ areaShapes, trees }: PlantState, x: number, y: number, reach: number) {
     const outline = distanceToAreaOutlines(areaShapes, x, y)
     if (outline > reach) return false
     const tree = pickTreeAt(trees, x, y, reach)
@@ -172,7 +133,7 @@ export function plantCommands(
     return outline < Math.hypot(set.x[index]! - x, set.y[index]! - y)
   }
 
-  function plantNear(context: PlantContext, x: number, y: number, reach: number) {
+  function plantNear(context: PlantState, x: number, y: number, reach: number) {
     if (isOnOutline(context, x, y, reach)) return null
     const found = pickTreeAt(context.trees, x, y, reach)
     const id = found?.set.ids[found.index]
@@ -208,7 +169,6 @@ export function plantCommands(
   return {
     tap(x: number, y: number, reach: number, tap: PlantTap) {
       const context = read()
-      if (!context) return
       if (tap !== 'pick') place(context, tap, x, y)
       else {
         const plant = plantNear(context, x, y, reach)
@@ -217,12 +177,11 @@ export function plantCommands(
     },
 
     plantAt(x: number, y: number, reach: number): PlantSpot | null {
-      const context = read()
-      return context && plantNear(context, x, y, reach)
+      return plantNear(read(), x, y, reach)
     },
 
     drag(x: number, y: number, held: PlantSpot): boolean {
-      const plants = read()?.plants ?? []
+      const plants = read().plants
       if (!plants.some(plant => plant.x === held.x && plant.y === held.y)) return false
       const [dx, dy] = [x - held.x, y - held.y]
       return applyToPicked('moved', (plant, places) =>
@@ -240,7 +199,6 @@ export function plantCommands(
 
     selectIn(region: SelectionRegion, operation: RegionOperation): number {
       const context = read()
-      if (!context) return 0
       const found: PlantKey[] = []
       for (const { count, x, y, ids } of context.trees) {
         for (let index = 0; index < count; index++) {
@@ -271,7 +229,6 @@ export function plantCommands(
 
     fillArea(points: readonly Point[]) {
       const context = read()
-      if (!context) return
       const { tools, toLonLat, newRef } = context
       const { spacingM, areaMix: mix } = tools
       const polygons = [[lonLatRing(points, toLonLat)]]
@@ -288,7 +245,6 @@ export function plantCommands(
 
     editAreas(changed: readonly LayoutFeature[], removedIds: readonly string[]) {
       const context = read()
-      if (!context) return
       const byArea = new Map<string, { reshaped: Map<number, Ring>; removed: Set<number> }>()
       const reshapingOf = (areaId: string) => {
         const known = byArea.get(areaId) ?? { reshaped: new Map(), removed: new Set() }
@@ -315,7 +271,6 @@ export function plantCommands(
     /** Its outline stays, and its trees are laid again. */
     changeArea(area: TreeArea, change: { spacingM?: number; mix?: TreeMixEntry[] | null }) {
       const context = read()
-      if (!context) return
       const { id, polygons } = area
       const course = mixText(context.mix)
       const textOf = (mix: TreeMixEntry[] | null) => {

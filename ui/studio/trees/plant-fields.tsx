@@ -1,23 +1,21 @@
 import { speciesLabel, speciesOptions } from '../../../course/catalogs/trees/vegetation-catalog'
 import { LookSelect } from '../look/look-select'
-import type { PlantCommands } from './plant-commands'
-import { isLaidWood, type PickedPlant, type PickedRock, type PickedTree } from './plant-edits'
+import { treeAreaNames, treeAreaShapeAt } from './drawn-tree-areas'
+import { isLaidWood, type PickedRock, type PickedTree } from './plant-edits'
+import { type PlantStore, type Plants, usePlants } from './plant-store'
 import { RockSizeStepper, TreeHeightStepper } from './size-steppers'
 import styles from './tree-panels.module.css'
 
-type Commands = Pick<PlantCommands, 'resize' | 'retype'>
-type FieldsProps = {
-  plants: readonly PickedPlant[]
-  commands: Commands
-  /** The tree area that a single tree stands in. */
-  areaName: string | null
-}
+type Commands = Pick<PlantStore, 'resize' | 'retype'>
 
 /** What can be changed of the picked trees or rocks; nothing of both together. */
-export function PlantFields({ plants, commands, areaName }: FieldsProps) {
+export function PlantFields() {
+  const now = usePlants()
+  const { plants, store } = now
   const trees = plants.filter(plant => plant.kind === 'tree')
   const rocks = plants.filter(plant => plant.kind === 'rock')
   if (trees.length > 0 && rocks.length > 0) return null
+  const areaName = plants.length === 1 && trees[0] ? nameOfAreaAt(now, trees[0]) : null
   return (
     <div className={styles.group}>
       {areaName && (
@@ -26,12 +24,18 @@ export function PlantFields({ plants, commands, areaName }: FieldsProps) {
         </p>
       )}
       {trees.length > 0 ? (
-        <TreeFields trees={trees} commands={commands} />
+        <TreeFields trees={trees} commands={store} />
       ) : (
-        <RockFields rocks={rocks} commands={commands} />
+        <RockFields rocks={rocks} commands={store} />
       )}
     </div>
   )
+}
+
+/** The tree area that a tree stands in. */
+function nameOfAreaAt({ areas, areaShapes }: Plants, { x, y }: PickedTree): string | null {
+  const shape = treeAreaShapeAt(areaShapes, x, y)
+  return (shape && treeAreaNames(areas, areaShapes).get(shape.id)) ?? null
 }
 
 /** The value that all have; null when they differ. */

@@ -1,8 +1,11 @@
 /** What the layer of trees and rocks shows, and whom it asks about taps and drags. */
+import type { RockRecord } from '../../../course/draft/rock-edits'
 import type { TreeSet } from './tree-set'
 
 /** A tree or a rock on the canvas, with its diameter. */
 export type PlantSpot = { kind: 'tree' | 'rock'; x: number; y: number; d: number }
+
+export type ShownRock = PlantSpot & { rock: RockRecord }
 
 /** What a tap does: it places one, or picks what is there. */
 export type PlantTap = PlantSpot['kind'] | 'pick'

@@ -109,6 +109,7 @@ export function filterTreeSets(
 }
 
 export type NameCount = { name: string; count: number }
+export type TreeCounts = { species: readonly NameCount[]; sources: readonly NameCount[] }
 
 const countsOfSet = rememberedOf((set: TreeSet, mix: Mix, onTurf: TurfTest | null) => {
   const bySpecies = new Map<string, number>()
@@ -127,7 +128,7 @@ export function countSpeciesAndSources(
   sets: readonly TreeSet[],
   mix: Mix,
   onTurf: TurfTest | null = null,
-): { species: NameCount[]; sources: NameCount[] } {
+): TreeCounts {
   const counts = sets.map(set => countsOfSet(set, mix, onTurf))
   return {
     species: mostFirst(counts.map(({ bySpecies }) => bySpecies)),

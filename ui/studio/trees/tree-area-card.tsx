@@ -1,23 +1,30 @@
-import type { TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
+import { useMemo } from 'react'
 import { speciesLabel } from '../../../course/catalogs/trees/vegetation-catalog'
 import { treeAreaSpacing } from '../../../course/sources/trees/planting-points'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { LookSlider } from '../look/look-slider'
 import { AreaTreeStyle } from './area-tree-style'
-import { areaSpacing } from './drawn-tree-areas'
-import type { PlantCommands } from './plant-commands'
-import type { NameCount } from './shown-species'
+import { areaSpacing, isTreeAreaShapeId, parseTreeAreaShapeId } from './drawn-tree-areas'
+import { usePlants } from './plant-store'
+import { speciesInside } from './shown-species'
 import styles from './tree-panels.module.css'
 
-type TreeAreaCardProps = {
-  area: TreeArea
-  courseMix: readonly TreeMixEntry[]
-  species: readonly NameCount[]
-  error: string | null
-  onChange: PlantCommands['changeArea']
+/** The settings of the tree area whose outlines are selected; nothing while there are several. */
+export function SelectedTreeArea({ selectedIds }: { selectedIds: readonly string[] }) {
+  const { areas } = usePlants()
+  const own = selectedIds.filter(isTreeAreaShapeId)
+  const [areaId, ...others] = new Set(own.map(id => parseTreeAreaShapeId(id).areaId))
+  const area = others.length === 0 && areas.find(({ id }) => id === areaId)
+  return area ? <TreeAreaCard key={area.id} area={area} /> : null
 }
 
-export function TreeAreaCard({ area, courseMix, species, error, onChange }: TreeAreaCardProps) {
+function TreeAreaCard({ area }: { area: TreeArea }) {
+  const { trees, areaShapes, mix, onTurf, tools, store } = usePlants()
+  const { error } = tools
+  const species = useMemo(() => {
+    const outlines = areaShapes.filter(({ id }) => parseTreeAreaShapeId(id).areaId === area.id)
+    return speciesInside(trees, outlines, mix, onTurf)
+  }, [trees, areaShapes, area.id, mix, onTurf])
   return (
     <section className={styles.panel} aria-label="Tree area">
       <h3>Tree area</h3>
@@ -28,13 +35,13 @@ export function TreeAreaCard({ area, courseMix, species, error, onChange }: Tree
         {...treeAreaSpacing}
         unit="m"
         value={areaSpacing(area)}
-        onSet={spacingM => onChange(area, { spacingM })}
+        onSet={spacingM => store.changeArea(area, { spacingM })}
       />
       <AreaTreeStyle
         label="This tree area's"
         mix={area.mix}
-        courseMix={courseMix}
-        onChange={mix => onChange(area, { mix })}
+        courseMix={mix}
+        onChange={next => store.changeArea(area, { mix: next })}
       />
       {species.length > 0 && (
         <div className={styles.group}>

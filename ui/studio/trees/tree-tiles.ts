@@ -1,6 +1,6 @@
 /** The trees that stand on a course and around it, as the server holds them. */
 import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useMemo } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projection'
 import type { Frame } from '../../../course/geometry/frame'
@@ -45,13 +45,15 @@ export const treesReadAt = (cache: QueryClient, courseId: string): number =>
 const requestsAtOnce = 6
 
 /** Nothing until all blocks are there. */
-export function useTreeTilesForFrame(
+export const useTreeTilesForFrame = (
   courseId: string,
   frame: Frame | null | undefined,
-): CourseTreeTiles | undefined {
+): CourseTreeTiles | undefined => useTreeTilesQuery(courseId, frame).data
+
+function useTreeTilesQuery(courseId: string, frame: Frame | null | undefined) {
   const client = useQueryClient()
   const blocks = useMemo(() => (frame ? tileBlocksFor(outerLonLatBox(frame)) : []), [frame])
-  const { data } = useQuery({
+  return useQuery({
     queryKey: [...treeBlocksKey(courseId), blocks.map(({ by, bx }) => `${by}:${bx}`)],
     queryFn: async () => joined(await loadBlocks(courseId, blocks, client)),
     enabled: blocks.length > 0,
@@ -59,15 +61,17 @@ export function useTreeTilesForFrame(
     structuralSharing: false,
     meta: { quiet: true },
   })
-  return data
 }
 
-/** The blocks that have come so far. */
+/**
+ * The blocks that have come so far. Read again they change all at once, since some would already have
+ * the trees that are still drawn from what was submitted.
+ */
 export function useTreeBlocks(
   courseId: string,
   frame: Frame | null | undefined,
 ): readonly TreeBlock[] {
-  useTreeTilesForFrame(courseId, frame)
+  const { isRefetching } = useTreeTilesQuery(courseId, frame)
   const queries = useMemo(
     () =>
       (frame ? tileBlocksFor(outerLonLatBox(frame)) : []).map(block => ({
@@ -79,7 +83,12 @@ export function useTreeBlocks(
       })),
     [courseId, frame],
   )
-  return useQueries({ queries, combine: loadedBlocks })
+  const blocks = useQueries({ queries, combine: loadedBlocks })
+  const last = useRef(blocks)
+  useLayoutEffect(() => {
+    if (!isRefetching) last.current = blocks
+  }, [isRefetching, blocks])
+  return isRefetching ? last.current : blocks
 }
 
 const loadedBlocks = (results: readonly { data?: TreeBlock }[]) =>

@@ -1,20 +1,29 @@
 import { useEffect, useRef } from 'react'
 import { viewTransform } from '../../editor/canvas/canvas-transform'
 import type { MapLayerInput, MapTool } from '../../editor/editor-inputs'
-import type { ValueStore } from '../../frame/value-store'
 import { takePlantGestures } from './plant-gestures'
 import { createPlantPainter } from './plant-painter'
 import type { PlantDrag, PlantScene, PlantTap } from './plant-scene'
+import type { PlantState } from './plant-state'
+import type { PlantStore } from './plant-store'
 import styles from './trees-rocks.module.css'
 
 type Props = {
   view: MapLayerInput
-  scenes: ValueStore<PlantScene>
+  store: PlantStore
   tapWith: (tool: MapTool) => PlantTap | null
 }
 
+function sceneOf({ state, tap, plantAt, drag }: PlantStore): PlantScene {
+  const { trees, rocks, plants } = state()
+  return { trees, rocks, picked: plants, onTap: tap, plantAt, onDrag: drag }
+}
+
+const standsAs = (before: PlantState, now: PlantState) =>
+  before.trees === now.trees && before.rocks === now.rocks
+
 /** The trees and rocks over the map. It follows its stores, and React draws it once. */
-export function TreesRocksOverlay({ view, scenes, tapWith }: Props) {
+export function TreesRocksOverlay({ view, store, tapWith }: Props) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const { size, viewOrigin, viewExtent, viewport, tool } = view
   useEffect(() => {
@@ -25,10 +34,17 @@ export function TreesRocksOverlay({ view, scenes, tapWith }: Props) {
     const square = { size, viewOrigin, viewExtent }
     let frame = 0
     let drag: PlantDrag | null = null
-    let last = scenes.get()
+    /** What stood there when the drag was let go; it shows until that has changed. */
+    let dropped: PlantState | null = null
+    let painted: PlantState | null = null
+    /** The view or the drag has changed since it was painted. */
+    let isOutdated = true
 
     const draw = () => {
       frame = 0
+      const now = store.state()
+      if (!isOutdated && painted && standsAs(painted, now) && painted.plants === now.plants) return
+      if (dropped && !standsAs(dropped, now)) drag = null
       const ratio = devicePixelRatio
       const width = Math.round(current.clientWidth * ratio)
       const height = Math.round(current.clientHeight * ratio)
@@ -36,35 +52,35 @@ export function TreesRocksOverlay({ view, scenes, tapWith }: Props) {
       if (current.height !== height) current.height = height
       const context = current.getContext('2d')
       if (!context || width === 0 || height === 0) return
+      painted = now
+      isOutdated = false
       const transform = viewTransform(width, height, ratio, square, viewport.get())
-      if (paint({ context, ratio, transform }, scenes.get(), square, drag)) requestDraw()
+      if (paint({ context, ratio, transform }, sceneOf(store), square, drag)) requestDraw()
     }
-    const requestDraw = () => {
+    const followStore = () => {
       frame ||= requestAnimationFrame(draw)
     }
-    let isDropped = false
+    const requestDraw = () => {
+      isOutdated = true
+      followStore()
+    }
     const showDrag = (next: PlantDrag | null) => {
       drag = next
-      isDropped = false
+      dropped = null
       requestDraw()
     }
 
-    const onScene = (scene: PlantScene) => {
-      if (isDropped && (scene.trees !== last.trees || scene.rocks !== last.rocks)) drag = null
-      last = scene
-      requestDraw()
-    }
     requestDraw()
-    const stopScenes = scenes.subscribe(onScene)
+    const stopStore = store.subscribe(followStore)
     const stopView = viewport.subscribe(requestDraw)
     const resizes = new ResizeObserver(requestDraw)
     resizes.observe(current)
     const stopGestures = takePlantGestures(map, {
-      scene: scenes.get,
+      scene: () => sceneOf(store),
       tap: () => tapWith(tool()),
       showDrag,
       keepDrag() {
-        isDropped = true
+        dropped = store.state()
       },
       place({ clientX, clientY }) {
         const { left, top, width, height } = current.getBoundingClientRect()
@@ -74,11 +90,11 @@ export function TreesRocksOverlay({ view, scenes, tapWith }: Props) {
     })
     return () => {
       cancelAnimationFrame(frame)
-      stopScenes()
+      stopStore()
       stopView()
       stopGestures()
       resizes.disconnect()
     }
-  }, [size, viewOrigin, viewExtent, viewport, tool, tapWith, scenes])
+  }, [size, viewOrigin, viewExtent, viewport, tool, tapWith, store])
   return <canvas ref={canvas} className={styles.overlay} aria-label="Trees and rocks" role="img" />
 }

@@ -1,8 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { TurfTest } from '../../../course/catalogs/surfaces/turf-test'
 import { runInSlices } from '../../map/run-in-slices'
-import type { TreeCounts } from './find-trees'
-import { countSpeciesAndSources, type Mix, speciesOfSet } from './shown-species'
+import { countSpeciesAndSources, type Mix, speciesOfSet, type TreeCounts } from './shown-species'
 import type { TreeSet } from './tree-set'
 
 const noCounts: TreeCounts = { species: [], sources: [] }

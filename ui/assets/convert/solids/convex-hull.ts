@@ -10,6 +10,9 @@ export const onSide = 0.0001
 /** In metres. Sheets are made so thick, since a solid needs some room. */
 export const thinnest = 0.005
 
+/** In cubic metres. No ball finds room in less air. */
+export const ballRoom = 0.00004
+
 type Side = {
   corners: [Point, Point, Point]
   normal: Point

@@ -3,7 +3,10 @@
  * the top of a deck, for example, which leaves the deck and the posts of its railing.
  */
 import { customAssetLimits } from '../../../../course/sources/map/custom-assets'
+import { bodiesOf, outwards } from './bodies'
+import { closeCut } from './close-cut'
 import {
+  ballRoom,
   convexHull,
   cross,
   dot,
@@ -15,7 +18,7 @@ import {
   unit,
 } from './convex-hull'
 import { cutSurface, type Plane } from './cut-surface'
-import { areaOf, capped, holesOf, type Patch, patchesOf, type Triangle, volumeIn } from './surface'
+import { areaOf, capsOf, holesOf, patchesOf, type Triangle, volumeIn } from './surface'
 
 type Piece = {
   triangles: Triangle[]
@@ -29,8 +32,11 @@ type Piece = {
 /** A smaller hole lets no ball in. */
 const ballHole = 0.0015
 
-/** A hull that holds less air stands for its piece well. */
-const littleAir = 0.05
+/**
+ * A hull that holds less air, as a share and in cubic metres, stands for its piece well. Of a whole
+ * staircase the air above its steps is a small share, but a ball lies on them.
+ */
+const littleAir = { share: 0.05, room: 0.02 }
 
 const mostCorners = customAssetLimits.maxHullPoints
 
@@ -40,24 +46,24 @@ const mostPlanes = 10
 const mostWork = 40_000
 
 /** A surface of more is made coarser before it is cut. */
-const mostTriangles = 1500
+const mostTriangles = 3000
 
 export type Coarsen = (triangles: Triangle[], most: number) => Triangle[]
 
 /** What is open only where it stands on the floor is closed by the ground. */
 export function convexPieces(surface: Triangle[], floor: number, coarsen: Coarsen): Solid[] {
-  const isOpen = ({ triangles, rim }: Patch) => {
-    const least = Math.max(ballHole, areaOf(triangles) * 0.002)
-    return holesOf(rim).some(
-      ({ points, area }) => area > least && points.some(([, y]) => y > floor),
+  const isOpen = (patch: Triangle[]) => {
+    const least = Math.max(ballHole, areaOf(patch) * 0.002)
+    return holesOf(patch).some(
+      ({ points, areas }) => lengthOf(areas) > least && points.some(([, y]) => y > floor),
     )
   }
-  const whole = (patch: Patch) =>
-    isOpen(patch) ? pieceOf(patch.triangles, true) : pieceOf(outwards(capped(patch)), false)
-  let pieces = patchesOf(surface).flatMap(patch => {
+  const whole = (patch: Triangle[]) =>
+    isOpen(patch) ? pieceOf(patch, true) : pieceOf(outwards([...patch, ...capsOf(patch)]), false)
+  let pieces = bodiesOf(surface).flatMap(patch => {
     const piece = whole(patch)
-    const isFine = patch.triangles.length > mostTriangles && piece.air > 0
-    return isFine ? patchesOf(coarsen(patch.triangles, mostTriangles)).map(whole) : piece
+    const isFine = patch.length > mostTriangles && piece.air > 0
+    return isFine ? bodiesOf(coarsen(patch, mostTriangles)).map(whole) : piece
   })
   for (let work = 0; pieces.length > 0 && work < mostWork; ) {
     const worst = pieces.reduce((a, b) => (b.air > a.air ? b : a))
@@ -69,60 +75,48 @@ export function convexPieces(surface: Triangle[], floor: number, coarsen: Coarse
   return pieces.map(({ hull }) => hull)
 }
 
-const outwards = (triangles: Triangle[]): Triangle[] =>
-  volumeIn(triangles) >= 0
-    ? triangles
-    : triangles.map(({ corners: [a, b, c], isCap }) => ({ corners: [a, c, b], isCap }))
-
 function pieceOf(triangles: Triangle[], isSheet: boolean): Piece {
-  const seen = triangles.filter(({ isCap }) => !isCap)
-  const hull = convexHull([...new Set(seen.flatMap(({ corners }) => corners))], mostCorners)
-  const own = isSheet ? areaOf(seen) * 2 * thinnest : volumeIn(triangles)
+  const hull = convexHull([...new Set(triangles.flatMap(({ corners }) => corners))], mostCorners)
+  const own = isSheet ? areaOf(triangles) * 2 * thinnest : volumeIn(triangles)
   const air = hull.volume - own
-  return { triangles, isSheet, hull, air: air > hull.volume * littleAir ? air : 0 }
+  const isLittle =
+    air <= Math.max(ballRoom, Math.min(hull.volume * littleAir.share, littleAir.room))
+  return { triangles, isSheet, hull, air: isLittle ? 0 : air }
 }
 
 function cutBest(piece: Piece): Piece[] | undefined {
-  let best: { parts: Piece[]; air: number } | undefined
-  for (const plane of planesThrough(piece)) {
-    const parts = cutSurface(piece.triangles, plane).flatMap(half => partsOf(half, piece.isSheet))
-    const air = parts.reduce((sum, part) => sum + part.air, 0)
-    if (parts.length > 1 && (!best || air < best.air)) best = { parts, air }
-  }
-  return best?.parts
+  const { along, across } = planesThrough(piece)
+  const halves = leastAir(along.map(plane => cutAlong(plane, [piece])))
+  if (halves && airIn(halves) < piece.air * 0.9) return halves
+  // Half a pipe holds as much air as the whole one; its quarters hold a third.
+  const quarters = leastAir(
+    across.map((plane, at) => cutAlong(across.at(at - 1)!, cutAlong(plane, [piece]))),
+  )
+  return quarters && airIn(quarters) < piece.air * 0.5 ? quarters : halves
 }
+
+const airIn = (parts: Piece[]) => parts.reduce((sum, { air }) => sum + air, 0)
+
+const leastAir = (ways: Piece[][]): Piece[] | undefined =>
+  ways
+    .filter(parts => parts.length > 1)
+    .sort((a, b) => airIn(a) - airIn(b))
+    .at(0)
+
+const cutAlong = (plane: Plane, pieces: Piece[]) =>
+  pieces.flatMap(({ triangles, isSheet }) =>
+    cutSurface(triangles, plane).flatMap(half => partsOf(half, isSheet)),
+  )
 
 function partsOf(half: Triangle[], isSheet: boolean): Piece[] {
-  const patches = patchesOf(half)
-  if (isSheet) return patches.map(({ triangles }) => pieceOf(triangles, true))
-  const closed = patches.map(patch => {
-    const triangles = capped(patch)
-    return { triangles, volume: volumeIn(triangles) }
-  })
-  const solid = closed.filter(({ volume }) => volume > 0)
-  // The inner wall of a pipe belongs to the outer one.
-  for (const { triangles, volume } of closed) {
-    if (volume >= 0) continue
-    const [x, y, z] = triangles[0]!.corners[0]
-    const round = solid
-      .filter(one => holds(one.triangles, [x, y, z]))
-      .sort((a, b) => a.volume - b.volume)[0]
-    round?.triangles.push(...triangles)
-  }
-  return solid
-    .filter(({ triangles }) => triangles.some(({ isCap }) => !isCap))
-    .map(({ triangles }) => pieceOf(triangles, false))
+  if (isSheet) return patchesOf(half).map(patch => pieceOf(patch, true))
+  return patchesOf(closeCut(half))
+    .filter(patch => volumeIn(patch) > 0 && patch.some(({ isCap }) => !isCap))
+    .map(patch => pieceOf(patch, false))
 }
 
-function holds(triangles: Triangle[], point: Point): boolean {
-  return point.every((value, axis) => {
-    const along = triangles.flatMap(({ corners }) => corners.map(corner => corner[axis]!))
-    return along.some(one => one <= value) && along.some(one => one >= value)
-  })
-}
-
-/** Along its largest sides, and through its middle. */
-function planesThrough({ triangles, hull, isSheet }: Piece): Plane[] {
+/** Along its largest sides, and through its middle: each way across it at right angles. */
+function planesThrough({ triangles, hull, isSheet }: Piece) {
   const sides = new Map<string, Plane & { area: number }>()
   for (const {
     corners: [a, b, c],
@@ -146,19 +140,26 @@ function planesThrough({ triangles, hull, isSheet }: Piece): Plane[] {
     const heights = hull.corners.map(corner => dot(normal, corner) - offset)
     return Math.min(...heights) < -thinnest && Math.max(...heights) > thinnest
   }
-  const own = [...sides.values()]
+  const byArea = [...sides.values()].sort((a, b) => b.area - a.area)
+  const own = byArea
     // A sheet is cut a little beside its sides, which leaves them whole.
     .flatMap(side =>
       isSheet ? [-2, 2].map(by => ({ ...side, offset: side.offset + by * thinnest })) : side,
     )
     .filter(cuts)
-    .sort((a, b) => b.area - a.area)
     .slice(0, mostPlanes)
   const [first] = hull.corners
   const farFrom = (from: Point) =>
     hull.corners.reduce((a, b) => (lengthOf(minus(b, from)) > lengthOf(minus(a, from)) ? b : a))
   const from = farFrom(first!)
-  const to = farFrom(from)
-  const normal = unit(minus(to, from))
-  return [...own, { normal, offset: (dot(normal, from) + dot(normal, to)) / 2 }]
+  const middle = (normal: Point): Plane => {
+    const along = hull.corners.map(corner => dot(normal, corner))
+    return { normal, offset: (Math.min(...along) + Math.max(...along)) / 2 }
+  }
+  const [side] = byArea
+  const beside = byArea.find(({ normal }) => Math.abs(dot(normal, side!.normal)) < 0.3)
+  const across = beside
+    ? [side!.normal, beside.normal, unit(cross(side!.normal, beside.normal))].map(middle)
+    : []
+  return { along: [...own, middle(unit(minus(farFrom(from), from)))], across }
 }

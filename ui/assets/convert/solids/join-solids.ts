@@ -1,5 +1,5 @@
 /** Joins convex solids until few enough are left, each time the two that take in the least air. */
-import { convexHull, type Solid } from './convex-hull'
+import { ballRoom, convexHull, type Solid } from './convex-hull'
 
 export type KindOfSolid<Kind> = { kind: Kind; solid: Solid }
 
@@ -79,9 +79,13 @@ export function joinSolids<Kind>(
   }
 }
 
-const isFlush = ({ solid, partner }: Item<unknown>) =>
-  partner !== undefined &&
-  Math.abs(partner.joined.air) < Math.min(solid.volume, partner.other.solid.volume) * noAir
+function isFlush({ solid, partner }: Item<unknown>): boolean {
+  if (!partner) return false
+  const { air } = partner.joined
+  const smaller = Math.min(solid.volume, partner.other.solid.volume)
+  // The smaller one may lie within the other, and then hides as much air.
+  return Math.abs(air) < smaller * noAir || air + smaller < ballRoom
+}
 
 /** Gravel, leaves and the like: of very many solids, the small ones are first joined by place. */
 function nearOnesTogether<Kind>(
@@ -99,12 +103,20 @@ function nearOnesTogether<Kind>(
         bounds.reduce((least, { min }) => Math.min(least, min[axis]!), Infinity),
     ),
   )
-  const cells = new Map<string, KindOfSolid<Kind>[]>()
-  for (const one of bySize.slice(large.length)) {
-    const place = one.solid.corners[0]!.map(value => Math.floor((value / longest) * 8))
-    const cell = [one.kind, ...place].join()
-    cells.set(cell, [...(cells.get(cell) ?? []), one])
+  const cellsOf = (size: number) => {
+    const cells = new Map<string, KindOfSolid<Kind>[]>()
+    for (const one of bySize.slice(large.length)) {
+      const place = one.solid.corners[0]!.map(value => Math.floor(value / size))
+      const key = [one.kind, ...place].join()
+      const cell = cells.get(key)
+      if (cell) cell.push(one)
+      else cells.set(key, [one])
+    }
+    return cells
   }
+  let size = longest / 64
+  let cells = cellsOf(size)
+  while (cells.size > mostCompared / 2) cells = cellsOf((size *= 1.4))
   const small = [...cells.values()].map(cell => ({
     kind: cell[0]!.kind,
     solid: join(cell.map(({ solid }) => solid)),

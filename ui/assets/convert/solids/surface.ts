@@ -9,8 +9,8 @@ export type Triangle = {
 
 type Edge = readonly [from: Point, to: Point]
 
-/** Part of a surface that hangs together, with the edges at which it is open. */
-export type Patch = { triangles: Triangle[]; rim: Edge[] }
+/** An outline, and the area inside as seen along each axis. */
+export type Hole = { points: Point[]; areas: Point }
 
 export const edgesOf = ({ corners: [a, b, c] }: Triangle): Edge[] => [
   [a, b],
@@ -33,8 +33,8 @@ export function edgeNumbers() {
   }
 }
 
-/** Two that only touch at a corner are apart. */
-export function patchesOf(triangles: Triangle[]): Patch[] {
+/** Parts of a surface that hang together. Two that only touch at a corner are apart. */
+export function patchesOf(triangles: Triangle[]): Triangle[][] {
   // Each triangle points towards one that stands for its whole patch.
   const above = triangles.map((_, index) => index)
   const patchOf = (triangle: number) => {
@@ -43,41 +43,52 @@ export function patchesOf(triangles: Triangle[]): Patch[] {
     return top
   }
   const numberOf = edgeNumbers()
-  const shared = new Map<number, { triangle: number; turns: number; at: Edge }>()
+  const owners = new Map<number, number>()
   for (const [index, triangle] of triangles.entries()) {
     for (const at of edgesOf(triangle)) {
-      const { edge, turn } = numberOf(at)
-      const known = shared.get(edge)
-      if (known) {
-        above[patchOf(index)] = patchOf(known.triangle)
-        known.turns += turn
-      } else shared.set(edge, { triangle: index, turns: turn, at: turn > 0 ? at : [at[1], at[0]] })
+      const { edge } = numberOf(at)
+      const owner = owners.get(edge)
+      if (owner === undefined) owners.set(edge, index)
+      else above[patchOf(index)] = patchOf(owner)
     }
   }
-  const patches = new Map<number, Patch>()
+  const patches = new Map<number, Triangle[]>()
   for (const [index, triangle] of triangles.entries()) {
     const top = patchOf(index)
     const patch = patches.get(top)
-    if (patch) patch.triangles.push(triangle)
-    else patches.set(top, { triangles: [triangle], rim: [] })
-  }
-  // A closed surface passes each edge as often one way as the other.
-  for (const { triangle, turns, at } of shared.values()) {
-    const edge: Edge = turns > 0 ? at : [at[1], at[0]]
-    for (let turn = 0; turn < Math.abs(turns); turn++) {
-      patches.get(patchOf(triangle))!.rim.push(edge)
-    }
+    if (patch) patch.push(triangle)
+    else patches.set(top, [triangle])
   }
   return [...patches.values()]
 }
 
-/** The patch with its rim closed. */
-export const capped = ({ triangles, rim }: Patch): Triangle[] => [
-  ...triangles,
-  ...rim
-    .filter(edge => !edge.includes(rim[0]![0]))
-    .map(([from, to]): Triangle => ({ corners: [rim[0]![0], to, from], isCap: true })),
-]
+/** Its open edges: a closed surface passes each as often one way as the other. */
+function rimOf(triangles: Triangle[]): Edge[] {
+  const numberOf = edgeNumbers()
+  const open = new Map<number, { turns: number; at: Edge }>()
+  for (const triangle of triangles) {
+    for (const at of edgesOf(triangle)) {
+      const { edge, turn } = numberOf(at)
+      const known = open.get(edge)
+      if (known) known.turns += turn
+      else open.set(edge, { turns: turn, at: turn > 0 ? at : [at[1], at[0]] })
+    }
+  }
+  return [...open.values()].flatMap(({ turns, at }) =>
+    new Array<Edge>(Math.abs(turns)).fill(turns > 0 ? at : [at[1], at[0]]),
+  )
+}
+
+/** What closes every hole by itself. */
+export const capsOf = (triangles: Triangle[]): Triangle[] =>
+  holesOf(triangles).flatMap(({ points }) =>
+    points
+      .slice(2)
+      .map(
+        (to, index): Triangle => ({ corners: [points[0]!, to, points[index + 1]!], isCap: true }),
+      )
+      .filter(({ corners: [a, b, c] }) => a !== b && b !== c && a !== c),
+  )
 
 /** Of what a closed surface holds; negative when it shows its back. */
 export const volumeIn = (triangles: Triangle[]) =>
@@ -89,26 +100,25 @@ export const areaOf = (triangles: Triangle[]) =>
     0,
   )
 
-/** The area of each hole that the rim runs round. */
-export function holesOf(rim: Edge[]): { points: Point[]; area: number }[] {
+export function holesOf(triangles: Triangle[]): Hole[] {
   const next = new Map<Point, Point[]>()
-  for (const [from, to] of rim) next.set(from, [...(next.get(from) ?? []), to])
-  const holes = []
+  for (const [from, to] of rimOf(triangles)) next.set(from, [...(next.get(from) ?? []), to])
+  const holes: Hole[] = []
   for (const start of next.keys()) {
     const points: Point[] = []
     for (let at: Point | undefined = start; at; at = next.get(at)?.pop()) points.push(at)
     if (points.length < 3) continue
-    const sum = [0, 0, 0]
+    const areas: [number, number, number] = [0, 0, 0]
     for (const [index, point] of points.slice(1).entries()) {
       const side = cross(minus(points[index]!, start), minus(point, start))
-      for (let axis = 0; axis < 3; axis++) sum[axis]! += side[axis]! / 2
+      for (let axis = 0; axis < 3; axis++) areas[axis]! += side[axis]! / 2
     }
-    holes.push({ points, area: Math.hypot(...sum) })
+    holes.push({ points, areas })
   }
   return holes
 }
 
-/** The triangles of a mesh, each once, and all of a patch turned the same way. */
+/** The triangles of a mesh, each once. A sheet may have one for either side. */
 export function surfaceOf(positions: Float32Array, indices: Uint32Array): Triangle[] {
   const points = new Map<string, Point>()
   const pointAt = (corner: number): Point => {
@@ -128,46 +138,11 @@ export function surfaceOf(positions: Float32Array, indices: Uint32Array): Triang
   const numbers = new Map([...points.values()].map((point, index) => [point, index]))
   for (let at = 0; at < indices.length; at += 3) {
     const corners = [0, 1, 2].map(step => corner[indices[at + step]!]!)
-    const key = corners.map(point => numbers.get(point)!).sort((a, b) => a - b)
-    if (new Set(key).size < 3 || known.has(key.join())) continue
-    known.add(key.join())
+    const [a, b, c] = corners.map(point => numbers.get(point)!) as [number, number, number]
+    const key = (a < b && a < c ? [a, b, c] : b < c ? [b, c, a] : [c, a, b]).join()
+    if (a === b || b === c || a === c || known.has(key)) continue
+    known.add(key)
     triangles.push({ corners: corners as unknown as Triangle['corners'] })
   }
-  return turnedAlike(triangles)
-}
-
-/** Modelling programs often leave some triangles with their back to the outside. */
-function turnedAlike(triangles: Triangle[]): Triangle[] {
-  const numberOf = edgeNumbers()
-  const edges = triangles.map(triangle => edgesOf(triangle).map(numberOf))
-  const sharing = new Map<number, { triangle: number; turn: number }[]>()
-  for (const [triangle, own] of edges.entries()) {
-    for (const { edge, turn } of own) {
-      const both = sharing.get(edge)
-      if (both) both.push({ triangle, turn })
-      else sharing.set(edge, [{ triangle, turn }])
-    }
-  }
-  const ways = new Int8Array(triangles.length)
-  for (const start of triangles.keys()) {
-    if (ways[start] !== 0) continue
-    ways[start] = 1
-    const reached = [start]
-    while (reached.length > 0) {
-      const from = reached.pop()!
-      for (const { edge, turn } of edges[from]!) {
-        const both = sharing.get(edge)!
-        // Where more than two meet, nobody knows which belong together.
-        if (both.length !== 2) continue
-        const other = both.find(({ triangle }) => triangle !== from)!
-        if (!other || ways[other.triangle] !== 0) continue
-        ways[other.triangle] = other.turn === turn ? -ways[from]! : ways[from]!
-        reached.push(other.triangle)
-      }
-    }
-  }
-  return triangles.map((triangle, index) => {
-    const [a, b, c] = triangle.corners
-    return ways[index]! < 0 ? { corners: [a, c, b] } : triangle
-  })
+  return triangles
 }

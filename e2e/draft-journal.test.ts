@@ -1,0 +1,44 @@
+import { fileURLToPath } from 'node:url'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { openTestPage } from './test-page'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+
+const read = async (page: Page) => {
+  await page.waitForFunction(() => window.journal)
+  return page.evaluate(() => window.journal.read())
+}
+const keep = (page: Page, ...values: string[]) =>
+  page.evaluate(kept => window.journal.keep(...kept), values)
+
+test('each window finds its own edits again, and those of windows that are gone', async () => {
+  const { page, close } = await openTestPage(root, 'e2e/draft/journal-page.ts')
+  onTestFinished(close)
+  expect(await read(page)).toEqual([])
+  await keep(page, 'bent')
+  await keep(page, 'bent', 'fescue')
+
+  // A copy of a window believes to be the same one.
+  const opened = page.waitForEvent('popup')
+  await page.evaluate(() => void window.open(location.href))
+  const copy = await opened
+  expect(await read(copy)).toEqual([])
+  await keep(copy, 'rye')
+  await keep(page, 'bent')
+  for (const [one, kept] of [
+    [page, 'bent'],
+    [copy, 'rye'],
+  ] as const) {
+    await one.reload()
+    expect(await read(one)).toEqual([[kept]])
+    await keep(one, kept)
+  }
+
+  await copy.close()
+  await page.reload()
+  expect((await read(page)).flat().sort()).toEqual(['bent', 'rye'])
+  await keep(page, 'zoysia')
+  await page.reload()
+  expect(await read(page)).toEqual([['zoysia']])
+})

@@ -1,0 +1,30 @@
+/** What a window keeps of a draft on this machine, driven by a test. */
+import { nothingKnown } from '../../course/draft/reconcile-draft'
+import { draftJournalOf } from '../../ui/draft/draft-journal'
+
+const journal = draftJournalOf('ann', 'c1')
+
+const driver = {
+  async read() {
+    const kept = await journal.read()
+    return kept.map(({ mine }) =>
+      mine.lists.flat().map(change => 'value' in change && change.value),
+    )
+  },
+  keep: (...values: string[]) =>
+    journal.write({
+      mine: {
+        baseRevision: '1',
+        lists: values.map(value => [{ op: 'look', field: 'grass', value, from: null }]),
+      },
+      known: nothingKnown,
+      unnamed: null,
+    }),
+}
+
+declare global {
+  interface Window {
+    journal: typeof driver
+  }
+}
+window.journal = driver

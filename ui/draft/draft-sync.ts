@@ -1,0 +1,333 @@
+/**
+ * Sees to it that this machine has a draft at once and the server soon after, and remembers what the
+ * server may hold of it. What its answers mean, and those that never come, is for `reconcileDraft` to say.
+ */
+import { sameLists } from '../../course/draft/merge-drafts'
+import {
+  type KnownDraft,
+  nothingKnown,
+  type Reconciled,
+  reconcileDraft,
+  saveAnswered,
+  saveRefused,
+  saveSent,
+  submitArrived,
+} from '../../course/draft/reconcile-draft'
+import { failureText } from '../frame/failure-text'
+import { answered } from './answered'
+import type { DraftJournal } from './draft-journal'
+import type { KeptDraft } from './draft-records'
+import {
+  type DraftClient,
+  type DraftToSave,
+  isStoredAt,
+  sendDraft,
+  sendDraftLast,
+} from './draft-saver'
+import type { Publish } from './draft-state'
+import { latestOnlyRunner } from './latest-only-runner'
+import { createRetry } from './retry'
+
+const saveDelayMs = 600
+/** A player who closes the window shall know that the server does not have everything. */
+const silenceMs = 10_000
+/** Edits may go on while a submit waits for the draft to be saved. */
+const mostCatchUps = 5
+/** The player may have changed the draft elsewhere since. */
+const certainForMs = 30_000
+
+const messageOf = (error: unknown) => failureText(error, String(error))
+
+type NewPublish = Pick<Publish, 'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites'>
+
+/** What is left of the draft after a look at the server, and what is part of the course by now. */
+export type DraftNews = Pick<Reconciled<Publish>, 'mine' | 'published' | 'stuck'>
+
+/** The draft as its page has it. */
+export type DraftAtPage = {
+  /** Null while there is none to save. */
+  mine(): DraftToSave | null
+  unnamed(): KeptDraft['unnamed']
+  isSubmitting(): boolean
+  take(news: DraftNews): void
+  /** The course has a new version. Resolves when the page has read it. */
+  courseChanged(revision: string): Promise<void>
+  /** Why it is not saved; null once it is. */
+  failure(): string | null
+  tellFailure(why: string | null): void
+}
+
+export function createDraftSync(
+  courseId: string,
+  client: DraftClient,
+  journal: DraftJournal,
+  page: DraftAtPage,
+) {
+  /** What the server may have. */
+  let known: KnownDraft<Publish> = nothingKnown
+  /** When the server last said what it has; 0 when something was sent since without an answer. */
+  let heardAt = 0
+  /**
+   * The revision that a submit of unknown outcome made, while nothing was changed since. The player
+   * finds out by submitting again, and a save would bring the draft back.
+   */
+  let allInAt: string | null = null
+  let isReadSinceSubmit = false
+  /** The latest read because of somebody's new version, perhaps from another window. */
+  let courseRead = Promise.resolve()
+
+  const runner = latestOnlyRunner()
+  const keeper = latestOnlyRunner()
+  const retry = createRetry()
+  let saveTimer: ReturnType<typeof setTimeout> | undefined
+
+  const isSaved = (mine: DraftToSave | null) =>
+    !mine || (known.saves.length === 0 && !known.submit && isStoredAt(known, mine))
+
+  // On this machine
+
+  async function writeDown() {
+    const mine = page.mine()
+    if (!mine) return
+    const unnamed = page.unnamed()
+    try {
+      await journal.write(!unnamed && isSaved(mine) ? null : { mine, known, unnamed })
+    } catch (error) {
+      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+    }
+  }
+
+  /** Writes down what is there when its turn comes. */
+  const keep = () => keeper.run(writeDown)
+
+  /** Nothing is sent before it is written down: the page may end before the answer comes. */
+  function know(next: KnownDraft<Publish>): Promise<void> {
+    known = next
+    return keep()
+  }
+
+  // What the server says
+
+  /** What is stored is told by identity, and would be sent again otherwise. */
+  function recogniseStored() {
+    const mine = page.mine()
+    if (mine && sameLists(mine.lists, known.lists)) known = { ...known, lists: mine.lists }
+  }
+
+  function submitted(submit: Publish, revision: string) {
+    allInAt = null
+    const mine = page.mine()
+    // Found out already by reading the draft.
+    if (!mine || known.submit?.id !== submit.id) return
+    heardAt = Date.now()
+    const result = submitArrived(known, submit, mine, revision)
+    known = result.known
+    page.take({ ...result, published: submit })
+    void keep()
+  }
+
+  /**
+   * Another window of the same player, or their other machine, may have changed the draft or made it
+   * part of the course. Without this, whoever saves last would undo the other's edits.
+   */
+  async function readAgain() {
+    const asked = known.submit
+    const reply = await answered(client.getEditorDraft(courseId))
+    // A submit was sent or answered meanwhile, which this may not know of.
+    if (page.isSubmitting() || known.submit !== asked) return
+    const before = page.mine()
+    if (!before || Number(reply.revision) < Number(known.revision)) return
+    const result = reconcileDraft(known, before, reply, Date.now())
+    const { published, mine, stuck } = result
+    const isNewVersion = reply.revision !== known.revision
+    const isAllIn = known.submit && published && mine.lists.length === 0 && stuck.length === 0
+    allInAt = isAllIn && !isReadSinceSubmit ? reply.revision : null
+    if (allInAt) return
+    heardAt = Date.now()
+    known = result.known
+    if (published || mine.lists !== before.lists) page.take(result)
+    recogniseStored()
+    void keep()
+    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
+  }
+
+  /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
+  const hasToAsk = () =>
+    known.submit !== null ||
+    Date.now() - heardAt > certainForMs ||
+    // The server takes a first save whatever was saved meanwhile.
+    (known.updatedAt === null && !known.isTakenAway)
+
+  // Saving
+
+  async function send() {
+    if (hasToAsk()) await readAgain()
+    const mine = page.mine()
+    if (!mine || page.isSubmitting() || allInAt || isStoredAt(known, mine)) return
+    const before = known
+    await know(saveSent(known, mine.lists, Date.now()))
+    heardAt = 0
+    try {
+      const updatedAt = await answered(sendDraft(client, courseId, before, mine))
+      if (!updatedAt) return
+      heardAt = Date.now()
+      void know(saveAnswered(known, { ...mine, updatedAt }, heardAt))
+    } catch (error) {
+      const { status } = error as { status?: number }
+      if (status !== undefined && status < 500) void know(saveRefused(known, mine.lists))
+      throw error
+    }
+  }
+
+  async function save(isRetry = false) {
+    if (!page.mine() || page.isSubmitting()) return
+    const silence = setInterval(() => {
+      if (!isSaved(page.mine())) page.tellFailure('the server has not answered yet')
+    }, silenceMs)
+    try {
+      await journal.inTurn(send).catch(error => {
+        // The draft was changed elsewhere, or a save arrived whose answer did not.
+        if (error?.status !== 409) throw error
+        return journal.inTurn(send)
+      })
+      retry.reset()
+      page.tellFailure(null)
+    } catch (error) {
+      // Only the question failed whether the draft was changed elsewhere.
+      if (isSaved(page.mine())) return page.tellFailure(null)
+      if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
+      page.tellFailure(messageOf(error))
+      retry.later(() => runner.run(() => save(true)))
+    } finally {
+      clearInterval(silence)
+    }
+  }
+
+  function saveSoon() {
+    if (!page.mine()) return
+    clearTimeout(saveTimer)
+    saveTimer = setTimeout(() => saveNow(), saveDelayMs)
+  }
+
+  function saveNow(isRetry = false) {
+    clearTimeout(saveTimer)
+    saveTimer = undefined
+    retry.cancel()
+    void runner.run(() => save(isRetry))
+  }
+
+  return {
+    /** The draft is open, and this is what the server has of it. */
+    begin(read: KnownDraft<Publish>) {
+      known = read
+      heardAt = Date.now()
+    },
+    recogniseStored,
+    keep,
+
+    /** After each edit. */
+    edited() {
+      if (allInAt && known.submit) {
+        const revision = allInAt
+        submitted(known.submit, revision)
+        void page.courseChanged(revision)
+      }
+      saveSoon()
+    },
+
+    /** The page may show by now what the draft still lists. */
+    courseWasRead() {
+      if (!known.submit) return
+      isReadSinceSubmit = true
+      saveSoon()
+    },
+
+    // Saving
+
+    /** Also after the browser has shown a left page again. */
+    saveSoon,
+    saveNow,
+    /** Does not let the latest edits wait for others to follow. */
+    saveWaiting() {
+      if (saveTimer !== undefined) saveNow()
+    },
+    whenSaved: runner.whenIdle,
+    /** Whether nothing would be lost without this page. */
+    isAtRest: () =>
+      !keeper.isRunning() && !runner.isRunning() && saveTimer === undefined && !retry.isWaiting(),
+
+    /** The player comes back to this window, perhaps from another one. */
+    comeBack() {
+      if (!page.mine()) return
+      heardAt = 0
+      saveNow()
+    },
+    /** The page may end any moment now. */
+    endPage() {
+      const mine = page.mine()
+      if (!mine) return
+      // There may be no time to let an earlier write end.
+      if (keeper.isRunning()) void writeDown()
+      if (known.submit || heardAt === 0 || isStoredAt(known, mine)) return
+      sendDraftLast(client, courseId, known, mine)
+    },
+    close() {
+      clearTimeout(saveTimer)
+      retry.cancel()
+      void keeper.whenIdle().then(journal.close)
+    },
+
+    // Submitting
+
+    inTurn: journal.inTurn,
+
+    /**
+     * Resolves when the server has the draft and all that was done elsewhere is in it: a submit
+     * empties the server's draft, and an answer that gets lost is later told by that. Tells whether
+     * an earlier submit of unknown outcome is known not to have gone in.
+     */
+    async whenCaughtUp(): Promise<{ isEarlierOut: boolean }> {
+      if (!page.mine()) return { isEarlierOut: false }
+      for (let tries = 0; tries < mostCatchUps; tries++) {
+        saveNow()
+        await runner.whenIdle()
+        let asked = null as Promise<void> | null
+        await runner.run(() => (asked = readAgain()))
+        // A save may have taken its place.
+        if (!asked) continue
+        await asked
+        if (allInAt) return { isEarlierOut: false }
+        const mine = page.mine()
+        // Edits made meanwhile may be on their way.
+        if (heardAt > 0 && mine && isStoredAt(known, mine)) {
+          return { isEarlierOut: known.submit?.hadDraft === true }
+        }
+      }
+      throw new Error(page.failure() ?? 'your latest edits are not saved yet')
+    },
+
+    whenCourseRead: () => courseRead,
+
+    /** Of unknown outcome, until it is settled. */
+    pendingSubmit: () => known.submit,
+
+    /** Resolves once it may leave, for the first time or again. */
+    async submitting(submit: NewPublish | Publish): Promise<Publish> {
+      const draft = page.mine()?.lists ?? []
+      const hadDraft = known.updatedAt !== null && sameLists(known.lists, draft) && draft.length > 0
+      const revision = known.revision ?? '0'
+      const sent = { draft, hadDraft, revision, ...submit, at: Date.now(), isOut: false }
+      isReadSinceSubmit = false
+      await know({ ...known, submit: sent })
+      return sent
+    },
+
+    submitted,
+
+    /** It did not go in, or no longer matters. */
+    forgetSubmit(): Promise<void> {
+      allInAt = null
+      return know({ ...known, submit: null })
+    },
+  }
+}
