@@ -38,7 +38,10 @@ const certainForMs = 30_000
 
 const messageOf = (error: unknown) => failureText(error, String(error))
 
-type NewPublish = Pick<Publish, 'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites'>
+type NewPublish = Pick<
+  Publish,
+  'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites' | 'gameEdits'
+>
 
 /** What is left of the draft after a look at the server, and what is part of the course by now. */
 export type DraftNews = Pick<Reconciled<Publish>, 'mine' | 'published' | 'stuck'>
