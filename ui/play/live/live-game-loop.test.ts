@@ -277,7 +277,19 @@ test('the game knows a bunker by its name also when a submit has numbered all sh
   await pass(2000)
   expect(names()).toEqual(before)
   expect(host.game().course().look).toMatchObject({ [`bunkers.lipCm#${bunkers[1]}`]: '30' })
+
+  // The page is loaded again while the game stays open.
   stop()
+  const stopAgain = link.start()
+  host
+    .game()
+    .edit({ kind: 'groundSetting', key: 'bunkers.lipCm', value: 40, shapeIds: [bunkers[0]] })
+  await pass(2000)
+  link.update({ ...loaded, course: { ...read, sources: studio.course().sources } })
+  await pass(2000)
+  expect(names()).toEqual(before)
+  expect(host.game().course().look).toMatchObject({ [`bunkers.lipCm#${bunkers[0]}`]: '40' })
+  stopAgain()
 })
 
 /**
