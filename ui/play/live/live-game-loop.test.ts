@@ -8,7 +8,7 @@ import type { LayoutDocument } from '../../../course/layout/records'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { shapeNameKey } from '../../../course/live/svg-elements'
-import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
+import { canvasProjectorOf, canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
 import { directoryApi } from '../../frame/api/server'
 import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
@@ -182,6 +182,38 @@ test('an area that the game drew is planted anew and cleared', async () => {
   expect(wide).toBeGreaterThan(15)
   expect(await treesAfter('treeAreaRemove', { areaId: '7' })).toBe(0)
   expect(host.game().answers().at(-1)).toEqual({ seq: 3, taken: true })
+  stop()
+})
+
+test('a game that was started again names its areas anew, and the draft keeps the earlier ones', async () => {
+  const { studio, host, show, pass, openGame, stop } = await openLink()
+  const draw = async (x: number, fields: object = { ref: '7' }) => {
+    const corners = [x, x + 50, x + 50, x].map((at, index) => [at, index < 2 ? 300 : 350])
+    host.game().edit({ kind: 'treeArea', spacingM: 10, polygons: [[corners]], ...fields })
+    await pass(1000)
+    show()
+  }
+  const west = () =>
+    foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges)).map(({ polygons }) => {
+      const [lon, lat] = polygons[0]![0]![0]!
+      return Math.round(canvasProjectorOf(studio.facts.projection, false)(lon, lat)[0])
+    })
+  await openGame()
+  await draw(300)
+  await draw(310)
+  expect(west()).toEqual([310])
+
+  host.endGame()
+  await pass(3000)
+  await openGame()
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  await draw(500)
+  expect(west()).toEqual([310, 500])
+  await draw(600, { areaId: '7' })
+  expect(west()).toEqual([310, 600])
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '7' })
+  await pass(1000)
+  expect(west()).toEqual([310])
   stop()
 })
 
