@@ -73,8 +73,8 @@ export function createDraftSync(
    */
   let allInAt: string | null = null
   let isReadSinceSubmit = false
-  /** The latest read because of somebody's new version, perhaps from another window. */
-  let courseRead = Promise.resolve()
+  /** The latest read for what the player has submitted in another window. */
+  let ownCourseRead = Promise.resolve()
 
   const runner = latestOnlyRunner()
   const keeper = latestOnlyRunner()
@@ -148,7 +148,9 @@ export function createDraftSync(
     if (published || mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
-    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
+    if (!isNewVersion) return
+    const read = page.courseChanged(reply.revision)
+    if (published) ownCourseRead = read
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
@@ -306,7 +308,7 @@ export function createDraftSync(
       throw new Error(page.failure() ?? 'your latest edits are not saved yet')
     },
 
-    whenCourseRead: () => courseRead,
+    whenOwnCourseRead: () => ownCourseRead,
 
     /** Of unknown outcome, until it is settled. */
     pendingSubmit: () => known.submit,
