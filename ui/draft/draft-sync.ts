@@ -86,14 +86,18 @@ export function createDraftSync(
 
   // On this machine
 
+  let isKept = true
+
   async function writeDown() {
     const mine = page.mine()
     if (!mine) return
     const unnamed = page.unnamed()
     try {
       await journal.write(!unnamed && isSaved(mine) ? null : { mine, known, unnamed })
+      isKept = true
     } catch (error) {
-      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+      if (isKept) console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+      isKept = false
     }
   }
 
