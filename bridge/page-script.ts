@@ -42,8 +42,10 @@ const read = createWireReader(received => {
   }
   const request = waiting.get(message.id)
   waiting.delete(message.id)
-  if ('failure' in message) request?.reject(new Error(message.failure))
-  else request?.resolve(message.answer)
+  if ('failure' in message) {
+    const { failure, code } = message
+    request?.reject(Object.assign(new Error(failure), code && { code }))
+  } else request?.resolve(message.answer)
 })
 
 socket.addEventListener('message', ({ data }) =>

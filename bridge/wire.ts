@@ -148,5 +148,5 @@ export type PageMessage = { id: number; name: string; args: unknown[] }
 
 export type HostMessage =
   | { id: number; answer: unknown }
-  | { id: number; failure: string }
+  | { id: number; failure: string; code?: string }
   | { event: string; payload: unknown }

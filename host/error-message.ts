@@ -9,7 +9,7 @@ export function errorMessage(error: unknown): string {
 }
 
 /** Whether a request without a complete answer is behind the failure. */
-function isUnanswered(error: unknown): boolean {
+export function isUnanswered(error: unknown): boolean {
   if (!(error instanceof Error)) return false
   const fromFetch = error instanceof TypeError && /^(fetch failed|terminated)$/.test(error.message)
   return fromFetch || error instanceof TransportFailure || isUnanswered(error.cause)

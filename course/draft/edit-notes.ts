@@ -5,6 +5,7 @@
  */
 import { sameJson } from './canonical-value'
 import { type DraftContent, isHoleOrder, withMap, withPart, withSlot } from './draft-content'
+import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
@@ -15,12 +16,17 @@ const typedParts = [...cardParts, 'look'] as const
 /** New orders of the holes are edits of the map, which the step of the layout undoes as well. */
 export type EditedPart = (typeof typedParts)[number] | 'terrain' | 'layout' | 'map' | 'holeOrder'
 
+type MapPart = (typeof mapParts)[number]
+
 type EditNote = {
   part: EditedPart
   /** Those with one number are undone together; later ones have higher numbers. */
   step: number
   press?: number
-  /** How the part was before the edit or, once that is undone, after it. */
+  /**
+   * How the part was before the edit or, once that is undone, after it. Of the map's edits it is the
+   * batch itself: earlier ones may leave the draft meanwhile, and places in the history move up.
+   */
   state: unknown
 }
 
@@ -36,17 +42,14 @@ export type NotedDraft = { content: DraftContent; notes: EditNotes }
 export const noNotes: EditNotes = { count: 0, past: [], undone: [] }
 
 const isTyped = (part: EditedPart) => typedParts.some(typed => typed === part)
-const isOfMap = (part: EditedPart) => part === 'map' || part === 'holeOrder'
+const isOfMap = (part: EditedPart): part is MapPart => part === 'map' || part === 'holeOrder'
 
-function stateOf(content: DraftContent, part: EditedPart): unknown {
+function stateOf(content: DraftContent, part: Exclude<EditedPart, MapPart>): unknown {
   switch (part) {
     case 'terrain':
       return content.slots.terrain
     case 'layout':
       return content.slots.layout.filter(change => !isHoleOrder(change))
-    case 'map':
-    case 'holeOrder':
-      return content.map.cursor
     default:
       return content[part]
   }
@@ -58,12 +61,19 @@ function withState(content: DraftContent, { part, state }: EditNote): DraftConte
     case 'layout':
       return withSlot(content, part, state as DraftContent['slots'][typeof part])
     case 'map':
-    case 'holeOrder':
-      return withMap(content, { ...content.map, cursor: state as number })
+    case 'holeOrder': {
+      const { batches, cursor } = content.map
+      const isInForce = batches[cursor - 1] === state
+      return withMap(content, { batches, cursor: isInForce ? cursor - 1 : cursor + 1 })
+    }
     default:
       return withPart(content, part, state as DraftContent[typeof part])
   }
 }
+
+/** The same edit, to be turned round once more. */
+const turned = (note: EditNote, now: DraftContent): EditNote =>
+  isOfMap(note.part) ? note : { ...note, state: stateOf(now, note.part) }
 
 function editedParts(before: DraftContent, after: DraftContent): EditedPart[] {
   const slots = (['terrain', 'layout'] as const).filter(
@@ -84,34 +94,49 @@ export function noteEdit(
   const edited = editedParts(before, after)
   const last = notes.past.findLast(({ part }) => isTyped(part))
   const latest = notes.past.filter(({ step }) => step === last?.step)
+  const isSamePress = last?.press === press
   const isNoted = (part: EditedPart) => latest.some(note => note.part === part)
-  // A text field has an undo of its own, and some put a value back by hand.
-  const isPutBack = () => latest.every(({ part, state }) => saysSame(state, stateOf(after, part)))
-  if (edited.length > 0 && edited.every(isNoted) && isPutBack()) {
+  const isPutBack =
+    edited.length > 0 &&
+    edited.every(isNoted) &&
+    latest.every(({ part, state }) => !isOfMap(part) && saysSame(state, stateOf(after, part)))
+  if (isPutBack && edited.includes('look')) {
+    // A slider that ends where it began did nothing; the old look picked anew is another edit.
+    if (isSamePress) return { ...notes, past: notes.past.filter(note => !latest.includes(note)) }
+  } else if (isPutBack) {
+    // A text field has an undo of its own, and some put a value back by themselves.
     return withUndone(notes, latest, before)
   }
 
   let { count } = notes
   const added: EditNote[] = []
-  const isSamePress = last?.press === press
   const typedStep = isSamePress ? last.step : ++count
   for (const part of edited) {
+    if (isOfMap(part)) continue
     const state = stateOf(before, part)
-    if (isTyped(part)) {
-      if (!isSamePress || !isNoted(part)) added.push({ part, press, step: typedStep, state })
-    } else if (!isOfMap(part)) added.push({ part, step: ++count, state })
+    if (!isTyped(part)) added.push({ part, step: ++count, state })
+    else if (!isSamePress || !isNoted(part)) added.push({ part, press, step: typedStep, state })
   }
-  const { batches, cursor } = after.map
-  for (let state = before.map.cursor; state < cursor; state++) {
-    const part = batches[state]!.some(isHoleOrder) ? 'holeOrder' : 'map'
-    added.push({ part, step: ++count, state })
+  for (const state of addedBatches(before.map, after.map)) {
+    added.push({ part: state.every(isHoleOrder) ? 'holeOrder' : 'map', step: ++count, state })
   }
-  const isThere = (note: EditNote) => !isOfMap(note.part) || (note.state as number) < cursor
   return {
     count,
-    past: withoutOldTerrain([...notes.past.filter(isThere), ...added]),
+    past: withoutOldTerrain([...withoutGoneBatches(notes.past, after.map), ...added]),
     undone: notes.undone.filter(({ part }) => !edited.includes(part)),
   }
+}
+
+function addedBatches(before: MapHistory, after: MapHistory): readonly MapBatch[] {
+  if (before === after) return []
+  const earlier = new Set(batchesInForce(before))
+  const inForce = batchesInForce(after)
+  return inForce.slice(inForce.findLastIndex(batch => earlier.has(batch)) + 1)
+}
+
+function withoutGoneBatches(past: readonly EditNote[], map: MapHistory): readonly EditNote[] {
+  const inForce = new Set<unknown>(batchesInForce(map))
+  return past.filter(({ part, state }) => !isOfMap(part) || inForce.has(state))
 }
 
 const says = (state: unknown) => (state instanceof Map ? Object.fromEntries(state) : state)
@@ -147,8 +172,8 @@ export function withoutNotes(notes: EditNotes, parts: readonly EditedPart[]): Ed
 // Undo and redo
 
 /** Of the map's edits only the one beside the cursor can be undone or redone. */
-const isAtHand = (note: EditNote, { map }: DraftContent, way: 1 | -1) =>
-  !isOfMap(note.part) || note.state === map.cursor + way
+const isAtHand = ({ part, state }: EditNote, { map }: DraftContent, way: 'undo' | 'redo') =>
+  !isOfMap(part) || state === map.batches[way === 'undo' ? map.cursor - 1 : map.cursor]
 
 /** The notes of what `parts` would undo; none when there is nothing. */
 export function stepToUndo(
@@ -156,7 +181,7 @@ export function stepToUndo(
   parts: readonly EditedPart[],
 ): readonly EditNote[] {
   const isOwn = ({ part }: EditNote) => parts.includes(part)
-  const last = notes.past.findLast(note => isOwn(note) && isAtHand(note, content, -1))
+  const last = notes.past.findLast(note => isOwn(note) && isAtHand(note, content, 'undo'))
   return last
     ? notes.past.filter(note => isOwn(note) && note.step === last.step)
     : stepBeforeNotes({ content, notes }, parts)
@@ -165,8 +190,10 @@ export function stepToUndo(
 /** The map and the layout are lists of edits, which a draft that was loaded still has. */
 function stepBeforeNotes({ content, notes }: NotedDraft, parts: readonly EditedPart[]): EditNote[] {
   const step = -notes.count
-  const { cursor } = content.map
-  if (parts.includes('map') && cursor > 0) return [{ part: 'map', step, state: cursor - 1 }]
+  const { batches, cursor } = content.map
+  if (parts.includes('map') && cursor > 0) {
+    return [{ part: 'map', step, state: batches[cursor - 1] }]
+  }
   const layout = stateOf(content, 'layout') as readonly unknown[]
   if (!parts.includes('layout') || layout.length === 0) return []
   return [{ part: 'layout', step, state: layout.slice(0, -1) }]
@@ -177,23 +204,22 @@ export function stepToRedo(
   parts: readonly EditedPart[],
 ): readonly EditNote[] {
   const isOwn = ({ part }: EditNote) => parts.includes(part)
-  const next = notes.undone.findLast(note => isOwn(note) && isAtHand(note, content, 1))
+  const next = notes.undone.findLast(note => isOwn(note) && isAtHand(note, content, 'redo'))
   const isOver = next && notes.past.some(note => isOwn(note) && note.step > next.undoneAt)
   if (next && !isOver) {
     return notes.undone.filter(note => isOwn(note) && note.undoneAt === next.undoneAt)
   }
   const { batches, cursor } = content.map
   const canRedoMap = parts.includes('map') && cursor < batches.length
-  return canRedoMap ? [{ part: 'map', step: -notes.count, state: cursor + 1 }] : []
+  return canRedoMap ? [{ part: 'map', step: -notes.count, state: batches[cursor] }] : []
 }
 
 function withUndone(notes: EditNotes, step: readonly EditNote[], now: DraftContent): EditNotes {
   const count = notes.count + 1
-  const turned = step.map(note => ({ ...note, state: stateOf(now, note.part), undoneAt: count }))
   return {
     count,
     past: notes.past.filter(note => !step.includes(note)),
-    undone: [...notes.undone, ...turned],
+    undone: [...notes.undone, ...step.map(note => ({ ...turned(note, now), undoneAt: count }))],
   }
 }
 
@@ -209,12 +235,11 @@ export function redoStep(draft: NotedDraft, parts: readonly EditedPart[]): Noted
   const { content, notes } = draft
   const step = stepToRedo(draft, parts)
   if (step.length === 0) return draft
-  const turned = step.map(note => ({ ...note, state: stateOf(content, note.part) }))
   return {
     content: step.reduce(withState, content),
     notes: {
       count: notes.count + 1,
-      past: [...notes.past, ...turned],
+      past: [...notes.past, ...step.map(note => turned(note, content))],
       undone: notes.undone.filter(note => !step.includes(note)),
     },
   }

@@ -1,4 +1,4 @@
-import { access, mkdir, readdir, writeFile } from 'node:fs/promises'
+import { access, mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createEditorProject } from '../../dev/stand-in-editor/create'
@@ -63,6 +63,38 @@ test('a version is copied to the next number', async () => {
   await call('cancelUe5')
   await copying
   expect(await plugins()).toHaveLength(3)
+})
+
+test('a version that was not copied to its end is gone, unless somebody may have worked on it', async () => {
+  const world = await editorWorld()
+  const { call, auth, project, engine, plugins } = world
+  await project.addCourse(plugin, course)
+  const copy = `${plugin}_v2`
+  const leaveHalfCopied = async (how: 'fail' | 'hang') => {
+    await engine.misbehave({ ue_duplicate_course: { at: 'copy', how } })
+    return call('duplicateCourseVersion', courseId, plugin).catch(() => {})
+  }
+  await leaveHalfCopied('fail')
+  expect(await plugins()).toEqual([plugin])
+
+  const copying = leaveHalfCopied('hang')
+  await expect.poll(engine.hangingProcesses).toHaveLength(2)
+  // The launcher that copies knows that it does; the next one finds what was left.
+  await call('recookScan', auth)
+  expect(await plugins()).toEqual([plugin, copy])
+  const logs = join(project.folder, 'Saved/Logs')
+  await world.start().call('recookScan', auth)
+  expect(await plugins()).toEqual([plugin])
+  await call('cancelUe5')
+  await copying
+
+  await mkdir(join(project.folder, 'Plugins', copy))
+  const note = join(project.folder, `Saved/RecookTemp/${copy}.unfinished`)
+  await writeFile(note, '')
+  await utimes(note, 1e9, 1e9)
+  await writeFile(join(logs, 'Plotwright.log'), 'LogInit')
+  await world.start().call('recookScan', auth)
+  expect(await plugins()).toEqual([plugin, copy])
 })
 
 test('a course comes over from an older project, and the server is told', async () => {

@@ -1,10 +1,13 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Ue5ProgressEvent } from '../../bridge/types/ue5'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
-import { findPlugin, listPluginVersions, pluginHasFiles } from './course-plugins'
+import { findPlugin, listPluginVersions, pluginHasFiles, pluginsFolder } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
 import { installPluginSource, withArchivedSource } from './plugin-source'
+import { withPluginUnfinished } from './recook/parked-plugins'
 
 /** Making further versions of a course on this machine: copies, and published ones back. */
 export function registerVersions(handlers: HandlerTable, host: HostContext): void {
@@ -20,7 +23,17 @@ export function registerVersions(handlers: HandlerTable, host: HostContext): voi
         caller.send('ue5Progress', event)
       }
       const editor = await editorContext(host)
-      await runEditorJob(host, 'duplicate', editor, [plugin, target], { signal, onLine })
+      await withPluginUnfinished(project, target, async () => {
+        try {
+          await runEditorJob(host, 'duplicate', editor, [plugin, target], { signal, onLine })
+        } catch (error) {
+          // Half a version would be listed like any other.
+          const folder = join(pluginsFolder(project), target)
+          // The editor that was ended may hold its files for a moment.
+          await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+          throw error
+        }
+      })
       if (!(await findPlugin(project, target))) {
         throw new Error(
           `Duplicate finished but the new plugin (${target}) wasn't created. See the UE5 log.`,

@@ -1,7 +1,7 @@
 /** The keys under which the directory's answers are cached, and what a new version makes stale. */
 import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import type { CanvasChange } from '../../course/draft/draft-change'
-import type { DirectoryCourse } from '../../server/types/directory-course'
+import type { DirectoryCourse, FootprintViewState } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
 import { isPassing, untilServerAnswers } from '../frame/until-read'
 
@@ -69,6 +69,7 @@ const courseData = [
   'directory-design',
   'directory-course',
   'directory-terrain-build',
+  'directory-footprint-view',
   'directory-ground-blocks',
   'course-editor',
   'course-history',
@@ -94,6 +95,10 @@ export function showFootprint(cache: QueryClient, courseId: string, change: Canv
   cache.setQueryData<DirectoryCourse>(
     ['directory-course', courseId],
     course => course && { ...course, footprint: { ...course.footprint, ...footprint } },
+  )
+  cache.setQueryData<FootprintViewState>(
+    ['directory-footprint-view', courseId],
+    view => view && { ...view, surroundings: { ...view.surroundings, innerMeters, outerMeters } },
   )
 }
 

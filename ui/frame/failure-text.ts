@@ -1,14 +1,19 @@
-import { serverUnreachable } from '../../bridge/server-unreachable'
+import { serverUnreachable, unreachableCode } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
 
 /** Each browser has its own words for a request that got no answer. */
 const unanswered = /^(failed to fetch|fetch failed|network ?error|load failed)/i
 
+/** Whether a call failed because there was no answer, also where the host had sent it. */
+export const isUnreachable = (error: unknown): boolean =>
+  error instanceof Error &&
+  ((error as { code?: unknown }).code === unreachableCode ||
+    (error instanceof TypeError && unanswered.test(error.message)))
+
 /** What a failed call said about itself, or the caller's own sentence. */
 export function failureText(error: unknown, fallback: string): string {
-  if (!(error instanceof Error)) return fallback
-  if (error instanceof TypeError && unanswered.test(error.message)) return serverUnreachable
-  return error.message || fallback
+  if (isUnreachable(error)) return serverUnreachable
+  return (error instanceof Error && error.message) || fallback
 }
 
 const reminderMs = 60_000
@@ -26,7 +31,7 @@ export function showFailure(
   } = {},
 ): void {
   const text = failureText(error, fallback)
-  if (text !== serverUnreachable) {
+  if (!isUnreachable(error)) {
     showToast(text, 'error', { onlyOnce })
     return
   }

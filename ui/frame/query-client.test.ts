@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { MutationObserver, QueryObserver } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { serverUnreachable } from '../../bridge/server-unreachable'
+import { serverUnreachable, unreachableCode } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
 import { queryClient } from './query-client'
@@ -87,17 +87,20 @@ test('that the server is away is said once for each read, until it has answered'
 test('what a page could not read comes by itself once the server answers again', async () => {
   vi.useFakeTimers()
   const server = vi.fn().mockRejectedValue(new TypeError('Failed to fetch'))
+  const throughHost = Object.assign(new Error('No connection'), { code: unreachableCode })
+  const host = vi.fn().mockRejectedValue(throughHost)
   const refused = vi.fn().mockRejectedValue(new ApiError('Gone', 404))
   const broken = vi.fn().mockRejectedValue(new Error('No such folder'))
-  const reads = Object.entries({ server, refused, broken }).map(([name, queryFn]) => {
+  const reads = Object.entries({ server, host, refused, broken }).map(([name, queryFn]) => {
     const read = new QueryObserver(queryClient, { queryKey: [name], queryFn, retry: false })
     return { read, close: read.subscribe(() => {}) }
   })
   await vi.advanceTimersByTimeAsync(20_000)
   server.mockResolvedValue('back')
+  host.mockResolvedValue('back')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(reads[0]!.read.getCurrentResult().data).toBe('back')
-  expect([server, refused, broken].map(({ mock }) => mock.calls.length)).toEqual([3, 1, 1])
+  expect([server, host, refused, broken].map(({ mock }) => mock.calls.length)).toEqual([3, 3, 1, 1])
   for (const { close } of reads) close()
   vi.useRealTimers()
 })

@@ -1,5 +1,4 @@
-import { serverUnreachable } from '../../bridge/server-unreachable'
-import { failureText } from './failure-text'
+import { isUnreachable } from './failure-text'
 
 const restMs = 15_000
 
@@ -23,5 +22,5 @@ export const untilServerAnswers: typeof untilRead = query =>
 
 function isServerAway(error: Error | null): boolean {
   const hasStatus = error !== null && 'status' in error
-  return hasStatus || failureText(error, '') === serverUnreachable
+  return hasStatus || isUnreachable(error)
 }

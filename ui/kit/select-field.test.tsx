@@ -43,7 +43,9 @@ test('shows the choice that `value` names, in a group too, and the placeholder f
 })
 
 test('typing finds labels and further words, and keeps what is always shown', async () => {
-  const select = await openSelect({ alwaysShow: ['new-club'] })
+  // What a caller happens to answer is no text.
+  const onInputChange = (_: string, { action }: { action: string }) => action === 'input-change'
+  const select = await openSelect({ alwaysShow: ['new-club'], onInputChange })
   await select.type(select.input, ' PORT ')
   expect(select.listed()).toEqual(['A new club', 'Harbour Links'])
   await select.type(select.input, 'quar')
@@ -52,6 +54,9 @@ test('typing finds labels and further words, and keeps what is always shown', as
   await select.press('ArrowDown')
   await select.press('Enter')
   expect(select.onChange.mock.calls).toEqual([['harbour']])
+  await select.focus(select.input)
+  await select.press('ArrowDown')
+  expect(select.listed()).toHaveLength(3)
 })
 
 test('a creatable select takes typed text, an editable one starts from the chosen text', async () => {

@@ -72,7 +72,8 @@ export function SelectField({
     styles: selectStyles(size, variant),
     formatOptionLabel: ({ label, hint }) => (hint ? <span title={hint}>{label}</span> : label),
     onChange: option => option && onChange(option.value),
-    onInputChange,
+    // An answer would replace the text.
+    onInputChange: (text, meta) => void onInputChange?.(text, meta),
     onMenuOpen,
   }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { DraftChange } from '../../course/draft/draft-change'
+import type { DraftChange, HoleOrder } from '../../course/draft/draft-change'
+import { pushMapBatch, withoutMapChanges } from '../../course/draft/map-history'
 import { newCourseDraft } from '../draft/new-course-draft.fixture'
 
 function openStep() {
@@ -101,4 +102,29 @@ test('what the game has moved stays when earlier edits of the layout are undone'
   operations.putSlot('layout', [move('game'), move('a'), move('b')])
   layout.undo()
   expect(source.read().slot('layout')).toEqual([move('game'), move('a')])
+})
+
+test('the holes get their old order back, and no other edit of the map goes for it', () => {
+  const { operations, openUndo, source } = openStep()
+  const layout = openUndo(['layout', 'holeOrder'])
+  const removeInGame = (unitId: string) =>
+    operations.setMap(map => pushMapBatch(map, [{ op: 'remove', unitId }]))
+  const takeOut = (op: string) =>
+    operations.setMap(map => withoutMapChanges(map, change => change.op === op))
+
+  removeInGame('bench')
+  operations.setHoleOrder([2, 1])
+  takeOut('remove')
+  layout.undo()
+  expect(source.read().mapHoleOrder).toBeNull()
+  layout.redo()
+  expect(source.read().mapHoleOrder).toEqual([2, 1])
+  removeInGame('bench')
+  takeOut('holeOrder')
+  expect(layout.canUndo()).toBe(false)
+
+  // The list of changes puts what it leaves into one gesture.
+  const holeOrder: HoleOrder = { op: 'holeOrder', order: [2, 1] }
+  operations.setMap(map => ({ ...map, batches: [[...map.batches[0]!, holeOrder]] }))
+  expect(layout.canUndo()).toBe(false)
 })

@@ -1,7 +1,9 @@
 import { connect } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
+import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { createWireReader, createWireSender } from '../../../bridge/wire'
+import { TransportFailure } from '../../network/http-request'
 import type { PagePort } from '../desktop-shell'
 import { startPageServer } from './page-server'
 
@@ -44,6 +46,30 @@ test('a job tells its page how far it is, and the page that a reload puts in its
   const second = await openPage(server.bridgeAddress)
   callers[0]!.send('gameSyncProgress', 3)
   await expect.poll(() => second.received).toEqual([{ event: 'gameSyncProgress', payload: 3 }])
+})
+
+test('a failure for want of an answer is told by code, also when others made more of it', async () => {
+  const failures: Record<string, Error> = {
+    away: new Error('No catalogue', { cause: new TransportFailure('fetch failed') }),
+    full: new Error('No room'),
+  }
+  const server = await startPageServer({
+    page: { folder: '/' },
+    schemes: new Map(),
+    outsideOrigins: [],
+    outsideAnswers: async () => new Response(),
+    onRequest: (_caller, name) => Promise.reject(failures[name]),
+  })
+  onTestFinished(() => server.close())
+  const page = await openPage(server.bridgeAddress)
+  page.send({ id: 1, name: 'away', args: [] })
+  page.send({ id: 2, name: 'full', args: [] })
+  await expect
+    .poll(() => page.received)
+    .toEqual([
+      { id: 1, failure: serverUnreachable, code: unreachableCode },
+      { id: 2, failure: 'No room' },
+    ])
 })
 
 test('whoever lacks the key is turned away, whatever they send, and the launcher runs on', async () => {

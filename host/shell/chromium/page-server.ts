@@ -8,13 +8,14 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { ownSchemeAddress } from '../../../bridge/own-schemes'
+import { unreachableCode } from '../../../bridge/server-unreachable'
 import {
   createWireReader,
   createWireSender,
   type HostMessage,
   type PageMessage,
 } from '../../../bridge/wire'
-import { errorMessage } from '../../error-message'
+import { errorMessage, isUnanswered } from '../../error-message'
 import { resolveInside } from '../../files/resolve-inside'
 import type { PagePort } from '../desktop-shell'
 import { contentPolicy } from './content-policy'
@@ -160,7 +161,8 @@ function connectPage(
     try {
       send({ id, answer: await onRequest(page, name, args) })
     } catch (error) {
-      send({ id, failure: errorMessage(error) })
+      const code = isUnanswered(error) && { code: unreachableCode }
+      send({ id, failure: errorMessage(error), ...code })
     }
   })
   socket.on('message', (data, binary) => {

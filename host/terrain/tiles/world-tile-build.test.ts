@@ -56,7 +56,8 @@ const nothing: TilePlan = { inner: [], outer: [], reused: 3 }
 const lost = Symbol('lost')
 
 /** Runs a build against a server that has so many answers for each call. */
-async function build(answers: Record<string, unknown[]>, tools: Partial<WorldTileTools> = {}) {
+async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileTools> = {}) {
+  const answers: typeof given = { 'POST complete': [{}], ...given }
   const calls: string[] = []
   const bodies: unknown[] = []
   const server = createServer(async (request, response) => {
@@ -128,6 +129,9 @@ test('a build that fails after it was begun is given up with its reason', async 
   expect(noPlan.calls.at(-1)).toBe('POST complete')
   expect(noPlan.lastBody).toEqual({ error: noPlan.result })
   expect((await build({})).calls).toEqual(['POST terrain-builds'])
+
+  const unheard = await build({ ...begun(), 'POST complete': [lost, {}] })
+  expect(unheard.calls.slice(2)).toEqual(['POST complete', 'POST complete'])
 
   const failed = await build({ ...planned(), 'POST finish': [{ state: 'failed', pending: true }] })
   expect(failed.result).toBe('finish tile build failed: the manifests were not made')

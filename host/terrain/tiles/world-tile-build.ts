@@ -73,6 +73,7 @@ const metresPerUnit = new Map([
 ])
 
 const givingUpMs = 15_000
+const givingUpPauses = [2000, 5000]
 const manifestsMs = 25 * 60 * 1000
 const manifestsPollMs = 2000
 /** How long the server may be out of reach while it lists what it has already stored. */
@@ -185,13 +186,26 @@ export async function runWorldTileBuild(
     report('tile-finish', 100)
     return { buildId, plan: tilePlan, cut: stored, manifests }
   } catch (error) {
-    await server
-      .directory('give up terrain build', AbortSignal.timeout(givingUpMs))
-      .completeTerrainBuild(directoryId, buildId, { error: errorMessage(error) })
-      .catch(() => {})
+    await giveUp(errorMessage(error))
     throw error
   } finally {
     if (storeFolder) await removeTempDir(storeFolder)
+  }
+
+  /** The server waits for the build until it hears of this. */
+  async function giveUp(reason: string): Promise<void> {
+    const { sleep = wait } = tools
+    for (const pause of [0, ...givingUpPauses]) {
+      if (pause > 0) await sleep(pause)
+      try {
+        await server
+          .directory('give up terrain build', AbortSignal.timeout(givingUpMs))
+          .completeTerrainBuild(directoryId, buildId, { error: reason })
+        return
+      } catch (error) {
+        console.warn(`[terrain] build ${buildId}: ${errorMessage(error)}`)
+      }
+    }
   }
 
   async function upload(tiles: StoredTile[]): Promise<number> {

@@ -1,9 +1,9 @@
 /**
  * A rebuild needs the name of a plugin that the player already has. Theirs is parked meanwhile.
- * The launcher may be ended or killed at any moment, so what lies parked is put back later, and
- * nothing of the player's is ever deleted on the way.
+ * The launcher may be ended or killed at any moment, so what lies parked is put back later, what was
+ * half made goes, and nothing of the player's is ever deleted on the way.
  */
-import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
@@ -15,7 +15,11 @@ import { pluginsFolder } from '../course-plugins'
 const parkingOf = (project: string) => join(project, 'Saved', 'RecookTemp')
 const asideOf = (project: string) => join(project, 'Saved', 'RecookAside')
 const timeStamp = () => new Date().toISOString().replace(/[:.]/g, '-')
-const parkedName = /^(\w+)-\d{4}-\d\d-\d\dT[\d-]+Z$/
+const timeOfStamp = (stamp: string) =>
+  Date.parse(stamp.replace(/T(\d+)-(\d+)-(\d+)-(\d+)Z/, 'T$1:$2:$3.$4Z'))
+const parkedName = /^(\w+)-(\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z)$/
+const unfinishedNote = (project: string, plugin: string) =>
+  join(parkingOf(project), `${plugin}.unfinished`)
 const unfinishedName = /^(\w+)\.unfinished$/
 
 /** Keeps the player's plugin out of the way during the work; it returns whatever happened. */
@@ -73,7 +77,7 @@ export async function withPluginUnfinished<T>(
   plugin: string,
   work: () => Promise<T>,
 ): Promise<T> {
-  const note = join(parkingOf(project), `${plugin}.unfinished`)
+  const note = unfinishedNote(project, plugin)
   await mkdir(parkingOf(project), { recursive: true })
   await writeFile(note, '')
   try {
@@ -83,21 +87,46 @@ export async function withPluginUnfinished<T>(
   }
 }
 
-/** Clears up after a run that ended with its launcher. Only while no run is going. */
-export async function restoreParkedPlugins(project: string): Promise<void> {
+/**
+ * Clears up after a launcher that ended in the middle of its work. Only while no rebuild is going;
+ * whatever else is being made since `startedAt` is left alone.
+ */
+export async function restoreParkedPlugins(project: string, startedAt: number): Promise<void> {
   const names = await readdir(parkingOf(project)).catch(() => [])
   for (const name of names.sort()) {
+    const left = join(parkingOf(project), name)
     const unfinished = unfinishedName.exec(name)?.[1]
-    const parked = parkedName.exec(name)?.[1]
-    if (unfinished && isPluginName(unfinished)) {
-      const aside = await moveAside(project, unfinished)
-      if (aside) console.warn(`[recook] half-made plugin ${unfinished} moved to ${aside}`)
-      await rm(join(parkingOf(project), name), { force: true })
-    }
-    if (parked) {
-      const aside = await putBack(project, parked, join(parkingOf(project), name))
-      const note = aside ? `; what stood in its place lies in ${aside}` : ''
-      console.warn(`[recook] plugin ${parked} put back after an interrupted run${note}`)
+    if (unfinished && isPluginName(unfinished)) await removeHalfMade(project, unfinished, startedAt)
+    const [, parked, stamp] = parkedName.exec(name) ?? []
+    if (parked && stamp) {
+      const aside = await putBack(project, parked, left)
+      console.warn(`[recook] plugin ${parked} put back after an interrupted run`)
+      if (!aside) continue
+      if (await wasOpenedSince(project, timeOfStamp(stamp))) {
+        console.warn(`[recook] what stood in its place lies in ${aside}`)
+      } else await rm(aside, { recursive: true, force: true }).catch(() => {})
     }
   }
+}
+
+async function removeHalfMade(project: string, plugin: string, startedAt: number): Promise<void> {
+  const note = unfinishedNote(project, plugin)
+  const since = (await stat(note).catch(() => undefined))?.mtimeMs
+  if (since === undefined || since >= startedAt) return
+  // Whoever had the project open may have worked on it, and can delete it as any other version.
+  if (await wasOpenedSince(project, since)) {
+    console.warn(`[recook] ${plugin} may be half made, and was left as it is`)
+  } else await rm(join(pluginsFolder(project), plugin), { recursive: true, force: true })
+  await rm(note, { force: true })
+}
+
+/** An editor with a window writes a log of the project's name; those of the launcher have their own. */
+async function wasOpenedSince(project: string, since: number): Promise<boolean> {
+  const folder = join(project, 'Saved', 'Logs')
+  for (const name of await readdir(folder).catch(() => [])) {
+    if (!/^Plotwright([_-].*)?\.log$/i.test(name)) continue
+    const log = await stat(join(folder, name)).catch(() => undefined)
+    if (log && log.mtimeMs >= since) return true
+  }
+  return false
 }

@@ -22,12 +22,13 @@ import { listUpgradeCandidates, sourceIn } from './upgrade-candidates'
 
 /** Moving published courses to the engine of this machine. */
 export function registerRecook(handlers: HandlerTable, host: HostContext): void {
+  const startedAt = Date.now()
   /** A run may start while the scan before it still clears up. */
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
     await endLeftEditors(host.userDataFolder)
     const { installDir, legacyInstallDir } = await host.settings.getSettings()
-    await restoreParkedPlugins(installDir)
+    await restoreParkedPlugins(installDir, startedAt)
     for (const project of [installDir, legacyInstallDir]) {
       if (!project) continue
       await restoreLeftMirrorFiles(project)

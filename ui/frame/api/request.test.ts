@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { serverUnreachable } from '../../../bridge/server-unreachable'
+import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { failureText } from '../failure-text'
 import { getSession, saveSession } from '../session'
 import { ApiError, apiFetch, authedRequest, optionalAuthRequest, publicRequest } from './request'
@@ -41,7 +41,8 @@ test('a failed reply becomes an error with what the server said', async () => {
 
 test('a page that answers in the place of the server is no answer', async () => {
   fetchMock.mockResolvedValueOnce(new Response('<html>Welcome to our network</html>'))
-  await expect(publicRequest('/api/x')).rejects.toThrow(new SyntaxError(serverUnreachable))
+  const unanswered = { name: 'SyntaxError', message: serverUnreachable, code: unreachableCode }
+  await expect(publicRequest('/api/x')).rejects.toMatchObject(unanswered)
 })
 
 test('a reply without a body, and one that asks for a pause', async () => {

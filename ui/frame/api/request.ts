@@ -1,5 +1,5 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
-import { serverUnreachable } from '../../../bridge/server-unreachable'
+import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { apiHeaders } from '../../../server/api-headers'
 import type { RequestOptions, Requests } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
@@ -87,7 +87,8 @@ async function bodyOf(response: Response): Promise<unknown> {
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error
     // Somebody else answered, such as the sign-in page of a hotel's network.
-    throw new SyntaxError(serverUnreachable, { cause: error })
+    const unanswered = new SyntaxError(serverUnreachable, { cause: error })
+    throw Object.assign(unanswered, { code: unreachableCode })
   }
 }
 

@@ -277,7 +277,11 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
   )
 }
 
-/** The moves that can be taken back, as long as the step is open. */
+/**
+ * The moves that can be taken back, as long as the step is open. The draft's own notes can't do it:
+ * moves of a player's pictures are edits of the map, whose latest is always undone first, and that may
+ * be a picture added or removed since. Here the move alone goes back, as a new edit.
+ */
 function useMoves() {
   const stack = useRef<AlignUndoEntry[]>([])
   const [moves, setMoves] = useState(0)

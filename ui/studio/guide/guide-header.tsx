@@ -3,6 +3,7 @@ import type { GuideStep } from '../../../course/draft/studio-steps'
 import { DraftButton } from '../../draft/dialogs/draft-button'
 import { HistoryButton } from '../../draft/history/history-button'
 import { useDraft } from '../../draft/use-draft'
+import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
 import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import type { CourseMapEditor } from '../map/course-map-editor'
@@ -42,6 +43,12 @@ export function GuideHeader({
 }: Props) {
   const { directoryId = '' } = useParams()
   const navigate = useNavigate()
+  const { wouldLose, confirmLeave } = useUnsavedGuard()
+  /** An export that runs goes on without its page. */
+  const exit = async () => {
+    const to = '/app/play'
+    if (!wouldLose(to) || (await confirmLeave())) await navigate(to)
+  }
   const studio = useStudioContext(directoryId, stepId, steps, map)
   const { count, loaded } = useDraft(({ count, unnamed, loaded }) => ({
     count: count + unnamed,
@@ -86,7 +93,7 @@ export function GuideHeader({
           />
           {projectId && <DeleteBuildButton projectId={projectId} title={title} />}
           <HistoryButton courseId={directoryId} studio={studio} />
-          <DraftButton onLeave={() => navigate('/app/play')} studio={studio} />
+          <DraftButton onLeave={exit} studio={studio} />
         </>
       }
     />

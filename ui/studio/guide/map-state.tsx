@@ -1,4 +1,4 @@
-import { serverUnreachable } from '../../../bridge/server-unreachable'
+import { unreachableCode } from '../../../bridge/server-unreachable'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { courseFailureWords } from './course-failure-words'
@@ -22,7 +22,7 @@ export function mapStateSentence({
   if (state === 'waiting' && reason === 'no_footprint') {
     return "Its map needs a place first: place the course's footprint on the Terrain step."
   }
-  if (reason === serverUnreachable) {
+  if (reason === unreachableCode) {
     return "Getting the course's map ready went wrong: the server can't be reached. The steps that don't need the map work meanwhile."
   }
   const why = reason ? `: ${courseFailureWords(reason)}` : ''
@@ -45,20 +45,22 @@ export const MapStateNotice = ({ map }: NoticeProps) => (
 type Props = { map: Pick<CourseMapEditor, 'state' | 'reason'>; openTerrain(): void }
 
 export function MapNotReady({ map, openTerrain }: Props) {
-  const needsBuild = map.state === 'waiting' && map.reason !== 'no_footprint'
+  const needsBuild = map.reason !== 'no_footprint'
   return (
     <div className={styles.notReady}>
       <p>This step works on the course's map, which isn't ready yet.</p>
-      <Button
-        title={
-          needsBuild
-            ? "Build the course's terrain on its Terrain step"
-            : "Place the course's footprint, which is where it is, on its Terrain step"
-        }
-        onClick={openTerrain}
-      >
-        Open Terrain
-      </Button>
+      {map.state === 'waiting' && (
+        <Button
+          title={
+            needsBuild
+              ? "Build the course's terrain on its Terrain step"
+              : "Place the course's footprint, which is where it is, on its Terrain step"
+          }
+          onClick={openTerrain}
+        >
+          Open Terrain
+        </Button>
+      )}
     </div>
   )
 }

@@ -51,10 +51,9 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
     ({ id, surface }) => surface === 'sand' && selection.ids.includes(id),
   )
   const looks = effectiveLooks(sources)
-  const settings = resolveGroundSettings(
-    groundSettingsOf(sources),
-    groundSettingDefaults(look.ground),
-  )
+  const stored = groundSettingsOf(sources)
+  const settings = resolveGroundSettings(stored, groundSettingDefaults(look.ground))
+  const hasCourseStyle = stored.some(({ key, shape, value }) => key === styleKey && !shape && value)
   const isOwn = selected.length > 0
   const shown = settings.bunker(
     looks.get((isOwn ? selected[0] : commonBunker(sources, every)) ?? ''),
@@ -131,14 +130,15 @@ export function BunkerStylePanel({ course, selection }: MapPanelProps) {
       ) : ownDigCleared(sources).length > 0 ? (
         <Button
           size="sm"
-          title={`Dig ${these} in ${selected.length > 1 ? 'their' : 'its'} region's style`}
+          title={`Dig ${these} in ${hasCourseStyle ? "the course's" : selected.length > 1 ? "their region's" : "its region's"} style`}
           onClick={() => applyEdits(course, ownDigCleared)}
         >
-          Region's style
+          {hasCourseStyle ? "Course's style" : "Region's style"}
         </Button>
       ) : (
         <p className={styles.hint}>
-          Dug in its region's style. Select nothing to set every bunker's.
+          Dug in {hasCourseStyle ? "the course's" : "its region's"} style. Select nothing to set
+          every bunker's.
         </p>
       )}
     </LookPanel>

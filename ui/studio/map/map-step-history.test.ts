@@ -50,3 +50,14 @@ test('a look that was submitted is neither undone nor redone, and the map is', (
   history.undo()
   expect([state(), history.canUndo()]).toEqual(['0 ', false])
 })
+
+test('the first look picked again is an edit of its own, also with edits of the map between', () => {
+  const { history, move, setGround, state } = openStep()
+  setGround('desert')
+  move('tee')
+  setGround('')
+  history.undo()
+  expect(state()).toBe('2 desert')
+  history.undo()
+  expect(state()).toBe('1 desert')
+})

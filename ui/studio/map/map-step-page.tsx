@@ -17,7 +17,12 @@ import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Notice } from '../../kit/notice'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
-import { areaOfShape, isTreeAreaShapeId, treeAreaOrigin } from '../trees/drawn-tree-areas'
+import {
+  areaOfShape,
+  isTreeAreaShapeId,
+  treeAreaNames,
+  treeAreaOrigin,
+} from '../trees/drawn-tree-areas'
 import { FindTrees } from '../trees/find-trees'
 import { NewPlantOptions } from '../trees/new-plant-options'
 import type { PlantSite } from '../trees/plant-state'
@@ -313,16 +318,7 @@ function useStepTrees(
     hidesRocks: !shown.rocks,
   })
   const { areas, areaShapes } = stepPlants.plants
-  const areaNames = useMemo(
-    () =>
-      new Map(
-        areaShapes.map(({ id }, index) => [
-          id,
-          areaOfShape(areas, id)?.title ?? `Tree area ${index + 1}`,
-        ]),
-      ),
-    [areaShapes, areas],
-  )
+  const areaNames = useMemo(() => treeAreaNames(areas, areaShapes), [areaShapes, areas])
   return { ...stepPlants, areaNames, setShownGroups }
 }
 

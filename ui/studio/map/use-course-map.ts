@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { serverUnreachable } from '../../../bridge/server-unreachable'
+import { unreachableCode } from '../../../bridge/server-unreachable'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
@@ -23,7 +23,7 @@ import { failureReason } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUnread, useUntilRead } from '../../draft/use-until-read'
-import { failureText } from '../../frame/failure-text'
+import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
@@ -204,10 +204,8 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   ])
 }
 
-function reasonOf(error: Error): string {
-  const text = failureText(error, '')
-  return text === serverUnreachable ? text : failureReason(error)
-}
+const reasonOf = (error: Error): string =>
+  isUnreachable(error) ? unreachableCode : failureReason(error)
 
 type Doc = CourseMapEditor['doc']
 

@@ -1,4 +1,4 @@
-import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
+import { cardDraftKey, isNewCourseId, newClubRowId } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { isCanvasChange } from '../../terrain/surroundings/surroundings-choice'
@@ -79,6 +79,7 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
   const waitingTown = pendingFor.get(cardDraftKey(townCell))
 
   const addressCell = { table: 'clubs', rowId, field: 'address' }
+  const name = draftValue(drafts, { table: 'clubs', rowId, field: 'name' }, null)
   const address = draftValue(drafts, addressCell, club?.address ?? null)
   const isAddressPending = pendingFor.has(cardDraftKey(addressCell))
 
@@ -90,6 +91,8 @@ function ClubFields({ card, isNewClub, held }: ClubFieldsProps & { held: HeldPla
         rowId={rowId}
         field="name"
         value={club?.name ?? null}
+        // It may be out of sight, far above the list in which a new club was chosen.
+        autoFocus={isNewClub && !isNewCourseId(card.course.id) && !name}
       />
       <div className={styles.wide} data-tour="club-town">
         <TownPicker

@@ -23,6 +23,7 @@ type Props = {
   hint?: ReactNode
   error?: (shown: string) => string | null
   className?: string
+  autoFocus?: boolean
 }
 
 /** The input of one cell of the record. */
@@ -78,6 +79,7 @@ export function RatingField(props: Props) {
           value={shown}
           inputMode={isNumber ? 'decimal' : undefined}
           autoComplete="off"
+          autoFocus={props.autoFocus}
           className={isOurs ? styles.oursText : undefined}
           onChange={event => setText(event.target.value)}
           onBlur={typed.leave}

@@ -40,13 +40,14 @@ type Props = {
   isNine: boolean
   /** Front and back are rated apart. */
   hasBackNine: boolean
-  /** It was added just now, to be named next. */
+  /** It was added just now, to be named next. One that a redo brings back leaves the focus alone. */
   isBegun: boolean
+  onNameFocused(): void
 }
 
 /** One set of tees: what it is called, how it is rated, and how long it plays. */
 export function TeeEditor(props: Props) {
-  const { listed, tees, ticked, onTick, isNine, hasBackNine, isBegun } = props
+  const { listed, tees, ticked, onTick, isNine, hasBackNine, isBegun, onNameFocused } = props
   const { tee, cells, isAdded } = listed
   const { drafts, pendingFor, setDraft } = useCourseRecord()
   const isCombo = isComboTee(drafts, tee)
@@ -61,8 +62,10 @@ export function TeeEditor(props: Props) {
 
   const place = useRef<HTMLElement>(null)
   useEffect(() => {
-    if (isBegun) place.current?.querySelector('input')?.focus()
-  }, [isBegun])
+    if (!isBegun) return
+    place.current?.querySelector('input')?.focus()
+    onNameFocused()
+  }, [isBegun, onNameFocused])
 
   return (
     <section ref={place} className={styles.tee} aria-label={name || 'New tee'}>

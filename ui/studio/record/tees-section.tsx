@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import { newTeeRef } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
@@ -18,6 +18,7 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
   const [begun, setBegun] = useState<string | null>(null)
+  const forgetBegun = useCallback(() => setBegun(null), [])
   function addTee() {
     // Those that were submitted keep theirs until the card is read.
     const submitted = unread.flatMap(({ content }) => content.addedRows)
@@ -37,6 +38,7 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
           isNine={!isNew && isNineHoleCard(card)}
           hasBackNine={lastHole > 9}
           isBegun={listed.tee.id === begun}
+          onNameFocused={forgetBegun}
         />
       ))}
       <div>

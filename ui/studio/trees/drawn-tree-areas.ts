@@ -27,6 +27,16 @@ export function areaOfShape(areas: readonly TreeArea[], shapeId: string): TreeAr
   return areas.find(({ id }) => id === areaId)
 }
 
+/** What players read for each outline: its area's title, or its place among the outlines. */
+export function treeAreaNames(
+  areas: readonly TreeArea[],
+  shapes: readonly Pick<LayoutFeature, 'id'>[],
+): Map<string, string> {
+  return new Map(
+    shapes.map(({ id }, index) => [id, areaOfShape(areas, id)?.title ?? `Tree area ${index + 1}`]),
+  )
+}
+
 /** An area's shapes stay the same ones while the area does. */
 const shapesOfArea = rememberedOf(
   ({ id, polygons }: TreeArea, toCanvas: Projector, layerId: string): LayoutFeature[] =>
@@ -114,10 +124,13 @@ export const distanceToAreaOutlines = (shapes: readonly Outline[], x: number, y:
     Number.POSITIVE_INFINITY,
   )
 
-export function treeAreaAt(shapes: readonly Outline[], x: number, y: number): string | null {
-  const shape = shapes.find(({ points }) => points.length >= 3 && pointInRing([x, y], points))
-  return shape ? parseTreeAreaShapeId(shape.id).areaId : null
-}
+/** The shape of a tree area that a place lies in. */
+export const treeAreaShapeAt = <Shape extends Outline>(
+  shapes: readonly Shape[],
+  x: number,
+  y: number,
+): Shape | undefined =>
+  shapes.find(({ points }) => points.length >= 3 && pointInRing([x, y], points))
 
 /** As areas are stored: closed, in degrees. */
 export const lonLatRing = (

@@ -6,7 +6,7 @@ import type { Point } from '../../../course/geometry/point'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import { treeHeightStep } from './plant-sizes'
-import { bareSite } from './plant-state'
+import { bareSite, type PlantSite } from './plant-state'
 import { createPlantStore } from './plant-store'
 import { toCanvas, toLonLat, treeSet } from './tree-set.fixture'
 import { treeSetEditor } from './tree-set-edits'
@@ -15,10 +15,14 @@ const mix = [{ species: 'Tree_Red_Oak', weight: 1 }]
 /** Degrees are large here, and areas small. */
 const tiny = 1e-4
 
-type Course = { trees?: ReturnType<typeof treeSet>; rocks?: RockRecord[]; areas?: TreeArea[] }
+type Course = Partial<Pick<PlantSite, 'rockBox'>> & {
+  trees?: ReturnType<typeof treeSet>
+  rocks?: RockRecord[]
+  areas?: TreeArea[]
+}
 
 /** A course to work on as the step does; each edit is one entry of the history. */
-function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) {
+function testPlants({ trees = treeSet(), rocks = [], areas = [], rockBox = null }: Course = {}) {
   let history: (readonly LayerChange[])[] = []
   let refs = 0
   const edit = treeSetEditor()
@@ -31,6 +35,7 @@ function testPlants({ trees = treeSet(), rocks = [], areas = [] }: Course = {}) 
       ...bareSite,
       mix,
       toLonLat,
+      rockBox,
       trees: edit([trees], draft, toCanvas),
       rocks: applyRockEdits(rocks, draft).map(rock => {
         const [x, y] = toCanvas(rock.lon, rock.lat)
@@ -169,4 +174,14 @@ test('a spacing set back to the stored one sticks, also after a reshaping', () =
   space(7)
   expect(plants.read().areas[0]!.spacingM).toBe(7)
   expect(plants.read().areaShapes[0]!.points[1]![0]).toBeCloseTo(6 * tiny)
+})
+
+test('a rock is not laid where the course would not show it', () => {
+  const [lon, lat] = toLonLat(10, 10)
+  const rockBox = { minLon: lon - tiny, maxLon: lon + tiny, minLat: lat - tiny, maxLat: lat + tiny }
+  const plants = testPlants({ rockBox })
+  plants.place('rock', [10, 10])
+  plants.place('rock', [500, 10])
+  expect(plants.edits()).toEqual([['rock add']])
+  expect(plants.read().tools.error).toContain('outside')
 })

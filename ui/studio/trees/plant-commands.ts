@@ -7,6 +7,7 @@ import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
+import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeArea } from '../../../server/types/map-layers'
 import type { RegionOperation, SelectionRegion } from '../../editor/editor-inputs'
 import { regionContainsPoint } from '../../editor/selection-region'
@@ -55,6 +56,13 @@ function isTaken(
   return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
 }
 
+/** Stored there, it would never be seen again. */
+function addsRockOutside(box: LonLatBox, change: LayerChange): boolean {
+  if (change.op !== 'rock' || change.edit.op !== 'add') return false
+  const { lon, lat } = change.edit
+  return lon < box.minLon || lon > box.maxLon || lat < box.minLat || lat > box.maxLat
+}
+
 /** Always about what `read` answers, so that the commands themselves stay the same. */
 export function plantCommands(
   read: () => PlantState,
@@ -62,7 +70,10 @@ export function plantCommands(
   random: () => number = Math.random,
 ) {
   function apply(changes: readonly LayerChange[], picked: readonly PlantKey[] = []) {
-    const { onEdit } = read()
+    const { onEdit, rockBox } = read()
+    if (rockBox && changes.some(change => addsRockOutside(rockBox, change))) {
+      return patch({ error: "Rocks lie within the course's own square: this is outside it." })
+    }
     patch({ error: null, picked })
     if (changes.length > 0) onEdit(changes)
   }

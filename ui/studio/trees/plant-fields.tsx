@@ -1,6 +1,6 @@
 import { speciesLabel, speciesOptions } from '../../../course/catalogs/trees/vegetation-catalog'
 import { LookSelect } from '../look/look-select'
-import { treeAreaAt } from './drawn-tree-areas'
+import { treeAreaNames, treeAreaShapeAt } from './drawn-tree-areas'
 import { isLaidWood, type PickedRock, type PickedTree } from './plant-edits'
 import { type PlantStore, type Plants, usePlants } from './plant-store'
 import { RockSizeStepper, TreeHeightStepper } from './size-steppers'
@@ -34,9 +34,8 @@ export function PlantFields() {
 
 /** The tree area that a tree stands in. */
 function nameOfAreaAt({ areas, areaShapes }: Plants, { x, y }: PickedTree): string | null {
-  const id = treeAreaAt(areaShapes, x, y)
-  const index = areas.findIndex(area => area.id === id)
-  return index < 0 ? null : (areas[index]!.title ?? `Tree area ${index + 1}`)
+  const shape = treeAreaShapeAt(areaShapes, x, y)
+  return (shape && treeAreaNames(areas, areaShapes).get(shape.id)) ?? null
 }
 
 /** The value that all have; null when they differ. */

@@ -4,6 +4,7 @@ import type { TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { LayerChange } from '../../../course/draft/draft-change'
 import { remembered } from '../../../course/draft/remembered'
 import type { LayoutFeature } from '../../../course/layout/records'
+import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { defaultAreaSpacingM } from './drawn-tree-areas'
 import { pickedPlants } from './picked-plants'
@@ -22,6 +23,8 @@ import type { TreeSet } from './tree-set'
 /** As the page gives it. Keep the same record while nothing of it changes. */
 export type PlantSite = {
   toLonLat: Places['toLonLat']
+  /** Where the course's rocks are read; null for everywhere. */
+  rockBox: LonLatBox | null
   trees: readonly TreeSet[]
   rocks: readonly ShownRock[]
   areas: readonly TreeArea[]
@@ -70,6 +73,7 @@ export type PlantState = Omit<PlantSite, 'hidesTrees' | 'hidesRocks'> & {
 
 export const bareSite: PlantSite = {
   toLonLat: (x, y) => [x, y],
+  rockBox: null,
   trees: [],
   rocks: [],
   areas: [],

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TreeChange, TreeEdit } from '../../../course/draft/draft-change'
 import type { Ring } from '../../../course/geometry/point'
 import { CanopyCoverageRaster } from './canopy-coverage-raster'
-import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
+import { foldTreeAreaOps, treeAreaNames, treeAreaShapes } from './drawn-tree-areas'
 import { assignTreeSpecies, countSpeciesAndSources, filterTreeSets } from './shown-species'
 import { thinPoints, treeThinningStep } from './thin-points'
 import { pickTreeAt } from './tree-set'
@@ -139,4 +139,10 @@ test('areas follow their edits, and each polygon keeps its number', () => {
   expect(treeAreaShapes([area], toCanvas, 'layer')).toMatchObject([
     { id: 'tree-area:a:1', name: 'Tree area 2', points: { length: 4 } },
   ])
+  const areas = [
+    { ...area, polygons: [[square(0, 0, 5)], [square(9, 0, 5)]] },
+    { ...area, id: 'b' },
+  ]
+  const names = treeAreaNames(areas, treeAreaShapes(areas, toCanvas, 'layer'))
+  expect(names.get('tree-area:b:1')).toBe('Tree area 3')
 })

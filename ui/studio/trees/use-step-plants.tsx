@@ -70,6 +70,7 @@ export function useStepPlants(
       place
         ? {
             toLonLat: place.toLonLat,
+            rockBox: place.rockBox,
             trees,
             rocks,
             areas,

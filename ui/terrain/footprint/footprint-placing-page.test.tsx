@@ -64,7 +64,8 @@ async function openPage({
     </DraftContext>,
     { accounts: [testAccount('a')] },
   )
-  return { ...page, state, refuse }
+  const setChanges = (changes: DraftChange[]) => draft.setSlot('terrain', changes)
+  return { ...page, state, refuse, setChanges }
 }
 
 test('a first footprint is placed at a place that was found, and given to the course', async () => {
@@ -119,6 +120,16 @@ test('a footprint that moves takes the surroundings along that were set by hand'
   expect(page.state.changes).toMatchObject([
     { op: 'canvas', centerLat: 49.01, outerMeters: 2800, from: { outerMeters: 2800 } },
   ])
+  await moveTo('49')
+  expect(page.state.changes).toEqual([])
+
+  // A choice that is taken out of the draft later leaves nothing behind either.
+  const choice = { op: 'surroundings', mode: 'manual', outerMeters: 4000 } as const
+  await act(async () => page.setChanges([choice]))
+  await moveTo('49.01')
+  const canvas = page.state.changes.filter(({ op }) => op === 'canvas')
+  expect(canvas).toMatchObject([{ outerMeters: 4000 }])
+  await act(async () => page.setChanges(canvas))
   await moveTo('49')
   expect(page.state.changes).toEqual([])
   await page.close()

@@ -29,6 +29,7 @@ import {
   planOfCanvasOp,
   resizeFootprint,
   samePlan,
+  withMarginOf,
 } from './footprint-plan'
 import { FootprintPlanEditor } from './footprint-plan-editor'
 import { type PlaceResult, PlaceSearchBox } from './place-search-box'
@@ -81,7 +82,11 @@ export function FootprintPlacingPage(props: Props) {
     () => stored && withSurroundingsSetByHand(stored, view, changes),
     [stored, view, changes],
   )
-  const movable = drafted ?? unmoved
+  const movable = useMemo(
+    // Surroundings that the draft's footprint took along may have been taken back since.
+    () => (drafted && unmoved && view ? withMarginOf(unmoved, drafted) : (drafted ?? unmoved)),
+    [drafted, unmoved, view],
+  )
 
   const viewer = useViewerArea()
   const [chosenArea, setChosenArea] = useState<ViewerArea | null>(null)

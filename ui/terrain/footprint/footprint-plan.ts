@@ -32,13 +32,23 @@ export const roundedPlace = ({ lat, lon }: LatLon): LatLon => ({
   lon: rounded(lon),
 })
 
+type Squares = Pick<CanvasPlan, 'innerMeters' | 'outerMeters'>
+
+const marginOf = ({ innerMeters, outerMeters }: Squares) => Math.max(0, outerMeters - innerMeters)
+
+/** Gives a footprint as much ground round it as another has. */
+export const withMarginOf = <Plan extends Squares>(other: Squares, plan: Plan): Plan => ({
+  ...plan,
+  outerMeters: plan.innerMeters + marginOf(other),
+})
+
 function withSides(
   center: LatLon,
   { width, length }: Record<FootprintSide, number>,
   replaced?: CanvasPlan | null,
 ): FootprintPlan {
   const innerMeters = Math.max(width, length)
-  const margin = replaced ? Math.max(0, replaced.outerMeters - replaced.innerMeters) : usualMargin
+  const margin = replaced ? marginOf(replaced) : usualMargin
   return {
     center,
     innerMeters,

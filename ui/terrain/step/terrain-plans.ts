@@ -1,22 +1,6 @@
-/** Which footprints the Terrain step compares, and what follows for the draft. */
 import { useEffect, useState } from 'react'
-import type { CanvasChange } from '../../../course/draft/draft-change'
-import { type FootprintPlan, planOfCanvasOp, sameSquarePlan } from '../footprint/footprint-plan'
+import type { FootprintPlan } from '../footprint/footprint-plan'
 import { planKey } from '../terrain-queries'
-
-/** Whether the draft gives the course another footprint than it has. */
-export function isMovedFootprint(
-  change: CanvasChange | undefined,
-  stored: FootprintPlan | null,
-): boolean {
-  if (!change || !stored) return false
-  const { from, widthMeters, lengthMeters, innerMeters } = change
-  const isResized =
-    !!from &&
-    ((widthMeters ?? innerMeters) !== (from.widthMeters ?? from.innerMeters) ||
-      (lengthMeters ?? innerMeters) !== (from.lengthMeters ?? from.innerMeters))
-  return isResized || !sameSquarePlan(planOfCanvasOp(change), stored)
-}
 
 const settleMs = 400
 

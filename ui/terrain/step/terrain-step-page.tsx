@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { CrsRecord } from '../../../bridge/types/terrain'
+import { isFootprintMoved } from '../../../course/draft/footprint-blocker'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
@@ -30,7 +31,7 @@ import { holesOutsideFootprint, isOffSurveys, surveyOutlines } from './survey-co
 import { SurveySources } from './survey-sources'
 import { formatDistance, TerrainFactsBar } from './terrain-facts-bar'
 import { type TerrainPageStatus, terrainJobsOf } from './terrain-jobs'
-import { isMovedFootprint, useSettledPlan } from './terrain-plans'
+import { useSettledPlan } from './terrain-plans'
 import sidebar from './terrain-sidebar.module.css'
 import { TerrainStatus } from './terrain-status'
 import styles from './terrain-step-page.module.css'
@@ -80,7 +81,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const stored =
     answered && !sameSquarePlan(answered, footprint.stored) ? answered : footprint.stored
   const { plan } = footprint
-  const isMoved = isMovedFootprint(canvas, stored)
+  const isMoved = canvas !== undefined && isFootprintMoved(canvas)
   const storedKey = planKey(stored)
   const isMovedFromStored = planKey(plan) !== storedKey
   const { settled, isSettling } = useSettledPlan(plan)
@@ -119,7 +120,13 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
-  const surroundings = useSurroundings({ jobs, plan, changes, setSlot })
+  const surroundings = useSurroundings({
+    jobs,
+    footprint: footprint.stored,
+    plan,
+    changes,
+    setSlot,
+  })
   const { sizes, seen } = surroundings
 
   const [picked, setPicked] = useState<string | null>(null)

@@ -21,22 +21,24 @@ import type { TerrainJobs } from './terrain-jobs'
 
 type Inputs = {
   jobs: TerrainJobs
+  /** The course's own. */
+  footprint: FootprintPlan
   plan: FootprintPlan | null
   changes: readonly DraftChange[]
   setSlot: CourseDraft['setSlot']
 }
 
 /** The ground round the footprint: as it is, as it is being changed, and how to change it. */
-export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
+export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inputs) {
   const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
   const stored = view.data ?? null
   const [preview, setPreview] = useState<SurroundingSizes | null>(null)
   const [failure, setFailure] = useState<{ text: string; choice: SurroundingsChoice } | null>(null)
   const [applying, setApplying] = useState(0)
 
-  const latest = useRef({ stored, changes })
+  const latest = useRef({ stored, changes, footprint })
   useEffect(() => {
-    latest.current = { stored, changes }
+    latest.current = { stored, changes, footprint }
   })
   const applySurroundings = useCallback(
     async (choice: SurroundingsChoice) => {
@@ -47,7 +49,8 @@ export function useSurroundings({ jobs, plan, changes, setSlot }: Inputs) {
         if (!state) throw new Error("The surroundings can't be read for this course")
         if (choice.auto && viewNeedsMeasuring(inAutoMode(state)))
           state = await jobs.runViewMeasure()
-        setSlot('terrain', withSurroundingsChoice(state, latest.current.changes, choice))
+        const { changes, footprint } = latest.current
+        setSlot('terrain', withSurroundingsChoice(state, changes, choice, footprint))
       } catch (error) {
         if (error instanceof ViewshedStopped) return
         const text = failureText(error, 'something went wrong')

@@ -6,7 +6,7 @@ import type {
   SurroundingsChange,
 } from '../../../course/draft/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
-import type { FootprintPlan } from '../footprint/footprint-plan'
+import { type FootprintPlan, withMarginOf } from '../footprint/footprint-plan'
 import {
   autoSurroundingSizes,
   formatKilometres,
@@ -61,6 +61,8 @@ export function withSurroundingsChoice(
   state: FootprintViewState,
   changes: readonly DraftChange[],
   choice: SurroundingsChoice,
+  /** As the course has it. */
+  footprint: FootprintPlan,
 ): DraftChange[] {
   const { view, surroundings: stored } = state
   const canvas = changes.find(isCanvasChange)
@@ -78,26 +80,19 @@ export function withSurroundingsChoice(
         : isAutomatic(next)
 
   const others = changes.filter(change => change !== drafted)
-  const givesSide =
-    choice.auto === undefined ? choice.outerMeters !== undefined : choice.auto === 'surroundings'
-  const kept =
-    canvas && givesSide && next.mode === 'manual'
-      ? others.map(change =>
-          change === canvas
-            ? withMargin(canvas, next.outerMeters, next.outerMeters - stored.innerMeters)
-            : change,
-        )
-      : others
-  if (isUnchanged) return kept
   const { mode, outerMeters, horizonMeters } = stored
-  return [
-    ...kept,
-    {
-      op: 'surroundings',
-      ...(next.mode === 'auto' ? { mode: 'auto' } : next),
-      from: { mode, outerMeters, horizonMeters },
-    },
-  ]
+  const after: DraftChange[] = isUnchanged
+    ? others
+    : [
+        ...others,
+        {
+          op: 'surroundings',
+          ...(next.mode === 'auto' ? { mode: 'auto' } : next),
+          from: { mode, outerMeters, horizonMeters },
+        },
+      ]
+  const unmoved = withSurroundingsSetByHand(footprint, state, after)
+  return after.map(change => (change === canvas ? withSurroundingsOf(unmoved, canvas) : change))
 }
 
 type Chosen = { mode: 'auto' | 'manual' } & SurroundingSizes
@@ -138,13 +133,11 @@ function chosen(
 const sameSizes = (a: SurroundingSizes, b: SurroundingSizes) =>
   a.outerMeters === b.outerMeters && a.horizonMeters === b.horizonMeters
 
-function withMargin(canvas: CanvasChange, storedOuter: number, margin: number): CanvasChange {
+/** A footprint that moved takes along what surrounds the unmoved one. */
+function withSurroundingsOf(unmoved: FootprintPlan, canvas: CanvasChange): CanvasChange {
   const { from } = canvas
-  return {
-    ...canvas,
-    outerMeters: canvas.innerMeters + Math.max(0, margin),
-    ...(from && { from: { ...from, outerMeters: storedOuter } }),
-  }
+  const { outerMeters } = unmoved
+  return { ...withMarginOf(unmoved, canvas), ...(from && { from: { ...from, outerMeters } }) }
 }
 
 /** What a version is called that only changes the surroundings. */

@@ -22,6 +22,8 @@ const stored: FootprintViewState = {
   built: null,
 }
 
+const footprint = { center: { lat: 49, lon: 9 }, innerMeters: 1200, outerMeters: 2700 }
+
 /** Applies what is chosen. */
 function Page({ choices }: { choices: SurroundingsChoice[] }) {
   const [state, setState] = useState(stored)
@@ -32,7 +34,7 @@ function Page({ choices }: { choices: SurroundingsChoice[] }) {
       onPreview={() => {}}
       onApply={async choice => {
         choices.push(choice)
-        const [change] = withSurroundingsChoice(stored, [], choice)
+        const [change] = withSurroundingsChoice(stored, [], choice, footprint)
         if (change?.op !== 'surroundings') return
         const { outerMeters, horizonMeters = null } = change
         const surroundings = { ...stored.surroundings, mode: change.mode, horizonMeters }

@@ -81,28 +81,42 @@ test.each<{ what: string; stored?: object; choice: SurroundingsChoice; change: o
   const { mode, outerMeters, horizonMeters } = state.surroundings
   const from = { mode, outerMeters, horizonMeters }
   const before: DraftChange[] = [{ op: 'surroundings', mode: 'auto', from }]
-  const clean = withSurroundingsChoice(state, [], choice)
+  const clean = withSurroundingsChoice(state, [], choice, plan(1200))
   expect(clean).toEqual(change ? [{ op: 'surroundings', ...change, from }] : [])
   // An earlier choice is replaced.
-  const later = withSurroundingsChoice(state, before, { outerMeters: 4100, horizonMeters: null })
+  const later = withSurroundingsChoice(
+    state,
+    before,
+    { outerMeters: 4100, horizonMeters: null },
+    plan(1200),
+  )
   expect(later).toHaveLength(1)
 })
 
+const plan = (innerMeters: number, outerMeters = innerMeters + 2800): FootprintPlan => ({
+  center: { lat: 50, lon: 8 },
+  innerMeters,
+  outerMeters,
+})
+
 test('a size chosen round a longer footprint of the draft is the size that it gets', () => {
-  const plan = (innerMeters: number): FootprintPlan => ({
-    center: { lat: 50, lon: 8 },
-    innerMeters,
-    outerMeters: innerMeters + 2800,
-  })
   const changes = [canvasChange(plan(2200), plan(1200))]
-  const after = withSurroundingsChoice(stateOf(), changes, {
-    outerMeters: 6000,
-    horizonMeters: 9000,
-  })
+  const choice = { outerMeters: 6000, horizonMeters: 9000 }
+  const after = withSurroundingsChoice(stateOf(), changes, choice, plan(1200))
   expect(after).toMatchObject([
     { op: 'canvas', innerMeters: 2200, outerMeters: 6000, from: { outerMeters: 5000 } },
     { op: 'surroundings', outerMeters: 5000, horizonMeters: 9000 },
   ])
+})
+
+test('a moved footprint gives up a size set by hand when its surroundings are automatic again', () => {
+  const state = stateOf({ mode: 'auto' })
+  const moved = canvasChange(plan(2200), plan(1200))
+  const byHand = { outerMeters: 7000, horizonMeters: 9000 }
+  const before = withSurroundingsChoice(state, [moved], byHand, plan(1200))
+  expect(before[0]).toMatchObject({ outerMeters: 7000, from: { outerMeters: 6000 } })
+  const half = withSurroundingsChoice(state, before, { auto: 'surroundings' }, plan(1200))
+  expect(withSurroundingsChoice(state, half, { auto: 'horizon' }, plan(1200))).toEqual([moved])
 })
 
 test('a version that only changes the surroundings says what it did', () => {
