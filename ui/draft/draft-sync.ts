@@ -76,8 +76,8 @@ export function createDraftSync(
    */
   let allInAt: string | null = null
   let isReadSinceSubmit = false
-  /** The latest read because of somebody's new version, perhaps from another window. */
-  let courseRead = Promise.resolve()
+  /** The latest read for what the player has submitted in another window. */
+  let ownCourseRead = Promise.resolve()
 
   const runner = latestOnlyRunner()
   const keeper = latestOnlyRunner()
@@ -89,14 +89,18 @@ export function createDraftSync(
 
   // On this machine
 
+  let isKept = true
+
   async function writeDown() {
     const mine = page.mine()
     if (!mine) return
     const unnamed = page.unnamed()
     try {
       await journal.write(!unnamed && isSaved(mine) ? null : { mine, known, unnamed })
+      isKept = true
     } catch (error) {
-      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+      if (isKept) console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+      isKept = false
     }
   }
 
@@ -151,7 +155,9 @@ export function createDraftSync(
     if (published || mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
-    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
+    if (!isNewVersion) return
+    const read = page.courseChanged(reply.revision)
+    if (published) ownCourseRead = read
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
@@ -309,7 +315,7 @@ export function createDraftSync(
       throw new Error(page.failure() ?? 'your latest edits are not saved yet')
     },
 
-    whenCourseRead: () => courseRead,
+    whenOwnCourseRead: () => ownCourseRead,
 
     /** Of unknown outcome, until it is settled. */
     pendingSubmit: () => known.submit,

@@ -137,8 +137,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    */
   async function post(read: () => Posted): Promise<SubmitReply> {
     const { isEarlierOut } = await answered(store.whenCaughtUp())
-    // What changes nothing on the course is left out.
-    await atMost(mostRenewalMs, [store.whenCourseRead()])
+    // What changes nothing is left out, and the page only guesses what went in from another window.
+    await atMost(mostRenewalMs, [store.whenOwnCourseRead()])
     const { posted, lists, mapOpposites, gameEdits, live, ...sent } = read()
     if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
     const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
