@@ -13,6 +13,8 @@ export type SubmittedEdits = {
   draft: DraftLists
   /** What takes back the edits of the map, in their order; null where nothing does. */
   mapOpposites: readonly (DraftChange | null)[]
+  /** The ids of the game's edits that it holds; unknown where it was sent from elsewhere. */
+  gameEdits?: readonly string[]
 }
 
 export type EditsSince = {

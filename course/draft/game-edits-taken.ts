@@ -17,6 +17,8 @@ type LookTaken = { field: string; value: string; from: string | null }
 export type GameEditsTakenRecord = {
   /** The game's number for the edit. */
   seq: number
+  /** Its own also after the game was started anew, which counts from 1 again. */
+  id?: string
   state: GameEditState
   layout?: LayoutPair[]
   looks?: LookTaken[]

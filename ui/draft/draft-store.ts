@@ -45,6 +45,7 @@ import type { KeptDraft } from './draft-records'
 import type { DraftClient, DraftToSave } from './draft-saver'
 import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } from './draft-state'
 import { createDraftSync, type DraftNews } from './draft-sync'
+import { markGameEditsTaken } from './game-edits-log'
 import { createRetry } from './retry'
 import { withValueNames } from './value-names'
 
@@ -214,6 +215,7 @@ export function createDraftStore(
     const split = splitDraftLists(left)
     if (split.card.length > 0 && !state.card) return
     opened = null
+    for (const one of [own, ...others]) fileGameEdits(one?.published, left)
 
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
@@ -251,12 +253,20 @@ export function createDraftStore(
 
   // What the server says
 
+  /** The game can't take back what is part of the course. */
+  function fileGameEdits(published: DraftNews['published'] | undefined, left: DraftLists) {
+    if (published && (published.gameEdits || left.length === 0)) {
+      markGameEditsTaken(courseId, 'filed', published.gameEdits)
+    }
+  }
+
   /** Edits that are part of the course by now stay in sight until pages have read it again. */
   function take({ published, mine: left, stuck }: DraftNews) {
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId)
     const read = withUnnamedTees(contentOf(left.lists), state.content)
     const isEmptied = published !== null && left.lists.length === 0
+    fileGameEdits(published, left.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
     learn({
       content: { ...read, drafts: withValueNames(read.drafts), overruled },

@@ -38,7 +38,10 @@ const certainForMs = 30_000
 
 const messageOf = (error: unknown) => failureText(error, String(error))
 
-type NewPublish = Pick<Publish, 'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites'>
+type NewPublish = Pick<
+  Publish,
+  'id' | 'text' | 'changeset' | 'lists' | 'mapOpposites' | 'gameEdits'
+>
 
 /** What is left of the draft after a look at the server, and what is part of the course by now. */
 export type DraftNews = Pick<Reconciled<Publish>, 'mine' | 'published' | 'stuck'>
@@ -73,8 +76,8 @@ export function createDraftSync(
    */
   let allInAt: string | null = null
   let isReadSinceSubmit = false
-  /** The latest read because of somebody's new version, perhaps from another window. */
-  let courseRead = Promise.resolve()
+  /** The latest read for what the player has submitted in another window. */
+  let ownCourseRead = Promise.resolve()
 
   const runner = latestOnlyRunner()
   const keeper = latestOnlyRunner()
@@ -86,14 +89,18 @@ export function createDraftSync(
 
   // On this machine
 
+  let isKept = true
+
   async function writeDown() {
     const mine = page.mine()
     if (!mine) return
     const unnamed = page.unnamed()
     try {
       await journal.write(!unnamed && isSaved(mine) ? null : { mine, known, unnamed })
+      isKept = true
     } catch (error) {
-      console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+      if (isKept) console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
+      isKept = false
     }
   }
 
@@ -148,7 +155,9 @@ export function createDraftSync(
     if (published || mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
-    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
+    if (!isNewVersion) return
+    const read = page.courseChanged(reply.revision)
+    if (published) ownCourseRead = read
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
@@ -306,7 +315,7 @@ export function createDraftSync(
       throw new Error(page.failure() ?? 'your latest edits are not saved yet')
     },
 
-    whenCourseRead: () => courseRead,
+    whenOwnCourseRead: () => ownCourseRead,
 
     /** Of unknown outcome, until it is settled. */
     pendingSubmit: () => known.submit,

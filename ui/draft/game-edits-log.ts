@@ -46,14 +46,24 @@ export function addGameEditsTaken(courseId: string, records: readonly GameEditsT
   // and be taken for them.
   const first = Math.min(...records.map(({ seq }) => seq))
   const log = new Map([...readGameEditsTaken(courseId)].filter(([seq]) => seq < first))
-  for (const record of records) log.set(record.seq, record)
+  for (const record of records) log.set(record.seq, { ...record, id: crypto.randomUUID() })
   writeGameEditsTaken(courseId, log)
 }
 
-/** After the draft that held them was submitted or thrown away. */
-export function markGameEditsTaken(courseId: string, state: 'filed' | 'discarded') {
+const draftedIn = (log: Log) => [...log.values()].filter(({ state }) => state === 'draft')
+
+/** The ids of those that the draft holds. */
+export const draftedGameEdits = (courseId: string): string[] =>
+  draftedIn(readGameEditsTaken(courseId)).flatMap(({ id }) => id ?? [])
+
+/** After the draft that held them was submitted or thrown away; without `ids` it held all. */
+export function markGameEditsTaken(
+  courseId: string,
+  state: 'filed' | 'discarded',
+  ids?: readonly string[],
+) {
   const log = readGameEditsTaken(courseId)
-  const drafted = [...log.values()].filter(record => record.state === 'draft')
+  const drafted = draftedIn(log).filter(({ id }) => !ids || (id && ids.includes(id)))
   if (drafted.length === 0) return
   for (const record of drafted) log.set(record.seq, { ...record, state })
   writeGameEditsTaken(courseId, log)

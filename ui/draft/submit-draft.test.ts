@@ -278,6 +278,36 @@ test.each([
   },
 )
 
+test.each([
+  { way: 'by its answer', isHeard: true, later: 2, states: ['filed', 'draft'] },
+  { way: 'by the next look', isHeard: false, later: 2, states: ['filed', 'draft'] },
+  { way: 'after the game started anew', isHeard: false, later: 1, states: ['draft'] },
+])(
+  'edits of the game are known to be submitted, found out $way, and later ones are not',
+  async ({ isHeard, later, states }) => {
+    const { read, store, client, reopen } = await openDraft()
+    const takeFromGame = (seq: number, field: string) => {
+      read().setLook([[field, { value: 'x', from: null }]])
+      addGameEditsTaken('c1', [{ seq, state: 'draft' }])
+    }
+    takeFromGame(1, 'grass')
+    const send = client.submitChangeset
+    client.submitChangeset = async (...args) => {
+      const reply = await send(...args)
+      takeFromGame(later, 'ground')
+      if (!isHeard) throw failure(undefined)
+      return reply
+    }
+    const outcome = await read()
+      .submit('')
+      .then(Boolean, () => false)
+    expect(outcome).toBe(isHeard)
+    store.endPage()
+    await reopen()
+    expect([...readGameEditsTaken('c1').values()].map(({ state }) => state)).toEqual(states)
+  },
+)
+
 test('what was edited after a submit of unknown outcome follows it, and nothing goes in twice', async () => {
   const { read, posted, answers } = await openDraft()
   read().setMapContext({ sources })

@@ -26,7 +26,7 @@ import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
 import type { Conflict, Objection, Publish, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
-import { markGameEditsTaken } from './game-edits-log'
+import { draftedGameEdits, markGameEditsTaken } from './game-edits-log'
 
 export type SubmitClient = DraftClient &
   Pick<ReturnType<typeof directoryEndpoints>, 'submitChangeset'> &
@@ -62,7 +62,7 @@ const inDoubt = ({ status, code }: ServerError) =>
   Object.assign(new Error(doubtText), { status, code })
 
 type Posted = Pick<ChangesetRecord, 'comment' | 'changes' | 'live'> &
-  Pick<SubmittedEdits, 'lists' | 'mapOpposites'> & {
+  Pick<SubmittedEdits, 'lists' | 'mapOpposites' | 'gameEdits'> & {
     /** What each change was made from. */
     posted: readonly PostedChange[]
   }
@@ -127,6 +127,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
         mapContext?.live ?? null,
       ),
       mapOpposites: sources ? oppositeEdits(sources, mapOpsOnly(lists.flat())) : [],
+      gameEdits: draftedGameEdits(courseId),
     }
   }
 
@@ -136,9 +137,9 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    */
   async function post(read: () => Posted): Promise<SubmitReply> {
     const { isEarlierOut } = await answered(store.whenCaughtUp())
-    // What changes nothing on the course is left out.
-    await atMost(mostRenewalMs, [store.whenCourseRead()])
-    const { posted, lists, mapOpposites, live, ...sent } = read()
+    // What changes nothing is left out, and the page only guesses what went in from another window.
+    await atMost(mostRenewalMs, [store.whenOwnCourseRead()])
+    const { posted, lists, mapOpposites, gameEdits, live, ...sent } = read()
     if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
     const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
     const text = JSON.stringify(body)
@@ -156,7 +157,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const changeset = { ...body, ...(live && { live }) }
       const id = crypto.randomUUID()
       const publish = await store.submitting(
-        earlier ?? { id, text, changeset, lists, mapOpposites },
+        earlier ?? { id, text, changeset, lists, mapOpposites, gameEdits },
       )
       const reply = await answered(
         client.submitChangeset(courseId, publish.changeset, publish.id),
@@ -185,7 +186,6 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const footprint = changes.find(isCanvasChange)
     if (footprint) showFootprint(cache, courseId, footprint)
     store.submitted(publish, revision)
-    if (store.lists().length === 0) markGameEditsTaken(courseId, 'filed')
     const read = store.courseChanged(revision)
     // What others have changed since the base is better read before the next edit.
     if (Number(revision) !== Number(baseRevision) + 1) await atMost(mostRenewalMs, [read])
@@ -258,7 +258,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
           const place = placeOf(change)
           return before.has(place) ? (now.get(place) ?? []) : change
         })
-        return { posted: [], lists: [wanted], mapOpposites: [], comment, changes: wanted }
+        const sent = { lists: [wanted], mapOpposites: [], gameEdits: [] }
+        return { posted: [], ...sent, comment, changes: wanted }
       })
     },
 

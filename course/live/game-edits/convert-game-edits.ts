@@ -189,7 +189,7 @@ function treeArea(edit: GameEdit, { context }: Run): Taken {
       op: 'tree',
       edit: {
         op: 'area',
-        ...(ref && { ref: gameAreaRef(ref) }),
+        ...(ref && { ref: context.areaRefFor(gameAreaRef(ref)) }),
         areaId: area?.id ?? areaId,
         spacingM,
         mix: parseMixText(mix),

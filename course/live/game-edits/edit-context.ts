@@ -59,6 +59,8 @@ export type GameEditContext = LayoutContext & {
   assignedSpeciesOf(treeId: string): string | null
   /** An area of trees, by what the game calls it. */
   areaOf(id: string): { id: string; polygons: Ring[][] } | null
+  /** What the draft calls an area that the game draws. */
+  areaRefFor(name: string): string
   rockOf(id: string): GameRock | null
   rockAt(lon: number, lat: number): GameRock | null
   settingOf?(row: ShapeRow, attribute: string): string | null

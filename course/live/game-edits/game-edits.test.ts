@@ -71,6 +71,7 @@ const contextOf = (fields: Partial<GameEditContext> = {}): GameEditContext => {
     listOfShape: id => (id === 'Bunker_1' ? 'sand' : null),
     treeAt: () => null,
     areaOf: () => null,
+    areaRefFor: name => name,
     assignedSpeciesOf: () => null,
     rockOf: () => null,
     rockAt: () => null,

@@ -32,12 +32,19 @@ import {
   writeGameEditsTaken,
 } from '../../draft/game-edits-log'
 import { backoffDelay } from '../../frame/api/backoff'
-import { gameAreaFinder } from './game-areas'
+import { gameAreas } from './game-areas'
 import { neededBridge, packageFactsOf } from './package-facts'
 
 export type GameEditsPollerContext = Omit<
   GameEditContext,
-  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'isRefTaken' | 'areaOf' | 'ground'
+  | 'projection'
+  | 'elementOf'
+  | 'lookOf'
+  | 'newId'
+  | 'isRefTaken'
+  | 'areaOf'
+  | 'areaRefFor'
+  | 'ground'
 > & {
   draft: CourseDraft
   /** Null until it is loaded. */
@@ -66,7 +73,7 @@ const rests = { firstMs: restMs, maxMs: 10_000 }
 /** Runs until the returned function is called. */
 export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsPoller): () => void {
   const ground = groundKeeper()
-  const findArea = gameAreaFinder(courseId)
+  const ownAreas = gameAreas(courseId)
   let isOver = false
   let timer: ReturnType<typeof setTimeout> | undefined
   let failures = 0
@@ -102,7 +109,7 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     if (isOver || !course) return
     if (!run.every(isReady(course))) return
     const dropped = facts
-      ? takeRun(courseId, run, course, facts, ground, findArea)
+      ? takeRun(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
     untold = { seq: taken, dropped: [...(untold?.dropped ?? []), ...dropped] }
@@ -163,18 +170,20 @@ function takeRun(
   { draft, storedGround, areas, holeLayouts, look, setLook, ...course }: GameEditsPollerContext,
   { projection }: PackageFacts,
   ground: ReturnType<typeof groundKeeper>,
-  findArea: ReturnType<typeof gameAreaFinder>,
+  ownAreas: ReturnType<typeof gameAreas>,
 ): DroppedEdit[] {
   const reshapes = run.some(({ kind }) => kind === 'groundBlock')
   const layout = draft.slot('layout')
   let refs: ReadonlySet<string> | undefined
+  const isRefTaken = (ref: string) => (refs ??= refsOf(draft)).has(ref)
   const { changes, madeBy, dropped } = convertGameEdits(run, {
     ...course,
     ...layoutContextFor(projection, holeLayouts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
-    areaOf: id => findArea(id, areas?.() ?? []),
-    isRefTaken: ref => (refs ??= refsOf(draft)).has(ref),
+    areaOf: id => ownAreas.find(id, areas?.() ?? []),
+    areaRefFor: name => ownAreas.nameFor(name, run[0]!.seq, isRefTaken),
+    isRefTaken,
     ground:
       storedGround && reshapes
         ? ground.groundContextFor(storedGround, layerChangesOf(draft.map), projection)

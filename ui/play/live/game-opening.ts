@@ -33,7 +33,7 @@ type Opening = {
   /** `ours` when it was opened from here. */
   onStanding(ours: boolean): void
   /** The game no longer has the course open. */
-  onClosed(): void
+  onClosed(session: GameEditSession): void
 }
 
 export function gameOpening({ courseId, state, prepare, forget, onStanding, onClosed }: Opening) {
@@ -125,7 +125,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       return
     }
     learn({ standing })
-    if (wasStanding) onClosed()
+    if (wasStanding) onClosed(session)
     if (session.state === 'failed') {
       if (!attempt) learn({ opening: false, step: null })
       else if (attempt.startedAt <= (session.writtenAtMs ?? 0)) {

@@ -8,7 +8,7 @@ import type { LayoutDocument } from '../../../course/layout/records'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
 import { shapeNameKey } from '../../../course/live/svg-elements'
-import { canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
+import { canvasProjectorOf, canvasUnprojectorOf } from '../../../course/sources/trace/canvas-datum'
 import { directoryApi } from '../../frame/api/server'
 import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import { gameHost } from './game-host.fixture'
@@ -185,6 +185,38 @@ test('an area that the game drew is planted anew and cleared', async () => {
   stop()
 })
 
+test('a game that was started again names its areas anew, and the draft keeps the earlier ones', async () => {
+  const { studio, host, show, pass, openGame, stop } = await openLink()
+  const draw = async (x: number, fields: object = { ref: '7' }) => {
+    const corners = [x, x + 50, x + 50, x].map((at, index) => [at, index < 2 ? 300 : 350])
+    host.game().edit({ kind: 'treeArea', spacingM: 10, polygons: [[corners]], ...fields })
+    await pass(1000)
+    show()
+  }
+  const west = () =>
+    foldTreeAreaOps([], treeEditsOf(studio.course().layerChanges)).map(({ polygons }) => {
+      const [lon, lat] = polygons[0]![0]![0]!
+      return Math.round(canvasProjectorOf(studio.facts.projection, false)(lon, lat)[0])
+    })
+  await openGame()
+  await draw(300)
+  await draw(310)
+  expect(west()).toEqual([310])
+
+  host.endGame()
+  await pass(3000)
+  await openGame()
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  await draw(500)
+  expect(west()).toEqual([310, 500])
+  await draw(600, { areaId: '7' })
+  expect(west()).toEqual([310, 600])
+  host.game().edit({ kind: 'treeAreaRemove', areaId: '7' })
+  await pass(1000)
+  expect(west()).toEqual([310])
+  stop()
+})
+
 test('the game goes on editing an area of its own that was submitted', async () => {
   const { studio, host, link, show, pass, openGame, stop } = await openLink()
   await openGame()
@@ -277,7 +309,19 @@ test('the game knows a bunker by its name also when a submit has numbered all sh
   await pass(2000)
   expect(names()).toEqual(before)
   expect(host.game().course().look).toMatchObject({ [`bunkers.lipCm#${bunkers[1]}`]: '30' })
+
+  // The page is loaded again while the game stays open.
   stop()
+  const stopAgain = link.start()
+  host
+    .game()
+    .edit({ kind: 'groundSetting', key: 'bunkers.lipCm', value: 40, shapeIds: [bunkers[0]] })
+  await pass(2000)
+  link.update({ ...loaded, course: { ...read, sources: studio.course().sources } })
+  await pass(2000)
+  expect(names()).toEqual(before)
+  expect(host.game().course().look).toMatchObject({ [`bunkers.lipCm#${bunkers[0]}`]: '40' })
+  stopAgain()
 })
 
 /**

@@ -11,7 +11,7 @@ import { gameOpening } from './game-opening'
 import { createLinkState, messageOf } from './link-state'
 import { editedCourse, gameLook, groundKeyOf, type LiveCourse, liveDrafts } from './live-course'
 import { lookJson, lookSender } from './look-sender'
-import { forgetNamesInGame } from './names-in-game'
+import { forgetNamesInGame, keepNamesInGame, recallNamesInGame } from './names-in-game'
 import { forgetPackageFacts, neededBridge } from './package-facts'
 
 const refusalMs = 20_000
@@ -48,7 +48,11 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     },
     onStanding(ours) {
       // What somebody else started the game with is not known here.
-      if (!ours) forgetWrittenDraft(courseId)
+      if (!ours) {
+        forgetWrittenDraft(courseId)
+        recallNamesInGame()
+      }
+      keepNames()
       stopPolling = pollGameEdits({
         courseId,
         read: () => live && editedCourse(live, readDraft()),
@@ -59,8 +63,9 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       looks.changed()
       followGround()
     },
-    onClosed() {
-      forgetNamesInGame()
+    onClosed({ state, process }) {
+      // When the machine has slept, the game is silent for a moment but has the course still open.
+      if (state !== null || !process?.running) forgetNamesInGame()
       stop()
     },
   })
@@ -73,6 +78,11 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     groundKey = null
     clearTimeout(refusalTimer)
     refusal.set(null)
+  }
+
+  function keepNames() {
+    const { doc, stored } = live?.course ?? {}
+    if (state.get().standing && doc && stored) keepNamesInGame(doc.courseId, stored)
   }
 
   /** It gives way to how the latest changes reached the game. */
@@ -131,6 +141,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       const isChanged = parts.some((part, index) => part !== seen[index])
       seen = parts
       followGround()
+      keepNames()
       if (isChanged) sender.changed()
       looks.changed()
     },

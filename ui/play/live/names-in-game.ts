@@ -1,8 +1,14 @@
+import { parseJson } from '../../../course/catalogs/json-value'
 import type { LayoutFeature } from '../../../course/layout/records'
 
 export type NamedShape = Pick<LayoutFeature, 'id' | 'name'>
+type Names = { courseId: string; shapes: readonly NamedShape[] }
 
-let known: { courseId: string; shapes: readonly NamedShape[] } | null = null
+/** The game has one course open. */
+const key = 'teskgolf.namesInGame'
+
+let known: Names | null = null
+let kept: Names | null = null
 
 /**
  * What the game calls the shapes of a course: their names in the stored course when it was loaded. A
@@ -13,12 +19,48 @@ export function namesInGame(
   stored: { features: readonly NamedShape[] },
 ): readonly NamedShape[] {
   if (known?.courseId !== courseId) {
-    known = { courseId, shapes: stored.features.map(({ id, name }) => ({ id, name })) }
+    known = readKept(courseId) ?? {
+      courseId,
+      shapes: stored.features.map(({ id, name }) => ({ id, name })),
+    }
   }
   return known.shapes
+}
+
+function readKept(courseId: string): Names | null {
+  try {
+    const names = parseJson(localStorage.getItem(key)) as Names | null
+    kept = names?.courseId === courseId ? names : null
+  } catch {
+    kept = null
+  }
+  return kept
+}
+
+/** While the game has the course open: it goes on when this page is left or loaded again. */
+export function keepNamesInGame(courseId: string, stored: { features: readonly NamedShape[] }) {
+  namesInGame(courseId, stored)
+  if (known === kept) return
+  kept = known
+  try {
+    localStorage.setItem(key, JSON.stringify(known))
+  } catch (error) {
+    console.warn(`The game's names of the shapes of course ${courseId} are not kept:`, error)
+  }
+}
+
+/** The game was opened by an earlier page, or by another window. */
+export function recallNamesInGame() {
+  known = null
 }
 
 /** When the game loads the course anew, or closes. */
 export function forgetNamesInGame() {
   known = null
+  kept = null
+  try {
+    localStorage.removeItem(key)
+  } catch {
+    // Nothing was kept either.
+  }
 }
