@@ -226,6 +226,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
         taken = []
       },
       async inTurn(work) {
+        // A page that has ended holds up nobody.
+        if (!isOpen) return new Promise(() => {})
         if (underWay++ === 0) {
           begun = turn
           const ended = new Promise<void>(resolve => (end = resolve))
