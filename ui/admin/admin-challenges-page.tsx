@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Page } from '../frame/page'
+import { useUnsavedGuard } from '../frame/unsaved-changes'
 import { ChallengeEditor } from './challenges/challenge-editor'
 import { useAdminChallenges } from './challenges/challenge-queries'
 import { ChallengesPanel } from './challenges/challenges-panel'
@@ -10,6 +11,7 @@ export default function AdminChallengesPage() {
   // The id alone: publishing the challenge in its panel changes what the editor may send.
   const [edit, setEdit] = useState<{ id: string } | null>(null)
   const edited = challenges.find(({ id }) => id === edit?.id)
+  const { confirmLeave } = useUnsavedGuard()
   const editor = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (!edit) return
@@ -19,13 +21,17 @@ export default function AdminChallengesPage() {
 
   return (
     <Page className={admin.page}>
-      <ChallengesPanel onEdit={id => setEdit({ id })} />
+      <ChallengesPanel
+        onEdit={async id => {
+          if (id === edit?.id || (await confirmLeave())) setEdit({ id })
+        }}
+      />
       <div ref={editor}>
         <ChallengeEditor
-          key={edited?.id ?? 'new'}
+          key={edit?.id ?? 'new'}
           challenge={edited}
           // Another challenge may be in the editor once a save is over.
-          onDone={() => setEdit(now => (now?.id === edited?.id ? null : now))}
+          onDone={() => setEdit(now => (now?.id === edit?.id ? null : now))}
         />
       </div>
     </Page>

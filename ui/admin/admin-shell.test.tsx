@@ -4,6 +4,12 @@ import { expect, test, vi } from 'vitest'
 import { AdminsOnly } from '../app/admins-only'
 import { openAt, testAccount } from '../frame/test-app'
 import AdminShell from './admin-shell'
+import { useHalfFilled } from './shared/half-filled'
+
+function Form() {
+  useHalfFilled(true)
+  return 'Half a note'
+}
 
 const open = (role: string, isWindowsDesktop = false) =>
   openAt(
@@ -18,6 +24,7 @@ const open = (role: string, isWindowsDesktop = false) =>
         }
       >
         <Route path="logs" element="Log lines" />
+        <Route path="content" element={<Form />} />
       </Route>
       <Route path="/app/play" element="Play" />
     </Routes>,
@@ -42,4 +49,17 @@ test('the support tab tells how many wait, and only administrators ask for it', 
   const onWindows = await open('admin', true)
   expect(onWindows.link('Upgrades').getAttribute('href')).toBe('/app/admin/upgrades')
   await onWindows.close()
+})
+
+test('a page with a half-filled form asks before another tab opens', async () => {
+  const admin = await open('admin')
+  await admin.click(admin.link('Release notes & announcements'))
+  await admin.shows('Half a note')
+  await admin.click(admin.link('Logs'))
+  await admin.shows('not saved yet')
+  await admin.click(admin.button('Continue without Saving'))
+  await admin.shows('Log lines')
+  await admin.click(admin.link('Release notes & announcements'))
+  await admin.shows('Half a note')
+  await admin.close()
 })

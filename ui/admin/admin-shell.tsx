@@ -1,9 +1,11 @@
 import { Suspense, useLayoutEffect, useRef } from 'react'
-import { NavLink, Outlet, useLocation } from 'react-router'
+import { Outlet, useLocation } from 'react-router'
 import { PageErrorBoundary } from '../frame/errors/page-error-boundary'
+import { GuardedLink } from '../frame/guarded-link'
 import { Spinner } from '../kit/loading'
 import styles from './admin-shell.module.css'
 import { adminTabs } from './admin-tabs'
+import { HalfFilledGuard } from './shared/half-filled'
 import { useSupportSummary } from './support/support-queries'
 
 export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boolean }) {
@@ -21,7 +23,7 @@ export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boo
         {adminTabs
           .filter(tab => isWindowsDesktop || !tab.windowsOnly)
           .map(tab => (
-            <NavLink
+            <GuardedLink
               key={tab.route}
               to={tab.route}
               className={styles.tab}
@@ -34,10 +36,11 @@ export default function AdminShell({ isWindowsDesktop }: { isWindowsDesktop: boo
                   {needReply}
                 </span>
               )}
-            </NavLink>
+            </GuardedLink>
           ))}
       </nav>
       <div ref={pageArea} className={styles.page}>
+        <HalfFilledGuard />
         <PageErrorBoundary>
           <Suspense fallback={<Spinner className={styles.loading} />}>
             <Outlet />

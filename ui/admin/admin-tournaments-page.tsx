@@ -18,8 +18,8 @@ export default function AdminTournamentsPage() {
       <SetupsPanel />
       {season && (
         <>
-          <DivisionsPanel key={`divisions ${season.id}`} seasonId={season.id} />
-          <SchedulePanel key={`schedule ${season.id}`} seasonId={season.id} />
+          <DivisionsPanel seasonId={season.id} />
+          <SchedulePanel seasonId={season.id} />
         </>
       )}
     </Page>

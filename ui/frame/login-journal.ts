@@ -1,4 +1,7 @@
-/** The logins once more, where a login or a sign-out lasts also when the program is killed at once. */
+/**
+ * The logins once more, where a login or a sign-out lasts also when the program is killed at once.
+ * They stay only until local storage is sure to have them on the disk, too.
+ */
 import { databaseOpener, ended, resultOf } from './page-database'
 
 export type KeptLogins = {
@@ -26,5 +29,13 @@ export async function keepLogins(logins: KeptLogins): Promise<void> {
   kept.put(logins, logins.at)
   // The page may end before it would be done by itself.
   transaction.commit()
+  await ended(transaction)
+}
+
+/** Later changes stay. */
+export async function forgetLogins({ at }: KeptLogins): Promise<void> {
+  const database = await openDatabase()
+  const transaction = database.transaction(store, 'readwrite')
+  transaction.objectStore(store).delete(IDBKeyRange.upperBound(at))
   await ended(transaction)
 }

@@ -5,16 +5,20 @@ import type { KeptLogins } from './login-journal'
 /** What is on the disk; null where the browser has no databases. */
 let journal: KeptLogins | undefined | null
 let isStuck = false
+let answerLate = () => {}
 
 vi.mock('./login-journal', () => ({
   async readKeptLogins() {
-    if (isStuck) await new Promise(() => {})
+    if (isStuck) await new Promise<void>(resolve => (answerLate = resolve))
     if (journal === null) throw new Error('blocked')
     return journal
   },
   async keepLogins(logins: KeptLogins) {
     if (journal === null) throw new Error('blocked')
     journal = logins
+  },
+  async forgetLogins({ at }: KeptLogins) {
+    if (journal && journal.at <= at) journal = undefined
   },
 }))
 
@@ -63,6 +67,25 @@ test('what local storage has lost comes back, and what it has since learnt stays
   expect((await start({ ...localStorage })).getSession()).toEqual(account('c'))
 })
 
+test('no login stays in the journal once local storage is on the disk', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
+  const first = await start({})
+  first.saveSession(account('a'))
+  const kept = journal
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  first.saveAccounts([account('a')])
+  await vi.advanceTimersByTimeAsync(6 * 60_000)
+  expect(journal).toBeDefined()
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect(journal).toBeUndefined()
+
+  // The program was closed before that.
+  journal = kept
+  await start({ ...localStorage })
+  await vi.advanceTimersByTimeAsync(11 * 60_000)
+  expect(journal).toBeUndefined()
+})
+
 test('a browser without databases, or with one that never answers, starts all the same', async () => {
   journal = null
   const first = await start({})
@@ -76,4 +99,9 @@ test('a browser without databases, or with one that never answers, starts all th
   await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1))
   await vi.advanceTimersByTimeAsync(3000)
   expect((await starting).getSession()).toEqual(account('a'))
+
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => {})
+  journal = { at: Date.now() + 1, values: { 'teskgolf-session': null, 'teskgolf-accounts': [] } }
+  answerLate()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
 })

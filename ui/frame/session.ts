@@ -5,10 +5,10 @@
  * A tab keeps to its player when another one switches: what it shows, and may hold unsaved,
  * belongs to that player. The login chosen last is the one that new tabs open with.
  *
- * Local storage is read at once, but reaches the disk late. So each change is also kept in a journal,
- * and what a killed program has lost comes back from there before the page starts.
+ * Local storage is read at once, but reaches the disk late. So each change is also kept in a journal
+ * for some minutes, and what a killed program has lost comes back from there before the page starts.
  */
-import { type KeptLogins, keepLogins, readKeptLogins } from './login-journal'
+import { forgetLogins, type KeptLogins, keepLogins, readKeptLogins } from './login-journal'
 
 export type AuthUser = {
   id: string
@@ -30,6 +30,8 @@ const changedAtKey = 'teskgolf-logins-at'
 const tabPlayerKey = 'teskgolf-tab-player'
 
 const longestWaitMs = 2000
+/** Browsers write local storage after some seconds, and after a minute when it changes often. */
+const onDiskMs = 10 * 60_000
 
 // Values the storage refused (full or blocked). They serve until the page reloads.
 const unsaved = new Map<string, unknown>()
@@ -40,7 +42,11 @@ let tabPlayer: string | null | undefined
 /** For the start, before anyone asks for a login. A journal that doesn't answer is soon left alone. */
 export async function bringBackLogins(): Promise<void> {
   const missing = readKeptLogins().then(kept => {
-    if (kept && kept.at > changedAt()) store(kept)
+    if (!kept) return
+    if (kept.at > changedAt()) store(kept)
+    forgetOnceOnDisk(kept)
+    // It came so late that the page had started, with a login that was signed out.
+    if (tabPlayer && !sessionOf(tabPlayer)) location.reload()
   })
   const patience = new Promise(resolve => setTimeout(resolve, longestWaitMs))
   // Without a journal the page starts with what local storage has.
@@ -122,6 +128,11 @@ function write(key: string, value: unknown): void {
   const values = { [currentKey]: read(currentKey), [accountsKey]: read(accountsKey) }
   // A browser without databases keeps what its local storage does.
   keepLogins({ at, values }).catch(() => {})
+  forgetOnceOnDisk({ at, values })
+}
+
+function forgetOnceOnDisk(logins: KeptLogins): void {
+  setTimeout(() => forgetLogins(logins).catch(() => {}), onDiskMs)
 }
 
 function store({ at, values }: KeptLogins): void {

@@ -8,6 +8,7 @@ import { openScreen } from '../kit/test-screen'
 import { ToastHost } from '../kit/toast'
 import { AuthProvider } from './auth-provider'
 import { type AuthSession, saveAccounts, saveSession } from './session'
+import { UnsavedChangesProvider } from './unsaved-changes'
 
 // A test that asks the server for more says so itself.
 vi.stubGlobal('fetch', async () => Response.json({ items: [] }))
@@ -73,7 +74,7 @@ export async function openAt(
       <AuthProvider multiAccount>
         <ToastHost>
           <MemoryRouter initialEntries={[address]}>
-            {element}
+            <UnsavedChangesProvider>{element}</UnsavedChangesProvider>
             <Place seen={place} />
           </MemoryRouter>
         </ToastHost>

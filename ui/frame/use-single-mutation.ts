@@ -28,7 +28,7 @@ export function useSingleMutation<Reply, Sent = void, Result = unknown>(
 }
 
 /** Each press makes its record anew. What is no plain record, such as a file, is itself only. */
-function isSame(a: unknown, b: unknown): boolean {
+export function isSame(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (!isRecord(a) || !isRecord(b)) return false
   const names = Object.keys(a)

@@ -26,6 +26,30 @@ function Form({ read, write }: FormProps) {
   )
 }
 
+function LossyForm({ server }: { server: { made: string[]; isDead: boolean } }) {
+  const { data = [] } = useQuery({ queryKey: ['made'], queryFn: async () => [...server.made] })
+  const loseAnswer = () => {
+    if (server.isDead) throw new TypeError('Failed to fetch')
+  }
+  const add = useWrite({
+    async write(name: string) {
+      server.made.push(name)
+      loseAnswer()
+      return name
+    },
+    async findMade(name) {
+      loseAnswer()
+      return server.made.slice(data.length).find(one => one === name)
+    },
+    stale: [['made']],
+  })
+  return (
+    <button type="button" onClick={() => add.mutate('a')}>
+      {add.status} {data.length}
+    </button>
+  )
+}
+
 /** A list of the server's, and a form that adds to it. */
 async function openForm() {
   const sent: { name: string }[] = []
@@ -54,6 +78,26 @@ test('a double click is one write, and another thing can be sent meanwhile', asy
   await answer(({ resolve }) => resolve(''))
   await act(async () => button('a').click())
   expect(sent).toHaveLength(3)
+})
+
+test('a write whose answer and outcome are lost is not made twice', async () => {
+  const server = { made: [] as string[], isDead: true }
+  const { find, click } = await openScreen(
+    <QueryClientProvider client={new QueryClient()}>
+      <LossyForm server={server} />
+    </QueryClientProvider>,
+  )
+  const press = () => click(find('button'))
+  const shows = (text: string) => vi.waitFor(() => expect(find('button').textContent).toBe(text))
+  await shows('idle 0')
+  await press()
+  // The list has it by now; only the first try knows that it was not there before.
+  await shows('error 1')
+  server.isDead = false
+  await press()
+  await shows('success 1')
+  await press()
+  await shows('success 2')
 })
 
 test('a write that was made although its answer got lost shows', async () => {

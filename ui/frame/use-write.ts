@@ -1,6 +1,7 @@
 import { type QueryKey, useQueryClient } from '@tanstack/react-query'
+import { useRef } from 'react'
 import { isPassing } from './until-read'
-import { useSingleMutation } from './use-single-mutation'
+import { isSame, useSingleMutation } from './use-single-mutation'
 
 type Write<Sent, Reply> = {
   write: (sent: Sent) => Promise<Reply>
@@ -18,18 +19,28 @@ type Write<Sent, Reply> = {
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
   const { write, stale, findMade, onSaved, onFresh, onFailed } = options
   const cache = useQueryClient()
+  const unanswered = useRef<{ sent: Sent; find: () => Promise<Reply | undefined> } | null>(null)
   const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
   return useSingleMutation<Reply, Sent>({
     async mutationFn(sent) {
+      const last = unanswered.current
+      const isAgain = last !== null && isSame(last.sent, sent)
+      const madeBefore = isAgain ? await last.find() : undefined
+      if (madeBefore !== undefined) return madeBefore
       try {
         return await write(sent)
       } catch (error) {
-        const made = isPassing(error) ? await findMade?.(sent).catch(() => undefined) : undefined
+        if (!findMade || !isPassing(error)) throw error
+        // The first try knows best what was there before.
+        const find = isAgain ? last.find : () => findMade(sent)
+        unanswered.current = { sent, find }
+        const made = await find().catch(() => undefined)
         if (made === undefined) throw error
         return made
       }
     },
     onSuccess: async (reply, sent) => {
+      unanswered.current = null
       onSaved?.(sent, reply)
       await readAgain()
       onFresh?.(sent, reply)

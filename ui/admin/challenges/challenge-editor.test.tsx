@@ -48,6 +48,33 @@ test('a draft that is published while it is edited is saved as a published chall
   await page.close()
 })
 
+test('what was changed in a draft that a colleague deletes becomes a new draft', async () => {
+  let challenges = [ladder()]
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'PUT') return Response.json({ error: { message: 'Gone' } }, { status: 404 })
+    if (method === 'POST') challenges = [{ ...ladder(), ...JSON.parse(String(body)), id: 'c2' }]
+    if (address.endsWith('/card')) return Response.json(card)
+    return Response.json({ challenges, facilities: [] })
+  })
+  const page = await openAt('/', <AdminChallengesPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('Ladder')
+  await page.click(page.button('Ladder'))
+  await page.click(page.button('Edit'))
+  await page.shows('Edit Ladder')
+  const name = page.find('[placeholder="Pebble Beach 7th"]') as HTMLInputElement
+  await page.type(name, 'Tall ladder')
+  challenges = []
+  await page.click(page.button('Save'))
+  await page.shows('New challenge (draft)')
+  await page.until(() => !page.button('Add draft').disabled, 'the end of the save')
+  await page.click(page.button('Add draft'))
+  await page.shows('Give it a name first')
+  expect(challenges.map(({ name }) => name)).toEqual(['Tall ladder'])
+  await page.close()
+})
+
 test('what is typed during a save stays, and can be saved next', async () => {
   const challenge = ladder()
   let answer = () => {}

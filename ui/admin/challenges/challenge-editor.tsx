@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { AdminChallenge, ChallengeType } from '../../../server/types/challenges'
 import type { EventTier } from '../../../server/types/tournaments'
 import { challengesApi } from '../../frame/api/server'
+import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -16,6 +17,8 @@ import { eventTierOptions } from '../competitions/competition-texts'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { findNew } from '../shared/find-new'
+import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import { ChallengeCoursePicker } from './challenge-course-picker'
 import {
@@ -28,7 +31,12 @@ import {
   newChallengeForm,
   publishedChallengeRecord,
 } from './challenge-form'
-import { staleAfterChallengeChange, useCourseCard, useFacilities } from './challenge-queries'
+import {
+  staleAfterChallengeChange,
+  useAdminChallenges,
+  useCourseCard,
+  useFacilities,
+} from './challenge-queries'
 import { RunConditionsForm } from './run-conditions-form'
 import { StationsEditor } from './stations-editor'
 
@@ -48,7 +56,10 @@ type Entered = { form: ChallengeForm; choice: CourseChoice | null }
 
 const blank = (): Entered => ({ form: newChallengeForm(), choice: null })
 
-/** Adds a challenge as a draft, or edits one. It needs a `key` for each challenge. */
+/**
+ * Adds a challenge as a draft, or edits one. It needs a `key` for each challenge. One that was
+ * deleted meanwhile becomes a new draft, with all that was entered.
+ */
 export function ChallengeEditor({ challenge, onDone }: Props) {
   const [entered, setEntered] = useState<Entered>(() =>
     challenge
@@ -58,6 +69,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         }
       : blank(),
   )
+  const [stored, setStored] = useState(challenge)
+  if (challenge && challenge !== stored) setStored(challenge)
   const latest = useRef(entered)
   latest.current = entered
   const { form, choice } = entered
@@ -68,6 +81,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   const set: SetField = (name, value) =>
     setEntered(last => ({ ...last, form: { ...last.form, [name]: value } }))
 
+  const challenges = useAdminChallenges()
   const save = useWrite({
     write: async ({ form, choice }: Entered) => {
       if (challenge && isPublished) {
@@ -78,17 +92,33 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         ? challengesApi.adminUpdate(challenge.id, record)
         : challengesApi.adminCreate(record)
     },
+    findMade: async ({ form }) =>
+      challenge
+        ? undefined
+        : findNew(
+            challenges,
+            data => data.challenges,
+            ({ name }) => name === form.name.trim(),
+          ),
     stale: staleAfterChallengeChange,
-    onSaved: sent =>
-      !challenge &&
+    onSaved(sent) {
+      if (challenge) return
+      setStored(undefined)
       setEntered(now => ({
         form: nextForm(now.form, sent.form, newChallengeForm()),
         choice: now.choice === sent.choice ? null : now.choice,
-      })),
+      }))
+    },
     // What was typed during a save has yet to be saved.
     onFresh: sent => latest.current === sent && onDone(),
   })
   const missing = missingInChallenge(form, choice, isPublished)
+  const isHalfFilled = !isSame(form, stored ? challengeToForm(stored) : newChallengeForm())
+  useHalfFilled(isHalfFilled)
+  const isOver = stored !== challenge && !isHalfFilled
+  useEffect(() => {
+    if (isOver) onDone()
+  }, [isOver, onDone])
 
   return (
     <Card
@@ -205,7 +235,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
           >
             {challenge ? 'Save' : 'Add draft'}
           </Button>
-          {challenge && (
+          {stored && (
             <Button variant="quiet" onClick={onDone}>
               Cancel
             </Button>

@@ -10,7 +10,8 @@ import tables from '../competitions/competitions.module.css'
 import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
 import { nextMondayUtc, utcWeekWindow } from '../competitions/weeks'
 import { FailureLine } from '../shared/failure-line'
-import { staleAfterChallengeChange as stale } from './challenge-queries'
+import { findNew } from '../shared/find-new'
+import { staleAfterChallengeChange as stale, useAdminChallenges } from './challenge-queries'
 import { describeChallengeWindow, describeStationBrief, isNeverClosing } from './challenge-texts'
 import styles from './challenges.module.css'
 import { ChallengeStandingsPanel, RecentRunsPanel } from './results-panels'
@@ -28,8 +29,15 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
     remove: () => challengesApi.adminDelete(id),
     finalize: again => challengesApi.adminFinalize(id, again),
   })
+  const challenges = useAdminChallenges()
   const copy = useWrite({
     write: async (week: string) => challengesApi.adminDuplicate(id, utcWeekWindow(week)),
+    findMade: week =>
+      findNew(
+        challenges,
+        data => data.challenges,
+        ({ name, opensAt }) => name === challenge.name && opensAt.startsWith(week),
+      ),
     stale,
   })
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
 import type { ManagedAnnouncement } from '../../../server/types/announcements'
 import { announcementsApi } from '../../frame/api/server'
+import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
@@ -9,6 +9,8 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
+import { findNew } from '../shared/find-new'
+import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import {
   type AnnouncementForm,
@@ -19,7 +21,7 @@ import {
   targetAppLabels,
   validateAnnouncement,
 } from './announcement-form'
-import { ContentForm, ContentRow, ContentSection } from './content-section'
+import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
 
 const stale = [['announcements']]
@@ -35,11 +37,23 @@ const SeverityBadge = ({ severity }: Pick<ManagedAnnouncement, 'severity'>) => (
   </Badge>
 )
 
+const useAllAnnouncements = () =>
+  useQuery({ queryKey: ['announcements', 'admin'], queryFn: () => announcementsApi.listAll() })
+
+function useFindNewAnnouncement() {
+  const announcements = useAllAnnouncements()
+  return (form: AnnouncementForm) => {
+    const { title, message } = announcementRecord(form)
+    return findNew(
+      announcements,
+      data => data.items,
+      one => one.title === title && one.message === message,
+    )
+  }
+}
+
 export function AnnouncementsSection() {
-  const announcements = useQuery({
-    queryKey: ['announcements', 'admin'],
-    queryFn: () => announcementsApi.listAll(),
-  })
+  const announcements = useAllAnnouncements()
   return (
     <ContentSection
       title="Announcements"
@@ -48,11 +62,13 @@ export function AnnouncementsSection() {
       items={announcements.data?.items}
       isPending={announcements.isPending}
       emptyText="No announcements yet."
-      row={announcement => <AnnouncementRow announcement={announcement} />}
+      row={(announcement, edit) => <AnnouncementRow announcement={announcement} onEdit={edit} />}
+      editor={(announcement, life) => <EditAnnouncement stored={announcement} {...life} />}
     />
   )
 }
 
+const publishLabels = ['Publish', 'Publishing…'] as const
 const cleared = { title: '', message: '', linkUrl: '', linkLabel: '', startsAt: '', endsAt: '' }
 
 function PublishAnnouncement() {
@@ -60,11 +76,13 @@ function PublishAnnouncement() {
   const publish = useWrite({
     write: (form: AnnouncementForm) =>
       announcementsApi.create({ ...announcementRecord(form), isActive: true }),
+    findMade: useFindNewAnnouncement(),
     stale,
     onSaved: sent => fields.setForm(form => nextForm(form, sent, { ...sent, ...cleared })),
   })
+  useHalfFilled(!isSame({ ...fields.form, ...cleared }, fields.form))
   return (
-    <ContentForm fields={fields} saving={publish} labels={['Publish', 'Publishing…']}>
+    <ContentForm fields={fields} saving={publish} labels={publishLabels}>
       <AnnouncementFields {...fields} linkHint="https://…" />
     </ContentForm>
   )
@@ -128,7 +146,9 @@ function AnnouncementFields({ form, errors, set, linkHint }: FieldsProps) {
   )
 }
 
-function AnnouncementRow({ announcement }: { announcement: ManagedAnnouncement }) {
+type RowProps = { announcement: ManagedAnnouncement; onEdit: () => void }
+
+function AnnouncementRow({ announcement, onEdit }: RowProps) {
   const { id, severity, targetApp, title, message, isActive } = announcement
   const toggle = useWrite({
     write: () => announcementsApi.update(id, { isActive: !isActive }),
@@ -138,7 +158,7 @@ function AnnouncementRow({ announcement }: { announcement: ManagedAnnouncement }
     <ContentRow
       remove={() => announcementsApi.remove(id)}
       stale={stale}
-      editor={close => <EditAnnouncement announcement={announcement} onDone={close} />}
+      onEdit={onEdit}
       actions={
         <Button
           size="sm"
@@ -161,20 +181,30 @@ function AnnouncementRow({ announcement }: { announcement: ManagedAnnouncement }
   )
 }
 
-type EditProps = { announcement: ManagedAnnouncement; onDone: () => void }
+type EditProps = { stored: ManagedAnnouncement } & EditorLife
 
-function EditAnnouncement({ announcement, onDone }: EditProps) {
-  // As it was when "Edit" was pressed: a refetch must not pass for the writer's change.
-  const [stored] = useState(announcement)
+function EditAnnouncement({ stored, isGone, onDone }: EditProps) {
   const fields = useCheckedForm(announcementToForm(stored), validateAnnouncement)
+  const findNewAnnouncement = useFindNewAnnouncement()
   const save = useWrite({
-    write: (form: AnnouncementForm) =>
-      announcementsApi.update(stored.id, announcementRecord(form, stored)),
+    write(form: AnnouncementForm) {
+      const record = announcementRecord(form, stored)
+      return isGone
+        ? announcementsApi.create({ ...record, isActive: stored.isActive })
+        : announcementsApi.update(stored.id, record)
+    },
+    findMade: async form => (isGone ? findNewAnnouncement(form) : undefined),
     stale,
     onFresh: sent => fields.isStill(sent) && onDone(),
   })
+  useHalfFilled(!isSame(fields.form, announcementToForm(stored)))
   return (
-    <ContentForm fields={fields} saving={save} labels={['Save', 'Saving…']} onCancel={onDone}>
+    <ContentForm
+      fields={fields}
+      saving={save}
+      labels={isGone ? publishLabels : ['Save', 'Saving…']}
+      onCancel={onDone}
+    >
       <AnnouncementFields {...fields} />
     </ContentForm>
   )

@@ -18,22 +18,39 @@ type SectionProps<Item> = {
   items: readonly Item[] | undefined
   isPending: boolean
   emptyText: string
-  row: (item: Item) => ReactNode
+  row: (item: Item, edit: () => void) => ReactNode
+  /** Gets the item as it was when "Edit" was pressed: a refetch must not pass for the writer's change. */
+  editor: (item: Item, life: EditorLife) => ReactNode
+}
+
+export type EditorLife = {
+  /** Deleted by somebody else. What was typed can still be saved, as a new one. */
+  isGone: boolean
+  onDone: () => void
 }
 
 export function ContentSection<Item extends { id: string }>(props: SectionProps<Item>) {
-  const { title, description, form, items, isPending, emptyText, row } = props
-  const isNew = useArrivals(items?.map(({ id }) => id))
+  const { title, description, form, items = [], isPending, emptyText, row, editor } = props
+  const [edited, setEdited] = useState<readonly Item[]>([])
+  const gone = edited.filter(({ id }) => !items.some(item => item.id === id))
+  const shown = [...gone, ...items]
+  const isNew = useArrivals(props.items?.map(({ id }) => id))
   return (
     <Card title={title} description={description}>
       {form}
-      {items && items.length > 0 ? (
+      {shown.length > 0 ? (
         <ul className={admin.list} aria-label={title}>
-          {items.map(item => (
-            <li key={item.id} className={classNames(isNew(item.id) && admin.arrived)}>
-              {row(item)}
-            </li>
-          ))}
+          {shown.map(item => {
+            const asEdited = edited.find(({ id }) => id === item.id)
+            const onDone = () => setEdited(all => all.filter(({ id }) => id !== item.id))
+            return (
+              <li key={item.id} className={classNames(isNew(item.id) && admin.arrived)}>
+                {asEdited
+                  ? editor(asEdited, { isGone: gone.includes(asEdited), onDone })
+                  : row(item, () => setEdited(all => [...all, item]))}
+              </li>
+            )
+          })}
         </ul>
       ) : (
         <p className={admin.muted}>{isPending ? 'Loading…' : emptyText}</p>
@@ -49,17 +66,15 @@ type RowProps = {
   actions?: ReactNode
   remove: () => Promise<unknown>
   stale: readonly QueryKey[]
-  editor: (close: () => void) => ReactNode
+  onEdit: () => void
 }
 
-export function ContentRow({ children, actions, remove, stale, editor }: RowProps) {
-  const [isEdited, setEdited] = useState(false)
+export function ContentRow({ children, actions, remove, stale, onEdit }: RowProps) {
   const removal = useWrite({ write: remove, stale })
-  if (isEdited) return editor(() => setEdited(false))
   return (
     <div className={admin.row}>
       {children}
-      <Button size="sm" variant="quiet" onClick={() => setEdited(true)}>
+      <Button size="sm" variant="quiet" onClick={onEdit}>
         Edit
       </Button>
       {actions}

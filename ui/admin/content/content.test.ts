@@ -1,3 +1,4 @@
+import { isMainThread } from 'node:worker_threads'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { ManagedAnnouncement } from '../../../server/types/announcements'
 import { formatReleaseDate } from '../../frame/announcements/release-date'
@@ -56,7 +57,8 @@ test('what is left empty is sent as nothing', () => {
   })
 })
 
-test('an untouched schedule stays where it is when the clocks go back', () => {
+// A thread can't change its time zone.
+test.runIf(isMainThread)('an untouched schedule stays where it is when the clocks go back', () => {
   vi.stubEnv('TZ', 'America/New_York')
   // 1:30 comes twice that night; this is the second one.
   const stored = {

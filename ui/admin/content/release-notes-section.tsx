@@ -3,14 +3,17 @@ import { type ReactNode, useRef } from 'react'
 import type { ReleaseNote } from '../../../server/types/release-notes'
 import { formatReleaseDate } from '../../frame/announcements/release-date'
 import { releaseNotesApi } from '../../frame/api/server'
+import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
+import { findNew } from '../shared/find-new'
+import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
-import { ContentForm, ContentRow, ContentSection } from './content-section'
+import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import {
   newReleaseNote,
   productLabels,
@@ -23,6 +26,7 @@ import {
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
 
 const stale = [['releaseNotes']]
+const addLabels = ['Add note', 'Adding…'] as const
 const productOptions = optionsOf(productLabels)
 const tagOptions = Object.entries(tagLooks).map(([value, { label }]) => ({ value, label }))
 
@@ -32,11 +36,23 @@ const TagBadge = ({ tag }: Pick<ReleaseNote, 'tag'>) => (
   </Badge>
 )
 
+const useReleaseNotes = () =>
+  useQuery({ queryKey: ['releaseNotes', 'all'], queryFn: () => releaseNotesApi.list('all') })
+
+function useFindNewNote() {
+  const notes = useReleaseNotes()
+  return (form: ReleaseNoteForm) => {
+    const { product, version, title } = releaseNoteRecord(form)
+    return findNew(
+      notes,
+      data => data.notes,
+      one => one.product === product && one.version === version && one.title === title,
+    )
+  }
+}
+
 export function ReleaseNotesSection() {
-  const notes = useQuery({
-    queryKey: ['releaseNotes', 'all'],
-    queryFn: () => releaseNotesApi.list('all'),
-  })
+  const notes = useReleaseNotes()
   return (
     <ContentSection
       title="Release notes"
@@ -45,7 +61,8 @@ export function ReleaseNotesSection() {
       items={notes.data?.notes}
       isPending={notes.isPending}
       emptyText="No release notes yet."
-      row={note => <ReleaseNoteRow note={note} />}
+      row={(note, edit) => <ReleaseNoteRow note={note} onEdit={edit} />}
+      editor={(note, life) => <EditReleaseNote note={note} {...life} />}
     />
   )
 }
@@ -55,14 +72,16 @@ function AddReleaseNote() {
   const title = useRef<HTMLInputElement>(null)
   const add = useWrite({
     write: (form: ReleaseNoteForm) => releaseNotesApi.create(releaseNoteRecord(form)),
+    findMade: useFindNewNote(),
     stale,
     onSaved(sent) {
       fields.setForm(form => nextForm(form, sent, { ...sent, title: '', body: '' }))
       title.current?.focus()
     },
   })
+  useHalfFilled(Boolean(fields.form.title.trim() || fields.form.body.trim()))
   return (
-    <ContentForm fields={fields} saving={add} labels={['Add note', 'Adding…']}>
+    <ContentForm fields={fields} saving={add} labels={addLabels}>
       <ReleaseNoteFields {...fields} titleRef={title} />
     </ContentForm>
   )
@@ -122,13 +141,9 @@ function ReleaseNoteFields({ form, errors, set, titleRef, children }: FieldsProp
   )
 }
 
-function ReleaseNoteRow({ note }: { note: ReleaseNote }) {
+function ReleaseNoteRow({ note, onEdit }: { note: ReleaseNote; onEdit: () => void }) {
   return (
-    <ContentRow
-      remove={() => releaseNotesApi.remove(note.id)}
-      stale={stale}
-      editor={close => <EditReleaseNote note={note} onDone={close} />}
-    >
+    <ContentRow remove={() => releaseNotesApi.remove(note.id)} stale={stale} onEdit={onEdit}>
       <span className={admin.muted}>{productLabels[note.product]}</span>
       <span className={admin.code}>{note.version}</span>
       <TagBadge tag={note.tag} />
@@ -142,19 +157,27 @@ function ReleaseNoteRow({ note }: { note: ReleaseNote }) {
   )
 }
 
-function EditReleaseNote({ note, onDone }: { note: ReleaseNote; onDone: () => void }) {
+function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & EditorLife) {
   const fields = useCheckedForm(releaseNoteToForm(note), validateReleaseNote)
+  const findNewNote = useFindNewNote()
   const save = useWrite({
-    write: (form: ReleaseNoteForm) =>
-      releaseNotesApi.update(note.id, {
-        ...releaseNoteRecord(form),
-        releasedAt: form.releasedAt || null,
-      }),
+    write(form: ReleaseNoteForm) {
+      const record = releaseNoteRecord(form)
+      if (isGone) return releaseNotesApi.create(record)
+      return releaseNotesApi.update(note.id, { ...record, releasedAt: form.releasedAt || null })
+    },
+    findMade: async form => (isGone ? findNewNote(form) : undefined),
     stale,
     onFresh: sent => fields.isStill(sent) && onDone(),
   })
+  useHalfFilled(!isSame(fields.form, releaseNoteToForm(note)))
   return (
-    <ContentForm fields={fields} saving={save} labels={['Save', 'Saving…']} onCancel={onDone}>
+    <ContentForm
+      fields={fields}
+      saving={save}
+      labels={isGone ? addLabels : ['Save', 'Saving…']}
+      onCancel={onDone}
+    >
       <ReleaseNoteFields {...fields}>
         <Field label="Released at">
           <FormInput

@@ -3,30 +3,43 @@ import { useState } from 'react'
 import type { DraftProgress, ReplyTemplate } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import { showToast } from '../../kit/toast'
+import { findNew } from '../shared/find-new'
+import { useHalfFilled } from '../shared/half-filled'
 import { AutoReplySwitch } from './auto-reply-switch'
 import { DraftAllPanel } from './draft-all-panel'
 import { longestReply, longestTitle } from './reply-texts'
 import styles from './support.module.css'
-import { supportKey, supportTemplatesKey } from './support-queries'
+import { supportKey, supportTemplatesKey, useReplyTemplates } from './support-queries'
 import { openTemplate, type TemplateForm, templateRecord, whileOpen } from './template-form'
 
 type Props = { templates: readonly ReplyTemplate[]; progress: DraftProgress | undefined }
 
 export function TemplateEditor({ templates, progress }: Props) {
   const cache = useQueryClient()
+  const list = useReplyTemplates()
   const [form, setForm] = useState(() => openTemplate(templates[0]))
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
-  const open = (template: ReplyTemplate | null) =>
-    setForm(last => openTemplate(template, last.session + 1))
   const showProblem = (fallback: string) => (sent: TemplateForm, error: Error) =>
     setForm(whileOpen(sent, now => ({ ...now, problem: failureText(error, fallback) })))
   // One that a colleague has deleted is saved as a new one.
   const chosen = templates.find(({ id }) => id === form.id)
+
+  const begun = openTemplate(chosen)
+  const isHalfFilled = (['title', 'keywords', 'body'] as const).some(
+    name => form[name] !== begun[name],
+  )
+  useHalfFilled(isHalfFilled)
+  const { confirmLeave } = useUnsavedGuard()
+  async function open(template: ReplyTemplate | null) {
+    if (isHalfFilled && !(await confirmLeave())) return
+    setForm(last => openTemplate(template, last.session + 1))
+  }
 
   const save = useWrite({
     write: (sent: TemplateForm) =>
@@ -34,12 +47,10 @@ export function TemplateEditor({ templates, progress }: Props) {
         ? supportApi.adminUpdateTemplate(sent.id, templateRecord(sent))
         : supportApi.adminCreateTemplate(templateRecord(sent)),
     async findMade(sent) {
+      if (sent.id) return undefined
       const { title, body } = templateRecord(sent)
-      const { items } = await supportApi.adminTemplates()
-      const isKnown = (one: ReplyTemplate) => templates.some(({ id }) => id === one.id)
-      return sent.id
-        ? undefined
-        : items.find(one => !isKnown(one) && one.title === title && one.body === body)
+      const isIt = (one: ReplyTemplate) => one.title === title && one.body === body
+      return findNew(list, ({ items }) => items, isIt)
     },
     stale: [supportKey],
     onSaved(sent, saved) {

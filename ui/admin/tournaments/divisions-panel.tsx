@@ -10,6 +10,7 @@ import { isFigure } from '../../player/shared/figures'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { findNew } from '../shared/find-new'
 import { NumberField } from '../shared/number-field'
 import { tournamentBranches } from './event-texts'
 import { divisionsKey, useDivisions, useSetups } from './tournament-queries'
@@ -31,6 +32,12 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
   const set = (change: Partial<Form>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({
     write: (record: DivisionRecord) => tournamentsApi.adminCreateDivision(record),
+    findMade: ({ branch, name }) =>
+      findNew(
+        divisions,
+        data => data.divisions,
+        one => one.branch === branch && one.name === name,
+      ),
     stale: [divisionsKey(seasonId)],
   })
   const missing = !form.setupId ? 'Choose a setup first' : !form.name.trim() && 'Give it a name'

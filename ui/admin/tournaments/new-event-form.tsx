@@ -17,6 +17,8 @@ import { mondaysOnly } from '../competitions/weeks'
 import admin from '../shared/admin.module.css'
 import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { findNew } from '../shared/find-new'
+import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import {
   choiceOf,
@@ -31,7 +33,7 @@ import {
   withOwnCourse,
 } from './event-form'
 import { tournamentBranches } from './event-texts'
-import { eventsKey } from './tournament-queries'
+import { eventsKey, useSeasonEvents } from './tournament-queries'
 import styles from './tournaments.module.css'
 
 const roundCountOptions = [1, 2, 3, 4].map(count => ({
@@ -53,13 +55,21 @@ const roundSelects = [
 export function NewEventForm({ seasonId }: { seasonId: string }) {
   const [form, setForm] = useState(newEvent)
   const set = (change: Partial<EventForm>) => setForm(last => ({ ...last, ...change }))
+  const events = useSeasonEvents(seasonId)
   const add = useWrite({
     write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
+    findMade: ({ name, branch }) =>
+      findNew(
+        events,
+        data => data.events,
+        one => one.name === name.trim() && one.branch === branch,
+      ),
     stale: [eventsKey(seasonId)],
     onSaved: sent =>
       setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
   })
   const missing = missingInEvent(form)
+  useHalfFilled(form.name.trim() !== '' || form.choices.length > 0)
 
   return (
     <form

@@ -8,6 +8,7 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
+import { findNew } from '../shared/find-new'
 import { NumberField } from '../shared/number-field'
 import { newSeason } from './season-form'
 import { seasonsKey, useSeasons } from './tournament-queries'
@@ -20,6 +21,12 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
   const set = (change: Partial<SeasonRecord>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({
     write: (record: SeasonRecord) => tournamentsApi.adminCreateSeason(record),
+    findMade: record =>
+      findNew(
+        seasons,
+        data => data.seasons,
+        ({ name }) => name === record.name,
+      ),
     stale: [seasonsKey],
     // Not before the list has it: until then the first season would show in its place.
     onFresh: (_sent, season) => onSelect(season.id),

@@ -2,9 +2,12 @@ import { useRef, useState } from 'react'
 import type {
   SettingsPreset,
   SettingValue,
+  TournamentSetup,
   TournamentSetupRecord,
 } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { useUnsavedGuard } from '../../frame/unsaved-changes'
+import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -13,6 +16,8 @@ import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
+import { findNew } from '../shared/find-new'
+import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import { NumberField } from '../shared/number-field'
 import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
@@ -34,6 +39,14 @@ export function SetupsPanel() {
       id
         ? tournamentsApi.adminUpdateSetup(id, setupRecord(form))
         : tournamentsApi.adminCreateSetup(setupRecord(form)),
+    findMade: async ({ id, form }) =>
+      id
+        ? undefined
+        : findNew(
+            setups,
+            data => data.setups,
+            ({ name }) => name === form.name.trim(),
+          ),
     stale: [setupsKey],
     onSaved: sent =>
       setEdited(now => {
@@ -46,6 +59,15 @@ export function SetupsPanel() {
   const set = (change: Partial<TournamentSetupRecord>) =>
     setEdited(({ id, form }) => ({ id, form: { ...form, ...change } as TournamentSetupRecord }))
   const list = setups.data?.setups ?? []
+  const stored = list.find(setup => setup.id === id)
+  const isHalfFilled = !isSame(form, stored ? setupToForm(stored) : emptySetup)
+  useHalfFilled(isHalfFilled)
+  const { confirmLeave } = useUnsavedGuard()
+  async function edit(setup: TournamentSetup) {
+    if (isHalfFilled && !(await confirmLeave())) return
+    setEdited({ id: setup.id, form: setupToForm(setup) })
+    name.current?.focus()
+  }
 
   return (
     <Card
@@ -64,10 +86,7 @@ export function SetupsPanel() {
                 size="sm"
                 variant="quiet"
                 aria-pressed={setup.id === id}
-                onClick={() => {
-                  setEdited({ id: setup.id, form: setupToForm(setup) })
-                  name.current?.focus()
-                }}
+                onClick={() => edit(setup)}
               >
                 Edit
               </Button>

@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import type { ReleaseNote } from '../../../server/types/release-notes'
+import { openAt, testAccount } from '../../frame/test-app'
+import { ReleaseNotesSection } from './release-notes-section'
+
+test('a note that a colleague deletes while it is edited can be saved as a new one', async () => {
+  const fog = { id: 'n1', product: 'game', version: '1.4', tag: 'new', title: 'Fog', body: null }
+  let notes = [{ ...fog, sortOrder: 0, releasedAt: null }] as ReleaseNote[]
+  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'PATCH') return Response.json({ error: { message: 'Gone' } }, { status: 404 })
+    if (method === 'POST') notes = [{ ...JSON.parse(String(body)), id: 'n2', releasedAt: null }]
+    return Response.json({ notes })
+  })
+  const page = await openAt('/', <ReleaseNotesSection />, { accounts: [testAccount('a', 'admin')] })
+  await page.shows('Fog')
+  await page.click(page.button('Edit'))
+  const title = [...document.querySelectorAll('input')].find(({ value }) => value === 'Fog')!
+  await page.type(title, 'Morning fog')
+  notes = []
+  await page.click(page.button('Save'))
+  await page.shows('Gone')
+  const edited = title.closest('form')!
+  await page.until(() => edited.textContent!.includes('Add note'), 'the offer to add it')
+  expect(title.value).toBe('Morning fog')
+  await page.click(edited.querySelector<HTMLElement>('[type=submit]')!)
+  await page.until(() => !edited.isConnected, 'the end of the edit')
+  expect(notes.map(note => note.title)).toEqual(['Morning fog'])
+  await page.close()
+})
