@@ -144,25 +144,13 @@ export function reconcileDraft<S extends SentSubmit>(
     const sent = own.find(lists => sameLists(lists, batches))
     if (sent) return answer(sent)
   }
-  const base = published ? after.known.lists : builtOn(known, batches)
-  const merged = mergeDraftLists(base, after.mine.lists, batches)
+  const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches)
   const isSame = sameLists(merged, after.mine.lists)
   const isTheirs = !isSame && sameLists(merged, batches)
   const lists = isSame ? after.mine.lists : isTheirs ? batches : merged
   // Edits that were all made elsewhere start from where they were made.
   const baseRevision = isTheirs ? draft.baseRevision : after.mine.baseRevision
   return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
-}
-
-/** The last of this page's drafts that went into the other: a save may have arrived unheard. */
-function builtOn({ lists, saves }: KnownDraft<SentSubmit>, batches: DraftLists): DraftLists {
-  const before = new Set(marksOf(lists).flat())
-  const there = new Set(marksOf(batches).flat())
-  const arrived = saves.findLast(save => {
-    const added = marksOf(save.lists).flatMap(marks => marks.filter(mark => !before.has(mark)))
-    return added.length > 0 && added.every(mark => there.has(mark))
-  })
-  return arrived?.lists ?? lists
 }
 
 function withoutLateSubmit<S extends SentSubmit>(
