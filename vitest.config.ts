@@ -38,7 +38,7 @@ export default defineConfig({
           hookTimeout: 600_000,
           // Each file drives a launcher, a browser and a server, which keep more than one core busy.
           // VITEST_MAX_WORKERS sets another number.
-          maxWorkers: '50%',
+          maxWorkers: '40%',
           sequence: { groupOrder: 1 },
           setupFiles: 'e2e/own-display.ts',
           expect: { poll: { timeout: 60_000 } },

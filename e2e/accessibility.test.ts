@@ -143,7 +143,7 @@ test('no page or dialog keeps anyone out', async () => {
   await check('the profile')
   await open('/app/tournaments', 'Tournaments')
   await page.getByRole('button', { name: 'Leaderboard' }).first().click()
-  await page.getByRole('row', { name: 'Theo Brandt' }).first().click()
+  await page.getByRole('row', { name: 'Theo Brandt' }).first().press('Enter')
   await page.getByRole('dialog').getByRole('table').waitFor()
   await check('a tournament card')
 
