@@ -3,6 +3,7 @@ import type { DraftContent } from '../../course/draft/draft-content'
 import type { DraftList } from '../../course/draft/draft-lists'
 import type { DraftLists } from '../../course/draft/merge-drafts'
 import type { KnownDraft } from '../../course/draft/reconcile-draft'
+import { databaseOpener, ended, resultOf } from '../frame/page-database'
 import type { DraftToSave } from './draft-saver'
 import type { Publish } from './draft-state'
 
@@ -13,41 +14,8 @@ export type KeptDraft = {
   unnamed: Pick<DraftContent, 'drafts' | 'addedRows'> | null
 }
 
-const databaseName = 'teskgolf-drafts'
-const [records, lists] = ['records', 'lists']
-
-let opened: Promise<IDBDatabase> | undefined
-
-function openDatabase(): Promise<IDBDatabase> {
-  opened ??= new Promise<IDBDatabase>((resolve, reject) => {
-    const request = indexedDB.open(databaseName, 1)
-    request.onupgradeneeded = () => {
-      request.result.createObjectStore(records)
-      request.result.createObjectStore(lists)
-    }
-    request.onsuccess = () => {
-      request.result.onclose = () => (opened = undefined)
-      resolve(request.result)
-    }
-    request.onerror = () => reject(request.error)
-  }).catch(error => {
-    opened = undefined
-    throw error
-  })
-  return opened
-}
-
-const resultOf = <Result>(request: IDBRequest<Result>) =>
-  new Promise<Result>((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-
-const ended = (transaction: IDBTransaction) =>
-  new Promise<void>((resolve, reject) => {
-    transaction.oncomplete = () => resolve()
-    transaction.onabort = () => reject(transaction.error)
-  })
+const [records, lists] = ['records', 'lists'] as const
+const openDatabase = databaseOpener('teskgolf-drafts', [records, lists])
 
 const listsOf = (key: string) => IDBKeyRange.bound([key], [key, []])
 
