@@ -86,24 +86,39 @@ export function placeOf(change: DraftChange): string | null {
   }
 }
 
-/** `theirs`, with all that was put into `mine` and taken out of it since both were `base`. */
-export function mergeDraftLists(base: DraftLists, mine: DraftLists, theirs: DraftLists) {
+/**
+ * `theirs`, with all that was put into `mine` and taken out of it since both were `base`. What only one of
+ * `earlier` had, which `mine` was since then, may have found its way into `theirs`, and was taken out, too.
+ */
+export function mergeDraftLists(
+  base: DraftLists,
+  mine: DraftLists,
+  theirs: DraftLists,
+  earlier: readonly DraftLists[] = [],
+) {
   const [myMarks, theirMarks] = [marksOf(mine), marksOf(theirs)]
-  const before = new Set(marksOf(base).flat())
+  const setOf = (...drafts: DraftLists[]) => new Set(drafts.flatMap(marksOf).flat())
+  const [before, once] = [setOf(base), setOf(base, ...earlier)]
   const [now, others] = [new Set(myMarks.flat()), new Set(theirMarks.flat())]
+  const isOut = (mark: string) => !now.has(mark) && once.has(mark)
+  const placesOut = new Set(
+    theirs.flatMap((list, index) =>
+      list.filter((_, at) => isOut(theirMarks[index]![at]!)).map(placeOf),
+    ),
+  )
+  placesOut.delete(null)
   const added = mine.map((list, index) =>
-    list.filter((_, at) => {
+    list.filter((change, at) => {
       const mark = myMarks[index]![at]!
-      return !before.has(mark) && !others.has(mark)
+      return !others.has(mark) && (!before.has(mark) || placesOut.has(placeOf(change)))
     }),
   )
   const replaced = new Set(added.flat().map(placeOf))
   replaced.delete(null)
   const kept = theirs.map((list, index) =>
-    list.filter((change, at) => {
-      const mark = theirMarks[index]![at]!
-      return !replaced.has(placeOf(change)) && (now.has(mark) || !before.has(mark))
-    }),
+    list.filter(
+      (change, at) => !replaced.has(placeOf(change)) && !isOut(theirMarks[index]![at]!),
+    ),
   )
   return [...kept, ...added].filter(list => list.length > 0)
 }

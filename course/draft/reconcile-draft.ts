@@ -23,6 +23,13 @@ export type SentSubmit = SubmittedEdits & {
   isOut: boolean
 }
 
+export type SentSave = {
+  lists: DraftLists
+  at: number
+  /** The stamp of the draft that it changes; one without replaces whatever there is. */
+  since: string | null
+}
+
 export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   /** What the server had when that was last certain. */
   baseRevision: string
@@ -33,8 +40,8 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   revision: string | null
   /** A submit has taken the draft away, and an empty one is to be saved in its place. */
   isTakenAway: boolean
-  /** Saves whose outcome nobody knows, and when they were sent. */
-  saves: readonly { lists: DraftLists; at: number }[]
+  /** Those whose outcome nobody knows. */
+  saves: readonly SentSave[]
   /** The same of a submit. */
   submit: Submit | null
 }
@@ -59,7 +66,7 @@ export const saveSent = <S extends SentSubmit>(
   at: number,
 ): KnownDraft<S> => ({
   ...known,
-  saves: [...known.saves.slice(1 - mostSaves), { lists, at }],
+  saves: [...known.saves.slice(1 - mostSaves), { lists, at, since: known.updatedAt }],
 })
 
 /** It did not arrive. */
@@ -68,7 +75,18 @@ export const saveRefused = <S extends SentSubmit>(
   lists: DraftLists,
 ): KnownDraft<S> => ({ ...known, saves: known.saves.filter(save => save.lists !== lists) })
 
-/** A save from just before may still arrive, and is then not somebody else's. */
+/** One from just before may still arrive, and is then not somebody else's. */
+const stillUnderWay = (saves: readonly SentSave[], updatedAt: string | null, now: number) =>
+  saves.filter(
+    ({ at, since }) => now - at < arrivesWithinMs && (since === null || since === updatedAt),
+  )
+
+/** Another window may have changed the draft since it arrived. */
+function isPartlyIn(save: SentSave, before: DraftLists, now: DraftLists): boolean {
+  const [known, stored] = [before, now].map(lists => new Set(marksOf(lists).flat()))
+  return marksOf(save.lists).some(list => list.some(m => stored!.has(m) && !known!.has(m)))
+}
+
 export const saveAnswered = <S extends SentSubmit>(
   known: KnownDraft<S>,
   saved: { baseRevision: string; lists: DraftLists; updatedAt: string },
@@ -77,7 +95,9 @@ export const saveAnswered = <S extends SentSubmit>(
   ...known,
   ...saved,
   isTakenAway: false,
-  saves: known.saves.filter(({ lists, at }) => lists !== saved.lists && now - at < arrivesWithinMs),
+  saves: stillUnderWay(known.saves, saved.updatedAt, now).filter(
+    ({ lists }) => lists !== saved.lists,
+  ),
 })
 
 type Mine = { lists: DraftLists; baseRevision: string }
@@ -123,11 +143,15 @@ export function reconcileDraft<S extends SentSubmit>(
     ? submitArrived(known, published, mine, revision)
     : { known, mine, stuck: [] }
   const batches = draft?.batches ?? []
+  const updatedAt = draft?.updatedAt ?? null
   const next = {
     ...after.known,
+    saves: stillUnderWay(known.saves, updatedAt, now).filter(
+      save => !isPartlyIn(save, known.lists, batches),
+    ),
     revision,
     baseRevision: draft?.baseRevision ?? revision,
-    updatedAt: draft?.updatedAt ?? null,
+    updatedAt,
     isTakenAway: false,
   }
   const answer = (lists: DraftLists, merged = after.mine) => ({
@@ -142,15 +166,41 @@ export function reconcileDraft<S extends SentSubmit>(
   if (!published) {
     const own = [mine.lists, ...known.saves.map(({ lists }) => lists)]
     const sent = own.find(lists => sameLists(lists, batches))
-    if (sent) return answer(sent)
+    if (sent) {
+      // From now on, another window may bring the draft back to the same state.
+      next.saves = next.saves.filter(({ lists }) => !sameLists(lists, sent))
+      return answer(sent)
+    }
   }
-  const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches)
+  // What the server has now was all begun after a submit.
+  const earlier = published ? [] : known.saves.map(({ lists }) => lists)
+  const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches, earlier)
   const isSame = sameLists(merged, after.mine.lists)
   const isTheirs = !isSame && sameLists(merged, batches)
   const lists = isSame ? after.mine.lists : isTheirs ? batches : merged
   // Edits that were all made elsewhere start from where they were made.
   const baseRevision = isTheirs ? draft.baseRevision : after.mine.baseRevision
   return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
+}
+
+/** What one read after another means: a later one may no longer show what became of a request. */
+export function reconcileDrafts<S extends SentSubmit>(
+  left: { known: KnownDraft<S>; mine: Mine },
+  reads: readonly ReadDraft[],
+  now: number,
+) {
+  const published: SubmittedEdits[] = []
+  const stuck: EditsSince['stuck'][number][] = []
+  let { mine } = left
+  // The page may have sent it with its last breath.
+  let known = left.known.updatedAt ? saveSent(left.known, mine.lists, now) : left.known
+  for (const read of reads) {
+    const result = reconcileDraft(known, mine, read, now)
+    ;({ known, mine } = result)
+    if (result.published) published.push(result.published)
+    stuck.push(...result.stuck)
+  }
+  return { known, mine, published, stuck }
 }
 
 function withoutLateSubmit<S extends SentSubmit>(

@@ -2,7 +2,7 @@
 import type { DraftContent } from '../../course/draft/draft-content'
 import type { DraftList } from '../../course/draft/draft-lists'
 import type { DraftLists } from '../../course/draft/merge-drafts'
-import type { KnownDraft } from '../../course/draft/reconcile-draft'
+import type { KnownDraft, SentSave } from '../../course/draft/reconcile-draft'
 import { databaseOpener, ended, resultOf } from '../frame/page-database'
 import type { DraftToSave } from './draft-saver'
 import type { Publish } from './draft-state'
@@ -97,7 +97,7 @@ type KeptWith<Lists> = {
   unnamed: KeptDraft['unnamed']
   mine: With<DraftToSave, Lists>
   known: Omit<With<KnownDraft, Lists>, 'saves' | 'submit'> & {
-    saves: readonly { lists: Lists; at: number }[]
+    saves: readonly With<SentSave, Lists>[]
     submit: (With<Publish, Lists> & { draft: Lists }) | null
   }
 }

@@ -30,7 +30,7 @@ import {
   withoutNotes,
 } from '../../course/draft/edit-notes'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
-import { nothingKnown, reconcileDraft } from '../../course/draft/reconcile-draft'
+import { nothingKnown, reconcileDrafts } from '../../course/draft/reconcile-draft'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
@@ -88,7 +88,7 @@ export function createDraftStore(
   const listeners = new Set<() => void>()
   const reader = createDraftReader()
   const retry = createRetry()
-  let opened: { reply: EditorDraftReply; kept: readonly KeptDraft[] } | null = null
+  let opened: { replies: readonly EditorDraftReply[]; kept: readonly KeptDraft[] } | null = null
   let isOpen = false
   let retryCard: (() => unknown) | undefined
 
@@ -177,17 +177,31 @@ export function createDraftStore(
 
   // Loading
 
+  /**
+   * The page shows the course at the very revision that comes with the draft. Where it showed a submit of
+   * another window before this knew of that, what the player chose then would look taken back.
+   */
+  async function readWithCourse() {
+    const keptHere = journal.read().catch((): KeptDraft[] => [])
+    const replies: EditorDraftReply[] = []
+    for (;;) {
+      const askedAt = Date.now()
+      const reply = await answered(client.getEditorDraft(courseId))
+      const isSame = reply.revision === replies.at(-1)?.revision
+      replies.push(reply)
+      const kept = await keptHere
+      if (isSame) return { replies, kept }
+      await answered(course.isAt(reply.revision, askedAt))
+      if (!reply.draft && kept.length === 0) return { replies, kept }
+    }
+  }
+
   async function load() {
     try {
-      const askedAt = Date.now()
-      const [reply, kept] = await Promise.all([
-        answered(client.getEditorDraft(courseId)),
-        journal.read().catch((): KeptDraft[] => []),
-      ])
-      await answered(course.isAt(reply.revision, askedAt))
+      const read = await readWithCourse()
       // By now another store may hold this course's draft.
       if (!isOpen) return
-      opened = { reply, kept }
+      opened = read
       learn({ saveError: null })
       openReply()
       // The card may have been given up before this draft, which needs it, was there.
@@ -201,12 +215,10 @@ export function createDraftStore(
   /** Edits of the card are read with the card at hand, so that they may have to wait for it. */
   function openReply() {
     if (!opened || state.isLoaded) return
-    const { reply, kept } = opened
-    const { draft, revision } = reply
+    const { replies, kept } = opened
+    const { draft, revision } = replies.at(-1)!
     const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(({ known, mine }) =>
-      reconcileDraft(known, mine, reply, Date.now()),
-    )
+    const [own, ...others] = kept.map(one => reconcileDrafts(one, replies, Date.now()))
     // What further windows have left was done beside this, to the draft that the server has.
     const left = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
@@ -215,7 +227,9 @@ export function createDraftStore(
     const split = splitDraftLists(left)
     if (split.card.length > 0 && !state.card) return
     opened = null
-    for (const one of [own, ...others]) fileGameEdits(one?.published, left)
+    for (const one of [own, ...others]) {
+      for (const published of one?.published ?? []) fileGameEdits(published, left)
+    }
 
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
