@@ -143,7 +143,9 @@ test('no page or dialog keeps anyone out', async () => {
   await check('the profile')
   await open('/app/tournaments', 'Tournaments')
   await page.getByRole('button', { name: 'Leaderboard' }).first().click()
-  await page.getByRole('row', { name: 'Theo Brandt' }).first().press('Enter')
+  // The season's standings list him as well, and may be there before the board.
+  const board = page.getByRole('table', { name: 'Leaderboard' })
+  await board.getByRole('row', { name: 'Theo Brandt' }).click()
   await page.getByRole('dialog').getByRole('table').waitFor()
   await check('a tournament card')
 

@@ -7,7 +7,7 @@ import { newHome, signIn, startLauncher } from './launcher'
 
 const films = fileURLToPath(new URL('../dev/world-files/made/', import.meta.url))
 
-test('a player watches a swing that the game saved, scrolls past their height and starts a tournament round', async () => {
+test('a player opens a club while figures arrive, watches a swing that the game saved, scrolls past their height and starts a tournament round', async () => {
   const home = await newHome()
   const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
   const clips = join(home, '.config/Epic/TeskGolf-Local/Saved/SwingClips/Round 2')
@@ -42,7 +42,27 @@ test('a player watches a swing that the game saved, scrolls past their height an
   const clip = { view: 'Putting', shotId, track: 'putt.track', drawing: 'putt.drawing' }
   await writeFile(join(clips, 'putt.json'), JSON.stringify(clip))
 
+  // An answer that comes late, here while the mouse is down, must not move the row away.
+  let answer = () => {}
+  const release = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  await page.route('**/api/stats/strokes-gained', async route => {
+    await release
+    await route.continue()
+  })
   await page.goto('https://launcher.localhost/app/stats')
+  // It takes its own place above the page.
+  await page.getByRole('region', { name: 'Announcement' }).waitFor()
+  const club = page.getByRole('button', { name: 'Shots with Driver' })
+  await club.hover()
+  await page.mouse.down()
+  answer()
+  await page.getByText(/last \d+ rounds/).waitFor()
+  await page.mouse.up()
+  expect(await club.getAttribute('aria-expanded')).toBe('true')
+  await club.click()
+
   await page.locator('a[href$="/rounds/round-2"]').first().click()
   await page.getByRole('button', { name: 'Putting' }).click()
   const dialog = page.getByRole('dialog')

@@ -13,6 +13,7 @@ import { useAskedAbout } from '../shared/use-asked-about'
 import { ClubDistances } from './club-distances'
 import { CompareClubs } from './compare-clubs-section'
 import { type PendingDelete, PracticeSessions, RoundsList } from './played-lists'
+import styles from './stats-page.module.css'
 import { StrokesGainedBar } from './strokes-gained-bar'
 import { SwingTrends } from './swing-trends'
 import { WedgeMatrix } from './wedge-matrix'
@@ -120,17 +121,16 @@ function StrokesGainedSection() {
             : 'vs PGA Tour average — play rounds with shot position data to see results'}
         </p>
       </div>
-      {isLoading ? (
-        <p className={shared.note}>Loading strokes gained...</p>
-      ) : (
-        <div className={shared.panel}>
+      <div className={styles.strokesGained}>
+        {isLoading && <p className={shared.note}>Loading strokes gained...</p>}
+        <div className={shared.panel} data-loading={isLoading}>
           {strokesGainedRows.map(([label, part]) => (
             <StrokesGainedBar key={part} label={label} value={data?.[part] ?? 0} />
           ))}
           <hr className={shared.divider} />
           <StrokesGainedBar label="Total" value={data?.total ?? 0} />
         </div>
-      )}
+      </div>
     </section>
   )
 }
