@@ -17,6 +17,8 @@ export type SentSubmit = SubmittedEdits & {
   revision: string
   /** Whether the server had all of the draft then, which a submit takes away. */
   hadDraft: boolean
+  /** Of the server's draft at that moment. */
+  stored: Omit<StoredDraft, 'batches'> | null
   /** When it was last sent. */
   at: number
   /** It did not arrive in time, and never will. */
@@ -183,24 +185,62 @@ export function reconcileDraft<S extends SentSubmit>(
   return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
 }
 
-/** What one read after another means: a later one may no longer show what became of a request. */
-export function reconcileDrafts<S extends SentSubmit>(
+/** A submit that another window of this player has sent, or has had an answer to. */
+export type SubmitElsewhere = {
+  submit: SentSubmit
+  /** The revision that it made; null while nobody knows whether it did. */
+  arrivedAt: string | null
+}
+
+type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
+  published: readonly SubmittedEdits[]
+}
+
+const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({
+  draft: stored && { ...stored, batches: draft },
+  revision,
+})
+
+/**
+ * What one read after another means. A later one may no longer show what became of a request, which the
+ * submits that were sent elsewhere meanwhile can tell.
+ */
+export function reconcileReads<S extends SentSubmit>(
   left: { known: KnownDraft<S>; mine: Mine },
   reads: readonly ReadDraft[],
+  elsewhere: readonly SubmitElsewhere[],
   now: number,
-) {
+): CaughtUp<S> {
   const published: SubmittedEdits[] = []
   const stuck: EditsSince['stuck'][number][] = []
+  let known: KnownDraft<SentSubmit> = left.known
   let { mine } = left
-  // The page may have sent it with its last breath.
-  let known = left.known.updatedAt ? saveSent(left.known, mine.lists, now) : left.known
-  for (const read of reads) {
-    const result = reconcileDraft(known, mine, read, now)
+  const take = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
     ;({ known, mine } = result)
-    if (result.published) published.push(result.published)
     stuck.push(...result.stuck)
   }
-  return { known, mine, published, stuck }
+  const look = (read: ReadDraft) => {
+    const result = reconcileDraft(known, mine, read, now)
+    take(result)
+    if (result.published) published.push(result.published)
+  }
+  for (const read of reads) {
+    for (const { submit, arrivedAt } of elsewhere) {
+      const isOwn = submit.id === left.known.submit?.id
+      const isLater = Number(submit.revision) >= Number(known.revision)
+      const isIn = Number(arrivedAt) > Number(known.revision)
+      if (isOwn || !(isLater || isIn) || !(Number(submit.revision) < Number(read.revision))) continue
+      if (isLater) look(asItWasSent(submit))
+      if (arrivedAt) {
+        published.push(submit)
+        take(submitArrived(known, submit, mine, arrivedAt))
+      } else if (!known.submit) known = { ...known, submit }
+    }
+    look(read)
+  }
+  const isOwn = known.submit?.id === left.known.submit?.id
+  const submit = isOwn ? (known.submit as S | null) : null
+  return { known: { ...known, submit }, mine, published, stuck }
 }
 
 function withoutLateSubmit<S extends SentSubmit>(

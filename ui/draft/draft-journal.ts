@@ -3,7 +3,9 @@
  * killed finds its edits again, and what became of its requests. Each window keeps a record of its own,
  * and takes over what windows have left behind that are gone.
  */
+import type { SubmitElsewhere } from '../../course/draft/reconcile-draft'
 import { type KeptDraft, readRecord, recordKeys, recordWriter } from './draft-records'
+import { noteSubmit, readSubmits } from './noted-submits'
 import { holdLock, type Turns, turnsOf } from './window-locks'
 
 export type DraftJournal = {
@@ -11,6 +13,10 @@ export type DraftJournal = {
   read(): Promise<KeptDraft[]>
   /** Null once the server has everything. */
   write(kept: KeptDraft | null): Promise<void>
+  /** For this player's other windows, which have the same draft. Noted again, it takes the place of the first. */
+  noteSubmit(submit: SubmitElsewhere): Promise<void>
+  /** The latest, the oldest first. */
+  submits(): Promise<SubmitElsewhere[]>
   /** The draft is left, and belongs to whoever opens it next. */
   close(): void
   /**
@@ -83,6 +89,8 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   return {
     read: () => answered(read),
     write: kept => answered(() => write(kept)),
+    noteSubmit: submit => answered(() => noteSubmit(course, submit)),
+    submits: () => answered(() => readSubmits(course)),
     close() {
       isOpen = false
       for (const key of [...locks.keys()]) release(key)
@@ -115,6 +123,8 @@ function patiently() {
 export const forgetfulJournal: DraftJournal = {
   read: async () => [],
   write: async () => {},
+  noteSubmit: async () => {},
+  submits: async () => [],
   close() {},
   inTurn: work => work(),
 }

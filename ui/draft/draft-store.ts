@@ -30,7 +30,7 @@ import {
   withoutNotes,
 } from '../../course/draft/edit-notes'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
-import { nothingKnown, reconcileDrafts } from '../../course/draft/reconcile-draft'
+import { nothingKnown, reconcileReads } from '../../course/draft/reconcile-draft'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
@@ -88,7 +88,7 @@ export function createDraftStore(
   const listeners = new Set<() => void>()
   const reader = createDraftReader()
   const retry = createRetry()
-  let opened: { replies: readonly EditorDraftReply[]; kept: readonly KeptDraft[] } | null = null
+  let opened: Awaited<ReturnType<typeof readWithCourse>> | null = null
   let isOpen = false
   let retryCard: (() => unknown) | undefined
 
@@ -190,9 +190,11 @@ export function createDraftStore(
       const isSame = reply.revision === replies.at(-1)?.revision
       replies.push(reply)
       const kept = await keptHere
-      if (isSame) return { replies, kept }
-      await answered(course.isAt(reply.revision, askedAt))
-      if (!reply.draft && kept.length === 0) return { replies, kept }
+      if (!isSame) await answered(course.isAt(reply.revision, askedAt))
+      if (isSame || (!reply.draft && kept.length === 0)) {
+        const elsewhere = kept.length > 0 ? await journal.submits().catch(() => []) : []
+        return { replies, kept, elsewhere }
+      }
     }
   }
 
@@ -215,10 +217,12 @@ export function createDraftStore(
   /** Edits of the card are read with the card at hand, so that they may have to wait for it. */
   function openReply() {
     if (!opened || state.isLoaded) return
-    const { replies, kept } = opened
+    const { replies, kept, elsewhere } = opened
     const { draft, revision } = replies.at(-1)!
     const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(one => reconcileDrafts(one, replies, Date.now()))
+    const [own, ...others] = kept.map(one =>
+      reconcileReads(one, replies, elsewhere, Date.now()),
+    )
     // What further windows have left was done beside this, to the draft that the server has.
     const left = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
@@ -227,9 +231,7 @@ export function createDraftStore(
     const split = splitDraftLists(left)
     if (split.card.length > 0 && !state.card) return
     opened = null
-    for (const one of [own, ...others]) {
-      for (const published of one?.published ?? []) fileGameEdits(published, left)
-    }
+    for (const one of [own, ...others]) fileGameEdits(one?.published ?? [], left)
 
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
@@ -268,9 +270,9 @@ export function createDraftStore(
   // What the server says
 
   /** The game can't take back what is part of the course. */
-  function fileGameEdits(published: DraftNews['published'] | undefined, left: DraftLists) {
-    if (published && (published.gameEdits || left.length === 0)) {
-      markGameEditsTaken(courseId, 'filed', published.gameEdits)
+  function fileGameEdits(published: DraftNews['published'], left: DraftLists) {
+    for (const { gameEdits } of published) {
+      if (gameEdits || left.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
     }
   }
 
@@ -279,14 +281,17 @@ export function createDraftStore(
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId)
     const read = withUnnamedTees(contentOf(left.lists), state.content)
-    const isEmptied = published !== null && left.lists.length === 0
+    const isEmptied = published.length > 0 && left.lists.length === 0
     fileGameEdits(published, left.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
     learn({
       content: { ...read, drafts: withValueNames(read.drafts), overruled },
       baseRevision: left.baseRevision,
-      ...(published && {
-        unread: [...state.unread, { content: contentOf(published.lists), since: Date.now() }],
+      ...(published.length > 0 && {
+        unread: [
+          ...state.unread,
+          ...published.map(({ lists }) => ({ content: contentOf(lists), since: Date.now() })),
+        ],
         stuck: [...state.stuck, ...stuck],
       }),
       ...(isEmptied && { conflicts: [], refused: [] }),

@@ -1,13 +1,12 @@
 /**
  * Sees to it that this machine has a draft at once and the server soon after, and remembers what the
- * server may hold of it. What its answers mean, and those that never come, is for `reconcileDraft` to say.
+ * server may hold of it. What its answers mean, and those that never come, is for `reconcileReads` to say.
  */
 import { sameLists } from '../../course/draft/merge-drafts'
 import {
   type KnownDraft,
   nothingKnown,
-  type Reconciled,
-  reconcileDraft,
+  reconcileReads,
   saveAnswered,
   saveRefused,
   saveSent,
@@ -44,7 +43,7 @@ type NewPublish = Pick<
 >
 
 /** What is left of the draft after a look at the server, and what is part of the course by now. */
-export type DraftNews = Pick<Reconciled<Publish>, 'mine' | 'published' | 'stuck'>
+export type DraftNews = Pick<ReturnType<typeof reconcileReads>, 'mine' | 'published' | 'stuck'>
 
 /** The draft as its page has it. */
 export type DraftAtPage = {
@@ -121,6 +120,12 @@ export function createDraftSync(
     if (mine && sameLists(mine.lists, known.lists)) known = { ...known, lists: mine.lists }
   }
 
+  /** Once a new draft was begun, another window can't tell what went in. */
+  const tellOthers = (submit: Publish, arrivedAt: string | null) =>
+    journal.noteSubmit({ submit, arrivedAt }).catch(error => {
+      console.warn(`[draft] a submit of course ${courseId} is not noted: ${messageOf(error)}`)
+    })
+
   function submitted(submit: Publish, revision: string) {
     allInAt = null
     const mine = page.mine()
@@ -129,8 +134,9 @@ export function createDraftSync(
     heardAt = Date.now()
     const result = submitArrived(known, submit, mine, revision)
     known = result.known
-    page.take({ ...result, published: submit })
+    page.take({ ...result, published: [submit] })
     void keep()
+    void tellOthers(submit, revision)
   }
 
   /**
@@ -140,24 +146,26 @@ export function createDraftSync(
   async function readAgain() {
     const asked = known.submit
     const reply = await answered(client.getEditorDraft(courseId))
+    const isNewVersion = reply.revision !== known.revision
+    const elsewhere = isNewVersion ? await journal.submits().catch(() => []) : []
     // A submit was sent or answered meanwhile, which this may not know of.
     if (page.isSubmitting() || known.submit !== asked) return
     const before = page.mine()
     if (!before || Number(reply.revision) < Number(known.revision)) return
-    const result = reconcileDraft(known, before, reply, Date.now())
+    const result = reconcileReads({ known, mine: before }, [reply], elsewhere, Date.now())
     const { published, mine, stuck } = result
-    const isNewVersion = reply.revision !== known.revision
-    const isAllIn = known.submit && published && mine.lists.length === 0 && stuck.length === 0
+    const isIn = published.length > 0
+    const isAllIn = known.submit && isIn && mine.lists.length === 0 && stuck.length === 0
     allInAt = isAllIn && !isReadSinceSubmit ? reply.revision : null
     if (allInAt) return
     heardAt = Date.now()
     known = result.known
-    if (published || mine.lists !== before.lists) page.take(result)
+    if (isIn || mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
     if (!isNewVersion) return
     const read = page.courseChanged(reply.revision)
-    if (published) ownCourseRead = read
+    if (isIn) ownCourseRead = read
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
@@ -323,11 +331,13 @@ export function createDraftSync(
     /** Resolves once it may leave, for the first time or again. */
     async submitting(submit: NewPublish | Publish): Promise<Publish> {
       const draft = page.mine()?.lists ?? []
-      const hadDraft = known.updatedAt !== null && sameLists(known.lists, draft) && draft.length > 0
+      const { baseRevision, updatedAt } = known
+      const stored = updatedAt && sameLists(known.lists, draft) ? { baseRevision, updatedAt } : null
+      const hadDraft = stored !== null && draft.length > 0
       const revision = known.revision ?? '0'
-      const sent = { draft, hadDraft, revision, ...submit, at: Date.now(), isOut: false }
+      const sent = { draft, hadDraft, stored, revision, ...submit, at: Date.now(), isOut: false }
       isReadSinceSubmit = false
-      await know({ ...known, submit: sent })
+      await Promise.all([know({ ...known, submit: sent }), tellOthers(sent, null)])
       return sent
     },
 

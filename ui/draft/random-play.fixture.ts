@@ -6,6 +6,7 @@ import { QueryClient } from '@tanstack/react-query'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { DraftContent } from '../../course/draft/draft-content'
 import { batchesInForce, pushMapBatch } from '../../course/draft/map-history'
+import type { SubmitElsewhere } from '../../course/draft/reconcile-draft'
 import type { PreparedSources } from '../../course/sources/document/document'
 import {
   type DraftedCourse,
@@ -203,6 +204,7 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
   // This machine's disk, and the windows that have the draft open
   const disk = new Map<number, KeptDraft>()
   const openWindows = new Set<number>()
+  const submits = new Map<string, SubmitElsewhere>()
   let turn: Promise<unknown> = Promise.resolve()
   const openJournal = (window: number): DraftJournal => {
     let isOpen = true
@@ -225,6 +227,10 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
         for (const other of taken) disk.delete(other)
         taken = []
       },
+      async noteSubmit(noted) {
+        submits.set(noted.submit.id, structuredClone(noted))
+      },
+      submits: async () => structuredClone([...submits.values()]),
       async inTurn(work) {
         // A page that has ended holds up nobody.
         if (!isOpen) return new Promise(() => {})
