@@ -196,6 +196,12 @@ type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
   published: readonly SubmittedEdits[]
 }
 
+/** Whether the server may have said nothing since. */
+function isSentAfter({ revision, stored }: SentSubmit, known: KnownDraft<SentSubmit>): boolean {
+  if (revision !== known.revision) return Number(revision) > Number(known.revision)
+  return stored !== null && Date.parse(stored.updatedAt) >= Date.parse(known.updatedAt ?? '1970')
+}
+
 const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({
   draft: stored && { ...stored, batches: draft },
   revision,
@@ -224,17 +230,16 @@ export function reconcileReads<S extends SentSubmit>(
     take(result)
     if (result.published) published.push(result.published)
   }
+  const own = left.known.submit?.id
   for (const read of reads) {
     for (const { submit, arrivedAt } of elsewhere) {
-      const isOwn = submit.id === left.known.submit?.id
-      const isLater = Number(submit.revision) >= Number(known.revision)
-      const isIn = Number(arrivedAt) > Number(known.revision)
-      if (isOwn || !(isLater || isIn) || !(Number(submit.revision) < Number(read.revision))) continue
+      if (submit.id === own || Number(submit.revision) >= Number(read.revision)) continue
+      const isLater = isSentAfter(submit, known)
       if (isLater) look(asItWasSent(submit))
-      if (arrivedAt) {
+      if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)
-        take(submitArrived(known, submit, mine, arrivedAt))
-      } else if (!known.submit) known = { ...known, submit }
+        take(submitArrived(known, submit, mine, arrivedAt!))
+      } else if (isLater && (!known.submit || known.submit.id !== own)) known = { ...known, submit }
     }
     look(read)
   }

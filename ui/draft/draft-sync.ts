@@ -7,6 +7,7 @@ import {
   type KnownDraft,
   nothingKnown,
   reconcileReads,
+  type SentSubmit,
   saveAnswered,
   saveRefused,
   saveSent,
@@ -78,6 +79,9 @@ export function createDraftSync(
   /** The latest read for what the player has submitted in another window. */
   let ownCourseRead = Promise.resolve()
 
+  /** The latest submit, as other windows know it. */
+  let told: SentSubmit | null = null
+
   const runner = latestOnlyRunner()
   const keeper = latestOnlyRunner()
   const retry = createRetry()
@@ -121,10 +125,12 @@ export function createDraftSync(
   }
 
   /** Once a new draft was begun, another window can't tell what went in. */
-  const tellOthers = (submit: Publish, arrivedAt: string | null) =>
-    journal.noteSubmit({ submit, arrivedAt }).catch(error => {
+  function tellOthers(submit: SentSubmit, arrivedAt: string | null) {
+    told = submit
+    return journal.noteSubmit({ submit, arrivedAt }).catch(error => {
       console.warn(`[draft] a submit of course ${courseId} is not noted: ${messageOf(error)}`)
     })
+  }
 
   function submitted(submit: Publish, revision: string) {
     allInAt = null
@@ -136,36 +142,39 @@ export function createDraftSync(
     known = result.known
     page.take({ ...result, published: [submit] })
     void keep()
-    void tellOthers(submit, revision)
+    void tellOthers(told?.id === submit.id ? told : submit, revision)
   }
 
   /**
    * Another window of the same player, or their other machine, may have changed the draft or made it
    * part of the course. Without this, whoever saves last would undo the other's edits.
    */
-  async function readAgain() {
+  async function readAgain(): Promise<boolean> {
     const asked = known.submit
     const reply = await answered(client.getEditorDraft(courseId))
     const isNewVersion = reply.revision !== known.revision
     const elsewhere = isNewVersion ? await journal.submits().catch(() => []) : []
     // A submit was sent or answered meanwhile, which this may not know of.
-    if (page.isSubmitting() || known.submit !== asked) return
+    if (page.isSubmitting() || known.submit !== asked) return false
     const before = page.mine()
-    if (!before || Number(reply.revision) < Number(known.revision)) return
+    if (!before || Number(reply.revision) < Number(known.revision)) return false
     const result = reconcileReads({ known, mine: before }, [reply], elsewhere, Date.now())
     const { published, mine, stuck } = result
     const isIn = published.length > 0
-    const isAllIn = known.submit && isIn && mine.lists.length === 0 && stuck.length === 0
+    const isOwnIn = published.some(one => one === known.submit)
+    const isAllIn = isOwnIn && mine.lists.length === 0 && stuck.length === 0
     allInAt = isAllIn && !isReadSinceSubmit ? reply.revision : null
-    if (allInAt) return
+    if (allInAt) return true
     heardAt = Date.now()
     known = result.known
     if (isIn || mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
-    if (!isNewVersion) return
-    const read = page.courseChanged(reply.revision)
-    if (isIn) ownCourseRead = read
+    if (isNewVersion) {
+      const read = page.courseChanged(reply.revision)
+      if (isIn) ownCourseRead = read
+    }
+    return true
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
@@ -178,7 +187,7 @@ export function createDraftSync(
   // Saving
 
   async function send() {
-    if (hasToAsk()) await readAgain()
+    while (hasToAsk() && !(await readAgain())) if (!page.mine() || page.isSubmitting()) return
     const mine = page.mine()
     if (!mine || page.isSubmitting() || allInAt || isStoredAt(known, mine)) return
     const before = known
@@ -247,6 +256,8 @@ export function createDraftSync(
       if (allInAt && known.submit) {
         const revision = allInAt
         submitted(known.submit, revision)
+        // Another window may have begun a draft since that was found out.
+        heardAt = 0
         void page.courseChanged(revision)
       }
       saveSoon()
@@ -308,7 +319,7 @@ export function createDraftSync(
       for (let tries = 0; tries < mostCatchUps; tries++) {
         saveNow()
         await runner.whenIdle()
-        let asked = null as Promise<void> | null
+        let asked = null as Promise<unknown> | null
         await runner.run(() => (asked = readAgain()))
         // A save may have taken its place.
         if (!asked) continue
@@ -335,9 +346,10 @@ export function createDraftSync(
       const stored = updatedAt && sameLists(known.lists, draft) ? { baseRevision, updatedAt } : null
       const hadDraft = stored !== null && draft.length > 0
       const revision = known.revision ?? '0'
-      const sent = { draft, hadDraft, stored, revision, ...submit, at: Date.now(), isOut: false }
+      const now = { draft, hadDraft, stored, revision, at: Date.now(), isOut: false }
+      const sent = { ...now, ...submit, at: now.at, isOut: false }
       isReadSinceSubmit = false
-      await Promise.all([know({ ...known, submit: sent }), tellOthers(sent, null)])
+      await Promise.all([know({ ...known, submit: sent }), tellOthers({ ...sent, ...now }, null)])
       return sent
     },
 
