@@ -221,16 +221,19 @@ export function reconcileReads<S extends SentSubmit>(
   const stuck: EditsSince['stuck'][number][] = []
   let known: KnownDraft<SentSubmit> = left.known
   let { mine } = left
+  /** The page's own one, while nobody knows what became of it. */
+  let { submit: pending } = left.known
+  const own = pending?.id
   const take = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
     ;({ known, mine } = result)
     stuck.push(...result.stuck)
+    if (!known.submit || known.submit.id === own) pending = known.submit as S | null
   }
   const look = (read: ReadDraft) => {
     const result = reconcileDraft(known, mine, read, now)
     take(result)
     if (result.published) published.push(result.published)
   }
-  const own = left.known.submit?.id
   for (const read of reads) {
     for (const { submit, arrivedAt } of elsewhere) {
       if (submit.id === own || Number(submit.revision) >= Number(read.revision)) continue
@@ -239,13 +242,14 @@ export function reconcileReads<S extends SentSubmit>(
       if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)
         take(submitArrived(known, submit, mine, arrivedAt!))
-      } else if (isLater && (!known.submit || known.submit.id !== own)) known = { ...known, submit }
+      } else if (isLater) {
+        // Where either may have gone in, it was the later one, which was sent with the other's edits.
+        known = { ...known, submit }
+      }
     }
     look(read)
   }
-  const isOwn = known.submit?.id === left.known.submit?.id
-  const submit = isOwn ? (known.submit as S | null) : null
-  return { known: { ...known, submit }, mine, published, stuck }
+  return { known: { ...known, submit: pending }, mine, published, stuck }
 }
 
 function withoutLateSubmit<S extends SentSubmit>(
