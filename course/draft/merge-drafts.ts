@@ -87,38 +87,32 @@ export function placeOf(change: DraftChange): string | null {
 }
 
 /**
- * `theirs`, with all that was put into `mine` and taken out of it since both were `base`. What only one of
- * `earlier` had, which `mine` was since then, may have found its way into `theirs`, and was taken out, too.
+ * `theirs`, with all that was put into `mine` and taken out of it since both were `base`. `mine` was each of
+ * `since` meanwhile, and any of them may have found its way into `theirs`.
  */
 export function mergeDraftLists(
   base: DraftLists,
   mine: DraftLists,
   theirs: DraftLists,
-  earlier: readonly DraftLists[] = [],
+  since: readonly DraftLists[] = [],
 ) {
   const [myMarks, theirMarks] = [marksOf(mine), marksOf(theirs)]
-  const setOf = (...drafts: DraftLists[]) => new Set(drafts.flatMap(marksOf).flat())
-  const [before, once] = [setOf(base), setOf(base, ...earlier)]
   const [now, others] = [new Set(myMarks.flat()), new Set(theirMarks.flat())]
-  const isOut = (mark: string) => !now.has(mark) && once.has(mark)
-  const placesOut = new Set(
-    theirs.flatMap((list, index) =>
-      list.filter((_, at) => isOut(theirMarks[index]![at]!)).map(placeOf),
-    ),
-  )
-  placesOut.delete(null)
+  const before = [base, ...since].map(lists => new Set(marksOf(lists).flat()))
   const added = mine.map((list, index) =>
-    list.filter((change, at) => {
+    list.filter((_, at) => {
       const mark = myMarks[index]![at]!
-      return !others.has(mark) && (!before.has(mark) || placesOut.has(placeOf(change)))
+      return !others.has(mark) && !before.every(marks => marks.has(mark))
     }),
   )
   const replaced = new Set(added.flat().map(placeOf))
   replaced.delete(null)
   const kept = theirs.map((list, index) =>
-    list.filter(
-      (change, at) => !replaced.has(placeOf(change)) && !isOut(theirMarks[index]![at]!),
-    ),
+    list.filter((change, at) => {
+      const mark = theirMarks[index]![at]!
+      const isTakenOut = !now.has(mark) && before.some(marks => marks.has(mark))
+      return !replaced.has(placeOf(change)) && !isTakenOut
+    }),
   )
   return [...kept, ...added].filter(list => list.length > 0)
 }

@@ -175,7 +175,9 @@ export function reconcileDraft<S extends SentSubmit>(
     }
   }
   // What the server has now was all begun after a submit.
-  const earlier = published ? [] : known.saves.map(({ lists }) => lists)
+  const earlier = published
+    ? []
+    : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
   const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches, earlier)
   const isSame = sameLists(merged, after.mine.lists)
   const isTheirs = !isSame && sameLists(merged, batches)
