@@ -83,12 +83,6 @@ const stillUnderWay = (saves: readonly SentSave[], updatedAt: string | null, now
     ({ at, since }) => now - at < arrivesWithinMs && (since === null || since === updatedAt),
   )
 
-/** Another window may have changed the draft since it arrived. */
-function isPartlyIn(save: SentSave, before: DraftLists, now: DraftLists): boolean {
-  const [known, stored] = [before, now].map(lists => new Set(marksOf(lists).flat()))
-  return marksOf(save.lists).some(list => list.some(m => stored!.has(m) && !known!.has(m)))
-}
-
 export const saveAnswered = <S extends SentSubmit>(
   known: KnownDraft<S>,
   saved: { baseRevision: string; lists: DraftLists; updatedAt: string },
@@ -148,9 +142,7 @@ export function reconcileDraft<S extends SentSubmit>(
   const updatedAt = draft?.updatedAt ?? null
   const next = {
     ...after.known,
-    saves: stillUnderWay(known.saves, updatedAt, now).filter(
-      save => !isPartlyIn(save, known.lists, batches),
-    ),
+    saves: stillUnderWay(known.saves, updatedAt, now),
     revision,
     baseRevision: draft?.baseRevision ?? revision,
     updatedAt,
