@@ -230,7 +230,11 @@ export function reconcileReads<S extends SentSubmit>(
   }
   for (const read of reads) {
     for (const { submit, arrivedAt } of elsewhere) {
-      if (submit.id === own || Number(submit.revision) >= Number(read.revision)) continue
+      if (Number(submit.revision) >= Number(read.revision)) continue
+      if (submit.id === own) {
+        known = { ...known, submit: pending }
+        continue
+      }
       const isLater = isSentAfter(submit, known)
       if (isLater) look(asItWasSent(submit))
       if (Number(arrivedAt) > Number(known.revision)) {
