@@ -42,3 +42,22 @@ test('each window finds its own edits again, and those of windows that are gone'
   await page.reload()
   expect(await read(page)).toEqual([['zoysia']])
 })
+
+test('windows know of the latest submits, and of each once', async () => {
+  const { page, close } = await openTestPage(root, 'e2e/draft/journal-page.ts')
+  onTestFinished(close)
+  await read(page)
+  await page.evaluate(async () => {
+    for (let at = 1; at <= 12; at++) await window.journal.noteSubmit(`s${at}`, at, null)
+    // Sent once more, and answered then.
+    await window.journal.noteSubmit('s11', 13, null)
+    await window.journal.noteSubmit('s11', 13, '2')
+  })
+  const opened = page.waitForEvent('popup')
+  await page.evaluate(() => void window.open(location.href))
+  const other = await opened
+  await read(other)
+  const noted = await other.evaluate(() => window.journal.submits())
+  expect(noted).toHaveLength(10)
+  expect(noted.slice(-2)).toEqual(['s12 null', 's11 2'])
+})

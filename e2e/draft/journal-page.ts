@@ -20,6 +20,13 @@ const driver = {
       known: nothingKnown,
       unnamed: null,
     }),
+  submits: async () =>
+    (await journal.submits()).map(({ submit, arrivedAt }) => `${submit.id} ${arrivedAt}`),
+  noteSubmit(id: string, at: number, arrivedAt: string | null) {
+    const edits = { lists: [], draft: [], mapOpposites: [] }
+    const submit = { ...edits, id, at, revision: '1', hadDraft: true, stored: null, isOut: false }
+    return journal.noteSubmit({ submit, arrivedAt })
+  },
 }
 
 declare global {

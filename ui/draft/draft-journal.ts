@@ -3,7 +3,7 @@
  * killed finds its edits again, and what became of its requests. Each window keeps a record of its own,
  * and takes over what windows have left behind that are gone.
  */
-import type { SubmitElsewhere } from '../../course/draft/reconcile-draft'
+import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import { type KeptDraft, readRecord, recordKeys, recordWriter } from './draft-records'
 import { noteSubmit, readSubmits } from './noted-submits'
 import { holdLock, type Turns, turnsOf } from './window-locks'

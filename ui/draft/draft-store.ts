@@ -30,7 +30,8 @@ import {
   withoutNotes,
 } from '../../course/draft/edit-notes'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
-import { nothingKnown, reconcileReads } from '../../course/draft/reconcile-draft'
+import { nothingKnown } from '../../course/draft/reconcile-draft'
+import { reconcileReads } from '../../course/draft/reconcile-reads'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
@@ -220,9 +221,7 @@ export function createDraftStore(
     const { replies, kept, elsewhere } = opened
     const { draft, revision } = replies.at(-1)!
     const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(one =>
-      reconcileReads(one, replies, elsewhere, Date.now()),
-    )
+    const [own, ...others] = kept.map(one => reconcileReads(one, replies, elsewhere, Date.now()))
     // What further windows have left was done beside this, to the draft that the server has.
     const left = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),

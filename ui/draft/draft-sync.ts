@@ -6,13 +6,13 @@ import { sameLists } from '../../course/draft/merge-drafts'
 import {
   type KnownDraft,
   nothingKnown,
-  reconcileReads,
   type SentSubmit,
   saveAnswered,
   saveRefused,
   saveSent,
   submitArrived,
 } from '../../course/draft/reconcile-draft'
+import { reconcileReads } from '../../course/draft/reconcile-reads'
 import { failureText } from '../frame/failure-text'
 import { answered } from './answered'
 import type { DraftJournal } from './draft-journal'

@@ -1,5 +1,6 @@
 /** The latest submits of each draft, in this browser's database, for the windows that did not send them. */
-import type { SentSubmit, SubmitElsewhere } from '../../course/draft/reconcile-draft'
+import type { SentSubmit } from '../../course/draft/reconcile-draft'
+import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import { databaseOpener, ended, resultOf } from '../frame/page-database'
 
 const submits = 'submits'

@@ -6,7 +6,7 @@ import { QueryClient } from '@tanstack/react-query'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { DraftContent } from '../../course/draft/draft-content'
 import { batchesInForce, pushMapBatch } from '../../course/draft/map-history'
-import type { SubmitElsewhere } from '../../course/draft/reconcile-draft'
+import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import type { PreparedSources } from '../../course/sources/document/document'
 import {
   type DraftedCourse,

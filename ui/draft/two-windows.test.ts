@@ -38,9 +38,9 @@ function twoWindows() {
       return put(patch.baseRevision, [...stored.batches.slice(0, patch.keep), ...patch.append])
     },
   } as unknown as DraftClient
-  const open = async () => {
+  const open = async (isAt = async () => {}) => {
     const renewed = vi.fn(async () => {})
-    const course = { isChanged: renewed, isAt: async () => {} }
+    const course = { isChanged: renewed, isAt }
     const store = createDraftStore('c1', client, forgetfulJournal, course)
     const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
     store.open()
@@ -180,6 +180,17 @@ test('a draft that was submitted in one window is not left to submit in the othe
   await laptop.store.whenCaughtUp()
   expect(laptop.looks()).toEqual(['ground desert'])
   expect(laptop.renewed).toHaveBeenCalled()
+})
+
+test('a draft that is submitted while another window opens it does not open as it was', async () => {
+  const { open, submitted } = twoWindows()
+  const home = await open()
+  home.setLook(look('grass', 'bent'))
+  await minutes(1)
+  // The page then shows the course with the draft in it, where the same choice would count as none.
+  const late = await open(vi.fn(async () => {}).mockImplementationOnce(async () => submitted()))
+  expect(late.looks()).toEqual([])
+  expect(late.store.state().baseRevision).toBe('2')
 })
 
 test('edits made after a submit in one window do not clash with it in the other', async () => {

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import type { DraftChange } from './draft-change'
+import type { DraftLists } from './merge-drafts'
+import { type KnownDraft, nothingKnown, type SentSubmit, saveSent } from './reconcile-draft'
+import { reconcileReads } from './reconcile-reads'
+
+const grass: DraftChange = { op: 'look', field: 'grass', value: 'bent', from: 'rye' }
+const soil: DraftChange = { op: 'look', field: 'soil', value: 'red', from: 'brown' }
+const tree = (number: number): DraftChange => ({
+  op: 'tree',
+  edit: { op: 'add', ref: `new:${number}`, tree: { lon: number, lat: 0 } },
+})
+
+const stampAt = (second: number) => new Date(second * 1000).toISOString()
+const storedAt = (second: number, batches: DraftLists) => ({
+  baseRevision: '1',
+  batches,
+  updatedAt: stampAt(second),
+})
+/** The server was last heard to have this at second 1. */
+const knownAs = (lists: DraftLists): KnownDraft<SentSubmit> => ({
+  ...nothingKnown,
+  baseRevision: '1',
+  revision: '1',
+  lists,
+  updatedAt: stampAt(1),
+})
+const submitOf = (id: string, second: number, draft: DraftLists): SentSubmit => {
+  const { batches: _, ...stored } = storedAt(second, draft)
+  const sent = { lists: draft, draft, mapOpposites: draft.flat().map(() => null) }
+  return { ...sent, id, revision: '1', hadDraft: true, stored, at: second, isOut: false }
+}
+
+test('an edit whose save went unheard, and which was taken out since, stays out', () => {
+  const known = saveSent(knownAs([]), [[grass]], 0)
+  const read = { draft: storedAt(3, [[soil, grass]]), revision: '1' }
+  const mine = { baseRevision: '1', lists: [] }
+  expect(reconcileReads({ known, mine }, [read], [], 0).mine.lists).toEqual([[soil]])
+})
+
+test('an edit that was taken out and made again while nothing was heard is there once more', () => {
+  const known = saveSent(knownAs([[grass]]), [], 0)
+  const read = { draft: storedAt(3, [[soil]]), revision: '1' }
+  const mine = { baseRevision: '1', lists: [[grass]] }
+  expect(reconcileReads({ known, mine }, [read], [], 0).mine.lists).toEqual([[soil], [grass]])
+})
+
+test.each([
+  ['was heard to have gone in', '2'],
+  ['went in unheard', null],
+])('a submit of another window that %s takes what this one had saved unheard', (_, arrivedAt) => {
+  const known = saveSent(knownAs([[tree(1)]]), [[tree(1)], [tree(2)]], 0)
+  const mine = { baseRevision: '1', lists: [[tree(1)], [tree(2)], [tree(3)]] }
+  const submit = submitOf('theirs', 2, [[tree(1)], [tree(2)], [soil]])
+  // The other window has begun a new draft by now.
+  const read = { draft: storedAt(5, [[grass]]), revision: '2' }
+  const result = reconcileReads({ known, mine }, [read], [{ submit, arrivedAt }], 0)
+  expect(result.mine.lists).toEqual([[grass], [tree(3)]])
+  expect(result.published).toHaveLength(1)
+})
+
+test('a submit that never arrived does not go in after another window has submitted the same', () => {
+  const own = submitOf('own', 1, [[tree(1)]])
+  const known = { ...knownAs([[tree(1)]]), submit: own }
+  const mine = { baseRevision: '1', lists: [[tree(1)]] }
+  const theirs = submitOf('theirs', 2, [[tree(1)], [soil]])
+  const result = reconcileReads(
+    { known, mine },
+    [{ draft: null, revision: '2' }],
+    [own, theirs].map(submit => ({ submit, arrivedAt: null })),
+    0,
+  )
+  expect(result.mine.lists).toEqual([])
+  expect(result.known.submit).toBeNull()
+})
