@@ -51,6 +51,53 @@ const summary = (number: number) => ({
   courseName: `Course ${number}`,
 })
 
+const division = (given: object = {}) => ({
+  eventDivisionId: 'd1',
+  name: 'Open',
+  teeId: 'Blue',
+  minIndex: null,
+  eligibility: { eligible: true },
+  ...given,
+})
+const event = (given: object) => ({
+  id: 'e1',
+  seasonId: 's1',
+  branch: 'tour',
+  tier: 'standard',
+  name: 'Classic',
+  clubName: 'Great Heath',
+  courseName: 'Great Heath',
+  directoryCourseId: 'c1',
+  roundCount: 2,
+  opensAt: '2026-05-04T00:00:00Z',
+  closesAt: '2026-05-10T23:59:00Z',
+  rounds: [
+    { roundNumber: 1, pinSelectionMode: 'random', windSpeed: 'breezy' },
+    { roundNumber: 2, pinSelectionMode: 'sunday', directoryCourseId: 'c2' },
+  ],
+  divisions: [division(given)],
+})
+
+const challenge = {
+  id: 'ch1',
+  name: 'Long one',
+  type: 'longDrive',
+  courseName: null,
+  courseKind: 'builtin',
+  closesAt: null,
+  settings: { windSpeed: 'noWind' },
+  lockClub: true,
+  forcedClub: 'PitchingWedge',
+  players: 1,
+  stations: [],
+  viewer: {
+    runs: 1,
+    bestScore: null,
+    rank: null,
+    lastRun: { verdict: 'rejected', reason: null },
+  },
+}
+
 test('after the only round of the last page is deleted, the page before it shows', async () => {
   const rounds = Array.from({ length: 21 }, (_, index) => summary(index + 1))
   const server = answerServer({
@@ -89,6 +136,48 @@ test('from a page of rounds that could not be read, the player gets back', async
   await app.click(app.button('Previous'))
   await app.shows('Course 1')
 })
+
+test.each([
+  {
+    address: '/app/tournaments',
+    lists: {
+      'GET /api/tournaments/current': { events: [event({})], upcoming: [] },
+      'GET /api/tournaments/seasons/s1/standings': { divisions: [] },
+    },
+    board: 'GET /api/tournaments/event-divisions/d1/leaderboard',
+  },
+  {
+    address: '/app/challenges',
+    lists: { 'GET /api/challenges/current': { challenges: [challenge], season: null } },
+    board: 'GET /api/challenges/ch1/leaderboard',
+  },
+])(
+  'a page of a leaderboard at $address that fails says so and can be left',
+  async given => {
+    const { address, lists, board } = given
+    const firstPage = {
+      entries: [{ entryId: 'e', runId: 'r', userId: 'u', displayName: 'Ann Early', rounds: [] }],
+      total: 60,
+      roundCount: 1,
+    }
+    answerServer({
+      ...lists,
+      [board]: (_: unknown, { searchParams }: URL) =>
+        searchParams.get('offset') === '0' ? firstPage : undefined,
+    })
+    const app = await open(address)
+    await app.shows('Leaderboard')
+    await app.click(app.button('Leaderboard'))
+    await app.shows('Ann Early')
+    await app.click(app.button('Next'))
+    await app.shows('Nothing at GET')
+    await app.until(() => document.querySelector('article [role=alert]') !== null, 'the reason')
+    expect(app.text()).not.toContain('Ann Early')
+    await app.click(app.button('Previous'))
+    await app.shows('Ann Early')
+  },
+  20_000,
+)
 
 test('each measured swing leads to the round or range session that it was made in', async () => {
   const swing = (id: string, isPractice: boolean) => ({
@@ -194,32 +283,6 @@ test('a session under way counts what was struck, gets its clips and outlives a 
   expect(app.text()).toContain('Practice Session')
 }, 20_000)
 
-const division = (given: object = {}) => ({
-  eventDivisionId: 'd1',
-  name: 'Open',
-  teeId: 'Blue',
-  minIndex: null,
-  eligibility: { eligible: true },
-  ...given,
-})
-const event = (given: object) => ({
-  id: 'e1',
-  seasonId: 's1',
-  branch: 'tour',
-  tier: 'standard',
-  name: 'Classic',
-  clubName: 'Great Heath',
-  courseName: 'Great Heath',
-  directoryCourseId: 'c1',
-  roundCount: 2,
-  opensAt: '2026-05-04T00:00:00Z',
-  closesAt: '2026-05-10T23:59:00Z',
-  rounds: [
-    { roundNumber: 1, pinSelectionMode: 'random', windSpeed: 'breezy' },
-    { roundNumber: 2, pinSelectionMode: 'sunday', directoryCourseId: 'c2' },
-  ],
-  divisions: [division(given)],
-})
 const round = (roundNumber: number, verdict: string | null, given = {}) => ({
   roundNumber,
   roundId: `round-${roundNumber}`,
@@ -315,25 +378,6 @@ test('a round begun for a player who has switched since waits in their name', as
 })
 
 test('a challenge on a built-in range starts the game without a course', async () => {
-  const challenge = {
-    id: 'ch1',
-    name: 'Long one',
-    type: 'longDrive',
-    courseName: null,
-    courseKind: 'builtin',
-    closesAt: null,
-    settings: { windSpeed: 'noWind' },
-    lockClub: true,
-    forcedClub: 'PitchingWedge',
-    players: 1,
-    stations: [],
-    viewer: {
-      runs: 1,
-      bestScore: null,
-      rank: null,
-      lastRun: { verdict: 'rejected', reason: null },
-    },
-  }
   answerServer({
     'GET /api/challenges/current': { challenges: [challenge], season: null },
     'POST /api/challenges/ch1/runs': { runId: 'run', courseId: 'range' },

@@ -132,7 +132,7 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
       ) : (
         !isBusy && !error && <p className={styles.none}>No courses match.</p>
       )}
-      {hits.length > 0 && (
+      {search.canTurn && (
         <Paging
           {...{ page: search.page, rows: hits.length, total, isBusy }}
           onPage={search.setPage}
@@ -196,9 +196,7 @@ function Paging({ page, rows, total, isBusy, onPage }: PagingProps) {
   )
   return (
     <nav className={styles.paging} aria-label="Pages of the directory">
-      <span>
-        {from}–{to} of {all}
-      </span>
+      <span>{rows > 0 && `${from}–${to} of ${all}`}</span>
       <span className={styles.turn}>
         {turn('Previous', page - 1)}
         {`${page + 1} / ${pages}`}

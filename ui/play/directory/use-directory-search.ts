@@ -5,7 +5,7 @@ import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { useLastingError } from '../../frame/use-lasting-error'
+import { useReadPage } from '../../frame/use-read-page'
 import {
   countFilters,
   type DirectoryRequest,
@@ -52,8 +52,9 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     enabled: request !== null,
     placeholderData: keepPreviousData,
   })
+  const found = useReadPage(search)
+  const { error } = found
   const isUnread = search.isPending || search.isPlaceholderData
-  const error = useLastingError(search.error, isUnread && search.isFetchedAfterMount)
   const lastPage = Math.max(0, Math.ceil((search.data?.total ?? 0) / directoryPageSize) - 1)
   const isGone = !isUnread && (search.data?.page ?? 0) > lastPage
   const cache = useQueryClient()
@@ -80,10 +81,12 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
         choices: { ...choices, ...next },
       })),
     setPage: (page: number) => setAsked(asked => ({ ...asked, page, isTurning: true })),
-    /** That of the rows on screen. */
-    page: search.data?.page ?? 0,
-    hits: (error && search.isPlaceholderData ? null : search.data?.items) ?? [],
-    total: search.data?.total ?? 0,
+    /** That of the rows on screen, or the one that could not be read. */
+    page: found.page?.page ?? page,
+    hits: found.page?.items ?? [],
+    total: found.total,
+    /** Also from a page that could not be read, to the others of the same search. */
+    canTurn: found.page ? found.page.items.length > 0 : isTurning && error !== null,
     error: error && failureText(error, 'Search failed'),
     isBusy,
     showPlaceholders: isLocating || isLongBusy,

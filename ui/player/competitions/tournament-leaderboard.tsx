@@ -6,9 +6,9 @@ import type {
 } from '../../../server/types/tournaments'
 import { useAuth } from '../../frame/auth-provider'
 import { classNames } from '../../kit/class-names'
-import { Pager } from '../../kit/pager'
 import { Table } from '../../kit/table'
 import shared from '../shared/player.module.css'
+import { LeaderboardPages } from './leaderboard-pages'
 import { ToPar } from './to-par'
 import { TournamentPlayerCard } from './tournament-player-card'
 import { tournamentLeaderboardPageSize, useDivisionLeaderboard } from './tournament-queries'
@@ -19,29 +19,30 @@ type DivisionLeaderboardProps = { eventDivisionId: string; branch: TournamentBra
 export function DivisionLeaderboard({ eventDivisionId, branch }: DivisionLeaderboardProps) {
   const [offset, setOffset] = useState(0)
   const [opened, open] = useState<LeaderboardEntry | null>(null)
-  const { data } = useDivisionLeaderboard(eventDivisionId, offset)
-  if (!data) return <p className={shared.note}>Loading…</p>
-  if (data.total === 0) return <p className={shared.note}>No entries yet.</p>
   return (
-    <>
-      <Board board={data} onOpen={open} />
-      <Pager
-        offset={offset}
-        pageSize={tournamentLeaderboardPageSize}
-        total={data.total}
-        onOffset={setOffset}
-      />
-      {opened && (
-        <TournamentPlayerCard
-          entry={opened}
-          card={data.card}
-          roundCards={data.roundCards}
-          roundCount={data.roundCount}
-          branch={branch}
-          onClose={() => open(null)}
-        />
+    <LeaderboardPages
+      read={useDivisionLeaderboard(eventDivisionId, offset)}
+      offset={offset}
+      pageSize={tournamentLeaderboardPageSize}
+      onOffset={setOffset}
+      none="No entries yet."
+    >
+      {board => (
+        <>
+          <Board board={board} onOpen={open} />
+          {opened && (
+            <TournamentPlayerCard
+              entry={opened}
+              card={board.card}
+              roundCards={board.roundCards}
+              roundCount={board.roundCount}
+              branch={branch}
+              onClose={() => open(null)}
+            />
+          )}
+        </>
       )}
-    </>
+    </LeaderboardPages>
   )
 }
 

@@ -1,6 +1,8 @@
+import type { UseQueryResult } from '@tanstack/react-query'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import type { Page, RoundSummary } from '../../../server/types/stats'
+import { useReadPage } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { Table } from '../../kit/table'
@@ -25,17 +27,16 @@ export type PendingDelete = { id: string; label: string; kind: 'round' | 'sessio
 
 type ListProps = { onDelete: (doomed: PendingDelete) => void }
 
-type Paged<Item> = (limit: number, offset: number) => { data?: Page<Item>; isLoading: boolean }
+type Paged<Item> = (limit: number, offset: number) => UseQueryResult<Page<Item>>
 
 function useListPage<Item>(usePaged: Paged<Item>) {
   const [page, onPage] = useState(0)
-  const { data, isLoading } = usePaged(statsPageSize, page * statsPageSize)
+  const read = usePaged(statsPageSize, page * statsPageSize)
+  const { data, isLoading } = read
+  const { total } = useReadPage(read)
   // While the next page loads, and if it fails, the buttons to turn pages stay where they are.
   const panel = useRef<HTMLDivElement>(null)
   const [height, keepHeight] = useState<number>()
-  const [latestTotal, keepTotal] = useState(0)
-  if (data && data.total !== latestTotal) keepTotal(data.total)
-  const total = data?.total ?? latestTotal
   function turnTo(next: number) {
     keepHeight(panel.current?.offsetHeight)
     onPage(next)

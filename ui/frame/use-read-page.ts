@@ -1,0 +1,22 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useLastingError } from './use-lasting-error'
+
+/**
+ * One page of a long list. When it can't be read, the length of the list is still known, so that the
+ * player can turn to another page.
+ */
+export function useReadPage<Page extends { total: number }>(read: UseQueryResult<Page>) {
+  const { data, isPending, isPlaceholderData, isFetchedAfterMount } = read
+  const isUnread = isPending || isPlaceholderData
+  const error = useLastingError(read.error, isUnread && isFetchedAfterMount)
+  const [latestTotal, keepTotal] = useState(0)
+  if (data && data.total !== latestTotal) keepTotal(data.total)
+  return {
+    /** The one before, while this is read for the first time. */
+    page: error && isUnread ? undefined : data,
+    total: data?.total ?? latestTotal,
+    /** Of the last try, which may have been to read it anew. */
+    error,
+  }
+}

@@ -1,0 +1,40 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { failureText } from '../../frame/failure-text'
+import { useReadPage } from '../../frame/use-read-page'
+import { Pager } from '../../kit/pager'
+import shared from '../shared/player.module.css'
+
+type LeaderboardPagesProps<Board> = {
+  read: UseQueryResult<Board>
+  offset: number
+  pageSize: number
+  onOffset: (offset: number) => void
+  /** Says that nobody is on the board. */
+  none: string
+  children: (board: Board) => ReactNode
+}
+
+/** A leaderboard with its pager, which stays when a page can't be read. */
+export function LeaderboardPages<Board extends { total: number }>({
+  read,
+  none,
+  children,
+  ...pager
+}: LeaderboardPagesProps<Board>) {
+  const { page, total, error } = useReadPage(read)
+  if (!page && total === 0) return <p className={shared.note}>Loading…</p>
+  if (total === 0) return <p className={shared.note}>{none}</p>
+  return (
+    <>
+      {page ? (
+        children(page)
+      ) : (
+        <p role="alert" className={shared.danger}>
+          {failureText(error, 'This page of the leaderboard could not be read.')}
+        </p>
+      )}
+      <Pager {...pager} total={total} />
+    </>
+  )
+}
