@@ -167,6 +167,22 @@ test('instead of a page that has gone meanwhile the last one shows', async () =>
   expect(pages).toEqual(['0', '20', '40', '0'])
 })
 
+test('from a page of the directory that fails the player turns back', async () => {
+  quietly()
+  const section = await openSection({
+    'GET /api/directory/search': url =>
+      Number(url.searchParams.get('offset')) > 0
+        ? Response.json({ error: { message: 'Page lost' } }, { status: 400 })
+        : { items: courses, total: 60 },
+  })
+  await section.click(section.button('Next'))
+  await section.shows('Page lost')
+  await section.shows('2 / 3')
+  await section.click(section.button('Previous'))
+  await section.shows('1 / 3')
+  expect(section.text()).toContain('Great Heath')
+})
+
 test('ticks stay through a new search, and merge what was ticked first into letters', async () => {
   const merged: unknown[] = []
   const preview = courses.map(({ id, name }) => ({
