@@ -74,6 +74,14 @@ type SaveOptions = Pick<RequestOptions, 'keepalive'>
 type Back = string | null | undefined
 const withBack = (back: Back) => query({ back: back || null })
 
+// Pages wait for what is built there, and have a way of their own to ask.
+export const holeLayoutAddress = (directoryId: string, back?: Back) =>
+  `${course(directoryId)}/hole-layout${withBack(back)}`
+export const runtimePackageAddress = (directoryId: string, back?: Back) =>
+  `${course(directoryId)}/runtime-package${withBack(back)}`
+export const buildEventsAddress = (courses: string[]) =>
+  `${directory}/builds/events${query({ courses })}`
+
 const planValues = (plan?: CanvasPlan | null) =>
   plan && {
     centerLat: plan.center.lat,

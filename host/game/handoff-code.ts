@@ -1,5 +1,7 @@
 import { apiHeaders } from '../../server/api-headers'
+import { authEndpoints } from '../../server/auth'
 import { apiAddress } from '../network/api-address'
+import { signedInClient } from '../network/signed-in-client'
 
 const patienceMs = 5000
 
@@ -9,17 +11,18 @@ export async function requestGameHandoffCode(
   apiBaseUrl: string,
 ): Promise<string | null> {
   const base = apiAddress(apiBaseUrl)
-  try {
-    const answer = await fetch(`${base}/api/auth/game-handoff`, {
-      method: 'POST',
+  const server = signedInClient(async (path, { method } = {}) => {
+    const answer = await fetch(base + path, {
+      method,
       headers: apiHeaders({ apiBaseUrl: base, accessToken }),
       signal: AbortSignal.timeout(patienceMs),
     })
-    if (!answer.ok) {
-      await answer.body?.cancel()
-      return null
-    }
-    const { code } = (await answer.json()) as { code?: unknown }
+    if (answer.ok) return answer.json()
+    await answer.body?.cancel()
+    return {}
+  })
+  try {
+    const { code } = await authEndpoints(server).gameHandoff()
     return typeof code === 'string' && /^[\w-]+$/.test(code) ? code : null
   } catch {
     return null

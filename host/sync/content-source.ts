@@ -1,6 +1,8 @@
 import type { ReleaseChannel } from '../../bridge/build-config'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { apiHeaders } from '../../server/api-headers'
+import type { RequestOptions } from '../../server/server-client'
+import { toolingEndpoints } from '../../server/tooling'
 import {
   type HttpAnswer,
   type HttpRequest,
@@ -8,6 +10,7 @@ import {
   TransportFailure,
 } from '../network/http-request'
 import { parseAnswer, refusalText } from '../network/server-answer'
+import { signedInClient } from '../network/signed-in-client'
 import { feedPointerFileName } from '../state/folders'
 import type { ContentManifest } from './content-manifest'
 import {
@@ -79,22 +82,19 @@ function fetchFeedJson<T>(url: string, label: string, signal?: AbortSignal): Pro
 export function projectToolingSource({ apiBaseUrl, accessToken }: ApiAuth): ContentSource {
   const base = withoutTrailingSlashes(apiBaseUrl)
   const headers = apiHeaders({ apiBaseUrl, accessToken })
+  const server = (label: string, signal?: AbortSignal) =>
+    toolingEndpoints(
+      signedInClient(<Reply>(path: string, { method, body }: RequestOptions = {}) => {
+        const url = base + path
+        const request = { method, headers, signal, ...(body && { body: JSON.stringify(body) }) }
+        const read = async () => readServerJson<Reply>(await ask(url, request), label)
+        return requestWithRetry(label, url, read, signal)
+      }),
+    )
   return {
-    fetchManifest(signal) {
-      const url = `${base}/api/tooling/plotwright/manifest/latest`
-      const label = 'fetch manifest'
-      const request = async () =>
-        readServerJson<ContentManifest>(await ask(url, { headers, signal }), label)
-      return requestWithRetry(label, url, request, signal)
-    },
-    async blobUrls(hashes, signal) {
-      const url = `${base}/api/tooling/blobs/presign-batch`
-      const label = 'presign blobs'
-      const post = { method: 'POST', headers, body: JSON.stringify({ hashes }), signal }
-      const request = async () =>
-        readServerJson<{ urls: Record<string, string> }>(await ask(url, post), label)
-      return (await requestWithRetry(label, url, request, signal)).urls
-    },
+    fetchManifest: signal => server('fetch manifest', signal).latestManifest<ContentManifest>(),
+    blobUrls: async (hashes, signal) =>
+      (await server('presign blobs', signal).presignBlobs(hashes)).urls,
   }
 }
 

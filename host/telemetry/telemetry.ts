@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { apiHeaders } from '../../server/api-headers'
+import { telemetryBatchAddress } from '../../server/telemetry'
+import type { TelemetryEvent } from '../../server/types/telemetry'
 import type { HandlerTable, HandlerWrap } from '../handlers'
 import { apiAddress } from '../network/api-address'
 import type { DeviceInfo } from './device-info'
@@ -12,14 +14,6 @@ const period = 60_000
 const eventsPerBatch = 500
 const queueLength = 200
 const sendTime = 30_000
-
-interface TelemetryEvent {
-  id: string
-  at: string
-  name: string
-  target?: string
-  value?: number
-}
 
 interface SessionEnd {
   endedAt: string
@@ -117,7 +111,7 @@ export function startTelemetry(options: TelemetryOptions): Telemetry {
     )
 
   async function post({ batch, carried }: QueueEntry): Promise<'done' | 'later'> {
-    const response = await fetch(`${apiBase}/api/telemetry/batch`, {
+    const response = await fetch(apiBase + telemetryBatchAddress, {
       method: 'POST',
       headers: apiHeaders({ apiBaseUrl: apiBase, accessToken: carried ? null : token }),
       body: JSON.stringify(batch),

@@ -1,4 +1,14 @@
-/** What administrators read of the usage telemetry. Memory figures are megabytes. */
+/** What launcher, pages and game tell of their use, and what administrators read of it. */
+
+export type TelemetryEvent = {
+  id: string
+  at: string
+  name: string
+  target?: string
+  value?: number
+}
+
+/** Memory figures are megabytes. */
 
 type PlayMemory = {
   memMbP50: number | null

@@ -3,7 +3,7 @@
  * listens for the same courses shares one event stream.
  */
 
-import { query } from '../../../server/address'
+import { buildEventsAddress } from '../../../server/directory'
 import { buildConfig } from '../build-config'
 
 type EventStream = {
@@ -16,7 +16,7 @@ const entries = new Map<string, { stream: EventStream; listeners: Set<() => void
 
 export function buildEventsUrl(courseIds: (string | null | undefined)[]): string {
   const courses = courseIds.filter(id => !!id) as string[]
-  return `${buildConfig.apiBaseUrl}/api/directory/builds/events${query({ courses })}`
+  return buildConfig.apiBaseUrl + buildEventsAddress(courses)
 }
 
 export function subscribeBuildEvents(

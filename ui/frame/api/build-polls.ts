@@ -1,5 +1,5 @@
 /** Long waits for what the server builds of a course: its hole layout and its game package. */
-import { path, query } from '../../../server/address'
+import { holeLayoutAddress, runtimePackageAddress } from '../../../server/directory'
 import type { RuntimePackage } from '../../../server/types/directory'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { backoffDelay } from './backoff'
@@ -20,7 +20,7 @@ export async function getHoleLayout(
   directoryId: string,
   { back, signal, timeoutMs = 300_000, delay = backoffDelay }: HoleLayoutOptions = {},
 ): Promise<DirectoryHoleLayout> {
-  const address = path`/api/directory/${directoryId}/hole-layout` + query({ back: back || null })
+  const address = holeLayoutAddress(directoryId, back)
   const deadline = Date.now() + timeoutMs
   const waiter = createBuildWaiter(buildEventsUrl([directoryId, back]))
   try {
@@ -45,7 +45,7 @@ export async function getRuntimePackage(
   { signal }: { signal?: AbortSignal } = {},
 ): Promise<RuntimePackage> {
   const reply = await authedFetch<Partial<RuntimePackage>>(
-    path`/api/directory/${directoryId}/runtime-package` + query({ back: back || null }),
+    runtimePackageAddress(directoryId, back),
     { signal },
   )
   const retryAfterSeconds = reply.retryAfterSeconds ?? reply.body.retryAfterSeconds ?? null

@@ -1,6 +1,7 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { apiHeaders } from '../../../server/api-headers'
+import { authAddress } from '../../../server/auth'
 import type { RequestOptions, Requests } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
 import { clearSession, getSession, sessionOf } from '../session'
@@ -66,7 +67,7 @@ export async function apiFetch<Body = unknown>(
  * twice; but signing in is quick, and harmless to repeat.
  */
 async function fetchWithin(ms: number, url: string, options: RequestInit): Promise<Response> {
-  const isSignIn = url.startsWith(`${buildConfig.apiBaseUrl}/api/auth/`)
+  const isSignIn = url.startsWith(buildConfig.apiBaseUrl + authAddress)
   if (options.method === 'POST' && !isSignIn) return fetch(url, options)
   const silence = new AbortController()
   const timer = setTimeout(() => silence.abort(new TypeError('Network error: no answer')), ms)

@@ -1,19 +1,15 @@
+import { type SegmentRequest, terrainSearchEndpoints } from '../../../server/terrain-search'
 import { getSession } from '../session'
-import { ApiError, apiFetch } from './request'
-
-type SegmentRequest = {
-  /** A PNG picture. */
-  imageBase64: string
-  /** Places in the picture, in pixels; label 1 lies inside the wanted region. */
-  points: { x: number; y: number; label: number }[]
-}
+import { ApiError, publicRequest } from './request'
 
 /** Asks the segmentation service for the region at the points: the address of a mask picture. */
 export async function segmentWithSam2(request: SegmentRequest): Promise<{ mask: string }> {
   const token = getSession()?.tokens.accessToken
+  const service = terrainSearchEndpoints({
+    optionalAuthRequest: (path, options) => publicRequest(path, { ...options, token }),
+  })
   try {
-    const options = { method: 'POST', body: request, token }
-    return (await apiFetch<{ mask: string }>('/api/terrain/segment', options)).body
+    return await service.segment(request)
   } catch (error) {
     if (!(error instanceof ApiError)) throw error
     const { message, status, code } = error

@@ -1,5 +1,7 @@
 /** The web app has no host, so it sends its usage events and console lines itself. */
 import { apiHeaders } from '../../../server/api-headers'
+import { clientLogsAddress, telemetryBatchAddress } from '../../../server/telemetry'
+import type { TelemetryEvent } from '../../../server/types/telemetry'
 import { buildConfig } from '../build-config'
 import { getSession } from '../session'
 import { type ClientLogLine, captureConsole } from './console-capture'
@@ -7,8 +9,6 @@ import { setPageCrashReportUser } from './crash-reports'
 import { onFirstInput } from './first-input'
 import { lastReportedRoute, takeNewRoute, watchRouteChanges } from './route'
 import { browserLabel, getInstallId, readAttribution } from './visitor'
-
-type TelemetryEvent = { id: string; name: string; target?: string; value?: number; at: string }
 
 const flushIntervalMs = 60_000
 const mostEvents = 500
@@ -56,7 +56,7 @@ export function startWebTelemetry(): void {
     sendLines(isFinal, room)
 
     const batch = taken.length > 0 ? { ...frame, events: taken } : frame
-    const isDelivered = await post('/api/telemetry/batch', batch, isFinal)
+    const isDelivered = await post(telemetryBatchAddress, batch, isFinal)
     if (isDelivered || isFinal) return
     events.unshift(...taken)
     if (carriesSession) isSessionSent = false
@@ -68,7 +68,7 @@ export function startWebTelemetry(): void {
     const taken = candidates.slice(0, countFitting(candidates, room - bytesOf(frame)))
     if (taken.length === 0) return
     lines.splice(0, taken.length)
-    void post('/api/telemetry/client-logs', { ...frame, lines: taken }, isFinal)
+    void post(clientLogsAddress, { ...frame, lines: taken }, isFinal)
   }
 
   reportRoute()

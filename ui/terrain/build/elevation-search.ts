@@ -1,27 +1,28 @@
 /** Elevation data and reference systems, as the server's terrain service finds them. */
-import type { CrsRecord } from '../../../bridge/types/terrain'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
-import { query } from '../../../server/address'
+import { terrainSearchEndpoints } from '../../../server/terrain-search'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import type { OsmCourseElevation, OsmCourseType } from '../../../server/types/osm'
 import type { LatLon } from '../../../server/types/place'
-import { ApiError, apiFetch } from '../../frame/api/request'
+import { ApiError, publicRequest } from '../../frame/api/request'
 import { osmApi } from '../../frame/api/server'
 import { getSession } from '../../frame/session'
 
-/** Answers to everyone; a login is sent along where there is one. */
-async function search<Answer>(what: string, address: string, signal?: AbortSignal) {
-  const token = getSession()?.tokens.accessToken
-  try {
-    return (await apiFetch<Answer>(`/api/terrain${address}`, { token, signal })).body
-  } catch (error) {
-    if (error instanceof ApiError) throw new Error(`${what} search failed: ${error.status}`)
-    throw error
-  }
-}
+/** A login is sent along where there is one. */
+const search = (what: string, signal?: AbortSignal) =>
+  terrainSearchEndpoints({
+    async optionalAuthRequest(path, options) {
+      const token = getSession()?.tokens.accessToken
+      try {
+        return await publicRequest(path, { ...options, token, signal })
+      } catch (error) {
+        if (error instanceof ApiError) throw new Error(`${what} search failed: ${error.status}`)
+        throw error
+      }
+    },
+  })
 
-export const searchCrs = (text: string) =>
-  search<{ results: CrsRecord[] }>('CRS', `/crs/search${query({ query: text })}`)
+export const searchCrs = (text: string) => search('CRS').searchCrs(text)
 
 export type FoundElevation = { groups: ElevationSourceGroup[] } & Partial<
   Pick<OsmCourseElevation, 'cached' | 'stale' | 'searchedAt'>
@@ -39,11 +40,7 @@ export async function lidarSearchNear(
     .map(corner => corner.join(' '))
     .join()
   try {
-    const answer = await search<ElevationSourceGroup[] | Partial<FoundElevation>>(
-      'LiDAR',
-      `/lidar/search${query({ polygon, center: `${lon},${lat}` })}`,
-      signal,
-    )
+    const answer = await search('LiDAR', signal).searchLidar(polygon, `${lon},${lat}`)
     return { groups: Array.isArray(answer) ? answer : (answer.groups ?? []) }
   } catch {
     return { groups: [] }
