@@ -10,7 +10,6 @@ import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overl
 import { movedReferenceImages, referenceImageOverlays } from '../../map/reference-images'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { StepBodyProps } from '../guide/step-bodies'
-import { useOfferedUndo } from '../guide/use-offered-undo'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
 import { MapLoading, StudioMapLoading } from '../map/studio-map-loading'
 import { useReferenceImages } from '../map/use-map-pictures'
@@ -61,7 +60,7 @@ export default function AlignStepPage(props: StepBodyProps) {
 
 type Props = StepBodyProps & { doc: ReadyCourseEditorDoc; canvas: TerrainCanvas }
 
-function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
+function AlignStep({ course, directoryId, doc, canvas }: Props) {
   const { frame } = doc
   const editor = useRef<SplineEditorHandle>(null)
   const { align } = course
@@ -207,7 +206,6 @@ function AlignStep({ course, directoryId, onUndoChange, doc, canvas }: Props) {
     }),
     [canUndo],
   )
-  useOfferedUndo(onUndoChange, { can: canUndo, canRedo: false, undo: history.undo, redo: nothing })
 
   const patch = (id: string, change: LayerPatch) => {
     setLooks(before => new Map(before).set(id, { ...lookOf(id), ...change }))

@@ -5,6 +5,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import { greenOutlines } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
 import { holeLayoutQuery } from '../../course-map/use-course-hole-layout'
+import { showAll } from '../../editor/editor-commands'
 import { failureText } from '../../frame/failure-text'
 import { isFieldKeyEvent } from '../../frame/is-field-key-event'
 import { StepLoading } from '../../kit/busy-note'
@@ -65,7 +66,8 @@ function HoleLayoutView(props: ViewProps) {
     const onKey = (event: KeyboardEvent) => {
       if (isFieldKeyEvent(event)) return
       if (event.key === 'Escape') stopPlacing()
-      if (event.key === '0' && !event.ctrlKey && !event.metaKey && !event.altKey) view?.reset()
+      const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey
+      if (isPlain && showAll.keys.includes(event.key)) view?.reset()
     }
     addEventListener('keydown', onKey)
     return () => removeEventListener('keydown', onKey)
