@@ -49,7 +49,10 @@ export function reconcileReads<S extends SentSubmit>(
   const stuck: EditsSince['stuck'][number][] = []
   let known: KnownDraft<SentSubmit> = left.known
   let { mine } = left
-  /** The page's own one, while nobody knows what became of it. */
+  /**
+   * This window's own submit, while nobody knows what became of it. `known` may hold another window's in its
+   * place, until the next read tells whether that went in.
+   */
   let { submit: pending } = left.known
   const own = pending?.id
   const take = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
@@ -69,10 +72,12 @@ export function reconcileReads<S extends SentSubmit>(
         Number(arrivedAt) > Number(read.revision)
       if (isAfterRead) continue
       if (submit.id === own) {
+        // From here on, it may have gone in.
         known = { ...known, submit: pending }
         continue
       }
       const isLater = isSentAfter(submit, known)
+      // The other window had asked the server just before.
       if (isLater) look(asItWasSent(submit))
       if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)
