@@ -73,3 +73,17 @@ test('a submit that never arrived does not go in after another window has submit
   expect(result.mine.lists).toEqual([])
   expect(result.known.submit).toBeNull()
 })
+
+test('a submit that went in after the draft was read is not taken for one that the draft has outlived', () => {
+  const lists = [[tree(1)]]
+  const submit = submitOf('theirs', 1, lists)
+  // Somebody else's version came in between.
+  const read = { draft: storedAt(1, lists), revision: '2' }
+  const mine = { baseRevision: '1', lists }
+  const elsewhere = [{ submit, arrivedAt: '3' }]
+  const early = reconcileReads({ known: knownAs(lists), mine }, [read], elsewhere, 0)
+  expect(early.known.revision).toBe('2')
+  const later = reconcileReads(early, [{ draft: null, revision: '3' }], elsewhere, 0)
+  expect([early.published, later.published].map(({ length }) => length)).toEqual([0, 1])
+  expect(later.mine.lists).toEqual([])
+})

@@ -1,4 +1,9 @@
-/** What became of a draft since a window last heard of it, when it may have missed something in between. */
+/**
+ * What became of a draft since this window last heard of it. The player may have submitted it in another
+ * window since and begun a new one, and the server shows only that. What went in before is told by the notes
+ * that the windows of one browser take of their submits. They are gone through in the order of events,
+ * as if this window had asked the server whenever one of them was sent.
+ */
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import {
   type KnownDraft,
@@ -21,10 +26,11 @@ type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
   published: readonly SubmittedEdits[]
 }
 
-/** Whether the server may have said nothing since. */
+/** Whether it tells of the server's draft as it was later than what this window knows. */
 function isSentAfter({ revision, stored }: SentSubmit, known: KnownDraft<SentSubmit>): boolean {
   if (revision !== known.revision) return Number(revision) > Number(known.revision)
-  return stored !== null && Date.parse(stored.updatedAt) >= Date.parse(known.updatedAt ?? '1970')
+  // An earlier build of this program did not write it down.
+  return Date.parse(stored?.updatedAt ?? '') >= Date.parse(known.updatedAt ?? '1970')
 }
 
 const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({
@@ -32,10 +38,7 @@ const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({
   revision,
 })
 
-/**
- * What one read after another means. A later one may no longer show what became of a request, which the
- * submits that were sent elsewhere meanwhile can tell.
- */
+/** `reads` are the server's answers since, and `elsewhere` the submits noted by now, the oldest first. */
 export function reconcileReads<S extends SentSubmit>(
   left: { known: KnownDraft<S>; mine: Mine },
   reads: readonly ReadDraft[],
@@ -46,7 +49,10 @@ export function reconcileReads<S extends SentSubmit>(
   const stuck: EditsSince['stuck'][number][] = []
   let known: KnownDraft<SentSubmit> = left.known
   let { mine } = left
-  /** The page's own one, while nobody knows what became of it. */
+  /**
+   * This window's own submit, while nobody knows what became of it. `known` may hold another window's in its
+   * place, until the next read tells whether that went in.
+   */
   let { submit: pending } = left.known
   const own = pending?.id
   const take = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
@@ -61,12 +67,17 @@ export function reconcileReads<S extends SentSubmit>(
   }
   for (const read of reads) {
     for (const { submit, arrivedAt } of elsewhere) {
-      if (Number(submit.revision) >= Number(read.revision)) continue
+      const isAfterRead =
+        Number(submit.revision) >= Number(read.revision) ||
+        Number(arrivedAt) > Number(read.revision)
+      if (isAfterRead) continue
       if (submit.id === own) {
+        // From here on, it may have gone in.
         known = { ...known, submit: pending }
         continue
       }
       const isLater = isSentAfter(submit, known)
+      // The other window had asked the server just before.
       if (isLater) look(asItWasSent(submit))
       if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)

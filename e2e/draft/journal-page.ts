@@ -4,6 +4,8 @@ import { draftJournalOf } from '../../ui/draft/draft-journal'
 
 const journal = draftJournalOf('ann', 'c1')
 
+const begun = Date.now()
+
 const driver = {
   async read() {
     const kept = await journal.read()
@@ -24,8 +26,8 @@ const driver = {
     (await journal.submits()).map(({ submit, arrivedAt }) => `${submit.id} ${arrivedAt}`),
   noteSubmit(id: string, at: number, arrivedAt: string | null) {
     const edits = { lists: [], draft: [], mapOpposites: [] }
-    const submit = { ...edits, id, at, revision: '1', hadDraft: true, stored: null, isOut: false }
-    return journal.noteSubmit({ submit, arrivedAt })
+    const sent = { id, at: begun + at, revision: '1', hadDraft: true, stored: null, isOut: false }
+    return journal.noteSubmit({ submit: { ...edits, ...sent }, arrivedAt })
   },
 }
 

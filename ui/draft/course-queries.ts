@@ -111,6 +111,9 @@ export async function invalidateCourse(cache: QueryClient, courseId: string): Pr
   await Promise.all(courseData.map(name => cache.invalidateQueries({ queryKey: [name, courseId] })))
 }
 
+const isOf = (courseId: string, { queryKey: [name, id] }: Query) =>
+  id === courseId && courseData.includes(String(name))
+
 const betweenReadsMs = 15_000
 
 /**
@@ -119,11 +122,9 @@ const betweenReadsMs = 15_000
  */
 export async function readCourseAgain(cache: QueryClient, courseId: string): Promise<void> {
   await invalidateCourse(cache, courseId)
-  const isOf = ({ queryKey: [name, id] }: Query) =>
-    id === courseId && courseData.includes(String(name))
   // What the server refuses is as it should be, such as the map of a course that has none.
   const isLeft = (query: Query) =>
-    isOf(query) &&
+    isOf(courseId, query) &&
     query.state.isInvalidated &&
     isPassing(query.state.error ?? {}) &&
     query.isActive()
@@ -133,16 +134,22 @@ export async function readCourseAgain(cache: QueryClient, courseId: string): Pro
   }
   // A page that is opened later shall not begin with the course as it was before.
   cache.removeQueries({
-    predicate: query => isOf(query) && query.state.isInvalidated && !query.isActive(),
+    predicate: query => isOf(courseId, query) && query.state.isInvalidated && !query.isActive(),
   })
 }
 
 /**
  * Reads again what the page read of the course before that moment, and was to use for longer. What can't
- * be read is forgotten: edits would start from it as if it were new.
+ * be read is forgotten: edits would start from it as if it were new. Resolves to whether it read anything.
  */
-export async function renewOlder(cache: QueryClient, courseId: string, moment: number) {
+export async function renewOlder(
+  cache: QueryClient,
+  courseId: string,
+  moment: number,
+): Promise<boolean> {
   const isOlder = ({ state }: Query) => state.dataUpdatedAt > 0 && state.dataUpdatedAt < moment
+  const isShown = (query: Query) => isOf(courseId, query) && isOlder(query) && query.isActive()
+  const isAnyShown = cache.getQueryCache().findAll({ predicate: isShown }).length > 0
   await Promise.all(
     courseData.map(async name => {
       const older = { queryKey: [name, courseId], predicate: isOlder }
@@ -150,6 +157,7 @@ export async function renewOlder(cache: QueryClient, courseId: string, moment: n
       void cache.resetQueries(older)
     }),
   )
+  return isAnyShown
 }
 
 /** After the changes of one player were taken back on every course. */

@@ -52,14 +52,20 @@ import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
 
+/** A course that others keep changing opens, too. */
+const mostReads = 4
+
 const messageOf = (error: unknown) => failureText(error, String(error))
 
 /** What the page shows of the course beside its draft. */
 export type CourseOnPage = {
   /** It has a new version. Resolves when the page has read that. */
   isChanged(): Promise<void>
-  /** Resolves when the page shows nothing older than this revision, which was asked for then. */
-  isAt(revision: string, askedAt: number): Promise<void>
+  /**
+   * Resolves when the page shows nothing older than this revision, which was asked for then; to whether it had
+   * to read anything again for that.
+   */
+  isAt(revision: string, askedAt: number): Promise<boolean>
 }
 
 /** What later edits are compared with: an outline put back is a change once the other is published. */
@@ -79,7 +85,7 @@ export function createDraftStore(
   courseId: string,
   client: DraftClient,
   journal: DraftJournal,
-  course: CourseOnPage = { isChanged: async () => {}, isAt: async () => {} },
+  course: CourseOnPage = { isChanged: async () => {}, isAt: async () => false },
 ) {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
@@ -179,24 +185,26 @@ export function createDraftStore(
   // Loading
 
   /**
-   * The page shows the course at the very revision that comes with the draft. Where it showed a submit of
-   * another window before this knew of that, what the player chose then would look taken back.
+   * The draft, and the course as it belongs to it. What the page reads of the course after the draft may have
+   * that draft in it already, submitted in another window: the player's choices would then look taken back. So
+   * the draft is read again after that, until no new version came in between.
    */
   async function readWithCourse() {
     const keptHere = journal.read().catch((): KeptDraft[] => [])
     const replies: EditorDraftReply[] = []
-    for (;;) {
+    let kept: KeptDraft[]
+    let isCourseNewer: boolean
+    do {
       const askedAt = Date.now()
       const reply = await answered(client.getEditorDraft(courseId))
-      const isSame = reply.revision === replies.at(-1)?.revision
+      const isNewVersion = reply.revision !== replies.at(-1)?.revision
       replies.push(reply)
-      const kept = await keptHere
-      if (!isSame) await answered(course.isAt(reply.revision, askedAt))
-      if (isSame || (!reply.draft && kept.length === 0)) {
-        const elsewhere = kept.length > 0 ? await journal.submits().catch(() => []) : []
-        return { replies, kept, elsewhere }
-      }
-    }
+      kept = await keptHere
+      const isRead = isNewVersion && (await answered(course.isAt(reply.revision, askedAt)))
+      isCourseNewer = isRead && (reply.draft !== null || kept.length > 0)
+    } while (isCourseNewer && replies.length < mostReads)
+    const elsewhere = kept.length > 0 ? await journal.submits().catch(() => []) : []
+    return { replies, kept, elsewhere }
   }
 
   async function load() {

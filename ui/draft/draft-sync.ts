@@ -31,7 +31,7 @@ import { createRetry } from './retry'
 const saveDelayMs = 600
 /** A player who closes the window shall know that the server does not have everything. */
 const silenceMs = 10_000
-/** Edits may go on while a submit waits for the draft to be saved. */
+/** Edits and submits may go on while the server is asked. */
 const mostCatchUps = 5
 /** The player may have changed the draft elsewhere since. */
 const certainForMs = 30_000
@@ -124,7 +124,10 @@ export function createDraftSync(
     if (mine && sameLists(mine.lists, known.lists)) known = { ...known, lists: mine.lists }
   }
 
-  /** Once a new draft was begun, another window can't tell what went in. */
+  /**
+   * Noted before it leaves, and again with its answer: once a new draft was begun, the server no longer shows
+   * other windows what went in.
+   */
   function tellOthers(submit: SentSubmit, arrivedAt: string | null) {
     told = submit
     return journal.noteSubmit({ submit, arrivedAt }).catch(error => {
@@ -147,7 +150,8 @@ export function createDraftSync(
 
   /**
    * Another window of the same player, or their other machine, may have changed the draft or made it
-   * part of the course. Without this, whoever saves last would undo the other's edits.
+   * part of the course. Without this, whoever saves last would undo the other's edits. Resolves to whether
+   * the answer still held when it came.
    */
   async function readAgain(): Promise<boolean> {
     const asked = known.submit
@@ -187,7 +191,11 @@ export function createDraftSync(
   // Saving
 
   async function send() {
-    while (hasToAsk() && !(await readAgain())) if (!page.mine() || page.isSubmitting()) return
+    // A server that only has older answers can't be waited for.
+    for (let tries = 0; tries < mostCatchUps && hasToAsk(); tries++) {
+      if (await readAgain()) break
+      if (!page.mine() || page.isSubmitting()) return
+    }
     const mine = page.mine()
     if (!mine || page.isSubmitting() || allInAt || isStoredAt(known, mine)) return
     const before = known

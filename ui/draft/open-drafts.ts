@@ -30,8 +30,10 @@ export function createOpenDrafts() {
       const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
         isChanged: () => readCourseAgain(cache, courseId),
         async isAt(revision, askedAt) {
-          if (revisions.get(courseId) !== revision) await renewOlder(cache, courseId, askedAt)
+          const isNew = revisions.get(courseId) !== revision
+          const isRead = isNew && (await renewOlder(cache, courseId, askedAt))
           revisions.set(courseId, revision)
+          return isRead
         },
       })
       const submits = draftSubmits(store, client, cache)

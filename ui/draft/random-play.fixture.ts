@@ -290,7 +290,10 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
         await readAgain()
         store.setMap()
       },
-      isAt: readAgain,
+      async isAt() {
+        await readAgain()
+        return true
+      },
     }) as ReturnType<typeof createDraftStore> & { setMap(): void }
     store.setMap = () => store.learn({ mapContext: { sources: sourcesOf(read) } })
     let known: readonly DraftChange[] = []

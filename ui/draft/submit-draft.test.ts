@@ -52,7 +52,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     write: async (kept: KeptDraft | null) => void (disk = structuredClone(kept)),
   }
   const cache = new QueryClient()
-  const page = { isChanged: () => invalidateCourse(cache, courseId), isAt: async () => {} }
+  const page = { isChanged: () => invalidateCourse(cache, courseId), isAt: async () => false }
   const store = createDraftStore(courseId, client, journal, page)
   const operations = courseDraftOperations(store, draftSubmits(store, client, cache))
   store.open()

@@ -23,12 +23,16 @@ function twoWindows() {
   let stored: Stored | null = null
   let revision = 1
   let stamps = 0
+  let reads = 0
   const put = (baseRevision: string, batches: readonly DraftList[]) => {
     stored = { baseRevision, batches: structuredClone(batches), updatedAt: `${++stamps}` }
     return { updatedAt: stored.updatedAt }
   }
   const client = {
-    getEditorDraft: async () => ({ draft: structuredClone(stored), revision: `${revision}` }),
+    async getEditorDraft() {
+      if (++reads > 1000) throw new Error('asked without end')
+      return { draft: structuredClone(stored), revision: `${revision}` }
+    },
     saveEditorDraft: async (_id: string, draft: Stored) => put(draft.baseRevision, draft.batches),
     patchEditorDraft: async (
       _id: string,
@@ -38,7 +42,7 @@ function twoWindows() {
       return put(patch.baseRevision, [...stored.batches.slice(0, patch.keep), ...patch.append])
     },
   } as unknown as DraftClient
-  const open = async (isAt = async () => {}) => {
+  const open = async (isAt = async () => false) => {
     const renewed = vi.fn(async () => {})
     const course = { isChanged: renewed, isAt }
     const store = createDraftStore('c1', client, forgetfulJournal, course)
@@ -52,9 +56,9 @@ function twoWindows() {
   return {
     open,
     saved: () => stored?.batches.flat().length,
-    submitted() {
+    submitted(versions = 1) {
       stored = null
-      revision++
+      revision += versions
     },
   }
 }
@@ -188,9 +192,23 @@ test('a draft that is submitted while another window opens it does not open as i
   home.setLook(look('grass', 'bent'))
   await minutes(1)
   // The page then shows the course with the draft in it, where the same choice would count as none.
-  const late = await open(vi.fn(async () => {}).mockImplementationOnce(async () => submitted()))
+  const readAgain = async () => {
+    submitted()
+    return true
+  }
+  const late = await open(vi.fn(async () => false).mockImplementationOnce(readAgain))
   expect(late.looks()).toEqual([])
   expect(late.store.state().baseRevision).toBe('2')
+})
+
+test('a server that has gone back to an older version still gets the edits', async () => {
+  const { open, saved, submitted } = twoWindows()
+  submitted()
+  const home = await open()
+  submitted(-1)
+  home.setLook(look('grass', 'bent'))
+  await minutes(1)
+  expect(saved()).toBe(1)
 })
 
 test('edits made after a submit in one window do not clash with it in the other', async () => {
