@@ -48,10 +48,12 @@ test('windows know of the latest submits, and of each once', async () => {
   onTestFinished(close)
   await read(page)
   await page.evaluate(async () => {
-    for (let at = 1; at <= 12; at++) await window.journal.noteSubmit(`s${at}`, at, null)
+    const now = Date.now()
+    await window.journal.noteSubmit('old', 0, null)
+    for (let at = 1; at <= 12; at++) await window.journal.noteSubmit(`s${at}`, now + at, null)
     // Sent once more, and answered then.
-    await window.journal.noteSubmit('s11', 13, null)
-    await window.journal.noteSubmit('s11', 13, '2')
+    await window.journal.noteSubmit('s11', now + 13, null)
+    await window.journal.noteSubmit('s11', now + 13, '2')
   })
   const opened = page.waitForEvent('popup')
   await page.evaluate(() => void window.open(location.href))
