@@ -117,6 +117,10 @@ export function submitArrived<S extends SentSubmit>(
   }
 }
 
+/** What the draft had beside the part that was submitted. Whoever sent that will put it back. */
+export const leftOut = (submit: SubmittedEdits): DraftLists =>
+  editsSinceSubmit(submit, submit.draft).lists
+
 export type Reconciled<S extends SentSubmit> = {
   known: KnownDraft<S>
   /** The very same lists where nothing is to change. */
@@ -166,9 +170,9 @@ export function reconcileDraft<S extends SentSubmit>(
       return answer(sent)
     }
   }
-  // What the server has now was all begun after a submit.
+  // What the server has now was begun after a submit, or put back then.
   const earlier = published
-    ? []
+    ? [leftOut(published)]
     : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
   const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches, earlier)
   const isSame = sameLists(merged, after.mine.lists)

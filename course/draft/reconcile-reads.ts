@@ -7,11 +7,13 @@
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import {
   type KnownDraft,
+  leftOut,
   type Mine,
   type ReadDraft,
   type Reconciled,
   reconcileDraft,
   type SentSubmit,
+  saveSent,
   submitArrived,
 } from './reconcile-draft'
 
@@ -82,6 +84,8 @@ export function reconcileReads<S extends SentSubmit>(
       if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)
         take(submitArrived(known, submit, mine, arrivedAt!))
+        const others = leftOut(submit)
+        if (others.length > 0) known = saveSent(known, others, now)
       } else if (isLater) {
         // Where either may have gone in, it was the later one, which was sent with the other's edits.
         known = { ...known, submit }
