@@ -75,12 +75,15 @@ export function editsSinceSubmit(
     }),
   )
 
-  const wasThere = new Set(marksOf(draft).flat())
+  // The draft may have had another value for it by then.
+  const wasThere = new Set([...marksOf(draft).flat(), ...draft.flat().map(placeOf)])
+  wasThere.delete(null)
   const mapEdits = lists.flat().filter(isSourceEdit)
   const back: DraftChange[] = []
   const stuck: DraftChange[] = []
   for (const [mark, change] of [...sent].reverse()) {
-    if (stays.has(mark) || !wasThere.has(mark) || settled.has(change)) continue
+    const isMine = wasThere.has(mark) || wasThere.has(placeOf(change))
+    if (stays.has(mark) || !isMine || settled.has(change)) continue
     if (change.op === 'holeOrder') continue
     const opposite = isSourceEdit(change)
       ? (mapOpposites[mapEdits.indexOf(change)] ?? null)
