@@ -121,6 +121,11 @@ export function submitArrived<S extends SentSubmit>(
 export const leftOut = (submit: SubmittedEdits): DraftLists =>
   editsSinceSubmit(submit, submit.draft).lists
 
+export function isPartlyIn(lists: DraftLists, stored: DraftLists): boolean {
+  const marks = new Set(marksOf(stored).flat())
+  return marksOf(lists).some(list => list.some(mark => marks.has(mark)))
+}
+
 export type Reconciled<S extends SentSubmit> = {
   known: KnownDraft<S>
   /** The very same lists where nothing is to change. */
@@ -171,10 +176,17 @@ export function reconcileDraft<S extends SentSubmit>(
     }
   }
   // What the server has now was begun after a submit, or put back then.
+  const rest = published ? leftOut(published) : []
+  const isBack = isPartlyIn(rest, batches)
   const earlier = published
-    ? [leftOut(published)]
+    ? [rest]
     : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
-  const merged = mergeDraftLists(after.known.lists, after.mine.lists, batches, earlier)
+  const merged = mergeDraftLists(
+    isBack ? rest : after.known.lists,
+    after.mine.lists,
+    batches,
+    earlier,
+  )
   const isSame = sameLists(merged, after.mine.lists)
   const isTheirs = !isSame && sameLists(merged, batches)
   const lists = isSame ? after.mine.lists : isTheirs ? batches : merged

@@ -6,6 +6,7 @@
  */
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import {
+  isPartlyIn,
   type KnownDraft,
   leftOut,
   type Mine,
@@ -85,7 +86,8 @@ export function reconcileReads<S extends SentSubmit>(
         published.push(submit)
         take(submitArrived(known, submit, mine, arrivedAt!))
         const others = leftOut(submit)
-        if (others.length > 0) known = saveSent(known, others, now)
+        if (isPartlyIn(others, read.draft?.batches ?? [])) known = { ...known, lists: others }
+        else if (others.length > 0) known = saveSent(known, others, now)
       } else if (isLater) {
         // Where either may have gone in, it was the later one, which was sent with the other's edits.
         known = { ...known, submit }
