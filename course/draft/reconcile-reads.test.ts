@@ -87,3 +87,13 @@ test('a submit that went in after the draft was read is not taken for one that t
   expect([early.published, later.published].map(({ length }) => length)).toEqual([0, 1])
   expect(later.mine.lists).toEqual([])
 })
+
+test('an edit that was taken out stays out when another window submits one part and puts back the rest', () => {
+  const draft = [[tree(1)], [soil, grass]]
+  const mine = { baseRevision: '1', lists: [[tree(1)], [soil]] }
+  const submit = { ...submitOf('theirs', 2, draft), lists: [[tree(1)]], mapOpposites: [null] }
+  const read = { draft: storedAt(5, [[soil, grass]]), revision: '2' }
+  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const result = reconcileReads({ known: knownAs(draft), mine }, [read], elsewhere, 0)
+  expect(result.mine.lists).toEqual([[soil]])
+})
