@@ -122,6 +122,8 @@ export const leftOut = (submit: SubmittedEdits): DraftLists =>
   editsSinceSubmit(submit, submit.draft).lists
 
 export function isPartlyIn(lists: DraftLists, stored: DraftLists): boolean {
+  // Usually so, and marks of a long draft take their time.
+  if (lists.length === 0) return false
   const marks = new Set(marksOf(stored).flat())
   return marksOf(lists).some(list => list.some(mark => marks.has(mark)))
 }

@@ -16,6 +16,7 @@ export function useReadPage<Page extends { total: number }>(read: UseQueryResult
     /** The one before, while this is read for the first time. */
     page: error && isUnread ? undefined : data,
     total: data?.total ?? latestTotal,
+    isUnread,
     /** Of the last try, which may have been to read it anew. */
     error,
   }

@@ -53,8 +53,7 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     placeholderData: keepPreviousData,
   })
   const found = useReadPage(search)
-  const { error } = found
-  const isUnread = search.isPending || search.isPlaceholderData
+  const { error, isUnread } = found
   const lastPage = Math.max(0, Math.ceil((search.data?.total ?? 0) / directoryPageSize) - 1)
   const isGone = !isUnread && (search.data?.page ?? 0) > lastPage
   const cache = useQueryClient()
