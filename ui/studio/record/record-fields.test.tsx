@@ -202,10 +202,31 @@ test('a town that the directory lacks is chosen from the list, and stays behind 
     country: 'United States',
     state: 'Ohio',
   })
-  await shows('Ohio')
+  await until(() => input('Town')?.disabled === false, 'the towns')
   await choose('Town / city', 'Dune City', 'Add “Dune City” to the directory')
   await until(() => picked.town === 'id of Dune City', 'the new town')
   await choose('Country', 'Canada')
   expect(picked).toEqual({ place: { country: 'Canada', state: '' }, town: null })
+  await close()
+})
+
+test('a state typed while the list of them still loads is found in it', async () => {
+  const { type, focus, press, until, close } = await openPicker({ country: 'Canada', state: '' })
+  let answer = () => {}
+  const mayAnswer = new Promise<void>(resolve => (answer = resolve))
+  vi.stubGlobal('fetch', async (address: string | URL, request?: RequestInit) => {
+    if (String(address).endsWith('/regions/US')) await mayAnswer
+    return directory(address, request)
+  })
+  await until(() => input('Country')?.disabled === false, 'the countries')
+  await focus(input('Country'))
+  await type(input('Country'), 'United')
+  await press('Enter')
+  await focus(input('State'))
+  await type(input('State'), 'Oh')
+  answer()
+  await until(() => document.querySelector('.form-select__option') !== null, 'the states')
+  await press('Enter')
+  expect(picked.place).toEqual({ country: 'United States', state: 'Ohio' })
   await close()
 })

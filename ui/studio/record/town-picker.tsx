@@ -65,6 +65,7 @@ export function TownPicker(props: Props) {
   })
   const stateList = states.data?.items ?? []
   const inState = matchRegion(stateList, state)
+  const areStatesLoading = inCountry ? !states.isFetched : Boolean(country) && !countries.isFetched
 
   useEffect(() => {
     if (inCountry && inCountry.name !== country) onCountryChange(inCountry.name)
@@ -110,12 +111,14 @@ export function TownPicker(props: Props) {
         />
       </Field>
       <Field label="State / Province">
-        {stateList.length > 0 ? (
+        {stateList.length > 0 || areStatesLoading ? (
+          // The same list while it loads: what is typed meanwhile searches it as soon as it is there.
           <SelectField
             size="md"
             value={inState?.name ?? state}
             options={regionOptions(stateList, state, inState !== undefined)}
-            placeholder="Select a state or province"
+            isLoading={areStatesLoading}
+            placeholder={areStatesLoading ? 'Loading…' : 'Select a state or province'}
             onChange={name => {
               if (name === (inState?.name ?? state)) return
               setPicked(null)
@@ -126,7 +129,7 @@ export function TownPicker(props: Props) {
         ) : (
           <FormInput
             value={state}
-            placeholder={inCountry && !states.isFetched ? 'Loading…' : 'State, province or region'}
+            placeholder="State, province or region"
             onChange={event => onStateChange(event.target.value)}
           />
         )}
@@ -146,6 +149,7 @@ export function TownPicker(props: Props) {
         <TownByName
           {...props}
           countryCode={inCountry?.code ?? null}
+          isLoading={state !== '' && areStatesLoading}
           adding={adding}
           onPick={setPicked}
         />
@@ -298,13 +302,15 @@ function TownOfState(props: TownOfStateProps) {
 
 type TownByNameProps = Props & {
   countryCode: string | null
+  /** The state's own list of towns may take this one's place, with what was typed here. */
+  isLoading: boolean
   adding: Adding
   onPick(position: LatLon | null): void
 }
 
 function TownByName(props: TownByNameProps) {
-  const { city, cityId, onCityIdChange, onCountryChange, onStateChange, countryCode, adding } =
-    props
+  const { city, cityId, onCityIdChange, onCountryChange, onStateChange } = props
+  const { countryCode, isLoading, adding } = props
   const [text, setText] = useState('')
   const name = text.trim()
   const { data, isFetching } = useQuery({
@@ -349,7 +355,8 @@ function TownByName(props: TownByNameProps) {
         options={options}
         // The server knows towns by more than the words of the list.
         filterOption={null}
-        placeholder={adding.isPending ? 'Adding…' : 'Search for the town'}
+        disabled={isLoading}
+        placeholder={isLoading ? 'Loading…' : adding.isPending ? 'Adding…' : 'Search for the town'}
         noOptionsMessage={() =>
           name.length < 2
             ? "Type the town's name"
