@@ -198,7 +198,7 @@ test("a stored country takes the directory's spelling, and the state stays", asy
 })
 
 test('a town that the directory lacks is chosen from the list, and stays behind with its country', async () => {
-  const { choose, until, shows, close } = await openPicker({
+  const { choose, until, close } = await openPicker({
     country: 'United States',
     state: 'Ohio',
   })
