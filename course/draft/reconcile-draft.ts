@@ -59,7 +59,7 @@ export const nothingKnown: KnownDraft<never> = {
 }
 
 /** No server takes longer to carry out what it was sent. */
-const arrivesWithinMs = 120_000
+export const arrivesWithinMs = 120_000
 const mostSaves = 20
 
 export const saveSent = <S extends SentSubmit>(

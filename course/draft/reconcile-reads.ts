@@ -6,6 +6,7 @@
  */
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import {
+  arrivesWithinMs,
   isPartlyIn,
   type KnownDraft,
   leftOut,
@@ -24,6 +25,16 @@ export type SubmitElsewhere = {
   /** The revision that it made; null while nobody knows whether it did. */
   arrivedAt: string | null
 }
+
+/** Whether the course may have it, as far as a look at the draft tells that was asked for then and saw this revision. */
+export const mayBeUnheardOf = (
+  { submit, arrivedAt }: SubmitElsewhere,
+  revision: string,
+  askedAt: number,
+): boolean =>
+  arrivedAt === null
+    ? Number(submit.revision) >= Number(revision) && askedAt - submit.at < arrivesWithinMs
+    : Number(arrivedAt) > Number(revision)
 
 type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
   published: readonly SubmittedEdits[]

@@ -31,7 +31,11 @@ import {
 } from '../../course/draft/edit-notes'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
 import { nothingKnown } from '../../course/draft/reconcile-draft'
-import { reconcileReads } from '../../course/draft/reconcile-reads'
+import {
+  mayBeUnheardOf,
+  reconcileReads,
+  type SubmitElsewhere,
+} from '../../course/draft/reconcile-reads'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
 import { unnamedTeesOf, withUnnamedTees } from '../../course/draft/unnamed-tees'
@@ -98,6 +102,8 @@ export function createDraftStore(
   let opened: Awaited<ReturnType<typeof readWithCourse>> | null = null
   let isOpen = false
   let retryCard: (() => unknown) | undefined
+  /** When the page last had an answer about the course. */
+  let courseReadAt = 0
 
   /** As the map's page has read the course. */
   let readMap: MapContext | null = null
@@ -113,6 +119,22 @@ export function createDraftStore(
     for (const listener of listeners) listener()
   }
 
+  function subscribe(listener: () => void) {
+    listeners.add(listener)
+    return () => void listeners.delete(listener)
+  }
+
+  function until(isSo: () => boolean): Promise<void> {
+    if (isSo()) return Promise.resolve()
+    return new Promise(resolve => {
+      const stop = subscribe(() => {
+        if (!isSo()) return
+        stop()
+        resolve()
+      })
+    })
+  }
+
   const lists = (): DraftLists => draftLists(state.content.map, reader(state).lines)
   const mine = (): DraftToSave | null => {
     const { isLoaded, baseRevision } = state
@@ -123,6 +145,7 @@ export function createDraftStore(
     mine,
     unnamed: () => unnamedTeesOf(state.content),
     isSubmitting: () => state.isSubmitting,
+    whenSubmitted: () => until(() => !state.isSubmitting),
     take,
     courseChanged,
     failure: () => state.saveError,
@@ -179,7 +202,6 @@ export function createDraftStore(
     await course.isChanged()
     learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
     showRevision(revision)
-    sync.courseWasRead()
   }
 
   // Loading
@@ -193,18 +215,50 @@ export function createDraftStore(
     const keptHere = journal.read().catch((): KeptDraft[] => [])
     const replies: EditorDraftReply[] = []
     let kept: KeptDraft[]
+    let elsewhere: SubmitElsewhere[]
+    let askedAt: number
     let isCourseNewer: boolean
     do {
-      const askedAt = Date.now()
+      askedAt = Date.now()
       const reply = await answered(client.getEditorDraft(courseId))
       const isNewVersion = reply.revision !== replies.at(-1)?.revision
       replies.push(reply)
       kept = await keptHere
       const isRead = isNewVersion && (await answered(course.isAt(reply.revision, askedAt)))
-      isCourseNewer = isRead && (reply.draft !== null || kept.length > 0)
+      elsewhere = await journal.submits().catch(() => [])
+      const mayBeNewer =
+        isRead || (courseReadAt >= askedAt && mayHaveMissed(elsewhere, reply, askedAt))
+      isCourseNewer = mayBeNewer && (reply.draft !== null || kept.length > 0)
     } while (isCourseNewer && replies.length < mostReads)
-    const elsewhere = kept.length > 0 ? await journal.submits().catch(() => []) : []
-    return { replies, kept, elsewhere }
+    return { replies, kept, elsewhere, askedAt }
+  }
+
+  const mayHaveMissed = (
+    submits: readonly SubmitElsewhere[],
+    { revision }: EditorDraftReply,
+    askedAt: number,
+  ) => submits.some(one => mayBeUnheardOf(one, revision, askedAt))
+
+  /**
+   * Reads something of the course for a page. Before that sees it, the draft knows what of it the player has
+   * submitted in another window: what they set back to the course's value would otherwise look taken back.
+   */
+  async function readCourse<Answer>(read: () => Promise<Answer>): Promise<Answer> {
+    if (!isStored) return read()
+    for (;;) {
+      const revision = sync.revision()
+      const answer = await read()
+      courseReadAt = Date.now()
+      const submits = await journal.submits().catch(() => [])
+      if (!isOpen) return answer
+      if (state.isLoaded) await sync.courseWasRead(submits)
+      else if (opened && mayHaveMissed(submits, opened.replies.at(-1)!, opened.askedAt)) {
+        // It waits for the card, which may be this.
+        opened = null
+        void load()
+      }
+      if (revision === null || sync.revision() === revision) return answer
+    }
   }
 
   async function load() {
@@ -226,7 +280,7 @@ export function createDraftStore(
   /** Edits of the card are read with the card at hand, so that they may have to wait for it. */
   function openReply() {
     if (!opened || state.isLoaded) return
-    const { replies, kept, elsewhere } = opened
+    const { replies, kept, elsewhere, askedAt } = opened
     const { draft, revision } = replies.at(-1)!
     const stored = draft?.batches ?? []
     const [own, ...others] = kept.map(one => reconcileReads(one, replies, elsewhere, Date.now()))
@@ -257,6 +311,7 @@ export function createDraftStore(
         updatedAt: draft?.updatedAt ?? null,
         revision,
       },
+      askedAt,
     )
     shownRevision = revision
     learn({
@@ -311,10 +366,8 @@ export function createDraftStore(
     isStored,
     state: () => state,
     learn,
-    subscribe(listener: () => void) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    subscribe,
+    until,
     view: () => reader(state),
 
     lists,
@@ -375,6 +428,7 @@ export function createDraftStore(
       learn({ notes: withoutNotes(state.notes, parts) }),
 
     courseChanged,
+    readCourse,
 
     /** Whatever of it has gone in stays on the course, and in its history. */
     empty() {

@@ -12,7 +12,11 @@ import {
   saveSent,
   submitArrived,
 } from '../../course/draft/reconcile-draft'
-import { reconcileReads } from '../../course/draft/reconcile-reads'
+import {
+  mayBeUnheardOf,
+  reconcileReads,
+  type SubmitElsewhere,
+} from '../../course/draft/reconcile-reads'
 import { failureText } from '../frame/failure-text'
 import { answered } from './answered'
 import type { DraftJournal } from './draft-journal'
@@ -52,6 +56,8 @@ export type DraftAtPage = {
   mine(): DraftToSave | null
   unnamed(): KeptDraft['unnamed']
   isSubmitting(): boolean
+  /** Resolves when it isn't, or no longer. */
+  whenSubmitted(): Promise<void>
   take(news: DraftNews): void
   /** The course has a new version. Resolves when the page has read it. */
   courseChanged(revision: string): Promise<void>
@@ -68,6 +74,8 @@ export function createDraftSync(
 ) {
   /** What the server may have. */
   let known: KnownDraft<Publish> = nothingKnown
+  /** When that question was asked. */
+  let askedAt = 0
   /** When the server last said what it has; 0 when something was sent since without an answer. */
   let heardAt = 0
   /**
@@ -155,6 +163,7 @@ export function createDraftSync(
    */
   async function readAgain(): Promise<boolean> {
     const asked = known.submit
+    const now = Date.now()
     const reply = await answered(client.getEditorDraft(courseId))
     const isNewVersion = reply.revision !== known.revision
     const elsewhere = isNewVersion ? await journal.submits().catch(() => []) : []
@@ -162,6 +171,7 @@ export function createDraftSync(
     if (page.isSubmitting() || known.submit !== asked) return false
     const before = page.mine()
     if (!before || Number(reply.revision) < Number(known.revision)) return false
+    askedAt = now
     const result = reconcileReads({ known, mine: before }, [reply], elsewhere, Date.now())
     const { published, mine, stuck } = result
     const isIn = published.length > 0
@@ -179,6 +189,13 @@ export function createDraftSync(
       if (isIn) ownCourseRead = read
     }
     return true
+  }
+
+  /** The same, once nothing is being saved. Resolves to null where a save took its place. */
+  async function readInTurn(): Promise<boolean | null> {
+    let asked = null as Promise<boolean> | null
+    await runner.run(() => (asked = readAgain()))
+    return asked
   }
 
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
@@ -252,8 +269,9 @@ export function createDraftSync(
 
   return {
     /** The draft is open, and this is what the server has of it. */
-    begin(read: KnownDraft<Publish>) {
+    begin(read: KnownDraft<Publish>, readAt: number) {
       known = read
+      askedAt = readAt
       heardAt = Date.now()
     },
     recogniseStored,
@@ -271,11 +289,19 @@ export function createDraftSync(
       saveSoon()
     },
 
-    /** The page may show by now what the draft still lists. */
-    courseWasRead() {
-      if (!known.submit) return
-      isReadSinceSubmit = true
-      saveSoon()
+    /** The course's revision, as far as the draft knows. */
+    revision: () => known.revision,
+
+    /** Before the page shows what it has read of the course. `submits` are those noted by now. */
+    async courseWasRead(submits: readonly SubmitElsewhere[]) {
+      const isUnsure = () =>
+        (known.submit !== null && !known.submit.isOut) ||
+        submits.some(one => mayBeUnheardOf(one, known.revision ?? '0', askedAt))
+      for (let tries = 0; tries < mostCatchUps && isUnsure(); tries++) {
+        await page.whenSubmitted()
+        isReadSinceSubmit = true
+        if (await readInTurn()) return
+      }
     },
 
     // Saving
@@ -327,11 +353,7 @@ export function createDraftSync(
       for (let tries = 0; tries < mostCatchUps; tries++) {
         saveNow()
         await runner.whenIdle()
-        let asked = null as Promise<unknown> | null
-        await runner.run(() => (asked = readAgain()))
-        // A save may have taken its place.
-        if (!asked) continue
-        await asked
+        if ((await readInTurn()) === null) continue
         if (allInAt) return { isEarlierOut: false }
         const mine = page.mine()
         // Edits made meanwhile may be on their way.

@@ -20,10 +20,10 @@ const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 async function play(seed: number, log?: (text: string) => void) {
   const game = startPlay(seed, { log })
   const { random, pick } = game
-  const isLoaded = () => game.page().draft().loaded
+  const isOpen = () => game.page().isOpen()
   let wanted = game.course()
   const check = (when: string) => {
-    if (!isLoaded()) return
+    if (!isOpen()) return
     const shown = game.page().shown()
     wanted = { ...wanted, trees: game.treesMeant() }
     // Until a submit is known to have gone in, or the course was read after that, its trees may be on
@@ -37,7 +37,7 @@ async function play(seed: number, log?: (text: string) => void) {
   for (let step = 0; step < steps; step++) {
     const chance = random()
     check(`step ${step}`)
-    if (!isLoaded()) await pass(1000)
+    if (!isOpen()) await pass(1000)
     else if (chance < 0.5) {
       game.edit()
       wanted = game.page().shown()
@@ -74,7 +74,10 @@ async function play(seed: number, log?: (text: string) => void) {
       log?.('discard')
       void game.discard()
       wanted = game.page().shown()
-    } else await pass(random() * pick([10, 1000, 10_000]))
+    } else {
+      if (random() < 0.3) void game.page().lookAtCourse()
+      await pass(random() * pick([10, 1000, 10_000]))
+    }
   }
   log?.('heal')
   game.heal()
@@ -139,7 +142,7 @@ async function playTwoWindows(seed: number, log?: (text: string) => void) {
   for (let step = 0; step < 40; step++) {
     if (random() < 0.2) await turnTo(1 - game.window())
     const chance = random()
-    if (!game.page().draft().loaded) await pass(1000)
+    if (!game.page().isOpen()) await pass(1000)
     else if (chance < 0.5) {
       const name = game.edit(ownThings[game.window()]!)
       wanted = { ...wanted, [name]: game.page().shown()[name]! }
@@ -149,7 +152,10 @@ async function playTwoWindows(seed: number, log?: (text: string) => void) {
       await pass(5)
       log?.(`window ${game.window()}: reload`)
       game.reload({ isKilled: random() < 0.5 })
-    } else await pass(random() * pick([10, 1000, 10_000]))
+    } else {
+      if (random() < 0.3) void game.page().lookAtCourse()
+      await pass(random() * pick([10, 1000, 10_000]))
+    }
   }
   game.heal()
   for (const window of [0, 1]) {

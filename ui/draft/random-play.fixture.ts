@@ -109,6 +109,8 @@ const changesIn = ({ drafts, look, map, slots }: DraftContent): DraftChange[] =>
 const failure = (status?: number, code?: string) =>
   Object.assign(new Error(code ?? `status ${status}`), { status, code })
 
+const card = { course: { clubId: null }, holes: [], tees: [], yardages: [] }
+
 type Options = {
   windows?: number
   /** Whether requests and answers get lost; slow they are always. */
@@ -261,41 +263,48 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
   let told = 0
   function openPage(window: number) {
     const { ask, client, cut } = connect(window)
-    /** The course as the page has read it. */
-    let read = course
+    /** The course as the page has read it; null until then. */
+    let read: Values | null = null
     let readAt = 0
+    let openedAt: string | null = null
     const journal = openJournal(window)
     const cache = new QueryClient()
     let reads = 0
-    /** A later read replaces one under way. */
-    const readCourse = async () => {
+    let underWay: Promise<void> | null = null
+    async function readCourse() {
       const number = ++reads
       while (number === reads) {
         try {
-          const answer = await ask('course', () => course)
+          const answer = await store.readCourse(() => ask('course', () => course))
           if (number !== reads) break
           read = answer
           readAt = Date.now()
-          break
+          showCourse()
+          underWay = null
+          return
         } catch {
           await new Promise(resolve => setTimeout(resolve, 1000))
         }
       }
-      if (number < reads) await latestRead
+      await underWay
     }
-    let latestRead = Promise.resolve()
-    const readAgain = () => (latestRead = readCourse())
+    /** A later read replaces one under way. */
+    const readAgain = () => (underWay = readCourse())
+    /** As a page does by itself: when it is opened, and when the player comes back to it. */
+    const lookAtCourse = () => underWay ?? readAgain()
     const store = createDraftStore('c1', client, journal, {
-      async isChanged() {
-        await readAgain()
-        store.setMap()
+      isChanged: readAgain,
+      async isAt(revision, askedAt) {
+        const isOlder = revision !== openedAt && readAt > 0 && readAt < askedAt
+        if (isOlder) await lookAtCourse()
+        openedAt = revision
+        return isOlder
       },
-      async isAt() {
-        await readAgain()
-        return true
-      },
-    }) as ReturnType<typeof createDraftStore> & { setMap(): void }
-    store.setMap = () => store.learn({ mapContext: { sources: sourcesOf(read) } })
+    })
+    function showCourse() {
+      store.takeCard(card)
+      store.learn({ mapContext: { sources: sourcesOf(read!) } })
+    }
     let known: readonly DraftChange[] = []
     store.subscribe(() => {
       const { stuck } = store.state()
@@ -310,9 +319,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
       const footprint = content.slots.terrain.find(change => change.op === 'canvas') ?? null
       if (footprint !== builtFootprint) operations.setBuiltFootprint(footprint)
     })
-    store.takeCard({ course: { clubId: null }, holes: [], tees: [], yardages: [] })
-    store.setMap()
     store.open()
+    void lookAtCourse()
     return {
       store,
       end() {
@@ -320,13 +328,19 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
         store.close()
         cut()
       },
+      lookAtCourse,
+      /** Whether there is something to edit. */
+      isOpen: () => read !== null && store.state().isLoaded,
       draft: () => readCourseDraft(store, operations),
-      course: () => read,
+      course: () => read!,
       /** As the player sees it. */
       shown: () => {
         const { unread, content } = store.state()
         const published = unread.filter(({ since }) => since > readAt)
-        return withChanges(read, [...published.map(one => one.content), content].flatMap(changesIn))
+        return withChanges(
+          read!,
+          [...published.map(one => one.content), content].flatMap(changesIn),
+        )
       },
     }
   }

@@ -90,13 +90,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const isReady = () =>
       store.state().mapContext !== null ||
       !store.view().lines.some(({ origin }) => origin.part === 'map')
-    if (isReady()) return
-    let stop = () => {}
-    const opened = new Promise<void>(resolve => {
-      stop = store.subscribe(() => isReady() && resolve())
-    })
-    await atMost(mostOpeningMs, [opened])
-    stop()
+    await atMost(mostOpeningMs, [store.until(isReady)])
   }
 
   /** The whole draft, as it is to be sent. */
