@@ -24,7 +24,13 @@ export type SubmitElsewhere = {
   submit: SentSubmit
   /** The revision that it made; null while nobody knows whether it did. */
   arrivedAt: string | null
+  /** When that was known. */
+  endedAt?: number
 }
+
+/** Whether what was read since then may be from before it or after it. */
+export const wasUnderWaySince = ({ submit, endedAt }: SubmitElsewhere, moment: number): boolean =>
+  (endedAt ?? submit.at + arrivesWithinMs) >= moment
 
 /** Whether the course may have it, as far as a look at the draft tells that was asked for then and saw this revision. */
 export const mayBeUnheardOf = (

@@ -35,6 +35,7 @@ import {
   mayBeUnheardOf,
   reconcileReads,
   type SubmitElsewhere,
+  wasUnderWaySince,
 } from '../../course/draft/reconcile-reads'
 import { remembered } from '../../course/draft/remembered'
 import { withoutLines } from '../../course/draft/take-back'
@@ -206,12 +207,15 @@ export function createDraftStore(
 
   // Loading
 
+  const notedSubmits = () => journal.submits().catch((): SubmitElsewhere[] => [])
+
   /**
    * The draft, and the course as it belongs to it. What the page reads of the course after the draft may have
    * that draft in it already, submitted in another window: the player's choices would then look taken back. So
    * the draft is read again after that, until no new version came in between.
    */
   async function readWithCourse() {
+    const openedAt = Date.now()
     const keptHere = journal.read().catch((): KeptDraft[] => [])
     const replies: EditorDraftReply[] = []
     let kept: KeptDraft[]
@@ -224,8 +228,11 @@ export function createDraftStore(
       const isNewVersion = reply.revision !== replies.at(-1)?.revision
       replies.push(reply)
       kept = await keptHere
-      const isRead = isNewVersion && (await answered(course.isAt(reply.revision, askedAt)))
-      elsewhere = await journal.submits().catch(() => [])
+      // What was read beside the draft may be older than it.
+      const isUnsure = (await notedSubmits()).some(one => wasUnderWaySince(one, openedAt))
+      const moment = isUnsure ? Date.now() : askedAt
+      const isRead = isNewVersion && (await answered(course.isAt(reply.revision, moment)))
+      elsewhere = await notedSubmits()
       const mayBeNewer =
         isRead || (courseReadAt >= askedAt && mayHaveMissed(elsewhere, reply, askedAt))
       isCourseNewer = mayBeNewer && (reply.draft !== null || kept.length > 0)
@@ -247,9 +254,10 @@ export function createDraftStore(
     if (!isStored) return read()
     for (;;) {
       const revision = sync.revision()
+      const askedAt = Date.now()
       const answer = await read()
       courseReadAt = Date.now()
-      const submits = await journal.submits().catch(() => [])
+      const submits = await notedSubmits()
       if (!isOpen) return answer
       if (state.isLoaded) await sync.courseWasRead(submits)
       else if (opened && mayHaveMissed(submits, opened.replies.at(-1)!, opened.askedAt)) {
@@ -257,7 +265,11 @@ export function createDraftStore(
         opened = null
         void load()
       }
-      if (revision === null || sync.revision() === revision) return answer
+      const isOlder =
+        revision === null
+          ? state.isLoaded && submits.some(one => wasUnderWaySince(one, askedAt))
+          : sync.revision() !== revision
+      if (!isOlder) return answer
     }
   }
 

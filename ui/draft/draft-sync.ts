@@ -138,9 +138,11 @@ export function createDraftSync(
    */
   function tellOthers(submit: SentSubmit, arrivedAt: string | null) {
     told = submit
-    return journal.noteSubmit({ submit, arrivedAt }).catch(error => {
-      console.warn(`[draft] a submit of course ${courseId} is not noted: ${messageOf(error)}`)
-    })
+    return journal
+      .noteSubmit({ submit, arrivedAt, ...(arrivedAt && { endedAt: Date.now() }) })
+      .catch(error => {
+        console.warn(`[draft] a submit of course ${courseId} is not noted: ${messageOf(error)}`)
+      })
   }
 
   function submitted(submit: Publish, revision: string) {

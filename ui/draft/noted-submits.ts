@@ -15,7 +15,7 @@ const longestMs = 30 * 24 * 3_600_000
 
 const keysOf = (draft: string) => IDBKeyRange.bound([draft], [draft, []])
 
-export async function noteSubmit(draft: string, { submit, arrivedAt }: SubmitElsewhere) {
+export async function noteSubmit(draft: string, { submit, ...outcome }: SubmitElsewhere) {
   const transaction = (await openDatabase()).transaction(submits, 'readwrite')
   const store = transaction.objectStore(submits)
   // What only the sender needs would double its size.
@@ -25,7 +25,7 @@ export async function noteSubmit(draft: string, { submit, arrivedAt }: SubmitEls
   const isOver = (key: (typeof keys)[number]) => key[2] === id || Date.now() - key[1] > longestMs
   const others = keys.filter(key => key[0] === draft && !isOver(key))
   for (const key of [...keys.filter(isOver), ...others.slice(0, 1 - mostNoted)]) store.delete(key)
-  store.put({ submit: noted satisfies SentSubmit, arrivedAt }, [draft, at, id])
+  store.put({ submit: noted satisfies SentSubmit, ...outcome }, [draft, at, id])
   await ended(transaction)
 }
 
