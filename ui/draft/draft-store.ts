@@ -103,6 +103,8 @@ export function createDraftStore(
   let opened: Awaited<ReturnType<typeof readWithCourse>> | null = null
   let isOpen = false
   let retryCard: (() => unknown) | undefined
+  /** The page begins to read the course after that. */
+  const createdAt = Date.now()
   /** When the page last had an answer about the course. */
   let courseReadAt = 0
 
@@ -215,7 +217,6 @@ export function createDraftStore(
    * the draft is read again after that, until no new version came in between.
    */
   async function readWithCourse() {
-    const openedAt = Date.now()
     const keptHere = journal.read().catch((): KeptDraft[] => [])
     const replies: EditorDraftReply[] = []
     let kept: KeptDraft[]
@@ -229,7 +230,7 @@ export function createDraftStore(
       replies.push(reply)
       kept = await keptHere
       // What was read beside the draft may be older than it.
-      const isUnsure = (await notedSubmits()).some(one => wasUnderWaySince(one, openedAt))
+      const isUnsure = (await notedSubmits()).some(one => wasUnderWaySince(one, createdAt))
       const moment = isUnsure ? Date.now() : askedAt
       const isRead = isNewVersion && (await answered(course.isAt(reply.revision, moment)))
       elsewhere = await notedSubmits()
