@@ -242,7 +242,7 @@ function TownOfState(props: TownOfStateProps) {
     onStored,
   } = props
   const [text, setText] = useState('')
-  const { data, isPending } = useQuery({
+  const { data, isPending, isPlaceholderData } = useQuery({
     queryKey: ['regions', 'cities', countryCode, stateCode, text],
     queryFn: () => directoryApi.listCities(countryCode, { state: stateCode, q: text }),
     staleTime: minutes(5),
@@ -264,9 +264,13 @@ function TownOfState(props: TownOfStateProps) {
   if (cityId && !stored) {
     options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
   }
+  const isUnread = isPending || isPlaceholderData
   const name = text.trim()
+  // An Enter right after the typing must not add a town that the directory has.
   const isNew =
-    name.length >= 2 && !towns.some(town => town.name.toLowerCase() === name.toLowerCase())
+    !isUnread &&
+    name.length >= 2 &&
+    !towns.some(town => town.name.toLowerCase() === name.toLowerCase())
 
   if (position && isNew) {
     options.push({ value: newTown + name, label: `Add “${name}” to the directory` })
@@ -291,6 +295,7 @@ function TownOfState(props: TownOfStateProps) {
         size="md"
         value={cityId}
         options={options}
+        isLoading={isUnread}
         disabled={adding.isPending}
         placeholder={isPending ? 'Loading…' : 'Search for the town'}
         onInputChange={typedText(setText)}
