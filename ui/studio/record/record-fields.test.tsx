@@ -159,6 +159,21 @@ test('Tab runs along both nines of a row before it comes to the next', async () 
   await screen.close()
 })
 
+/** The server's answer to addresses that end so waits until it is let go. */
+function holdBack(end: string) {
+  const { fetch } = globalThis
+  let letGo = () => {}
+  const mayAnswer = new Promise<void>(resolve => (letGo = resolve))
+  vi.stubGlobal('fetch', async (address: string | URL, request?: RequestInit) => {
+    if (String(address).endsWith(end)) await mayAnswer
+    return fetch(address, request)
+  })
+  return letGo
+}
+
+const isListed = (option: string) =>
+  [...document.querySelectorAll('.form-select__option')].some(one => one.textContent === option)
+
 let picked: { place: ClubPlace; town: string | null }
 
 function Picker({ first }: { first: ClubPlace }) {
@@ -213,41 +228,25 @@ test('a town that the directory lacks is chosen from the list, and stays behind 
   await close()
 })
 
-test('a state typed while the list of them still loads is found in it', async () => {
-  const { type, focus, press, until, close } = await openPicker({ country: 'Canada', state: '' })
-  let answer = () => {}
-  const mayAnswer = new Promise<void>(resolve => (answer = resolve))
-  vi.stubGlobal('fetch', async (address: string | URL, request?: RequestInit) => {
-    if (String(address).endsWith('/regions/US')) await mayAnswer
-    return directory(address, request)
-  })
+test.each([
+  { from: 'Canada', to: 'United States', typed: 'Oh', kept: 'Ohio' },
+  { from: 'United States', to: 'Canada', typed: 'Yukon', kept: 'Yukon' },
+])('a state of $to typed while its list still loads is kept', async ({ from, to, typed, kept }) => {
+  const { type, focus, press, until, close } = await openPicker({ country: from, state: '' })
   await until(() => input('Country')?.disabled === false, 'the countries')
+  const letGo = holdBack(to === 'Canada' ? '/regions/CA' : '/regions/US')
   await focus(input('Country'))
-  await type(input('Country'), 'United')
+  await type(input('Country'), to)
   await press('Enter')
   await focus(input('State'))
-  await type(input('State'), 'Oh')
-  answer()
-  await until(() => document.querySelector('.form-select__option') !== null, 'the states')
+  await type(input('State'), typed)
+  letGo()
+  await until(() => isListed(kept) || !input('State').matches('[role=combobox]'), 'the states')
+  expect(document.activeElement === input('State')).toBe(true)
   await press('Enter')
-  expect(picked.place).toEqual({ country: 'United States', state: 'Ohio' })
+  expect(picked.place).toEqual({ country: to, state: kept })
   await close()
 })
-
-/** The server's answer to addresses that end so waits until it is let go. */
-function holdBack(end: string) {
-  const { fetch } = globalThis
-  let letGo = () => {}
-  const mayAnswer = new Promise<void>(resolve => (letGo = resolve))
-  vi.stubGlobal('fetch', async (address: string | URL, request?: RequestInit) => {
-    if (String(address).endsWith(end)) await mayAnswer
-    return fetch(address, request)
-  })
-  return letGo
-}
-
-const isListed = (option: string) =>
-  [...document.querySelectorAll('.form-select__option')].some(one => one.textContent === option)
 
 test('an Enter before a town was looked up does not add it to the directory again', async () => {
   const { focus, type, press, until, close } = await openPicker({
