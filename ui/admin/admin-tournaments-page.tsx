@@ -11,6 +11,8 @@ export default function AdminTournamentsPage() {
   const seasons = useSeasons().data?.seasons ?? []
   const [pickedId, setPickedId] = useState<string | null>(null)
   const season = seasons.find(({ id }) => id === pickedId) ?? seasons[0]
+  // A season that a colleague adds must not take its place under a half-filled form.
+  if (season && pickedId === null) setPickedId(season.id)
 
   return (
     <Page className={admin.page}>

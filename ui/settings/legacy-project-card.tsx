@@ -17,8 +17,9 @@ export function LegacyProjectCard({ control }: { control: LauncherSettingsContro
   async function save(event: FormEvent) {
     event.preventDefault()
     if (!(await control.saveLegacyProject(folder, engineRoot))) return
-    setTypedFolder(null)
-    setTypedEngine(null)
+    // More may have been typed since.
+    setTypedFolder(now => (now === folder ? null : now))
+    setTypedEngine(now => (now === engineRoot ? null : now))
   }
 
   return (

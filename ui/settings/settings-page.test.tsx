@@ -209,3 +209,18 @@ test('engine and legacy project are for Windows, the latter for administrators',
   ])
   await linux.close()
 })
+
+test('a folder typed on while the one before is stored stays in its field', async () => {
+  let store = () => {}
+  const page = await openSettings(
+    { setSettings: () => new Promise(resolve => (store = () => resolve({} as LauncherSettings))) },
+    { role: 'admin' },
+  )
+  const folder = page.find('[placeholder$="Plotwright"]')
+  await page.type(folder, 'C:\\older')
+  await page.click(page.button('Save legacy settings'))
+  await page.type(folder, 'C:\\older\\Course')
+  await act(async () => store())
+  expect(toasts).toEqual(['success: Legacy project settings saved.'])
+  expect(folder).toHaveProperty('value', 'C:\\older\\Course')
+})

@@ -23,11 +23,13 @@ export function numberOrNull(text: string): number | null {
 export function NumberInput({ value, onChange, empty = null, least, ...rest }: NumberInputProps) {
   const written = value === null ? '' : String(value)
   const [typed, setTyped] = useState<string | null>(null)
+  // A form that was saved and emptied holds another number than was typed.
+  const isHeld = typed !== null && (numberOrNull(typed) ?? empty) === value
   return (
     <FormInput
       type="number"
       {...rest}
-      value={typed ?? written}
+      value={isHeld ? typed : written}
       onChange={event => {
         const number = numberOrNull(event.target.value) ?? empty
         const isTooSmall = least !== undefined && number !== null && number < least

@@ -25,5 +25,14 @@ test('a field that is changed during a save makes no second setup', async () => 
   await page.shows('Edit')
   expect([name.value, stimp.value]).toEqual(['', '11'])
   expect(page.button('Add setup').disabled).toBe(true)
+
+  // The number that was sent from its own field is not one of the next setup.
+  await page.type(name, 'Heath')
+  await page.focus(stimp)
+  await page.type(stimp, '12')
+  await page.click(page.button('Add setup'))
+  answer()
+  await page.shows('Heath')
+  expect(stimp.value).toBe('')
   await page.close()
 })

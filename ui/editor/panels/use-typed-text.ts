@@ -3,7 +3,8 @@ import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from
 /**
  * The text being typed into a field until Enter or another control takes it. It is also taken
  * when the field or the whole page goes away: a click on the map selects another shape before the
- * field hears that it lost the focus. Another value from outside drops it.
+ * field hears that it lost the focus. Another value from outside drops it; one that was taken from
+ * here may come back late, when the next is being typed.
  */
 export function useTypedText(shown: string, commit: (text: string) => void) {
   const [typed, setTyped] = useState<string | null>(null)
@@ -17,14 +18,15 @@ export function useTypedText(shown: string, commit: (text: string) => void) {
     pending.current = text
     setTyped(text)
   }
+  const [taken, setTaken] = useState<string | null>(null)
   const [over, setOver] = useState(shown)
   if (over !== shown) {
     setOver(shown)
-    setTyped(null)
+    if (shown !== taken) setTyped(null)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: another value drops the text
   useLayoutEffect(() => {
-    pending.current = null
+    if (shown !== taken) pending.current = null
   }, [shown])
   useEffect(() => {
     const keep = () => {
@@ -45,7 +47,9 @@ export function useTypedText(shown: string, commit: (text: string) => void) {
     onBlur: () => {
       const text = pending.current
       type(null)
-      if (text !== null) commit(text)
+      if (text === null) return
+      setTaken(text)
+      commit(text)
     },
     onKeyDown: (event: KeyboardEvent<HTMLInputElement>) => {
       if (event.key === 'Escape') type(null)

@@ -41,6 +41,13 @@ export const formFromProfile = (user: PlayerProfile): ProfileForm => ({
   isEdited: false,
 })
 
+/** The form of what was just saved from the shown one, whose rows stay in use. */
+export function formAfterSave(user: PlayerProfile, { rows: shown }: ProfileForm): ProfileForm {
+  const saved = formFromProfile(user)
+  const uidOf = (row: BagRow) => shown.find(({ buildId }) => buildId === row.buildId)?.uid
+  return { ...saved, rows: saved.rows.map(row => ({ ...row, uid: uidOf(row) ?? row.uid })) }
+}
+
 /** Takes up clubs that the game put on trial since; everything else stays as the player has it. */
 export function withNewTrials(form: ProfileForm, user: PlayerProfile): ProfileForm {
   const unseen = offBagEntries(user).filter(({ id }) => !form.known.has(id))

@@ -54,6 +54,16 @@ test('a save keeps the club that was put on trial a moment ago, and the role of 
   expect(getSession()!.user).toMatchObject({ displayName: 'Saved name', role: 'admin' })
 })
 
+test('a save leaves the player in the field of the bag from which it was sent', async () => {
+  const { app } = await openProfile()
+  const name = app.find('[aria-label="Name of your Driver"]')
+  await app.focus(name)
+  await app.type(name, 'Big one')
+  await app.click(app.button('Save Profile'))
+  await app.shows('Profile updated')
+  expect(document.activeElement === name).toBe(true)
+})
+
 test('a save that another account overtakes changes nothing of theirs', async () => {
   const { app, server } = await openProfile()
   const other = testAccount('b')

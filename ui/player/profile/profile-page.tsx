@@ -27,6 +27,7 @@ import {
 } from './bag-rows'
 import { PasswordSection } from './password-section'
 import {
+  formAfterSave,
   formFromProfile,
   heightRange,
   isUnsaved,
@@ -88,7 +89,7 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
   const saving = useSaveProfile((saved, sent) => {
     setProblem('')
     // What was changed while it was saved waits for the next save.
-    setForm(now => (now === sent ? formFromProfile(saved) : now))
+    setForm(now => (now === sent ? formAfterSave(saved, now) : now))
   })
   if (user) {
     const current = user.id === form.userId ? withNewTrials(form, user) : formFromProfile(user)

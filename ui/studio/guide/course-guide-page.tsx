@@ -26,6 +26,8 @@ import { useStepBlock } from './use-step-block'
 
 const worksOnMap = ({ id, layer }: GuideStep) => layer !== null || id === 'align'
 
+const cardSteps = new Set(['club', 'scorecard', 'teeCard'])
+
 /** The studio's page for one course of the directory: its steps, and the body of the open one. */
 export default function CourseGuidePage() {
   const { directoryId = '', step: requested } = useParams()
@@ -73,7 +75,14 @@ export default function CourseGuidePage() {
     : { state: map.state, reason: map.reason, reload: map.reload }
   const { state } = mapState
   const isReady = state === 'ready'
-  const isUnderWay = state === 'loading' || state === 'capturing' || (isReady && !map.shapes)
+  const isCapturing = state === 'capturing'
+  // The terrain may be done while a player fills in the card, which needs no map.
+  const [openedBefore, setOpenedBefore] = useState('')
+  if (state !== 'loading' && !isCapturing && openedBefore !== directoryId) {
+    setOpenedBefore(directoryId)
+  }
+  const isCardInUse = openedBefore === directoryId && cardSteps.has(stepId)
+  const isUnderWay = state === 'loading' || isCapturing || (isReady && !map.shapes)
 
   const step = steps.find(({ id }) => id === stepId) ?? steps[0]!
   // One header throughout, also on the way to the first step: its open dialogs would close.
@@ -100,7 +109,7 @@ export default function CourseGuidePage() {
   }
   // The editor project's steps need no map.
   const isProjectStep = stepId.startsWith('unreal') && Boolean(userBuilt?.projectId)
-  if (!isProjectStep && state === 'capturing') {
+  if (!isProjectStep && isCapturing && !isCardInUse) {
     return page(
       <div className={styles.capture}>
         <JobProgressDialog

@@ -17,9 +17,13 @@ function stream() {
       unit = { ...unit, value }
     },
   } as unknown as CourseMapEditor
-  const line = { feature: { points }, unit: drawn, points } as unknown as WaterLine
+  const lineOf = (unit: object) => ({ feature: { points }, unit, points }) as unknown as WaterLine
   return {
-    panel: (node: number | null) => <LineWidthPanel course={course} line={line} node={node} />,
+    panel: (node: number | null, shown: object = drawn) => (
+      <LineWidthPanel course={course} line={lineOf(shown)} node={node} />
+    ),
+    /** As the map has it once it is drawn again. */
+    unit: () => unit,
     value: () => unit.value,
   }
 }
@@ -35,4 +39,19 @@ test('a width being typed is kept when another node is selected, and beside widt
   await type('5')
   await screen.show(panel(null))
   expect(value()).toEqual({ widthsM: [4, 5, null] })
+})
+
+test('a width that is corrected before the map is drawn with the first one stays as it is typed', async () => {
+  const { panel, unit, value } = stream()
+  const screen = await openScreen(panel(0))
+  const field = [...document.querySelectorAll('input')].at(-1)!
+  await screen.focus(field)
+  await screen.type(field, '4')
+  await screen.press('Enter')
+  await screen.focus(field)
+  await screen.type(field, '45')
+  await screen.show(panel(0, unit()))
+  expect(field.value).toBe('45')
+  await screen.press('Enter')
+  expect(value()).toEqual({ widthsM: [45, null, null] })
 })

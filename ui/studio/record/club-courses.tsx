@@ -34,93 +34,87 @@ export function ClubCourses({ directoryId, current }: Props) {
   const [ticked, setTicked] = useState<readonly string[]>([])
   const editing = <Badge tone="success">This course · editing</Badge>
 
-  const thisCourse = (
-    <li data-current>
-      <header>
-        <strong>This course</strong>
-        {editing}
-      </header>
-      {current}
-    </li>
-  )
-  const heading = <h2>Every course at this club</h2>
-  if (!data) {
-    return (
-      <section className={styles.club} data-tour="club-courses">
-        {heading}
-        {isPending ? (
-          <p role="status" data-loading="">
-            Reading this club's courses…
-          </p>
-        ) : (
-          <p role="alert">
-            Couldn't read this club's courses: {failureText(error, 'no answer came')}
-          </p>
-        )}
-        <ul>{thisCourse}</ul>
-      </section>
-    )
-  }
-
-  const { courses } = data
+  const courses = data?.courses ?? []
   const hasSeveral = courses.length > 1
   const toggle = (id: string) =>
     setTicked(ticked.includes(id) ? ticked.filter(other => other !== id) : [...ticked, id])
+  const rows = courses.map(course => {
+    const { id, name, nine, holes, here } = course
+    const isOpen = id === directoryId
+    return (
+      <li key={id} data-current={isOpen || undefined} data-here={here || undefined}>
+        <header
+          title={hasSeveral ? 'Tick the listings that are one course, to merge them' : undefined}
+        >
+          {hasSeveral && (
+            <Checkbox
+              label={<MergeLetter letter={mergeLetter(ticked, id)} />}
+              aria-label={`${name} is a duplicate`}
+              title={`Tick ${name} to merge it with another listing of the same course`}
+              checked={ticked.includes(id)}
+              onChange={() => toggle(id)}
+            />
+          )}
+          <strong>{name}</strong>
+          <span className={styles.holes}>
+            {nine && 'Nine · '}
+            {countNoun(holes, 'hole')}
+          </span>
+          {isOpen ? (
+            editing
+          ) : (
+            <Button asChild size="sm">
+              <Link
+                to={guideAddress(id, 'club')}
+                title={`Open ${name} in Greenloft to change its details. Your draft of this one is kept.`}
+              >
+                Open
+              </Link>
+            </Button>
+          )}
+        </header>
+        {isOpen ? current : <ClubCourseDetails course={course} />}
+      </li>
+    )
+  })
+  // Until the club's courses are read, and for practice facilities, which are not among them. Its
+  // place in the list is the same, since its fields may be typed in when the others arrive.
+  if (!courses.some(({ id }) => id === directoryId)) {
+    rows.unshift(
+      <li key={directoryId} data-current>
+        <header>
+          <strong>This course</strong>
+          {editing}
+        </header>
+        {current}
+      </li>,
+    )
+  }
   return (
     <section className={styles.club} data-tour="club-courses">
-      {heading}
-      <p>
-        {courses.some(({ nine }) => nine) && "Any two of the club's nines play as an 18. "}
-        Check this course's details here. Open another course to change its own.
-        {hasSeveral && ' If two listings here are one course, tick both and merge them into one.'}
-      </p>
-      <ul>
-        {/* A club's practice facilities are not among its courses. */}
-        {!courses.some(({ id }) => id === directoryId) && thisCourse}
-        {courses.map(course => {
-          const { id, name, nine, holes, here } = course
-          const isOpen = id === directoryId
-          return (
-            <li key={id} data-current={isOpen || undefined} data-here={here || undefined}>
-              <header
-                title={
-                  hasSeveral ? 'Tick the listings that are one course, to merge them' : undefined
-                }
-              >
-                {hasSeveral && (
-                  <Checkbox
-                    label={<MergeLetter letter={mergeLetter(ticked, id)} />}
-                    aria-label={`${name} is a duplicate`}
-                    title={`Tick ${name} to merge it with another listing of the same course`}
-                    checked={ticked.includes(id)}
-                    onChange={() => toggle(id)}
-                  />
-                )}
-                <strong>{name}</strong>
-                <span className={styles.holes}>
-                  {nine && 'Nine · '}
-                  {countNoun(holes, 'hole')}
-                </span>
-                {isOpen ? (
-                  editing
-                ) : (
-                  <Button asChild size="sm">
-                    <Link
-                      to={guideAddress(id, 'club')}
-                      title={`Open ${name} in Greenloft to change its details. Your draft of this one is kept.`}
-                    >
-                      Open
-                    </Link>
-                  </Button>
-                )}
-              </header>
-              {isOpen ? current : <ClubCourseDetails course={course} />}
-            </li>
-          )
-        })}
-      </ul>
-      <MergeTicked ticked={ticked} onMerged={() => setTicked([])} />
-      <DraftedMerge courses={courses} />
+      <h2>Every course at this club</h2>
+      {data ? (
+        <p>
+          {courses.some(({ nine }) => nine) && "Any two of the club's nines play as an 18. "}
+          Check this course's details here. Open another course to change its own.
+          {hasSeveral && ' If two listings here are one course, tick both and merge them into one.'}
+        </p>
+      ) : isPending ? (
+        <p role="status" data-loading="">
+          Reading this club's courses…
+        </p>
+      ) : (
+        <p role="alert">
+          Couldn't read this club's courses: {failureText(error, 'no answer came')}
+        </p>
+      )}
+      <ul>{rows}</ul>
+      {data && (
+        <>
+          <MergeTicked ticked={ticked} onMerged={() => setTicked([])} />
+          <DraftedMerge courses={courses} />
+        </>
+      )}
     </section>
   )
 }

@@ -83,13 +83,14 @@ function ClubChoice({ card }: { card: EditableCard }) {
   const [text, setText] = useState('')
   const { course, club, courseId } = card
   const search = text.trim()
-  const { data } = useQuery({
+  const { data, isPending, isPlaceholderData } = useQuery({
     queryKey: ['directory-clubs', courseId, search],
     queryFn: () => directoryApi.clubsForCourse(courseId, search || undefined),
     staleTime: 60_000,
     placeholderData: before => before,
     meta: { quiet: true },
   })
+  const isSearching = search !== '' && (isPending || isPlaceholderData)
   const cell = { table: 'courses', rowId: course.id, field: 'clubId' }
   const draft = drafts.get(cardDraftKey(cell))
   const chosen = typeof draft?.value === 'string' ? draft.value : course.clubId
@@ -130,7 +131,8 @@ function ClubChoice({ card }: { card: EditableCard }) {
           options={[
             ...(chosen && !isListed ? [{ value: chosen, label: current }] : []),
             ...found,
-            { value: newClubRowId, label: '+ a new club…' },
+            // An Enter right after the typing is meant for the club that is being looked up.
+            { value: newClubRowId, label: '+ a new club…', isDisabled: isSearching },
           ]}
           alwaysShow={[newClubRowId]}
           placeholder="Search for a club…"

@@ -5,8 +5,11 @@ import { useDraft } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
 import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
+import { ClubCourses } from './club-courses'
 import { CourseRecordContext } from './course-record-context'
+import { CourseFields } from './course-section'
 import { RatingField } from './rating-field'
+import { newCourseCard } from './record-cells'
 import { TownPicker } from './town-picker'
 import { type ClubPlace, usePlace } from './use-place'
 
@@ -108,12 +111,12 @@ const regions: Record<string, object[]> = {
 
 /** Adds the town that it is asked to. */
 async function directory(address: string | URL, { method, body }: RequestInit = {}) {
-  const { pathname } = new URL(String(address), 'http://server')
+  const { pathname, search } = new URL(String(address), 'http://server')
   if (method === 'POST') {
     const { name } = JSON.parse(String(body))
     return Response.json({ city: { id: `id of ${name}`, name } })
   }
-  const found = Object.entries(regions).find(([end]) => pathname.endsWith(end))
+  const found = Object.entries(regions).find(([end]) => (pathname + search).endsWith(end))
   return Response.json({ items: found?.[1] ?? [] })
 }
 
@@ -155,6 +158,21 @@ test('Tab runs along both nines of a row before it comes to the next', async () 
   expect(seen).toEqual(['Par 10', 'HCP 8', 'Par 10'])
   await screen.close()
 })
+
+/** The server's answer to addresses that end so waits until it is let go. */
+function holdBack(end: string) {
+  const { fetch } = globalThis
+  let letGo = () => {}
+  const mayAnswer = new Promise<void>(resolve => (letGo = resolve))
+  vi.stubGlobal('fetch', async (address: string | URL, request?: RequestInit) => {
+    if (String(address).endsWith(end)) await mayAnswer
+    return fetch(address, request)
+  })
+  return letGo
+}
+
+const isListed = (option: string) =>
+  [...document.querySelectorAll('.form-select__option')].some(one => one.textContent === option)
 
 let picked: { place: ClubPlace; town: string | null }
 
@@ -210,23 +228,87 @@ test('a town that the directory lacks is chosen from the list, and stays behind 
   await close()
 })
 
-test('a state typed while the list of them still loads is found in it', async () => {
-  const { type, focus, press, until, close } = await openPicker({ country: 'Canada', state: '' })
-  let answer = () => {}
-  const mayAnswer = new Promise<void>(resolve => (answer = resolve))
-  vi.stubGlobal('fetch', async (address: string | URL, request?: RequestInit) => {
-    if (String(address).endsWith('/regions/US')) await mayAnswer
-    return directory(address, request)
-  })
+test.each([
+  { from: 'Canada', to: 'United States', typed: 'Oh', kept: 'Ohio' },
+  { from: 'United States', to: 'Canada', typed: 'Yukon', kept: 'Yukon' },
+])('a state of $to typed while its list still loads is kept', async ({ from, to, typed, kept }) => {
+  const { type, focus, press, until, close } = await openPicker({ country: from, state: '' })
   await until(() => input('Country')?.disabled === false, 'the countries')
+  const letGo = holdBack(to === 'Canada' ? '/regions/CA' : '/regions/US')
   await focus(input('Country'))
-  await type(input('Country'), 'United')
+  await type(input('Country'), to)
   await press('Enter')
   await focus(input('State'))
-  await type(input('State'), 'Oh')
-  answer()
-  await until(() => document.querySelector('.form-select__option') !== null, 'the states')
+  await type(input('State'), typed)
+  letGo()
+  await until(() => isListed(kept) || !input('State').matches('[role=combobox]'), 'the states')
+  expect(document.activeElement === input('State')).toBe(true)
   await press('Enter')
-  expect(picked.place).toEqual({ country: 'United States', state: 'Ohio' })
+  expect(picked.place).toEqual({ country: to, state: kept })
   await close()
+})
+
+test('an Enter before a town was looked up does not add it to the directory again', async () => {
+  const { focus, type, press, until, close } = await openPicker({
+    country: 'United States',
+    state: 'Ohio',
+  })
+  await until(() => input('Town')?.disabled === false, 'the towns')
+  regions['/cities?state=OH&q=Toledo'] = [{ id: 'toledo', name: 'Toledo' }]
+  const letGo = holdBack('q=Toledo')
+  await focus(input('Town'))
+  await type(input('Town'), 'Toledo')
+  await press('Enter')
+  letGo()
+  await until(() => isListed('Toledo') || picked.town !== null, 'the town')
+  await press('Enter')
+  expect(picked.town).toBe('toledo')
+  await close()
+})
+
+test('an Enter before a club was looked up does not choose a new one', async () => {
+  const club = (id: string, name: string) => ({ id, name, city: null, km: null, courses: 1 })
+  vi.stubGlobal('fetch', async (address: string) =>
+    Response.json({ items: [address.includes('q=') ? club('p', 'Pines') : club('o', 'Oaks')] }),
+  )
+  const card = { ...newCourseCard, courseId: 'links' }
+  card.course = { ...card.course, id: 'links', clubId: 'o' }
+  const screen = await openAt(
+    '/',
+    <Record>
+      <CourseFields card={card} isNew={false} />
+    </Record>,
+    { accounts: [testAccount('p')] },
+  )
+  await screen.shows('Oaks')
+  const letGo = holdBack('q=Pines')
+  await screen.focus(input('Club'))
+  await screen.type(input('Club'), 'Pines')
+  await screen.press('Enter')
+  expect(drafted).toEqual({})
+  letGo()
+  await screen.until(() => isListed('Pines'), 'the club')
+  await screen.press('Enter')
+  expect(drafted).toEqual({ 'courses:links:clubId': 'p' })
+  await screen.close()
+})
+
+test("the fields of a course stay in use when its club's other courses arrive", async () => {
+  vi.stubGlobal('fetch', async () =>
+    Response.json({
+      courses: ['other', 'links'].map(id => ({ id, name: id, altitudeM: null })),
+    }),
+  )
+  const letGo = holdBack('/club-courses')
+  const screen = await openAt(
+    '/',
+    <ClubCourses directoryId="links" current={<input aria-label="Course name" />} />,
+    { accounts: [testAccount('p')] },
+  )
+  const field = screen.find('[aria-label="Course name"]')
+  await screen.focus(field)
+  letGo()
+  await screen.shows('other')
+  expect(document.activeElement === field).toBe(true)
+  await screen.close()
 })

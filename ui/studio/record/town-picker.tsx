@@ -66,6 +66,14 @@ export function TownPicker(props: Props) {
   const stateList = states.data?.items ?? []
   const inState = matchRegion(stateList, state)
   const areStatesLoading = inCountry ? !states.isFetched : Boolean(country) && !countries.isFetched
+  const hasStates = stateList.length > 0 || areStatesLoading
+  /** Into the list of states, which gives way to a plain input in countries that have none. */
+  const [typedState, setTypedState] = useState('')
+  useEffect(() => {
+    if (hasStates || !typedState) return
+    onStateChange(typedState)
+    setTypedState('')
+  }, [hasStates, typedState, onStateChange])
 
   useEffect(() => {
     if (inCountry && inCountry.name !== country) onCountryChange(inCountry.name)
@@ -111,7 +119,7 @@ export function TownPicker(props: Props) {
         />
       </Field>
       <Field label="State / Province">
-        {stateList.length > 0 || areStatesLoading ? (
+        {hasStates ? (
           // The same list while it loads: what is typed meanwhile searches it as soon as it is there.
           <SelectField
             size="md"
@@ -119,6 +127,7 @@ export function TownPicker(props: Props) {
             options={regionOptions(stateList, state, inState !== undefined)}
             isLoading={areStatesLoading}
             placeholder={areStatesLoading ? 'Loading…' : 'Select a state or province'}
+            onInputChange={setTypedState}
             onChange={name => {
               if (name === (inState?.name ?? state)) return
               setPicked(null)
@@ -128,6 +137,7 @@ export function TownPicker(props: Props) {
           />
         ) : (
           <FormInput
+            autoFocus={typedState !== ''}
             value={state}
             placeholder="State, province or region"
             onChange={event => onStateChange(event.target.value)}
@@ -242,7 +252,7 @@ function TownOfState(props: TownOfStateProps) {
     onStored,
   } = props
   const [text, setText] = useState('')
-  const { data, isPending } = useQuery({
+  const { data, isPending, isPlaceholderData } = useQuery({
     queryKey: ['regions', 'cities', countryCode, stateCode, text],
     queryFn: () => directoryApi.listCities(countryCode, { state: stateCode, q: text }),
     staleTime: minutes(5),
@@ -264,9 +274,13 @@ function TownOfState(props: TownOfStateProps) {
   if (cityId && !stored) {
     options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
   }
+  const isUnread = isPending || isPlaceholderData
   const name = text.trim()
+  // An Enter right after the typing must not add a town that the directory has.
   const isNew =
-    name.length >= 2 && !towns.some(town => town.name.toLowerCase() === name.toLowerCase())
+    !isUnread &&
+    name.length >= 2 &&
+    !towns.some(town => town.name.toLowerCase() === name.toLowerCase())
 
   if (position && isNew) {
     options.push({ value: newTown + name, label: `Add “${name}” to the directory` })
@@ -291,6 +305,7 @@ function TownOfState(props: TownOfStateProps) {
         size="md"
         value={cityId}
         options={options}
+        isLoading={isUnread}
         disabled={adding.isPending}
         placeholder={isPending ? 'Loading…' : 'Search for the town'}
         onInputChange={typedText(setText)}

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { focusManager } from '@tanstack/react-query'
 import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
@@ -101,6 +102,21 @@ test('a server in trouble does not make a course look unplaced', async () => {
   page.state.status = 200
   await act(async () => page.button('Try again').click())
   await page.shows('Tap the map where the course is')
+  await page.close()
+})
+
+test('a search goes on when the player comes back to the window', async () => {
+  const page = await openPage({ status: 404 })
+  await page.shows('Tap the map where the course is')
+  const search = page.find('[aria-label="Find a place"]')
+  await page.type(search, 'mill')
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  await act(async () => {
+    focusManager.setFocused(false)
+    focusManager.setFocused(true)
+  })
+  await act(() => new Promise(resolve => setTimeout(resolve, 50)))
+  expect(page.find('[aria-label="Find a place"]') === search).toBe(true)
   await page.close()
 })
 

@@ -8,6 +8,7 @@ import { useCourseHoleLayout } from '../../course-map/use-course-hole-layout'
 import { useDraft } from '../../draft/use-draft'
 import { ApiError } from '../../frame/api/request'
 import { failureText } from '../../frame/failure-text'
+import { useLastingError } from '../../frame/use-lasting-error'
 import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { ErrorState } from '../../kit/error-state'
@@ -163,7 +164,9 @@ export function FootprintPlacingPage(props: Props) {
   }
 
   const block = placing?.block
-  const isReading = isKnown && course.isLoading
+  // What was refused is read again whenever the player comes back, who may be placing it by then.
+  const failure = useLastingError(course.error, !course.data && course.isFetched)
+  const isReading = isKnown && course.isLoading && !isRefusal(failure)
   useEffect(() => {
     if (isReading) return
     block?.(isPlaced ? null : 'Tap the map where the course is to place its footprint.')

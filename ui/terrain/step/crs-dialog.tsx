@@ -70,7 +70,9 @@ export function CrsDialog({ open, crs, onChoose, onClose }: Props) {
           inputId="crs-search"
           autoFocus
           isClearable
-          loadOptions={search}
+          loadOptions={search.load}
+          // Until its answer is there, the list is still that of the text before.
+          filterOption={(_, typed) => search.isAnswered(typed)}
           value={picked}
           onChange={setPicked}
           placeholder="EPSG:6344"
@@ -93,24 +95,22 @@ function useCrsSearch() {
   const answers = useRef(new Map<string, CrsOption[]>())
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
-  return (typed: string) => {
+  const load = async (typed: string): Promise<CrsOption[]> => {
     clearTimeout(timer.current)
     const text = typed.trim()
-    const known = text ? answers.current.get(text) : []
-    if (known) return Promise.resolve(known)
-    return new Promise<CrsOption[]>(resolve => {
-      timer.current = setTimeout(
-        () =>
-          searchCrs(text).then(
-            ({ results }) => {
-              const found = results.map(crsOption)
-              answers.current.set(text, found)
-              resolve(found)
-            },
-            () => resolve([]),
-          ),
-        waitMs,
-      )
+    if (!text) return []
+    const known = answers.current.get(text)
+    if (known) return known
+    await new Promise<void>(resolve => {
+      timer.current = setTimeout(resolve, waitMs)
     })
+    try {
+      const found = (await searchCrs(text)).results.map(crsOption)
+      answers.current.set(text, found)
+      return found
+    } catch {
+      return []
+    }
   }
+  return { load, isAnswered: (typed: string) => answers.current.has(typed.trim()) }
 }

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { focusManager } from '@tanstack/react-query'
+import { act } from 'react'
+import { expect, test, vi } from 'vitest'
+import { openAt, testAccount } from '../frame/test-app'
+import AdminTournamentsPage from './admin-tournaments-page'
+
+test("a colleague's new season does not take the place of the one being filled", async () => {
+  const seasons = [{ id: 'old', name: 'Old season' }]
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ seasons, setups: [], presets: [], divisions: [], events: [] }),
+  )
+  const page = await openAt('/', <AdminTournamentsPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('Old season')
+  seasons.unshift({ id: 'new', name: 'New season' })
+  await act(async () => {
+    focusManager.setFocused(false)
+    focusManager.setFocused(true)
+  })
+  await page.shows('New season')
+  expect(page.button('Old season').getAttribute('aria-pressed')).toBe('true')
+  await page.close()
+})
