@@ -1,4 +1,5 @@
 import { type Query, type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
+import { useRef } from 'react'
 import type { DirectoryHit, DirectorySearchReply } from '../../../server/types/directory'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../draft/listing-texts'
@@ -8,12 +9,17 @@ import { directoryApi } from '../../frame/api/server'
 export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   const cache = useQueryClient()
   const headKey = isStudio ? directoryQueryKeys.mine : directoryQueryKeys.favourites
+  const wanted = useRef(new Map<string, boolean>())
   const { mutate } = useMutation({
     // A second click must reach the server after the first.
     scope: { id: 'directory-favourites' },
     mutationFn: ({ hit, on }: { hit: DirectoryHit; on: boolean }) =>
       directoryApi.setFavourite(hit.id, on),
-    onSuccess: () => void askAgain(cache),
+    onSuccess(_reply, { hit, on }) {
+      // A search may have answered meanwhile with the star as it was.
+      if (wanted.current.get(hit.id) === on) turn(hit, on)
+      void askAgain(cache)
+    },
     onError: (_error, { hit, on }) => {
       turn(hit, !on)
       void cache.invalidateQueries({ queryKey: headKey })
@@ -30,12 +36,13 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   }
   return hit => {
     const on = !hit.favourited
+    wanted.current.set(hit.id, on)
     turn(hit, on)
     mutate({ hit, on })
   }
 }
 
-/** A search that was under way meanwhile may answer with the star as it was. */
+/** A search that is still under way may answer so, too. */
 async function askAgain(cache: QueryClient) {
   const { all: queryKey } = directoryQueryKeys
   const underWay = new Set(cache.getQueryCache().findAll({ queryKey, fetchStatus: 'fetching' }))
