@@ -145,18 +145,22 @@ export function createDraftSync(
       })
   }
 
-  /** The answer to one that was sent before tells how the server was then. */
-  function submitted(submit: Publish, revision: string, wasSentBefore: boolean) {
+  /**
+   * The answer to one that was sent before tells how the server was then. One that was found to have gone in
+   * may have made an earlier revision than the one it was found at.
+   */
+  function submitted(submit: Publish, revision: string, how: 'new' | 'repeated' | 'found') {
     allInAt = null
     const mine = page.mine()
     // Found out already by reading the draft.
     if (!mine || known.submit?.id !== submit.id) return
-    heardAt = wasSentBefore ? 0 : Date.now()
+    heardAt = how === 'new' ? Date.now() : 0
     const result = submitArrived(known, submit, mine, revision)
     known = result.known
     page.take({ ...result, published: [submit] })
     void keep()
-    void tellOthers(told?.id === submit.id ? told : submit, revision)
+    const isCertain = how !== 'found' || Number(revision) === Number(submit.revision) + 1
+    if (isCertain) void tellOthers(told?.id === submit.id ? told : submit, revision)
   }
 
   /**
@@ -285,7 +289,7 @@ export function createDraftSync(
       if (allInAt && known.submit) {
         const revision = allInAt
         // Another window may have begun a draft since that was found out.
-        submitted(known.submit, revision, true)
+        submitted(known.submit, revision, 'found')
         void page.courseChanged(revision)
       }
       saveSoon()
