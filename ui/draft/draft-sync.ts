@@ -145,12 +145,13 @@ export function createDraftSync(
       })
   }
 
-  function submitted(submit: Publish, revision: string) {
+  /** The answer to one that was sent before tells how the server was then. */
+  function submitted(submit: Publish, revision: string, wasSentBefore: boolean) {
     allInAt = null
     const mine = page.mine()
     // Found out already by reading the draft.
     if (!mine || known.submit?.id !== submit.id) return
-    heardAt = Date.now()
+    heardAt = wasSentBefore ? 0 : Date.now()
     const result = submitArrived(known, submit, mine, revision)
     known = result.known
     page.take({ ...result, published: [submit] })
@@ -283,9 +284,8 @@ export function createDraftSync(
     edited() {
       if (allInAt && known.submit) {
         const revision = allInAt
-        submitted(known.submit, revision)
         // Another window may have begun a draft since that was found out.
-        heardAt = 0
+        submitted(known.submit, revision, true)
         void page.courseChanged(revision)
       }
       saveSoon()
