@@ -18,11 +18,11 @@ async function openGuide(path: string) {
     localStorage.setItem('studio-tour:off', '1')
     location.href = `/app/play/courses/${path}`
   }, path)
-  return page
+  return { page, server }
 }
 
 test('a course is added from the keyboard', async () => {
-  const page = await openGuide('new/guide')
+  const { page, server } = await openGuide('new/guide')
   await page.getByRole('link', { name: 'Play', exact: true }).click()
   await page.getByRole('link', { name: 'Add a course' }).click()
   const { next, describe, place, card, tee, add } = newCourseSteps(page)
@@ -45,7 +45,12 @@ test('a course is added from the keyboard', async () => {
     await page.getByText('You have unsaved changes').waitFor()
     await page.getByRole('button', { name: 'Cancel', exact: true }).click()
   }
+  server.delayWrites(/directory\/courses$/, 1500)
   await add.click()
+  await page.getByText('Adding…').waitFor()
+  // What is typed by now would not become part of the course.
+  await page.getByLabel('Yards, hole 1', { exact: true }).focus()
+  expect(await page.locator('input:focus').count()).toBe(0)
 
   // The course opens where work is left.
   await page.waitForURL(/guide\/terrain$/)
@@ -55,7 +60,7 @@ test('a course is added from the keyboard', async () => {
 
 test('what is typed and drawn outlasts a reload, and goes into the course', async () => {
   const teskLinks = '00000000-0000-4000-8000-000100000001'
-  const page = await openGuide(`${teskLinks}/guide/scorecard`)
+  const { page } = await openGuide(`${teskLinks}/guide/scorecard`)
   const par = page.getByLabel('Par, hole 1', { exact: true })
   await par.fill('5')
   const step = (name: string) =>
@@ -88,7 +93,7 @@ test('what is typed and drawn outlasts a reload, and goes into the course', asyn
 
 test('the history that is opened while the course gets ready stays open', async () => {
   const harbourView = '00000000-0000-4000-8000-000300000001'
-  const page = await openGuide(`${harbourView}/guide/club`)
+  const { page } = await openGuide(`${harbourView}/guide/club`)
   await page.getByText("Getting the course's map ready", { exact: true }).waitFor()
   await page.getByRole('button', { name: 'History', exact: true }).click()
   const history = page.getByRole('dialog', { name: 'History' })
@@ -98,7 +103,7 @@ test('the history that is opened while the course gets ready stays open', async 
 })
 
 test('a small window with enlarged text keeps dialogs and tours within reach', async () => {
-  const page = await openGuide('00000000-0000-4000-8000-000600000001/guide/club')
+  const { page } = await openGuide('00000000-0000-4000-8000-000600000001/guide/club')
   const window = { width: 683, height: 427 }
   await page.setViewportSize(window)
   const keepsInWindow = async (role: 'dialog' | 'alertdialog') => {
@@ -132,4 +137,40 @@ test('a small window with enlarged text keeps dialogs and tours within reach', a
   // Its scorecard is wider than the window.
   await page.getByRole('dialog').getByRole('table').waitFor()
   await keepsInWindow('dialog')
+})
+
+test('a double click does what one click does', async () => {
+  const { page } = await openGuide('00000000-0000-4000-8000-000100000001/guide/golf')
+  const rail = page.getByRole('navigation', { name: 'Steps' })
+  const doubleClick = (name: string) =>
+    page.getByRole('button', { name, exact: true }).first().dblclick({ delay: 60 })
+
+  await page.getByTitle('Select Green 1 and bring it into view').click()
+  await doubleClick('Duplicate')
+
+  await doubleClick('Next')
+  await page.getByRole('heading', { name: 'Land cover', level: 1 }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Golf', level: 1 }).waitFor({ timeout: 10_000 })
+
+  await rail.getByRole('button', { name: 'Tees & yardages' }).click()
+  const tees = page.getByRole('button', { name: 'Remove', exact: true })
+  await tees.first().waitFor()
+  const before = await tees.count()
+  await doubleClick('Remove')
+  expect(await tees.count()).toBe(before - 1)
+  await page.getByText('Your draft: 2 changes').waitFor({ timeout: 10_000 })
+})
+
+test('undo and redo stay where they are while the draft comes and goes', async () => {
+  const { page } = await openGuide('00000000-0000-4000-8000-000100000001/guide/look')
+  const dryness = page.getByRole('slider', { name: 'Greens dryness' })
+  const before = await dryness.inputValue()
+  await dryness.press('ArrowRight')
+  await dryness.press('ArrowRight')
+  const after = await dryness.inputValue()
+  await page.getByRole('button', { name: 'Undo', exact: true }).dblclick({ delay: 60 })
+  expect(await dryness.inputValue()).toBe(before)
+  await page.getByRole('button', { name: 'Redo', exact: true }).dblclick({ delay: 60 })
+  expect(await dryness.inputValue()).toBe(after)
 })

@@ -1,4 +1,5 @@
 /** The player's draft of a course, its submission and the versions that come of it. */
+import { randomUUID } from 'node:crypto'
 import type { DraftChange } from '../../course/draft/draft-change'
 import { applyChanges } from './apply-changes'
 import { findConflicts, findRefused } from './check-changes'
@@ -95,7 +96,7 @@ function changeDirectory(state: State, course: Course, change: DraftChange) {
     const { name, address, cityId } = change
     const town = state.towns.find(({ id }) => id === cityId)
     const city = town?.name ?? course.club.city
-    moveTo(newClub(state.nextId('club'), name, { address: address ?? '', city }))
+    moveTo(newClub(randomUUID(), name, { address: address ?? '', city }))
   }
   if (change.op === 'field' && change.field === 'clubId') {
     moveTo(state.courses.find(({ club }) => club.id === change.value)?.club)

@@ -5,6 +5,7 @@ import type { Frame } from '../../course/geometry/frame'
 import type { Point, Ring } from '../../course/geometry/point'
 import type { SourceUnit } from '../../course/sources/document/document'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
+import { isUuidText } from '../../course/sources/document/uuid-text'
 import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { EditableCard, LayoutHole } from '../../server/types/directory-course'
@@ -299,11 +300,22 @@ test('a new course keeps its card, and a listing merged into it is gone', async 
   expect(card.tees).toEqual([
     expect.objectContaining({ name: 'Gold', totalYards: 180, ...ratings }),
   ])
+  // Rows of other ids are taken for new ones, and what is changed of them is not saved.
+  expect(isUuidText(card.club!.id)).toBe(true)
 
   const merge = { survivorId: courseId, nameFrom: courseId, cardFrom: courseId }
   const changes = [{ op: 'mergeListings', courseIds: [courseId, added], ...merge }]
   await call(`/api/directory/${courseId}/changesets`, { changes })
   await expect(call(`/api/directory/${added}/editable-card`)).rejects.toThrow('Course')
+})
+
+test('a moved footprint needs imagery of its own', async () => {
+  const course = '/api/directory/00000000-0000-4000-8000-000600000001'
+  const hasImagery = async () =>
+    ((await call(`${course}/editable-card`)) as EditableCard).course.terrain?.imagery
+  expect(await hasImagery()).toBe(true)
+  await call(`${course}/changesets`, { changes: [{ op: 'canvas', ...whole }] })
+  expect(await hasImagery()).toBe(false)
 })
 
 test('surroundings that were set by hand go along with a moved footprint', async () => {

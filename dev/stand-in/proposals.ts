@@ -1,4 +1,5 @@
 /** Courses that players add to the directory, and what players changed in it. */
+import { randomUUID } from 'node:crypto'
 import type { AddTee, NewHole } from '../../course/draft/draft-change'
 import type { Point } from '../../course/geometry/point'
 import { movedTo } from './apply-changes'
@@ -24,7 +25,7 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
   const town = state.towns.find(({ id }) => id === cityId) ?? state.towns[0]!
   const club =
     parent?.club ??
-    newClub(state.nextId('club'), clubName ?? name, { address: address ?? '', city: town.name })
+    newClub(randomUUID(), clubName ?? name, { address: address ?? '', city: town.name })
   const center: Point = footprint
     ? [footprint.centerLon, footprint.centerLat]
     : [town.lon, town.lat]

@@ -90,8 +90,10 @@ export function askedSquare(query: URLSearchParams): TerrainSquare | undefined {
   return all.every(Number.isFinite) ? { center, innerMeters, outerMeters } : undefined
 }
 
-const squareKey = ({ center, innerMeters, outerMeters }: TerrainSquare) =>
-  [center.lat.toFixed(6), center.lon.toFixed(6), innerMeters, outerMeters].join()
+const groundKey = ({ center, innerMeters }: TerrainSquare) =>
+  [center.lat.toFixed(6), center.lon.toFixed(6), innerMeters].join()
+
+const squareKey = (square: TerrainSquare) => `${groundKey(square)},${square.outerMeters}`
 
 /** What the course's map is drawn on. */
 const mapSquare = ({ frame }: Course): TerrainSquare => ({
@@ -130,8 +132,11 @@ export function findBuild(
 /** Pictures are fetched after the ground is built, and stay when only its surroundings change. */
 export const hasTracingImagery = ({ terrain }: State, course: Course) =>
   terrain.builds.some(
-    ({ courseId, isComplete, record }) =>
-      isComplete && courseId === course.id && record.hasOverlays === true,
+    ({ courseId, isComplete, square, record }) =>
+      isComplete &&
+      courseId === course.id &&
+      groundKey(square) === groundKey(ownSquare(course)) &&
+      record.hasOverlays === true,
   )
 
 /** The tiles of a level that touch a square. */

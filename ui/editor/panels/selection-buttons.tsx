@@ -1,5 +1,6 @@
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
+import { isSecondClick } from '../../kit/second-click'
 import { useEditorScreen } from '../editor-screen'
 import type { EditorAction } from '../editor-state'
 import { useEditorState, useSplineEditor } from '../editor-store'
@@ -19,7 +20,8 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
   const isStep = !!inputs.stepGroups
   const isSingle = shapes.length === 1
   const button = (label: string, title: string, action: EditorAction) => (
-    <Button size="sm" title={title} onClick={() => dispatch(action)}>
+    // Copies lie on what they are of, so nobody would see that a double click has made two.
+    <Button size="sm" title={title} onClick={event => !isSecondClick(event) && dispatch(action)}>
       {label}
     </Button>
   )
@@ -27,7 +29,7 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
     <div className={styles.buttons}>
       {button(
         isStep ? 'Duplicate' : 'Duplicate Selected',
-        'Make a copy of the selected shapes beside them',
+        'Make a copy of the selected shapes, on top of them',
         { type: 'DUPLICATE_FEATURES', featureIds: ids },
       )}
       {surface &&

@@ -164,29 +164,32 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
       locked
       notices={proposal.similar && <SimilarListings listings={proposal.similar} />}
     >
-      <StepBodyFrame stepId={stepId}>
-        {stepId === 'find' ? (
-          <FindCoursePage
-            isPractice={isPractice}
-            held={place}
-            onNoMatch={area => {
-              setArea(area)
-              finish(go)
-            }}
-          />
-        ) : stepId === 'terrain' ? (
-          <NewCourseTerrain area={area} done={done} block={block} />
-        ) : (
-          <CourseRecordEditor
-            key={stepId}
-            directoryId="new"
-            section={stepId as RecordSection}
-            addsPractice={isPractice}
-            newPlace={place}
-            block={block}
-          />
-        )}
-      </StepBodyFrame>
+      {/* What is typed while the course is being added would not become part of it. */}
+      <div className={styles.body} inert={proposal.isRunning}>
+        <StepBodyFrame stepId={stepId}>
+          {stepId === 'find' ? (
+            <FindCoursePage
+              isPractice={isPractice}
+              held={place}
+              onNoMatch={area => {
+                setArea(area)
+                finish(go)
+              }}
+            />
+          ) : stepId === 'terrain' ? (
+            <NewCourseTerrain area={area} done={done} block={block} />
+          ) : (
+            <CourseRecordEditor
+              key={stepId}
+              directoryId="new"
+              section={stepId as RecordSection}
+              addsPractice={isPractice}
+              newPlace={place}
+              block={block}
+            />
+          )}
+        </StepBodyFrame>
+      </div>
     </StudioStepFrame>
   )
 }

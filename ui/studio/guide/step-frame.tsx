@@ -2,6 +2,7 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
 import { type GuideStep, guideSteps, stepById } from '../../../course/draft/studio-steps'
 import { Button } from '../../kit/button'
+import { isSecondClick } from '../../kit/second-click'
 import { StudioTourRunner } from '../tour/studio-tour-runner'
 import type { GuidedProgress } from './guided-progress'
 import styles from './step-frame.module.css'
@@ -143,7 +144,7 @@ export function StudioStepFrame({
                   data-tour="studio-next"
                   disabled={holdsNext !== null}
                   title={nextTip}
-                  onClick={finish}
+                  onClick={event => !isSecondClick(event) && finish()}
                 >
                   Next
                 </Button>

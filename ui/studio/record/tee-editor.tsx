@@ -8,6 +8,7 @@ import { sayJustAdded } from '../../draft/say-just-added'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
+import { isSecondClick } from '../../kit/second-click'
 import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
 import gridStyles from './card-grid.module.css'
@@ -175,7 +176,12 @@ function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
           ? 'Discard this tee'
           : `Take ${tee.name || 'this tee'} off this course's card, in your draft`
       }
-      onClick={() => (isAdded ? discard() : setTeeRemoved(tee.name!, true))}
+      onClick={event => {
+        // The next tee's button has moved up to where this one was.
+        if (isSecondClick(event)) return
+        if (isAdded) discard()
+        else setTeeRemoved(tee.name!, true)
+      }}
     >
       Remove
     </Button>
