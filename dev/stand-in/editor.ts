@@ -94,9 +94,11 @@ function changeDirectory(state: State, course: Course, change: DraftChange) {
   if (change.op === 'mergeListings') mergeListings(state, change)
   if (change.op === 'addClub') {
     const { name, address, cityId } = change
-    const town = state.towns.find(({ id }) => id === cityId)
-    const city = town?.name ?? course.club.city
-    moveTo(newClub(randomUUID(), name, { address: address ?? '', city }))
+    const old = course.club
+    const town = cityId && state.towns.find(({ id }) => id === cityId)
+    const city = town ? town.name : old.city
+    // What was left blank is as it was at the old club.
+    moveTo(newClub(randomUUID(), name, { address: address ?? old.address, city }))
   }
   if (change.op === 'field' && change.field === 'clubId') {
     moveTo(state.courses.find(({ club }) => club.id === change.value)?.club)

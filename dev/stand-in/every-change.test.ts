@@ -105,7 +105,8 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
   addClub: [
     () => ({ name: 'Dune Club', address: '2 Sand Lane', cityId: null }),
     ({ card }) => card.club,
-    expect.objectContaining({ name: 'Dune Club', address: '2 Sand Lane' }),
+    // What is left blank stays that of the old club.
+    expect.objectContaining({ name: 'Dune Club', address: '2 Sand Lane', city: 'Teskmouth' }),
   ],
   addHoles: [
     () => ({ holes: [{ number: 4, par: 3, handicap: null, ...noWomen }] }),

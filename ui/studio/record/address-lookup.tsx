@@ -5,6 +5,7 @@ import { directoryApi } from '../../frame/api/server'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
+import { usePressOutside } from '../../kit/use-press-outside'
 import styles from './place-fields.module.css'
 
 type Props = {
@@ -22,6 +23,9 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
   const [note, setNote] = useState<string | null>(null)
   const [isSearching, setSearching] = useState(false)
   const latestSearch = useRef(0)
+  const box = useRef<HTMLDivElement>(null)
+  // The list lies over the fields below.
+  usePressOutside(box, places.length > 0, () => setPlaces([]))
 
   function clear() {
     latestSearch.current++
@@ -48,7 +52,7 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
   }
 
   return (
-    <div className={styles.address} data-tour="club-address">
+    <div ref={box} className={styles.address} data-tour="club-address">
       <Field label={label} hint={note}>
         <FormInput
           value={value}

@@ -3,6 +3,7 @@ import { act, useMemo, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { useDraft } from '../../draft/use-draft'
 import { openAt, testAccount } from '../../frame/test-app'
+import { AddressLookup } from './address-lookup'
 import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
 import { ClubCourses } from './club-courses'
@@ -322,5 +323,24 @@ test("the fields of a course stay in use when its club's other courses arrive", 
   letGo()
   await screen.shows('other')
   expect(document.activeElement === field).toBe(true)
+  await screen.close()
+})
+
+test('a press beside the addresses found closes their list, which lies over other fields', async () => {
+  const place = { address: 'Mill Lane', label: 'Mill Lane', city: null, postcode: null }
+  vi.stubGlobal('fetch', async () => Response.json({ places: [place] }))
+  const screen = await openAt(
+    '/',
+    <>
+      <AddressLookup label="Address" value="mill lane" onChange={vi.fn()} />
+      <input aria-label="Below" />
+    </>,
+    { accounts: [testAccount('p')] },
+  )
+  const list = () => document.querySelector('[aria-label="Addresses found"]')
+  await screen.click(screen.button('Search'))
+  await screen.until(() => list() !== null, 'the addresses')
+  await screen.click(screen.find('[aria-label="Below"]'))
+  expect(list()).toBe(null)
   await screen.close()
 })

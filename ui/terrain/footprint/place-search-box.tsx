@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import type { FoundPlace } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
+import { usePressOutside } from '../../kit/use-press-outside'
 import styles from './place-search-box.module.css'
 
 export type PlaceResult = Pick<FoundPlace, 'label' | 'lat' | 'lon' | 'bounds'>
@@ -22,21 +23,11 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
   const box = useRef<HTMLFormElement>(null)
   const isShort = text.trim().length < fewestCharacters
 
-  const isOpen = places !== null || note !== null
   const close = () => {
     setPlaces(null)
     setNote(null)
   }
-  useEffect(() => {
-    if (!isOpen) return
-    const closeOutside = ({ target }: MouseEvent) => {
-      if (box.current?.contains(target as Node)) return
-      setPlaces(null)
-      setNote(null)
-    }
-    document.addEventListener('mousedown', closeOutside, true)
-    return () => document.removeEventListener('mousedown', closeOutside, true)
-  }, [isOpen])
+  usePressOutside(box, places !== null || note !== null, close)
 
   async function search() {
     const wanted = text.trim()
