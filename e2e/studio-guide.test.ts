@@ -174,3 +174,11 @@ test('undo and redo stay where they are while the draft comes and goes', async (
   await page.getByRole('button', { name: 'Redo', exact: true }).dblclick({ delay: 60 })
   expect(await dryness.inputValue()).toBe(after)
 })
+
+test('the steps after the terrain open as soon as the course has become ready', async () => {
+  const { page } = await openGuide('00000000-0000-4000-8000-000300000001/guide/terrain')
+  await page.getByText("Getting the course's map ready", { exact: true }).waitFor()
+  await page.getByRole('heading', { name: 'Terrain', level: 1 }).waitFor()
+  const next = page.getByRole('button', { name: 'Next', exact: true })
+  await expect.poll(() => next.isEnabled(), { timeout: 10_000 }).toBe(true)
+})

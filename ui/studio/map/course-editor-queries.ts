@@ -9,6 +9,7 @@ import type {
   ReadyShapes,
   SharedShape,
 } from '../../../server/types/directory-course'
+import { editableCardKey } from '../../draft/course-queries'
 import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
@@ -166,6 +167,11 @@ export function useCourseEditorQuery(courseId: string) {
       void client.invalidateQueries({ queryKey, exact: true })
     })
   }, [isAwaited, courseId, client])
+  useEffect(() => {
+    if (state !== 'capturing' && state !== 'waiting') return
+    // The card says which steps are open, and was read when the map was not ready yet.
+    return () => void client.invalidateQueries({ queryKey: editableCardKey(courseId) })
+  }, [state, courseId, client])
   return query
 }
 
