@@ -182,3 +182,22 @@ test('the steps after the terrain open as soon as the course has become ready', 
   const next = page.getByRole('button', { name: 'Next', exact: true })
   await expect.poll(() => next.isEnabled(), { timeout: 10_000 }).toBe(true)
 })
+
+test('a course that was given another name is looked for in the directory again', async () => {
+  const { page } = await openGuide('new/guide/find?kind=practice')
+  const { next, place } = newCourseSteps(page)
+  const add = page.getByRole('button', { name: 'Add this practice facility' })
+  const alike = page.getByRole('region', { name: 'The directory may already have this course' })
+  await page.getByLabel('Facility name').fill('Great Heath')
+  await page.getByRole('button', { name: 'None of these: add my practice facility' }).click()
+  await next.click()
+  await place()
+  await add.click()
+  await alike.getByText('Great Heath Practice Ground').waitFor()
+
+  await page.getByRole('button', { name: /^2\s*Club/ }).click()
+  await page.getByLabel('Course name').fill('Tesk Links')
+  await next.click()
+  await add.click()
+  await alike.getByText('Tesk Links').first().waitFor()
+})

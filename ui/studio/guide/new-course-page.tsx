@@ -46,8 +46,9 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const navigate = useNavigate()
   const goOn = useNavigateFromHere()
   const leave = useExit()
-  const { drafts, hasMoreThanSearch, proposeNewCourse } = useDraft(draft => ({
+  const { drafts, footprint, hasMoreThanSearch, proposeNewCourse } = useDraft(draft => ({
     drafts: draft.drafts,
+    footprint: draft.slot('terrain'),
     hasMoreThanSearch:
       [...draft.drafts.keys()].some(key => !searchKeys.has(key)) ||
       draft.addedRows.length + draft.slot('terrain').length > 0,
@@ -61,7 +62,8 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const { confirmLeave } = useUnsavedGuard()
   const place = usePlace(() => ({ country: '', state: '' }))
   const [area, setArea] = useState<ViewerArea | null>(null)
-  const proposal = useProposal(isPractice, proposeNewCourse)
+  const name = String(drafts.get(nameKey)?.value ?? '').trim()
+  const proposal = useProposal(isPractice, proposeNewCourse, JSON.stringify([name, footprint]))
 
   const hasParent = typeof drafts.get(cardDraftKey(parentCourseCell))?.value === 'string'
   const steps = addCourseSteps(isPractice, isPractice && hasParent)
@@ -83,7 +85,6 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   )
 
   const kind = isPractice ? 'practice facility' : 'course'
-  const name = String(drafts.get(nameKey)?.value ?? '').trim()
   const isLast = stepId === steps.at(-1)!.id
 
   async function propose() {
@@ -214,11 +215,14 @@ type Propose = (options: {
   practice: boolean
 }) => Promise<{ courseId: string | null }>
 
-function useProposal(practice: boolean, proposeNewCourse: Propose) {
+/** `looked` is what the directory is searched for before a course is added. */
+function useProposal(practice: boolean, proposeNewCourse: Propose, looked: string) {
   const cache = useQueryClient()
   const [isRunning, setRunning] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const [similar, setSimilar] = useState<readonly SimilarListing[] | null>(null)
+  const [found, setFound] = useState<{ looked: string; similar: readonly SimilarListing[] }>()
+  // Under another name or elsewhere there may be others.
+  const similar = found?.looked === looked ? found.similar : null
   const isUnderWay = useRef(false)
 
   async function send(): Promise<string | null> {
@@ -232,7 +236,7 @@ function useProposal(practice: boolean, proposeNewCourse: Propose) {
       invalidateDirectoryLists(cache)
       return courseId
     } catch (thrown) {
-      if (thrown instanceof SimilarCourseError) setSimilar(thrown.similar)
+      if (thrown instanceof SimilarCourseError) setFound({ looked, similar: thrown.similar })
       else setError(failureText(thrown, String(thrown)))
       return null
     } finally {
