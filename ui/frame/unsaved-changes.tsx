@@ -28,6 +28,8 @@ export type UnsavedGuard = {
 type LeaveGuard = {
   /** Makes the guard the current one; the answer takes it away again. */
   register: (guard: UnsavedGuard) => () => void
+  /** Lets the player go who is still being asked about changes that were saved meanwhile. */
+  letGoIfSaved: () => void
   /** Resolves true when the page may be left. */
   confirmLeave: () => Promise<boolean>
   /** Whether changes would end with going to that path, and the player has not agreed to it. */
@@ -50,10 +52,11 @@ export function useUnsavedGuard(): LeaveGuard {
 
 /** Registers a page's guard while it is shown. The callbacks may be new at every render. */
 export function useLeaveGuard(guard: UnsavedGuard) {
-  const { register } = useUnsavedGuard()
+  const { register, letGoIfSaved } = useUnsavedGuard()
   const latest = useRef(guard)
   useLayoutEffect(() => {
     latest.current = guard
+    letGoIfSaved()
   })
   useLayoutEffect(
     () =>
@@ -96,6 +99,13 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
             return null
           })
         }
+      },
+      letGoIfSaved() {
+        ask(open => {
+          if (open?.kind !== 'unsaved' || open.guard.isDirty()) return open
+          open.answer(true)
+          return null
+        })
       },
       async confirmLeave() {
         const guard = current.current
