@@ -360,6 +360,31 @@ test('the next round is made by the server and started in the game', async () =>
   expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
 })
 
+test('a round that is still being begun is not begun again from the page opened anew', async () => {
+  let answer = () => {}
+  const begun = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const server = answerServer({
+    'GET /api/tournaments/current': { events: [event(entered())] },
+    'POST /api/tournaments/entries/entry-1/rounds': async () => {
+      await begun
+      return { roundId: 'new', directoryCourseId: 'c2' }
+    },
+  })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows('Start round 1')
+  const isOffered = () => !app.button('Start round 1').hasAttribute('disabled')
+  await app.until(isOffered, 'the game')
+  await app.click(app.button('Start round 1'))
+  for (const tab of ['Par 3', 'Tour']) await app.click(app.button(tab))
+  await app.shows('Start round 1')
+  expect(isOffered()).toBe(false)
+  answer()
+  await app.until(isOffered, 'the launch')
+  expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
+})
+
 test('a round begun for a player who has switched since waits in their name', async () => {
   const server = answerServer({
     'GET /api/tournaments/current': { events: [event(entered())] },
