@@ -4,6 +4,7 @@ import type { AssetList, CustomAsset } from '../../server/types/assets'
 import { assetsApi } from '../frame/api/server'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
+import { untilGone } from '../frame/until-gone'
 import { useSingleMutation } from '../frame/use-single-mutation'
 import { type ConvertedUpload, uploadConvertedAsset } from './upload-converted-asset'
 import { uploadPictureAsset } from './upload-picture'
@@ -97,6 +98,10 @@ export const quietOnce = (cancelled: AbortSignal) => ({
   },
 })
 
+/** After a failed change: it may be made, and only the answer lost. */
+const readAgain = (cache: QueryClient) => () =>
+  void cache.invalidateQueries({ queryKey: assetQueryKeys.all })
+
 export function useUploadConvertedAsset(cancelled: AbortSignal) {
   const cache = useQueryClient()
   const userId = useUserId()
@@ -105,6 +110,7 @@ export function useUploadConvertedAsset(cancelled: AbortSignal) {
     gcTime: 0,
     meta: quietOnce(cancelled),
     mutationFn: (upload: ConvertedUpload) => uploadConvertedAsset({ ...upload, signal: cancelled }),
+    onError: readAgain(cache),
     async onSuccess({ outcome: _, ...asset }) {
       await changeList(cache, assetQueryKeys.list(userId), list => addAssetToList(list, asset))
       void cache.invalidateQueries({ queryKey: assetQueryKeys.all })
@@ -117,6 +123,7 @@ export function useUploadImageAsset() {
   const userId = useUserId()
   return useSingleMutation({
     mutationFn: uploadPictureAsset,
+    onError: readAgain(cache),
     onSuccess: ({ outcome: _, ...asset }) =>
       changeList(cache, assetQueryKeys.images(userId), list => addAssetToList(list, asset)),
   })
@@ -127,6 +134,7 @@ export function useRenameAsset() {
   const userId = useUserId()
   return useSingleMutation({
     mutationFn: ({ id, name }: { id: string; name: string }) => assetsApi.rename(id, name),
+    onError: readAgain(cache),
     async onSuccess({ asset }) {
       const ownList = asset.kind === 'image' ? assetQueryKeys.images : assetQueryKeys.list
       await changeList(cache, ownList(userId), list => ({
@@ -144,6 +152,7 @@ export function useMakeVersionCurrent() {
   return useSingleMutation({
     mutationFn: ({ id, versionId }: { id: string; versionId: string }) =>
       assetsApi.setCurrent(id, versionId),
+    onError: readAgain(cache),
     async onSuccess({ asset }) {
       const list = assetQueryKeys.list(userId)
       await changeList(cache, list, assets => addAssetToList(assets, asset))
@@ -158,7 +167,8 @@ export function useDeleteAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
   return useSingleMutation({
-    mutationFn: (id: string) => assetsApi.remove(id),
+    mutationFn: (id: string) => untilGone(assetsApi.remove(id)),
+    onError: readAgain(cache),
     async onSuccess(_, id) {
       for (const key of [assetQueryKeys.list(userId), assetQueryKeys.images(userId)]) {
         await changeList(cache, key, list => withoutAsset(list, id))

@@ -3,8 +3,8 @@ import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-quer
 import { useMemo } from 'react'
 import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
-import { ApiError } from '../../frame/api/request'
 import { roundsApi } from '../../frame/api/server'
+import { untilGone } from '../../frame/until-gone'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { statsKey } from './stats-queries'
@@ -65,15 +65,6 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
     // Also after a failure: it may be saved, and only the answer lost.
     onSettled: (_reply, _error, { shot }) => shotsChanged(cache, shot.roundId),
   })
-}
-
-/** A browser repeats a request whose connection broke, and the first may have done it all. */
-async function untilGone(deletion: Promise<unknown>): Promise<void> {
-  try {
-    await deletion
-  } catch (error) {
-    if (!(error instanceof ApiError && error.status === 404)) throw error
-  }
 }
 
 export function useDeleteShot(onDone: (shotId: string) => void) {
