@@ -100,8 +100,9 @@ export async function publishCourseExport(
     : undefined
   requireRunning(signal)
   report('completing', { message: 'Creating new version' })
+  const versions = await versionIds(auth, courseId).catch(() => null)
   // Never stopped half-way: nobody would know whether the version exists.
-  const { course } = await coursesServer(auth, 'complete upload').completeUpload({
+  const completion = coursesServer(auth, 'complete upload').completeUpload({
     courseId,
     objectKey,
     windowsObjectKey: keys.get('Windows'),
@@ -118,8 +119,19 @@ export async function publishCourseExport(
     teeBoxes: definition?.teeBoxes,
     holes: definition?.holes,
   })
+  const { course } = await completion.catch(async error => {
+    // It may be made, and only the answer lost.
+    const now = versions && (await versionIds(auth, courseId).catch(() => null))
+    if (!now?.some(id => !versions?.includes(id))) throw error
+    return { course: { id: courseId, title: courseName } }
+  })
   report('done', { message: `Published ${course.title}` })
   return { ok: true, courseId: course.id, courseTitle: course.title, platforms: [...keys.keys()] }
+}
+
+async function versionIds(auth: ApiAuth, courseId: string): Promise<string[]> {
+  const { items } = await coursesServer(auth, 'list versions').listVersions(courseId)
+  return items.map(({ id }) => id)
 }
 
 function checkDefinition(definition: CourseDefinitionSummary | null, expected?: string) {
