@@ -7,6 +7,7 @@ import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/t
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { saveSession } from '../../frame/session'
 import { viewshedProgress } from '../surroundings/viewshed-job'
+import { elevationQuery } from '../terrain-queries'
 import { type ProcessTerrainInput, picturesFetched, TerrainJobs } from './terrain-jobs'
 
 const id = 'links'
@@ -50,7 +51,8 @@ function start(answers: Record<string, unknown> = {}, host: FakeAnswers = {}) {
     }
     const reply = replies[pathname]
     if (reply === undefined) return Response.json({}, { status: 404 })
-    return Response.json(typeof reply === 'function' ? reply() : reply)
+    const value = typeof reply === 'function' ? reply() : reply
+    return value instanceof Response ? value : Response.json(value)
   })
   const fake = createFakeBridge({
     getTerrainEnvStatus: () => ({ provisioned: true, envDir: '' }),
@@ -212,6 +214,20 @@ test('files that cannot be used are left out and deleted', async () => {
     kind: 'failed',
     error: 'None of those files could be read as elevation data. b.las: broken.',
   })
+  const refused = choose(file('a.las'))
+  refused.replies[datasets] = undefined
+  await refused.jobs.importData(null)
+  expect(deleted.splice(0)).toEqual(['/cache/b.las', '/cache/b.las', '/cache/a.las'])
+
+  // A gateway gave up waiting: the server may have taken them.
+  const lost = choose(file('a.las'))
+  const { queryKey } = elevationQuery(id, null)
+  lost.jobs.cache.setQueryData(queryKey, { groups: [] })
+  lost.replies[datasets] = () => new Response('', { status: 504 })
+  await lost.jobs.importData(null)
+  expect(deleted).toEqual([])
+  expect(lost.jobs.cache.getQueryState(queryKey)?.isInvalidated).toBe(true)
+
   const closed = choose()
   await closed.jobs.importData(null)
   expect(closed.jobs.work.get().status).toEqual({ kind: 'idle' })
