@@ -222,7 +222,7 @@ test('files that cannot be used are left out and deleted', async () => {
   // A gateway gave up waiting: the server may have taken them.
   const lost = choose(file('a.las'))
   const { queryKey } = elevationQuery(id, null)
-  lost.jobs.cache.setQueryData(queryKey, { groups: [] })
+  lost.jobs.cache.setQueryData(queryKey, { plan: null, groups: [] } as never)
   lost.replies[datasets] = () => new Response('', { status: 504 })
   await lost.jobs.importData(null)
   expect(deleted).toEqual([])

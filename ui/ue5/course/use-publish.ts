@@ -6,7 +6,7 @@ import { showFailure } from '../../frame/failure-text'
 import { showToast } from '../../kit/toast'
 
 /** Uploads a package as the course's new live version. */
-export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
+export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
   const bridge = getBridge()
   const [publishingPath, setPublishingPath] = useState<string | null>(null)
   const [progress, setProgress] = useState<PublishProgress | null>(null)
@@ -19,10 +19,11 @@ export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
     try {
       const { courseTitle } = await bridge.publishExport(auth, path)
       showToast(`Published ${courseTitle || 'course'}`, 'success')
-      onPublished()
     } catch (error) {
       showFailure(error, 'Publish failed')
     }
+    // Also after a failure: the version may be there, and only the answer lost.
+    onEnded()
     setPublishingPath(null)
   }
 
