@@ -1,8 +1,8 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { DirectoryCourse } from '../../../server/types/directory-course'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
+import { starRecord } from '../directory/use-favourite'
 
 /** The star of an opened course, turned before the server answers. `known` is what was last read. */
 export function useStarred(directoryId: string, known: boolean) {
@@ -14,10 +14,7 @@ export function useStarred(directoryId: string, known: boolean) {
     mutationFn: (on: boolean) => directoryApi.setFavourite(directoryId, on),
     onError: (_error, on) => setOwn({ directoryId, on: !on }),
     onSuccess(_reply, favourited) {
-      cache.setQueriesData<DirectoryCourse>(
-        { queryKey: ['directory-course', directoryId] },
-        record => record && { ...record, favourited },
-      )
+      starRecord(cache, directoryId, favourited)
       invalidateDirectoryLists(cache)
     },
   })
