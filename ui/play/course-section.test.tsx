@@ -147,6 +147,36 @@ test('a star stays turned when a search that was asked before answers late', asy
   expect(starred()).toBe(1)
 })
 
+test('a star is as the server keeps it when a search answers while that is still being done', async () => {
+  let isStarred = false
+  let keepStar = () => {}
+  const kept = new Promise<void>(resolve => {
+    keepStar = resolve
+  })
+  let answerSearch = () => {}
+  const mayAnswer = new Promise<void>(resolve => {
+    answerSearch = resolve
+  })
+  const section = await openSection({
+    'GET /api/directory/search': async url => {
+      const items = [{ ...courses[0]!, favourited: isStarred }]
+      if (url.searchParams.get('name') === 'heath') await mayAnswer
+      return { items: url.searchParams.has('favouritesOnly') ? [] : items, total: 1 }
+    },
+    'PUT /api/directory/heath/favourite': async () => {
+      await kept
+      isStarred = true
+    },
+  })
+  await section.search('heath')
+  await section.until(() => section.asked.filter(one => one.endsWith('/search')).length > 2, 'it')
+  await section.click(star())
+  answerSearch()
+  await section.until(() => starred() === 0, 'the earlier answer')
+  keepStar()
+  await section.until(() => starred() === 1, 'the star')
+})
+
 test('instead of a page that has gone meanwhile the last one shows', async () => {
   let total = 60
   const pages: string[] = []

@@ -115,6 +115,28 @@ test('a bag that was edited is not left behind unasked, nor when it cannot be sa
   await app.goesTo('/app/challenges')
 })
 
+test('what was edited during a slow save is saved last', async () => {
+  const { app, server } = await openProfile()
+  const name = app.find('[placeholder="Creator name"]')
+  let letGo = () => {}
+  const late = new Promise<void>(resolve => {
+    letGo = resolve
+  })
+  server.answers['GET /api/profile/me'] = () => late.then(() => profile('a', bag))
+  await app.type(name, 'First')
+  await app.click(app.button('Save Profile'))
+  server.answers['GET /api/profile/me'] = profile('a', bag)
+  await app.type(name, 'Second')
+  await app.click(app.link('Play'))
+  await app.click(app.button('Save and Continue'))
+  await app.shows('Saving')
+  letGo()
+  await app.goesTo('/app/play')
+  const saves = () => server.asked('PATCH /api/profile/me').map(({ body }) => body)
+  await app.until(() => saves().length === 2, 'both saves')
+  expect(saves()).toMatchObject([{ displayName: 'First' }, { displayName: 'Second' }])
+})
+
 test('a profile whose edits were taken back is left unasked', async () => {
   const { app } = await openProfile()
   const name = app.find('[placeholder="Creator name"]')

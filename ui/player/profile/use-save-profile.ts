@@ -16,6 +16,8 @@ export function useSaveProfile(onSaved: (user: SavedUser, sent: ProfileForm) => 
   const cache = useQueryClient()
   const { setAuthState } = useAuth()
   return useSingleMutation({
+    // Who leaves during a save may save once more, and that one must reach the server last.
+    scope: { id: 'profile' },
     async mutationFn(form: ProfileForm) {
       // The game may have put a club on trial since the profile was read, and the bag that is
       // sent replaces the stored one.
