@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react'
 import type { HoleElement } from '../../../course/draft/hole-edits'
+import { stepById } from '../../../course/draft/studio-steps'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import { CompactSelect } from '../../editor/compact-select'
@@ -97,7 +98,9 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
       <section>
         <h4>Tee Boxes</h4>
         {tees.length === 0 && (
-          <p className={styles.hint}>No tees on the card — add them on the Details step</p>
+          <p className={styles.hint}>
+            {`No tees on the card — add them on the ${stepById('teeCard')!.label} step`}
+          </p>
         )}
         {tees.map(({ name, colour }) => {
           const tee = ofKind('teeBox').find(({ label }) => label === name)
