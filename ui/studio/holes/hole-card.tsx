@@ -1,6 +1,5 @@
 import { memo, type ReactNode } from 'react'
 import type { HoleElement } from '../../../course/draft/hole-edits'
-import { stepById } from '../../../course/draft/studio-steps'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import { CompactSelect } from '../../editor/compact-select'
@@ -98,9 +97,7 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
       <section>
         <h4>Tee Boxes</h4>
         {tees.length === 0 && (
-          <p className={styles.hint}>
-            {`No tees on the card — add them on the ${stepById('teeCard')!.label} step`}
-          </p>
+          <p className={styles.hint}>No tees on the card — add them on the Details step</p>
         )}
         {tees.map(({ name, colour }) => {
           const tee = ofKind('teeBox').find(({ label }) => label === name)
