@@ -4,7 +4,7 @@
  */
 
 import { type EditsSince, editsSinceSubmit, type SubmittedEdits } from './edits-since-submit'
-import { type DraftLists, marksOf, mergeDraftLists, sameLists } from './merge-drafts'
+import { type DraftLists, holdsAll, marksOf, mergeDraftLists, sameLists } from './merge-drafts'
 
 export type StoredDraft = { baseRevision: string; batches: DraftLists; updatedAt: string }
 
@@ -176,6 +176,11 @@ export function reconcileDraft<S extends SentSubmit>(
       next.saves = next.saves.filter(({ lists }) => !sameLists(lists, sent))
       return answer(sent)
     }
+    // Another window has gone on from it, and may take that back again.
+    const arrived = known.saves.findLast(
+      ({ lists }) => holdsAll(batches, lists) && !holdsAll(known.lists, lists),
+    )
+    next.saves = next.saves.filter(save => save !== arrived)
   }
   // What the server has now was begun after a submit, or put back then.
   const rest = published ? leftOut(published) : []

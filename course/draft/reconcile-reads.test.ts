@@ -97,3 +97,23 @@ test('an edit that was taken out stays out when another window submits one part 
   const result = reconcileReads({ known: knownAs(draft), mine }, [read], elsewhere, 0)
   expect(result.mine.lists).toEqual([[soil]])
 })
+
+test('what another window adds to a first save that went unheard, and takes out again, stays out', () => {
+  const first = [[tree(1)]]
+  const known = saveSent({ ...knownAs([]), updatedAt: null }, first, 0)
+  const baseRevision = '1'
+  const added = { draft: storedAt(2, [[tree(1)], [grass]]), revision: '1' }
+  const seen = reconcileReads({ known, mine: { baseRevision, lists: first } }, [added], [], 0)
+  expect(seen.mine.lists).toEqual([[tree(1)], [grass]])
+  const takenOut = { draft: storedAt(3, first), revision: '1' }
+  expect(reconcileReads(seen, [takenOut], [], 0).mine.lists).toEqual(first)
+})
+
+test('what another window left out of a submit, and has taken out since, stays out', () => {
+  const submit = { ...submitOf('theirs', 2, [[tree(1)], [grass]]), lists: [[tree(1)]] }
+  const mine = { baseRevision: '1', lists: [[tree(1)]] }
+  const read = { draft: storedAt(5, [[soil]]), revision: '2' }
+  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const { lists } = reconcileReads({ known: knownAs([[tree(1)]]), mine }, [read], elsewhere, 0).mine
+  expect(lists).toEqual([[soil]])
+})

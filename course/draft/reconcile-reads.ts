@@ -7,7 +7,6 @@
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import {
   arrivesWithinMs,
-  isPartlyIn,
   type KnownDraft,
   leftOut,
   type Mine,
@@ -15,7 +14,6 @@ import {
   type Reconciled,
   reconcileDraft,
   type SentSubmit,
-  saveSent,
   submitArrived,
 } from './reconcile-draft'
 
@@ -102,9 +100,8 @@ export function reconcileReads<S extends SentSubmit>(
       if (Number(arrivedAt) > Number(known.revision)) {
         published.push(submit)
         take(submitArrived(known, submit, mine, arrivedAt!))
-        const others = leftOut(submit)
-        if (isPartlyIn(others, read.draft?.batches ?? [])) known = { ...known, lists: others }
-        else if (others.length > 0) known = saveSent(known, others, now)
+        // Whoever sent it still has the rest, and puts it back.
+        known = { ...known, lists: leftOut(submit) }
       } else if (isLater) {
         // Where either may have gone in, it was the later one, which was sent with the other's edits.
         known = { ...known, submit }

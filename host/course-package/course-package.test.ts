@@ -40,7 +40,8 @@ test('an export splits into one package for each platform it was cooked for', as
     zipSync({
       'Mac/River-Mac.pak': file('mac pak'),
       'Mac/River-Mac.utoc': file('mac toc'),
-      'Windows/River-Windows.pak': file('windows pak'),
+      // Some programs for Windows write its own separators.
+      'Windows\\River-Windows.pak': file('windows pak'),
       'Windows/River-Windows.ucas': file('windows cas'),
       'meta/Course_Definition.json': utf16,
     }),

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { courseDefinitionName } from './course-definition'
+import { decodeTextFile } from './decode-text-file'
 
 /**
  * Lies in the courses' own folder, since players move that one to another disk, and holds
@@ -61,8 +62,8 @@ export async function removeCourse(folder: string) {
 
 export async function readInstalledCourseId(folder: string): Promise<string | null> {
   try {
-    const text = await readFile(join(folder, 'Content', courseDefinitionName), 'utf8')
-    const courseId = JSON.parse(text).courseDefinition.courseId
+    const file = await readFile(join(folder, 'Content', courseDefinitionName))
+    const courseId = JSON.parse(decodeTextFile(file)).courseDefinition.courseId
     return typeof courseId === 'string' ? courseId : null
   } catch {
     return null

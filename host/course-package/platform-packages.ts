@@ -24,7 +24,7 @@ export async function splitPlatformPackages(zipPath: string): Promise<PlatformPa
     : []
   const baseName = basename(zipPath).replace(/\.zip$/i, '')
   const copied = (entry: ZipEntry): StoredZipInput => ({
-    name: lastPart(entry.name),
+    name: fileNameOf(entry),
     fromZip: zipPath,
     entry,
   })
@@ -33,9 +33,9 @@ export async function splitPlatformPackages(zipPath: string): Promise<PlatformPa
     const suffix = `-${platform.toLowerCase()}.pak`
     const pak = entries.find(entry => entry.name.toLowerCase().endsWith(suffix))
     if (!pak) return []
-    const stem = lastPart(pak.name).toLowerCase().slice(0, -'.pak'.length)
+    const stem = fileNameOf(pak).toLowerCase().slice(0, -'.pak'.length)
     const companions = entries.filter(entry => {
-      const name = lastPart(entry.name).toLowerCase()
+      const name = fileNameOf(entry).toLowerCase()
       return name.startsWith(stem) && /\.(utoc|ucas)$/.test(name)
     })
     const inputs = [copied(pak), ...companions.map(copied), ...shared]
@@ -50,7 +50,8 @@ export async function splitPlatformPackages(zipPath: string): Promise<PlatformPa
   })
 }
 
-const lastPart = (name: string) => name.slice(name.lastIndexOf('/') + 1)
+/** Zips made on Windows may have its separators. */
+export const fileNameOf = ({ name }: ZipEntry) => name.replace(/^.*[/\\]/s, '')
 
 /** What the names of the other platforms' package files hold, in lower case. */
 export function otherPlatformMarkers(): string[] {
@@ -59,6 +60,7 @@ export function otherPlatformMarkers(): string[] {
     .map(platform => `-${platform.toLowerCase()}.`)
 }
 
+/** Beside each file, a Mac may pack another whose name begins with "._". */
 export function isPackageFile(lowerCaseName: string): boolean {
-  return /\.(pak|utoc|ucas|sig)$/.test(lowerCaseName)
+  return !lowerCaseName.startsWith('._') && /\.(pak|utoc|ucas|sig)$/.test(lowerCaseName)
 }

@@ -18,7 +18,8 @@ test('a course is tried out under a new name in place of every earlier copy', as
   const oldCourse = { courseId: 'ID-1', courseName: 'Oak Hills' }
   await game.place(
     join(courses, 'Downloaded/Content/course_definition.json'),
-    definition(oldCourse),
+    // As it was published, in the encoding that the editor chose.
+    Buffer.from(`\ufeff${definition(oldCourse)}`, 'utf16le'),
   )
   const foreign = definition({ courseId: 'id-2' })
   await game.place(join(courses, 'Foreign/Content/course_definition.json'), foreign)
@@ -32,6 +33,8 @@ test('a course is tried out under a new name in place of every earlier copy', as
       [`b\\Oak-${here}.pak`]: strToU8('later'),
       [`a/Oak-${elsewhere}.pak`]: strToU8('other'),
       'a/Oak.SIG': strToU8('sig'),
+      // What a Mac adds to a zip that is packed again there.
+      [`__MACOSX/a/._Oak-${here}.pak`]: strToU8('attributes'),
       'a/readme.txt': strToU8('no'),
       'a/course_definition.json': Buffer.from(`\ufeff${text}`, 'utf16le'),
     }),

@@ -16,7 +16,11 @@ import {
   removeOtherInstallsOfCourse,
   settleAside,
 } from '../course-package/installed-courses'
-import { isPackageFile, otherPlatformMarkers } from '../course-package/platform-packages'
+import {
+  fileNameOf,
+  isPackageFile,
+  otherPlatformMarkers,
+} from '../course-package/platform-packages'
 import { pluginFolderName } from '../course-package/plugin-name'
 import { errorMessage } from '../error-message'
 import { errorCode } from '../files/error-code'
@@ -138,8 +142,6 @@ async function readExport(zipPath: string) {
   }
   return { ok: true as const, definitionText, courseName, courseId, folderName, packageFiles }
 }
-
-const fileNameOf = (entry: ZipEntry) => entry.name.replace(/^.*[/\\]/s, '')
 
 export async function listTestInstalls(saved: GameSavedDir): Promise<TestInstallList> {
   if (!saved.ok) return { ok: true, installs: [] }

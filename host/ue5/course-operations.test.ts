@@ -1,4 +1,14 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -73,7 +83,11 @@ test("a course's versions are listed, shown and deleted, and no other course's",
     plugin(base),
     plugin('Oak_00000000'),
   ])
-  const { call, installDir } = project
+  const { call, root, installDir } = project
+  // Courses are large: makers move them to another disk and leave a link.
+  const moved = join(root, 'moved')
+  await rename(join(installDir, 'Plugins', `${base}_v10`), moved)
+  await symlink(moved, join(installDir, 'Plugins', `${base}_v10`), 'junction')
   const names = (answer: unknown) =>
     (answer as { versions: { plugin: string }[] }).versions.map(version => version.plugin)
   expect(names(await call('listCourseVersions', id))).toEqual([base, `${base}_v2`, `${base}_v10`])

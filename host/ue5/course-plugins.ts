@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { courseTag } from '../../bridge/course-plugin-tag'
 import type { CoursePluginVersion, RemovedCourseFiles } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
+import { subfoldersOf } from '../files/subfolders'
 import { isCoursePlugin, isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
 import { listExportZips } from './export-zips'
 
@@ -25,11 +26,8 @@ export async function pluginHasFiles(projectFolder: string, plugin: string): Pro
 }
 
 export async function coursePluginsIn(projectFolder: string, courseId: string): Promise<string[]> {
-  const folder = pluginsFolder(projectFolder)
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
-  return entries
-    .filter(entry => entry.isDirectory() && isCoursePlugin(entry.name, courseId))
-    .map(({ name }) => name)
+  const plugins = await subfoldersOf(pluginsFolder(projectFolder))
+  return plugins.filter(plugin => isCoursePlugin(plugin, courseId))
 }
 
 /** The course's plugin that is no later version, if it is there. */

@@ -1,4 +1,13 @@
-import { access, mkdir, readdir, utimes, writeFile } from 'node:fs/promises'
+import {
+  access,
+  mkdir,
+  readdir,
+  readFile,
+  rename,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createEditorProject } from '../../dev/stand-in-editor/create'
@@ -106,6 +115,10 @@ test('a course comes over from an older project, and the server is told', async 
   }
   await older.addCourse(plugin, course)
   await place(`Plugins/${plugin}/${plugin}.uplugin`, '{"Version":3,"Installed":true}')
+  // The older project keeps it on another disk.
+  const moved = join(root, 'moved')
+  await rename(join(older.folder, 'Plugins', plugin), moved)
+  await symlink(moved, join(older.folder, 'Plugins', plugin), 'junction')
   await older.addCourse('Oak_Vale_77aa10bc', course)
   await place('Plugins/Tools/Content/T.uasset', '')
   const ofPlugin = {
@@ -136,6 +149,7 @@ test('a course comes over from an older project, and the server is told', async 
     '{\n\t"Version": 3,\n\t"Installed": false,\n\t"EnabledByDefault": true\n}\n',
   )
   expect(await read('Plugins', plugin, 'Content', 'L_Pine_Hill.umap')).toBe('old map')
+  expect(await readFile(join(moved, `${plugin}.uplugin`), 'utf8')).toContain('"Installed":true')
   await access(join(project.folder, 'Content/__ExternalActors__/Courses/Pine_Hill/a.uasset'))
   const [aside] = await readdir(join(project.folder, 'Saved/ReplacedCourses'))
   expect(await read('Saved/ReplacedCourses', aside!, namesake, 'Mine.umap')).toBe('another course')

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
+import { subfoldersOf } from '../files/subfolders'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
 
@@ -11,12 +12,8 @@ const contentOf = (project: string, plugin: string) =>
   join(pluginsFolder(project), plugin, 'Content')
 
 export async function scanOlderProject(project: string): Promise<OldCourse[]> {
-  const entries = await readdir(pluginsFolder(project), { withFileTypes: true }).catch(() => [])
-  const found = await Promise.all(
-    entries
-      .filter(entry => entry.isDirectory())
-      .map(({ name: plugin }) => findCourse(project, plugin)),
-  )
+  const plugins = await subfoldersOf(pluginsFolder(project))
+  const found = await Promise.all(plugins.map(plugin => findCourse(project, plugin)))
   return found.filter(course => course !== undefined)
 }
 
@@ -62,7 +59,8 @@ export async function copyOlderCourse(
       console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
     }
     await mkdir(dirname(target), { recursive: true })
-    await cp(source, target, { recursive: true })
+    // A linked folder is copied itself: the editor will change what is in it.
+    await cp(source, target, { recursive: true, dereference: true })
   }
 }
 

@@ -1,6 +1,6 @@
 /** Packs a folder's files into a new zip on disk, whatever their number and size. */
 import { createReadStream } from 'node:fs'
-import { open, readdir, stat } from 'node:fs/promises'
+import { open, readdir, realpath, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline as connect } from 'node:stream'
 import { crc32, createDeflateRaw } from 'node:zlib'
@@ -33,17 +33,21 @@ async function findFiles(
   folder: string,
   skip: NonNullable<PackOptions['skip']>,
   inside = '',
+  around: string[] = [],
 ): Promise<FoundFile[]> {
+  const place = await realpath(join(folder, inside))
+  // A link leads back to where it lies.
+  if (around.includes(place)) return []
   const found: FoundFile[] = []
-  for (const entry of await readdir(join(folder, inside), { withFileTypes: true })) {
-    const name = inside + entry.name
-    if (skip(name, entry.isDirectory())) continue
-    if (entry.isDirectory()) {
-      found.push(...(await findFiles(folder, skip, `${name}/`)))
-      continue
-    }
-    const facts = await stat(join(folder, name))
-    if (facts.isFile()) found.push({ name, size: facts.size })
+  for (const entry of await readdir(place)) {
+    const name = inside + entry
+    const facts = await stat(join(place, entry))
+    if (skip(name, facts.isDirectory())) continue
+    if (facts.isDirectory()) {
+      for (const file of await findFiles(folder, skip, `${name}/`, [...around, place])) {
+        found.push(file)
+      }
+    } else if (facts.isFile()) found.push({ name, size: facts.size })
   }
   return found
 }

@@ -1,4 +1,14 @@
-import { mkdir, mkdtemp, open, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import {
+  mkdir,
+  mkdtemp,
+  open,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
@@ -66,6 +76,10 @@ test('a folder is packed without what is to be left out', async () => {
     await mkdir(dirname(join(source, name)), { recursive: true })
     await writeFile(join(source, name), content)
   }
+  // Large content may lie on another disk; a link may also lead round in a circle.
+  await rename(join(source, 'Content'), join(folder, 'moved'))
+  await symlink(join(folder, 'moved'), join(source, 'Content'), 'junction')
+  await symlink(source, join(folder, 'moved', 'round'), 'junction')
   const zip = join(folder, 'plugin.zip')
   const progress: number[] = []
   const count = await packFolder(source, zip, {

@@ -35,6 +35,9 @@ const factorOf = crs => {
   return typeof unit === 'object' ? unit.conversion_factor : unit === 'metre' ? 1 : undefined
 }
 
+/** Many files tell with a system, or with each part of one, how it leads to other datums. */
+const withoutShift = crs => (crs.type === 'BoundCRS' ? crs.source_crs : crs)
+
 const knownCrs = new Map()
 /** The parts of a reference system: where on the ground, and which heights. */
 function readCrs(definition, step) {
@@ -51,9 +54,9 @@ async function askForCrs(definition, step) {
     },
   )
   if (!text.trim()) return undefined
-  let crs = JSON.parse(text)
-  if (crs.type === 'BoundCRS') crs = crs.source_crs
-  const [horizontal, vertical] = crs.type === 'CompoundCRS' ? crs.components : [crs]
+  const crs = withoutShift(JSON.parse(text))
+  const parts = crs.type === 'CompoundCRS' ? crs.components : [crs]
+  const [horizontal, vertical] = parts.map(withoutShift)
   const isGeographic = /^Geographic/.test(horizontal.type)
   return {
     id: horizontal.id && { authority: horizontal.id.authority, code: horizontal.id.code },

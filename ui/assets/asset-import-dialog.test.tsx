@@ -183,3 +183,14 @@ test('foliage never collides, and what is see-through is no foliage', async () =
     },
   })
 })
+
+test('a double click converts once', async () => {
+  const { button, close } = await openImport(pick('bench.glb'))
+  const convert = button('Convert')
+  await act(async () => {
+    convert.click()
+    convert.click()
+  })
+  expect(conversions).toHaveLength(1)
+  await close()
+})

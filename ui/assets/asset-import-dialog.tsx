@@ -1,4 +1,3 @@
-import { useMutation } from '@tanstack/react-query'
 import { Suspense, useState } from 'react'
 import {
   assetNameFromFile,
@@ -7,6 +6,7 @@ import {
 } from '../../course/sources/map/custom-assets'
 import { formatBytes } from '../frame/format-bytes'
 import { lazyPage } from '../frame/lazy-page'
+import { useSingleMutation } from '../frame/use-single-mutation'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
 import { Field } from '../kit/field'
@@ -89,7 +89,7 @@ function ModelImport({ source, hasUnits, cancelled }: ModelImportProps) {
   const [progress, setProgress] = useState<{ step: string; fraction: number } | null>(null)
   const [uploadedFiles, setUploadedFiles] = useState<ImportSource['files'] | null>(null)
 
-  const conversion = useMutation({
+  const conversion = useSingleMutation({
     // A result is large, and nothing of it is wanted once the dialog is closed.
     gcTime: 0,
     meta: quietOnce(cancelled),

@@ -66,7 +66,6 @@ const courseData = [
   'directory-hole-layout',
   'directory-elevation',
   'directory-geometry',
-  'directory-design',
   'directory-course',
   'directory-terrain-build',
   'directory-footprint-view',
@@ -78,6 +77,30 @@ const courseData = [
   'club-courses',
   'mapLayers',
 ]
+
+/** What edits are made from: the earlier value that an edit names is the one that the page read here. */
+const editedData = (courseId: string) => [
+  editableCardKey(courseId),
+  groundBlocksKey(courseId),
+  ['directory-hole-layout', courseId],
+  ['directory-course', courseId],
+  ['directory-footprint-view', courseId],
+  ['course-editor', courseId],
+  ['mapLayers', courseId, 'canopyOffset'],
+]
+
+/** From now on, pages get what edits are made from by way of this. */
+export function readCourseThrough(
+  cache: QueryClient,
+  courseId: string,
+  through: <Answer>(read: () => Promise<Answer>) => Promise<Answer>,
+) {
+  for (const queryKey of editedData(courseId)) {
+    cache.setQueryDefaults(queryKey, {
+      persister: (read, context) => through(async () => read(context)),
+    })
+  }
+}
 
 /**
  * Shows a submitted footprint at once. An edit made from the one before, while the course is read

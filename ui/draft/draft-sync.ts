@@ -145,18 +145,22 @@ export function createDraftSync(
       })
   }
 
-  /** The answer to one that was sent before tells how the server was then. */
-  function submitted(submit: Publish, revision: string, wasSentBefore: boolean) {
+  /**
+   * The answer to one that was sent before tells how the server was then. One that was found to have gone in
+   * may have made an earlier revision than the one it was found at.
+   */
+  function submitted(submit: Publish, revision: string, how: 'new' | 'repeated' | 'found') {
     allInAt = null
     const mine = page.mine()
     // Found out already by reading the draft.
     if (!mine || known.submit?.id !== submit.id) return
-    heardAt = wasSentBefore ? 0 : Date.now()
+    heardAt = how === 'new' ? Date.now() : 0
     const result = submitArrived(known, submit, mine, revision)
     known = result.known
     page.take({ ...result, published: [submit] })
     void keep()
-    void tellOthers(told?.id === submit.id ? told : submit, revision)
+    const isCertain = how !== 'found' || Number(revision) === Number(submit.revision) + 1
+    if (isCertain) void tellOthers(told?.id === submit.id ? told : submit, revision)
   }
 
   /**
@@ -285,7 +289,7 @@ export function createDraftSync(
       if (allInAt && known.submit) {
         const revision = allInAt
         // Another window may have begun a draft since that was found out.
-        submitted(known.submit, revision, true)
+        submitted(known.submit, revision, 'found')
         void page.courseChanged(revision)
       }
       saveSoon()
@@ -300,7 +304,12 @@ export function createDraftSync(
         (known.submit !== null && !known.submit.isOut) ||
         submits.some(one => mayBeUnheardOf(one, known.revision ?? '0', askedAt))
       for (let tries = 0; tries < mostCatchUps && isUnsure(); tries++) {
-        await page.whenSubmitted()
+        if (page.isSubmitting()) {
+          // Nothing has gone in so far. A submit may take minutes to say so.
+          const { revision } = await answered(client.getEditorDraft(courseId))
+          if (revision === known.revision) return
+          await page.whenSubmitted()
+        }
         isReadSinceSubmit = true
         if (await readInTurn()) return
       }

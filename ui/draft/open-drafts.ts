@@ -5,7 +5,7 @@ import { editsEndpoints } from '../../server/edits'
 import { serverClient } from '../../server/server-client'
 import { requestsOf } from '../frame/api/request'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
-import { readCourseAgain, renewOlder } from './course-queries'
+import { readCourseAgain, readCourseThrough, renewOlder } from './course-queries'
 import { draftJournalOf } from './draft-journal'
 import { createDraftStore, type DraftStore } from './draft-store'
 import { followPresses } from './follow-presses'
@@ -20,24 +20,28 @@ export function createOpenDrafts() {
   /** Those at which the page's drafts were last opened, by course. */
   const revisions = new Map<string, string>()
 
+  /** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
+  function create(userId: string, courseId: string, cache: QueryClient): OpenDraft {
+    const requests = serverClient(requestsOf(userId))
+    const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
+    const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
+      isChanged: () => readCourseAgain(cache, courseId),
+      async isAt(revision, askedAt) {
+        const isNew = revisions.get(courseId) !== revision
+        const isRead = isNew && (await renewOlder(cache, courseId, askedAt))
+        revisions.set(courseId, revision)
+        return isRead
+      },
+    })
+    const submits = draftSubmits(store, client, cache)
+    return { store, operations: courseDraftOperations(store, submits) }
+  }
+
   return {
-    /** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
     find(userId: string, courseId: string, cache: QueryClient): OpenDraft {
-      const known = open.get(keyOf(userId, courseId))
-      if (known) return known
-      const requests = serverClient(requestsOf(userId))
-      const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
-      const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
-        isChanged: () => readCourseAgain(cache, courseId),
-        async isAt(revision, askedAt) {
-          const isNew = revisions.get(courseId) !== revision
-          const isRead = isNew && (await renewOlder(cache, courseId, askedAt))
-          revisions.set(courseId, revision)
-          return isRead
-        },
-      })
-      const submits = draftSubmits(store, client, cache)
-      return { store, operations: courseDraftOperations(store, submits) }
+      const draft = open.get(keyOf(userId, courseId)) ?? create(userId, courseId, cache)
+      readCourseThrough(cache, courseId, draft.store.readCourse)
+      return draft
     },
 
     /** Keeps the draft loaded and saved until the answer is called, and everything is saved. */

@@ -156,7 +156,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const reply = await answered(
         client.submitChangeset(courseId, publish.changeset, publish.id),
       ).catch(async error => Promise.reject(await failedSubmit(error, posted, earlier !== null)))
-      await taken(publish, reply, earlier !== null)
+      await taken(publish, reply, earlier ? 'repeated' : 'new')
       return reply
     })
     // The changes are in: a slow save of the emptied draft may not hide that.
@@ -174,12 +174,12 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     }
   }
 
-  async function taken(publish: Publish, reply: ChangesetReply, wasSentBefore: boolean) {
+  async function taken(publish: Publish, reply: ChangesetReply, how: 'new' | 'repeated') {
     const { baseRevision, changes } = publish.changeset
     const revision = reply.revision ?? baseRevision
     const footprint = changes.find(isCanvasChange)
     if (footprint) showFootprint(cache, courseId, footprint)
-    store.submitted(publish, revision, wasSentBefore)
+    store.submitted(publish, revision, how)
     const read = store.courseChanged(revision)
     // What others have changed since the base is better read before the next edit.
     if (Number(revision) !== Number(baseRevision) + 1) await atMost(mostRenewalMs, [read])
@@ -189,7 +189,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     try {
       await store.submitting(earlier)
       const reply = await answered(client.submitChangeset(courseId, earlier.changeset, earlier.id))
-      await taken(earlier, reply, true)
+      await taken(earlier, reply, 'repeated')
       return reply
     } catch (error) {
       if (isSubmitInDoubt(error as ServerError)) throw inDoubt(error as ServerError)

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { QueryClient } from '@tanstack/react-query'
+import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { DraftList } from '../../course/draft/draft-lists'
@@ -249,5 +249,55 @@ test('a course that was changed while it was closed is read anew before it can b
   expect(await visit()).toBe(false)
   revision = '2'
   expect(await visit()).toBe(true)
+  vi.unstubAllGlobals()
+})
+
+test('a page is not held up by a submit, and sees the submitted course only once the draft knows', async () => {
+  let draft: Stored | null = null
+  let revision = '1'
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
+    if (method === 'POST') {
+      await new Promise(resolve => setTimeout(resolve, 30_000))
+      draft = null
+      revision = '2'
+      throw new TypeError('Failed to fetch')
+    }
+    if (method === 'PUT') draft = { ...JSON.parse(String(body)), updatedAt: '1' }
+    const reply = address.endsWith('/editor/draft') ? { updatedAt: '1', draft, revision } : {}
+    return new Response(JSON.stringify(reply), { status: 200 })
+  })
+  const ann = testAccount('ann')
+  saveAccounts([ann])
+  saveSession(ann)
+  const cache = new QueryClient()
+  const drafts = createOpenDrafts()
+  const { store, operations } = drafts.find(ann.user.id, 'c1', cache)
+  const leave = drafts.enter(ann.user.id, { store, operations })
+  await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
+  operations.setLook(look('grass', 'bent'))
+  await minutes(1)
+  const submit = expect(operations.submit('')).rejects.toThrow('may still be going in')
+  await minutes(0.2)
+  const page = new QueryObserver(cache, {
+    queryKey: ['course-editor', 'c1'],
+    queryFn: async () => `at ${revision}`,
+  })
+  const draftBeside = new Map<string, number>()
+  const close = page.subscribe(({ data }) => {
+    if (data && !draftBeside.has(data)) draftBeside.set(data, store.lists().length)
+  })
+  await minutes(0.1)
+  expect([...draftBeside]).toEqual([['at 1', 1]])
+  await minutes(1)
+  await submit
+  expect(store.lists()).toHaveLength(1)
+  void page.refetch()
+  await minutes(1)
+  expect([...draftBeside]).toEqual([
+    ['at 1', 1],
+    ['at 2', 0],
+  ])
+  close()
+  leave()
   vi.unstubAllGlobals()
 })

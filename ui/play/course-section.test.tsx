@@ -147,6 +147,36 @@ test('a star stays turned when a search that was asked before answers late', asy
   expect(starred()).toBe(1)
 })
 
+test('a star is as the server keeps it when a search answers while that is still being done', async () => {
+  let isStarred = false
+  let keepStar = () => {}
+  const kept = new Promise<void>(resolve => {
+    keepStar = resolve
+  })
+  let answerSearch = () => {}
+  const mayAnswer = new Promise<void>(resolve => {
+    answerSearch = resolve
+  })
+  const section = await openSection({
+    'GET /api/directory/search': async url => {
+      const items = [{ ...courses[0]!, favourited: isStarred }]
+      if (url.searchParams.get('name') === 'heath') await mayAnswer
+      return { items: url.searchParams.has('favouritesOnly') ? [] : items, total: 1 }
+    },
+    'PUT /api/directory/heath/favourite': async () => {
+      await kept
+      isStarred = true
+    },
+  })
+  await section.search('heath')
+  await section.until(() => section.asked.filter(one => one.endsWith('/search')).length > 2, 'it')
+  await section.click(star())
+  answerSearch()
+  await section.until(() => starred() === 0, 'the earlier answer')
+  keepStar()
+  await section.until(() => starred() === 1, 'the star')
+})
+
 test('instead of a page that has gone meanwhile the last one shows', async () => {
   let total = 60
   const pages: string[] = []
@@ -293,4 +323,28 @@ test('what could not be looked up is there once the server is back', async () =>
   isAway = false
   await act(async () => void vi.advanceTimersByTime(20_000))
   await section.shows('Ready to play')
+})
+
+test('a star that was taken back in the list is off on the opened course, too', async () => {
+  let isStarred = false
+  let reads = 0
+  const section = await openSection({
+    'PUT /api/directory/heath/favourite': () => void (isStarred = true),
+    'DELETE /api/directory/heath/favourite': () => void (isStarred = false),
+    'GET /api/directory/search': () => ({
+      items: [{ ...courses[0], favourited: isStarred }],
+      total: 1,
+    }),
+    // Opened again, the course shows what was read of it before.
+    'GET /api/directory/heath/course': () => (reads++ === 0 ? record : new Promise(() => {})),
+  })
+  await openCourse(section)
+  const inDialog = (label: string) => section.find(`[role=dialog] [aria-label="${label}"]`)
+  await section.click(inDialog('Add to favourites'))
+  await section.press('Escape')
+  await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
+  await section.until(() => starred() > 0, 'the star in the list')
+  await section.click(document.querySelector('[aria-label="Remove from favourites"]')!)
+  await openCourse(section)
+  expect(inDialog('Add to favourites')).toBeTruthy()
 })

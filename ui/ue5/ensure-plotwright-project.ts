@@ -6,7 +6,10 @@ import { runHostJob } from '../frame/host-job'
 const longestCheckMs = 30_000
 
 /** Installs or updates the editor project where needed. Fails with a sentence for the player. */
-export async function ensurePlotwrightProject(report?: (line: string) => void): Promise<void> {
+export async function ensurePlotwrightProject(
+  report?: (line: string) => void,
+  signal?: AbortSignal,
+): Promise<void> {
   const bridge = getBridge()
   if (!bridge) throw new Error('The Plotwright project can only be set up in the desktop app.')
   const { installed } = await bridge.getInstallState()
@@ -21,6 +24,7 @@ export async function ensurePlotwrightProject(report?: (line: string) => void): 
       ),
       new Promise<false>(resolve => setTimeout(resolve, longestCheckMs, false)),
     ]))
+  signal?.throwIfAborted()
   if (installed && !hasUpdate) return
   if (!auth) throw new Error('Sign in to download the Plotwright project.')
 
@@ -31,9 +35,12 @@ export async function ensurePlotwrightProject(report?: (line: string) => void): 
   )
   const { ok, cancelled, error } = await runHostJob({
     start: () => bridge.syncProject(auth),
+    cancel: () => bridge.cancelSync(),
     listen: bridge.onSyncProgress,
     onProgress: ({ message }) => message && report?.(`Plotwright: ${message}`),
+    signal,
   })
+  signal?.throwIfAborted()
   if (cancelled) throw new Error('The Plotwright download was cancelled.')
   if (!ok) throw new Error(error || 'Project download failed.')
 }

@@ -2,6 +2,7 @@
 
 import { type OsmElement, type OsmTags, osmPoints } from '../../catalogs/osm-element'
 import { elementOsmRef, osmRingSourceFor } from '../map/osm-ref'
+import { ringMembers } from '../map/ring-members'
 import type { GolfHole, GolfShape, GolfShapeKind, GolfShapeRing } from './golf-shape'
 import { holeNumberOfRef, isShortVariantRef, parseHoleRef } from './hole-ref'
 
@@ -102,8 +103,7 @@ function ringsOf(element: OsmElement, roles: GolfShapeRing['role'][]): GolfShape
     if (points.length === 0) return []
     return [{ role: 'whole', points, source: osmRingSourceFor(element) }]
   }
-  if (element.type !== 'relation') return []
-  return (element.members ?? []).flatMap(member => {
+  return ringMembers(element).flatMap(member => {
     const role = roles.find(allowed => allowed !== 'whole' && allowed === member.role)
     const points = role ? osmPoints(member.geometry) : []
     return role && points.length > 0

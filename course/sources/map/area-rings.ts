@@ -1,10 +1,12 @@
-/** The areas that a map element describes: a way is one, a relation one per outer member. */
+/** The areas that a map element describes: a way is one, a relation one per outer ring. */
 
 import { isClosedRing, type OsmElement, osmPoints } from '../../catalogs/osm-element'
 import { assignHolesToOuters } from '../../geometry/hole-cutting'
 import type { Projector, Ring } from '../../geometry/point'
-import { attachRingOrigin } from '../document/shape-provenance'
+import { attachRingOrigin, setRingOsmRef } from '../document/shape-provenance'
+import { elementOsmRef } from './osm-ref'
 import { projectLine } from './project-ring'
+import { ringMembers } from './ring-members'
 
 export type AreaRing = { ring: Ring; holes: Ring[] }
 
@@ -13,17 +15,18 @@ export function outerRings(element: OsmElement): Ring[] {
     const ring = osmPoints(element.geometry)
     return ring.length > 0 ? [attachRingOrigin(ring, element, 'polygon')] : []
   }
-  if (element.type !== 'relation') return []
-  return (element.members ?? []).flatMap(member => {
+  return ringMembers(element).flatMap(member => {
     const ring = member.role === 'outer' ? osmPoints(member.geometry) : []
-    return ring.length > 0 ? [attachRingOrigin(ring, element, 'polygon', member)] : []
+    if (ring.length === 0) return []
+    attachRingOrigin(ring, element, 'polygon', member)
+    // Drawn in several ways, it is known by its element alone.
+    return [member.ref === undefined ? setRingOsmRef(ring, elementOsmRef(element)) : ring]
   })
 }
 
 export function areaRings(element: OsmElement): AreaRing[] {
   const outers = outerRings(element)
-  const inners = element.type === 'relation' ? (element.members ?? []) : []
-  const holes = inners
+  const holes = ringMembers(element)
     .filter(({ role }) => role === 'inner')
     .map(({ geometry }) => osmPoints(geometry))
     .filter(isClosedRing)

@@ -10,6 +10,7 @@ import { metresPerDegree, metresPerLonDegree } from '../../geometry/degree-lengt
 import type { Line, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { elementOsmRef } from './osm-ref'
+import { ringMembers } from './ring-members'
 
 const cellDegrees = 0.0005
 
@@ -122,7 +123,7 @@ function entriesOf(element: OsmElement): Entry[] {
     if (isClosedRing(points)) return [areaEntry(points, element)]
     return [{ kind: 'line', points, centre: ringCentroid(points), element }]
   }
-  return (element.members ?? []).flatMap(member => {
+  return ringMembers(element).flatMap(member => {
     const ring = member.role === 'outer' ? osmPoints(member.geometry) : []
     return isClosedRing(ring) ? [areaEntry(ring, element)] : []
   })

@@ -2,8 +2,16 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import type { OsmElement } from '../../catalogs/osm-element'
 import { makeCanvasProjector } from '../../geometry/canvas-projection'
+import type { Line } from '../../geometry/point'
 import { encodePreparedSources } from '../document/encode-sources'
-import { osmRingSourceOf, ringLookOf, ringTitleOf, ringWaterOf } from '../document/shape-provenance'
+import {
+  osmRingSourceOf,
+  ringLookOf,
+  ringOsmRef,
+  ringTitleOf,
+  ringWaterOf,
+} from '../document/shape-provenance'
+import { readGolfElements } from '../golf/read-golf-elements'
 import { contextOf, node, plain, relation, square, way } from './map-rows.fixture'
 import { readMapContext } from './read-map-context'
 
@@ -100,6 +108,63 @@ test('areas with holes leave them open, and all keep their title and look', asyn
     expect(tags).toEqual({ natural: 'heath' })
   }
   expect([waterRings, waterIslandRings]).toEqual([[square(0, 0, 100)], [hole]])
+})
+
+//   ┌──1──┐
+//   │ ┌─┐ │   Mappers drew the shore in three ways and the island's in two.
+//   2 └─┘ 3   No two of them have the same direction.
+//   └─────┘
+test('an area whose outline is drawn in several ways is one', async () => {
+  const shore: Line[] = [
+    [
+      [0, 0],
+      [100, 0],
+    ],
+    [
+      [0, 100],
+      [0, 50],
+      [0, 0],
+    ],
+    [
+      [0, 100],
+      [100, 100],
+      [100, 0],
+    ],
+  ]
+  const island: Line[] = [
+    [
+      [40, 40],
+      [60, 40],
+      [60, 60],
+    ],
+    [
+      [40, 40],
+      [40, 60],
+      [60, 60],
+    ],
+  ]
+  const scrub = relation({ natural: 'scrub' }, shore)
+  const lake = { natural: 'water', 'teskgolf:hazard': 'red', 'teskgolf:edges': ';;;wall;;;;;;;;;;' }
+  const { waterRings, waterIslandRings, landcoverRings, osmForestRings, houseRings } =
+    await contextOf({
+      water: [relation(lake, shore, island)],
+      landcover: [relation({ natural: 'heath' }, shore, island), scrub],
+      trees: [relation({ natural: 'wood' }, shore, island)],
+      buildings: [relation({ building: 'yes' }, [...shore, square(300, 300, 10)])],
+    })
+  expect(waterRings.map(area)).toEqual([100 * 100])
+  expect(waterIslandRings.map(area)).toEqual([20 * 20])
+  const walls = ringWaterOf(waterRings[0]!)?.stretches?.filter(({ banks }) => banks[0])
+  expect(walls).toEqual([{ at: [0, 50], banks: [{ edge: 'wall' }] }])
+  // By its element, changes of it find their row.
+  expect(ringOsmRef(landcoverRings.pop()!.points)).toBe(`relation/${scrub.id}`)
+  for (const pieces of [landcoverRings, osmForestRings]) {
+    const covered = pieces.reduce((sum, { points }) => sum + area(points), 0)
+    expect(covered).toBeCloseTo(100 * 100 - 20 * 20)
+  }
+  expect(houseRings.map(({ points }) => area(points))).toEqual([100 * 100, 10 * 10])
+  const [course] = readGolfElements([relation({ leisure: 'golf_course' }, shore)])
+  expect(course?.rings.map(({ points }) => area(points))).toEqual([100 * 100])
 })
 
 function area(ring: [number, number][]): number {

@@ -3,10 +3,12 @@ import {
   isClosedRing,
   type LayerSource,
   type OsmElement,
+  type OsmMember,
   type OsmTags,
   osmPoints,
 } from '../../catalogs/osm-element'
-import type { Line, Projector, Ring } from '../../geometry/point'
+import { samePoint } from '../../geometry/canvas-geometry'
+import type { Line, Point, Projector, Ring } from '../../geometry/point'
 import { readShapingTag } from '../document/curve-tag'
 import type { RingLook, WaterKind, WaterRecord } from '../document/document'
 import {
@@ -19,6 +21,7 @@ import {
 import type { WaterResult, WaterwayLine } from './map-context'
 import { elementOsmRef } from './osm-ref'
 import { projectRing } from './project-ring'
+import { ringMembers } from './ring-members'
 import {
   parseWaterStretches,
   type WaterGeometry,
@@ -44,8 +47,11 @@ export async function waterStage(source: LayerSource, project: Projector): Promi
 type Water = {
   kind: WaterKind
   look?: RingLook
-  /** For the ring that begins at the given place among all the element's points. */
-  recordOf: (ring: Line, from: number) => WaterRecord | undefined
+  /**
+   * For the ring that begins at the given place among all the element's points; without one, its
+   * points lie anywhere among them.
+   */
+  recordOf: (ring: Line, from?: number) => WaterRecord | undefined
 }
 
 function waterOf(element: OsmElement, geometry: WaterGeometry, points: Line): Water {
@@ -55,12 +61,16 @@ function waterOf(element: OsmElement, geometry: WaterGeometry, points: Line): Wa
   const look = shaping && { shaping }
   if (!tags[waterTagKeys.hazard]) return { kind, look, recordOf: () => undefined }
   const record = waterRecordFromTags(tags, elementOsmRef(element))
-  const allStretches = parseWaterStretches(tags[waterTagKeys.stretches], points)
+  const allStretches = parseWaterStretches(tags[waterTagKeys.stretches], points) ?? []
+  const withBank = allStretches.filter(({ banks }) => banks.some(bank => bank !== null))
+  const stretchAt = (at: Point) =>
+    withBank.find(stretch => samePoint(stretch.at, at)) ?? { at, banks: [null] }
   return {
     kind,
     look,
     recordOf(ring, from) {
-      const stretches = allStretches?.slice(from, from + ring.length) ?? []
+      const stretches =
+        from === undefined ? ring.map(stretchAt) : allStretches.slice(from, from + ring.length)
       const hasBank = stretches.some(({ banks }) => banks.some(bank => bank !== null))
       return { ...record, kind, ...(hasBank && { stretches }) }
     },
@@ -83,7 +93,13 @@ function addWay(result: WaterResult, element: OsmElement, project: Projector) {
   }
 }
 
-function addArea(result: WaterResult, ring: Ring, water: Water, from: number, project: Projector) {
+function addArea(
+  result: WaterResult,
+  ring: Ring,
+  water: Water,
+  from: number | undefined,
+  project: Projector,
+) {
   setRingWater(ring, water.recordOf(ring, from))
   setRingWaterKind(setRingLook(ring, water.look), water.kind)
   const rings = water.kind === 'sea' ? result.oceanRings : result.rings
@@ -135,14 +151,16 @@ function parseWidthsTag(text: string | undefined): (number | undefined)[] | unde
 }
 
 function addRelation(result: WaterResult, element: OsmElement, project: Projector) {
-  const members = (element.members ?? []).map(member => ({
-    member,
-    ring: osmPoints(member.geometry),
-  }))
-  const allPoints = members.flatMap(({ ring }) => ring)
+  const allPoints: Line = []
+  const starts = new Map<OsmMember, number>()
+  for (const member of element.members ?? []) {
+    starts.set(member, allPoints.length)
+    for (const point of osmPoints(member.geometry)) allPoints.push(point)
+  }
   const water = waterOf(element, 'area', allPoints)
-  let from = 0
-  for (const { member, ring } of members) {
+  for (const member of ringMembers(element)) {
+    const ring = osmPoints(member.geometry)
+    const from = starts.get(member)
     if (member.role === 'outer' && ring.length > 0) {
       attachRingOrigin(ring, element, 'polygon', member)
       addArea(result, ring, water, from, project)
@@ -151,7 +169,6 @@ function addRelation(result: WaterResult, element: OsmElement, project: Projecto
       setRingWater(ring, water.recordOf(ring, from))
       result.islands.push(projectWater(ring, project))
     }
-    from += ring.length
   }
 }
 

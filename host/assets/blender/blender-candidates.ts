@@ -1,15 +1,11 @@
 /** Where a Blender may be, by system; none of the places need exist. */
-import { readdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join, normalize } from 'node:path'
+import { subfoldersOf } from '../../files/subfolders'
 import { registryQuery } from '../../processes/registry-query'
 import type { BlenderEnvironment } from './blender-environment'
 
 const registryLimitMs = 15_000
-
-export async function subfoldersOf(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
-  return entries.filter(entry => entry.isDirectory()).map(({ name }) => name)
-}
 
 /** Entries of a list of paths such as PATH. */
 export function splitPathList(text: string | undefined, platform: NodeJS.Platform): string[] {

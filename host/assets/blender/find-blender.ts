@@ -3,7 +3,8 @@ import { readFile, realpath, stat } from 'node:fs/promises'
 import { dirname, join, normalize } from 'node:path'
 import type { BlenderInstall } from '../../../bridge/types/assets'
 import { exists } from '../../files/exists'
-import { blenderCandidates, splitPathList, subfoldersOf } from './blender-candidates'
+import { subfoldersOf } from '../../files/subfolders'
+import { blenderCandidates, splitPathList } from './blender-candidates'
 import { addonName, type BlenderEnvironment } from './blender-environment'
 
 type Version = [major: number, minor: number]

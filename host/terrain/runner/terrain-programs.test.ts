@@ -255,6 +255,32 @@ here('files of several kinds make one ground, and none where no file lies', asyn
   expect(minMax).toMatchObject({ inner: { minMeters: expect.closeTo(170, -1) } })
 })
 
+here('a survey may have any name, and count its degrees on beyond the date line', async () => {
+  const named = await writeSurvey(`Plan [1] & "Grün" <Ost> 100%'.tif`)
+  const inDegrees = join(folder, 'degrees.tif')
+  execFileSync('gdalwarp', ['-q', '-t_srs', 'EPSG:4326', '-dstnodata', '-9999', named, inDegrees])
+  const { geoTransform, size } = JSON.parse(
+    String(execFileSync('gdalinfo', ['-json', inDegrees])),
+  ) as { geoTransform: number[]; size: Point }
+  const [west, width, , top, , height] = geoTransform as [number, number, 0, number, 0, number]
+  const corners = [west + 360, top, west + 360 + size[0] * width, top + size[1] * height]
+  const beyond = await stored(inDegrees, ['-a_ullr', ...corners.map(String)])
+  for (const _file of [named, beyond]) {
+    const { demFiles } = await runFiles({ _file })
+    expect(valuesAt(demFiles!.inner!, places)).toEqual(
+      expected.map(height => expect.closeTo(height, 0)),
+    )
+  }
+})
+
+here('a survey may mark its gaps by NaN alone', async () => {
+  const isGap = (x: number, y: number) => Math.hypot(x - east, y - north) < 5
+  const ground = (x: number, y: number) => (isGap(x, y) ? Number.NaN : heightAt(x, y))
+  const { demFiles, minMax } = await runFiles({ _file: await writeSurvey('nan.tif', { ground }) })
+  expect(valuesAt(demFiles!.inner!, [[0.25, 0.25]])).toEqual([expect.closeTo(200, 0)])
+  expect(minMax).toMatchObject({ inner: { minMeters: expect.closeTo(170, -1) } })
+})
+
 here('a survey whose rows run askew lies where it was measured', async () => {
   const [cos, sin] = [0.8, 0.6]
   const turned = (x: number, y: number): Point => [
@@ -313,14 +339,27 @@ here.each([
   expect(asked.split('filters.smrf')).toHaveLength(ground === pointClass.ground ? 1 : 2)
 })
 
-here('points keep the unit of heights that their file names, whatever is chosen', async () => {
-  const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
-  const _file = join(folder, 'points-in-feet.las')
-  await writeFile(_file, writeLas(points, 'EPSG:32632+6360'))
-  const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
-  const { demFiles } = await runFiles({ _file, crs })
-  expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([expect.closeTo(200 * usFoot, 2)])
-})
+here.each([
+  { what: 'names', edit: (wkt: string) => wkt },
+  {
+    what: 'names beside the shifts to other datums',
+    edit: (wkt: string) =>
+      wkt
+        .replace(/(SPHEROID\[.*?\]\])/, '$1,TOWGS84[0,0,0,0,0,0,0]')
+        .replace(/(VERT_DATUM\["[^"]*",2005)/, '$1,EXTENSION["PROJ4_GRIDS","g2012b_conus.gtx"]'),
+  },
+])(
+  'points keep the unit of heights that their file $what, whatever is chosen',
+  async ({ edit }) => {
+    const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])
+    const wkt = execFileSync('gdalsrsinfo', ['-o', 'wkt1', '--single-line', 'EPSG:32632+6360'])
+    const _file = join(folder, 'points-in-feet.las')
+    await writeFile(_file, writeLas(points, edit(String(wkt).trim())))
+    const crs = { id: { authority: 'EPSG', code: 32632 }, source: 'user', unit: 'metre' }
+    const { demFiles } = await runFiles({ _file, crs })
+    expect(valuesAt(demFiles!.inner!, [[1.25, 0.25]])).toEqual([expect.closeTo(200 * usFoot, 2)])
+  },
+)
 
 here('a tool that has gone missing is installed again, and the build goes on', async () => {
   const points = [0, 1, 2].map((step): LasPoint => [east + step, north, 200, pointClass.ground])

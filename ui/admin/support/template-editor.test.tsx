@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { ReplyTemplate } from '../../../server/types/support'
 import { openAt, testAccount } from '../../frame/test-app'
@@ -33,6 +34,24 @@ test('a late answer to a save does not write one template over another', async (
     { to: 'a', title: 'Title a' },
     { to: 'b', title: 'Title b' },
   ])
+  await editor.close()
+})
+
+test('a double click on "Delete" asks, and does not answer itself', async () => {
+  const methods: string[] = []
+  vi.stubGlobal('fetch', async (_address: string, { method = 'GET' }: RequestInit = {}) => {
+    methods.push(method)
+    return Response.json({ autoReply: false })
+  })
+  const editor = await openAt(
+    '/',
+    <TemplateEditor templates={[template('a')]} progress={undefined} />,
+    { accounts: [testAccount('x', 'admin')] },
+  )
+  await editor.click(editor.button('Delete'))
+  const second = new MouseEvent('click', { bubbles: true, detail: 2 })
+  await act(async () => editor.button('Yes, delete it').dispatchEvent(second))
+  expect(methods).not.toContain('DELETE')
   await editor.close()
 })
 

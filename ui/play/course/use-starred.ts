@@ -1,8 +1,8 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { DirectoryCourse } from '../../../server/types/directory-course'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
+import { starRecord } from '../directory/use-favourite'
 
 /** The star of an opened course, turned before the server answers. `known` is what was last read. */
 export function useStarred(directoryId: string, known: boolean) {
@@ -11,19 +11,20 @@ export function useStarred(directoryId: string, known: boolean) {
   const isStarred = (own.directoryId === directoryId ? own.on : null) ?? known
   const { mutate } = useMutation({
     scope: { id: 'directory-favourites' },
-    mutationFn: (on: boolean) => directoryApi.setFavourite(directoryId, on),
-    onError: (_error, on) => setOwn({ directoryId, on: !on }),
-    onSuccess(_reply, favourited) {
-      cache.setQueriesData<DirectoryCourse>(
-        { queryKey: ['directory-course', directoryId] },
-        record => record && { ...record, favourited },
-      )
+    // Each names its nine: by the time it is sent, the other one may be open.
+    mutationFn: ({ directoryId, on }: { directoryId: string; on: boolean }) =>
+      directoryApi.setFavourite(directoryId, on),
+    onError: (_error, { directoryId, on }) =>
+      setOwn(now => (now.directoryId === directoryId ? { directoryId, on: !on } : now)),
+    onSuccess(_reply, { directoryId, on }) {
+      starRecord(cache, directoryId, on)
       invalidateDirectoryLists(cache)
     },
   })
   const toggle = () => {
-    setOwn({ directoryId, on: !isStarred })
-    mutate(!isStarred)
+    const turned = { directoryId, on: !isStarred }
+    setOwn(turned)
+    mutate(turned)
   }
   return { isStarred, toggle }
 }

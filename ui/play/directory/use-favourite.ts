@@ -1,5 +1,7 @@
 import { type Query, type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
+import { useRef } from 'react'
 import type { DirectoryHit, DirectorySearchReply } from '../../../server/types/directory'
+import type { DirectoryCourse } from '../../../server/types/directory-course'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
@@ -8,18 +10,24 @@ import { directoryApi } from '../../frame/api/server'
 export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   const cache = useQueryClient()
   const headKey = isStudio ? directoryQueryKeys.mine : directoryQueryKeys.favourites
+  const wanted = useRef(new Map<string, boolean>())
   const { mutate } = useMutation({
     // A second click must reach the server after the first.
     scope: { id: 'directory-favourites' },
     mutationFn: ({ hit, on }: { hit: DirectoryHit; on: boolean }) =>
       directoryApi.setFavourite(hit.id, on),
-    onSuccess: () => void askAgain(cache),
+    onSuccess(_reply, { hit, on }) {
+      // A search may have answered meanwhile with the star as it was.
+      if (wanted.current.get(hit.id) === on) turn(hit, on)
+      void askAgain(cache)
+    },
     onError: (_error, { hit, on }) => {
       turn(hit, !on)
       void cache.invalidateQueries({ queryKey: headKey })
     },
   })
   function turn(hit: DirectoryHit, on: boolean) {
+    starRecord(cache, hit.id, on)
     cache.setQueriesData<DirectorySearchReply>(
       { queryKey: directoryQueryKeys.searches },
       setClubFavourited(hit, on),
@@ -30,12 +38,23 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   }
   return hit => {
     const on = !hit.favourited
+    wanted.current.set(hit.id, on)
     turn(hit, on)
     mutate({ hit, on })
   }
 }
 
-/** A search that was under way meanwhile may answer with the star as it was. */
+/** Turns the star in what was read of a course. */
+export function starRecord(cache: QueryClient, directoryId: string, favourited: boolean) {
+  // Its club's other courses turn with it, and their records don't name the club.
+  void cache.invalidateQueries({ queryKey: ['directory-course'], refetchType: 'none' })
+  cache.setQueriesData<DirectoryCourse>(
+    { queryKey: ['directory-course', directoryId] },
+    record => record && { ...record, favourited },
+  )
+}
+
+/** A search that is still under way may answer so, too. */
 async function askAgain(cache: QueryClient) {
   const { all: queryKey } = directoryQueryKeys
   const underWay = new Set(cache.getQueryCache().findAll({ queryKey, fetchStatus: 'fetching' }))

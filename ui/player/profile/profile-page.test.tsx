@@ -54,6 +54,17 @@ test('a save keeps the club that was put on trial a moment ago, and the role of 
   expect(getSession()!.user).toMatchObject({ displayName: 'Saved name', role: 'admin' })
 })
 
+test('a club that was put in the bag shows its own carry once it is saved', async () => {
+  const { app, server } = await openProfile()
+  const carry = (averageRawCarry: number) => ({
+    items: [{ club: 'DR', averageRawCarry, averageBallSpeed: null, shotCount: 9 }],
+  })
+  await app.shows('No shots yet')
+  server.answers['GET /api/stats/club-distances'] = carry(271)
+  await app.click(app.button('Save Profile'))
+  await app.shows('271 yds (9)')
+})
+
 test('a save leaves the player in the field of the bag from which it was sent', async () => {
   const { app } = await openProfile()
   const name = app.find('[aria-label="Name of your Driver"]')
@@ -102,6 +113,28 @@ test('a bag that was edited is not left behind unasked, nor when it cannot be sa
   // What is saved may be left.
   await app.click(app.link('Challenges'))
   await app.goesTo('/app/challenges')
+})
+
+test('what was edited during a slow save is saved last', async () => {
+  const { app, server } = await openProfile()
+  const name = app.find('[placeholder="Creator name"]')
+  let letGo = () => {}
+  const late = new Promise<void>(resolve => {
+    letGo = resolve
+  })
+  server.answers['GET /api/profile/me'] = () => late.then(() => profile('a', bag))
+  await app.type(name, 'First')
+  await app.click(app.button('Save Profile'))
+  server.answers['GET /api/profile/me'] = profile('a', bag)
+  await app.type(name, 'Second')
+  await app.click(app.link('Play'))
+  await app.click(app.button('Save and Continue'))
+  await app.shows('Saving')
+  letGo()
+  await app.goesTo('/app/play')
+  const saves = () => server.asked('PATCH /api/profile/me').map(({ body }) => body)
+  await app.until(() => saves().length === 2, 'both saves')
+  expect(saves()).toMatchObject([{ displayName: 'First' }, { displayName: 'Second' }])
 })
 
 test('a profile whose edits were taken back is left unasked', async () => {

@@ -6,6 +6,7 @@ import type { SwingMeasurement } from '../../../server/types/swing-measurement'
 import { roundsApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
+import { tournamentsKey } from '../competitions/tournament-queries'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
 
@@ -80,6 +81,8 @@ export function forgetRound(cache: QueryClient, roundId: string): void {
   cache.removeQueries({ queryKey: roundKey(roundId), type: 'inactive' })
   void cache.invalidateQueries({ queryKey: ['rounds'], refetchType: 'none' })
   void cache.invalidateQueries({ queryKey: statsKey })
+  // It may have counted in one, and toward the handicap there.
+  void cache.invalidateQueries({ queryKey: tournamentsKey })
 }
 
 /** A round or a session: the server deletes them alike. */

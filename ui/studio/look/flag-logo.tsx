@@ -22,10 +22,16 @@ export function FlagLogo({ value, size, onSet, onSize }: FlagLogoProps) {
   const logo = useLogoAsset(assetIdOf(value))
   const words =
     logo?.name ?? (value ? 'The course has a logo on its flags.' : 'No logo on the flags')
+  const latestChoice = useRef<unknown>(null)
+  const choose = (next: string) => {
+    latestChoice.current = next
+    onSet(next)
+  }
   const print = async (file: File) => {
+    latestChoice.current = file
     // Also when the step is left meanwhile, unlike what `mutate` is told to do.
     const asset = await upload.mutateAsync(file).catch(() => null)
-    if (asset) onSet(assetRefOf(asset.id))
+    if (asset && latestChoice.current === file) onSet(assetRefOf(asset.id))
   }
   return (
     <div className={styles.whole}>
@@ -57,7 +63,7 @@ export function FlagLogo({ value, size, onSet, onSize }: FlagLogoProps) {
             Choose from My Assets
           </Button>
           {value && (
-            <Button size="sm" title="Take the logo off the flags" onClick={() => onSet('')}>
+            <Button size="sm" title="Take the logo off the flags" onClick={() => choose('')}>
               Remove logo
             </Button>
           )}
@@ -97,7 +103,7 @@ export function FlagLogo({ value, size, onSet, onSize }: FlagLogoProps) {
         <LogoChooser
           picked={assetIdOf(value)}
           onPick={id => {
-            onSet(assetRefOf(id))
+            choose(assetRefOf(id))
             setChoosing(false)
           }}
           onClose={() => setChoosing(false)}

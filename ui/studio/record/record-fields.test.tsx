@@ -246,6 +246,18 @@ test('a town that was added though the answer got lost is found in place of a se
   await close()
 })
 
+test('a town that is still being added is not chosen for another country', async () => {
+  const { choose, until, close } = await openPicker({ country: 'United States', state: 'Ohio' })
+  await until(() => input('Town')?.disabled === false, 'the towns')
+  const letGo = holdBack('/cities')
+  await choose('Town / city', 'Dune City', 'Add “Dune City” to the directory')
+  await choose('Country', 'Canada')
+  letGo()
+  await act(() => new Promise(resolve => setTimeout(resolve, 50)))
+  expect(picked).toEqual({ place: { country: 'Canada', state: '' }, town: null })
+  await close()
+})
+
 test.each([
   { from: 'Canada', to: 'United States', typed: 'Oh', kept: 'Ohio' },
   { from: 'United States', to: 'Canada', typed: 'Yukon', kept: 'Yukon' },

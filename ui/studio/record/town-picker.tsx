@@ -112,6 +112,7 @@ export function TownPicker(props: Props) {
           onChange={name => {
             if (name === (inCountry?.name ?? country)) return
             setPicked(null)
+            adding.forget()
             onCountryChange(name)
             onStateChange('')
             onLeaveCity()
@@ -131,6 +132,7 @@ export function TownPicker(props: Props) {
             onChange={name => {
               if (name === (inState?.name ?? state)) return
               setPicked(null)
+              adding.forget()
               onStateChange(name)
               onLeaveCity()
             }}

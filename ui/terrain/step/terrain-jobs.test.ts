@@ -5,6 +5,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
+import { directoryQueryKeys } from '../../draft/course-queries'
 import { saveSession } from '../../frame/session'
 import { viewshedProgress } from '../surroundings/viewshed-job'
 import { elevationQuery } from '../terrain-queries'
@@ -104,12 +105,17 @@ test('terrain is built after the surroundings were submitted and measured', asyn
       },
     },
   )
+  const shownWhenPlaying = [['directory-course', id], directoryQueryKeys.favourites]
+  for (const key of shownWhenPlaying) jobs.cache.setQueryData(key, {})
   const crs = { source: 'user', name: 'UTM 32N', id: { authority: 'EPSG', code: 32632 } }
   await jobs.process({ ...input, crs, surroundings: { op: 'surroundings', mode: 'auto' } })
   expect(jobs.work.get().status).toMatchObject({
     kind: 'done',
     message: expect.stringContaining('Terrain built'),
   })
+  for (const key of shownWhenPlaying) {
+    expect(jobs.cache.getQueryState(key)).toMatchObject({ isInvalidated: true })
+  }
   expect(events).toEqual([
     'Surroundings: Automatic, as far as can be seen from the course',
     'take back',

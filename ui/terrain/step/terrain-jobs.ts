@@ -9,7 +9,7 @@ import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/t
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { CanvasPlan } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
-import { editableCardKey } from '../../draft/course-queries'
+import { editableCardKey, invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { terrainJobAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
@@ -393,7 +393,13 @@ export class TerrainJobs {
   }
 
   #terrainChanged() {
-    this.#markStale('directory-elevation', 'directory-terrain-build', 'course-editor')
+    this.#markStale(
+      'directory-course',
+      'directory-elevation',
+      'directory-terrain-build',
+      'course-editor',
+    )
+    invalidateDirectoryLists(this.cache)
     void this.cache.invalidateQueries({ queryKey: editableCardKey(this.directoryId) })
     void this.cache.invalidateQueries({ queryKey: footprintViewKey(this.directoryId) })
   }

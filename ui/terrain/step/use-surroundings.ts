@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useContext, useEffect, useRef, useState } from 'react'
 import { squareAround } from '../../../course/catalogs/canvas-plan'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { Ring } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
+import { DraftContext } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import type { FootprintPlan } from '../footprint/footprint-plan'
 import {
@@ -36,6 +37,7 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
   const [failure, setFailure] = useState<{ text: string; choice: SurroundingsChoice } | null>(null)
   const [applying, setApplying] = useState(0)
 
+  const draft = useContext(DraftContext)
   const latest = useRef({ stored, changes, footprint })
   useEffect(() => {
     latest.current = { stored, changes, footprint }
@@ -50,7 +52,9 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
         if (choice.auto && viewNeedsMeasuring(inAutoMode(state)))
           state = await jobs.runViewMeasure()
         const { changes, footprint } = latest.current
-        setSlot('terrain', withSurroundingsChoice(state, changes, choice, footprint))
+        // A measurement takes minutes, and the page may have been left since.
+        const now = draft?.read().slot('terrain') ?? changes
+        setSlot('terrain', withSurroundingsChoice(state, now, choice, footprint))
       } catch (error) {
         if (error instanceof ViewshedStopped) return
         const text = failureText(error, 'something went wrong')
@@ -59,7 +63,7 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
         setApplying(count => count - 1)
       }
     },
-    [jobs, setSlot],
+    [jobs, setSlot, draft],
   )
 
   const isFootprintDrafted = changes.some(isCanvasChange)

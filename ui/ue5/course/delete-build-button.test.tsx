@@ -2,6 +2,7 @@
 import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
+import { useHeadList } from '../../play/directory/use-head-list'
 import { DeleteBuildButton } from './delete-build-button'
 
 async function deleteBuild(status: number) {
@@ -43,6 +44,32 @@ test('a build that the server keeps loses none of its files', async () => {
   await page.until(() => !page.button('Delete build').disabled, 'the refusal')
   expect(page.address()).toBe('/guide')
   expect(page.fake.calls.map(({ name }) => name)).not.toContain('removeCourseLocalFiles')
+  await page.close()
+})
+
+function OwnCourses() {
+  const { data } = useHeadList(true)
+  return data && <p>{`${data.total} of your courses`}</p>
+}
+
+test("a deleted build leaves the list of the player's courses", async () => {
+  let total = 1
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit = {}) => {
+    if (method === 'DELETE') total = 0
+    return Response.json({ items: [], total })
+  })
+  const page = await openAt(
+    '/guide',
+    <>
+      <DeleteBuildButton projectId="b1" title="Pine Hill" />
+      <OwnCourses />
+    </>,
+    { accounts: [testAccount('p')] },
+  )
+  await page.shows('1 of your courses')
+  await page.click(page.button('Delete'))
+  await page.click(page.button('Delete build'))
+  await page.shows('0 of your courses')
   await page.close()
 })
 

@@ -113,6 +113,48 @@ test('a second click while the first export is being prepared starts no other', 
   await page.close()
 })
 
+test('an export that is cancelled while it is still being prepared does not start', async () => {
+  serve()
+  let answer = () => {}
+  const page = await openPage(3, {
+    ...project,
+    checkForUpdate: () =>
+      new Promise(resolve => {
+        answer = () => resolve(project.checkForUpdate!({} as never))
+      }),
+    exportCourseViaUe5: () => ({ ok: true, zipName: 'a.zip' }),
+    cancelUe5: () => undefined,
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.shows('Exporting from UE5')
+  await page.click(page.button('Cancel'))
+  answer()
+  await page.shows('Export cancelled')
+  expect(page.fake.calls.some(({ name }) => name === 'exportCourseViaUe5')).toBe(false)
+  await page.close()
+})
+
+test('a file that is chosen while another is being published waits for its own press', async () => {
+  serve()
+  let choose = (_path: string) => {}
+  const page = await openPage(4, {
+    ...project,
+    pickExportZip: () =>
+      new Promise(resolve => {
+        choose = resolve
+      }),
+    publishExport: () => new Promise(() => {}),
+  })
+  await page.shows('Other exports')
+  await page.click(page.button('Choose zip…'))
+  await page.click(page.button('Publish'))
+  choose('/x/chosen.zip')
+  await page.shows('A publish is already in progress')
+  expect(page.fake.calls.filter(({ name }) => name === 'publishExport')).toHaveLength(1)
+  await page.close()
+})
+
 test('an old engine is named, and nothing starts', async () => {
   serve()
   const old = { ...engine, found: false, version: '5.7', patchVersion: 4 }

@@ -29,6 +29,8 @@ export function useExportJob({ courseId, mayStart, onExported }: Options) {
   const cache = useQueryClient()
   const [job, setJob] = useState<ExportJob>(noExport)
   const isStarting = useRef(false)
+  /** Until the host has the export, and can stop it itself. */
+  const preparing = useRef<AbortController>(undefined)
 
   const exported = useEffectEvent(() => {
     void cache.invalidateQueries({ queryKey: ['courses', 'detail', courseId] })
@@ -61,19 +63,24 @@ export function useExportJob({ courseId, mayStart, onExported }: Options) {
       setJob(before => ({ ...before, busy: false, error: text }))
       showToast(briefMessage(text))
     }
+    const tellCancelled = () => {
+      setJob(before => ({ ...before, busy: false, cancelled: true }))
+      showToast('Export cancelled', 'info')
+    }
+    const { signal } = (preparing.current = new AbortController())
     try {
-      await ensurePlotwrightProject()
+      await ensurePlotwrightProject(undefined, signal)
+      preparing.current = undefined
       const { ok, cancelled, error } = await bridge.exportCourseViaUe5(plugin, courseId)
-      if (cancelled) {
-        setJob(before => ({ ...before, busy: false, cancelled: true }))
-        showToast('Export cancelled', 'info')
-      } else if (ok) {
+      if (cancelled) tellCancelled()
+      else if (ok) {
         setJob(before => ({ ...before, busy: false }))
         showToast(`Exported ${plugin} — ready to publish`, 'success')
         onExported()
       } else fail(error || 'Export failed')
     } catch (error) {
-      fail(failureText(error, 'Export failed'))
+      if (signal.aborted) tellCancelled()
+      else fail(failureText(error, 'Export failed'))
     }
   }
 
@@ -87,6 +94,9 @@ export function useExportJob({ courseId, mayStart, onExported }: Options) {
         isStarting.current = false
       })
     },
-    cancel: () => getBridge()?.cancelUe5(),
+    cancel() {
+      preparing.current?.abort()
+      return getBridge()?.cancelUe5()
+    },
   }
 }

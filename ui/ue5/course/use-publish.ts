@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
@@ -10,10 +10,14 @@ export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
   const bridge = getBridge()
   const [publishingPath, setPublishingPath] = useState<string | null>(null)
   const [progress, setProgress] = useState<PublishProgress | null>(null)
+  const isPublishing = useRef(false)
   useEffect(() => getBridge()?.onPublishProgress(setProgress), [])
 
   async function publish(path: string) {
-    if (!bridge || !auth || publishingPath) return
+    if (!bridge || !auth) return
+    // Another may have begun while a file was being chosen.
+    if (isPublishing.current) return showToast('A publish is already in progress')
+    isPublishing.current = true
     setPublishingPath(path)
     setProgress(null)
     try {
@@ -24,6 +28,7 @@ export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
     }
     // Also after a failure: the version may be there, and only the answer lost.
     onEnded()
+    isPublishing.current = false
     setPublishingPath(null)
   }
 

@@ -72,6 +72,27 @@ test('a run tells its progress, keeps what came of it, and publishes only what w
   await page.close()
 })
 
+test('a run that is cancelled while the project is still being looked at does not start', async () => {
+  let answer = () => {}
+  const page = await openPage({
+    recookScan: () => ({ targetEngine: '5.8', items: [candidate('A')] }),
+    checkForUpdate: () =>
+      new Promise((_, reject) => {
+        answer = () => reject(new Error('offline'))
+      }),
+    recookRun: () => ({ outcomes: [] }),
+    cancelRecook: () => undefined,
+  })
+  await page.shows('1 course(s)')
+  await page.click(page.find('input[type=checkbox]'))
+  await page.click(page.button('Rebuild 1 selected'))
+  await page.click(page.button('Cancel'))
+  answer()
+  await page.shows('Rebuild 1 selected')
+  expect(page.fake.calls.some(({ name }) => name === 'recookRun')).toBe(false)
+  await page.close()
+})
+
 test('a line has its course once, and the log its latest 201 lines', () => {
   const line = { phase: 'line', total: 1, courseTitle: 'A' } as const
   expect(upgradeLogLine({ ...line, line: 'cooking' })).toBe('[A] cooking')

@@ -40,6 +40,8 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   const [outcomes, setOutcomes] = useState<Record<string, RecookOutcome>>({})
   const latestScan = useRef(0)
   const isRunning = useRef(false)
+  /** Until the host has the run, and can stop it itself. */
+  const preparing = useRef<AbortController>(undefined)
 
   async function look() {
     if (!auth) return
@@ -88,9 +90,14 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     setLog([])
     setOutcomes({})
     const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
+    const { signal } = (preparing.current = new AbortController())
     try {
-      // A download tells of itself several times a second.
-      await ensurePlotwrightProject(line => showToast(line, 'info', { id: 'plotwright-project' }))
+      await ensurePlotwrightProject(
+        // A download tells of itself several times a second.
+        line => showToast(line, 'info', { id: 'plotwright-project' }),
+        signal,
+      )
+      preparing.current = undefined
       const { outcomes } = await runHostJob({
         start: () => bridge.recookRun(auth, courseIds, Object.fromEntries(chosen), stage),
         listen: bridge.onRecookProgress,
@@ -106,7 +113,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
       )
       await look()
     } catch (error) {
-      showFailure(error, failed)
+      if (!signal.aborted) showFailure(error, failed)
     }
     isRunning.current = false
     setRun(null)
@@ -159,6 +166,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     start,
     cancel() {
       setRun(before => before && { ...before, isCancelling: true })
+      preparing.current?.abort()
       bridge.cancelRecook().catch(error => {
         setRun(before => before && { ...before, isCancelling: false })
         showFailure(error, failed)
