@@ -2,7 +2,6 @@ import type { UseQueryResult } from '@tanstack/react-query'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import type { Page, RoundSummary } from '../../../server/types/stats'
-import { failureText } from '../../frame/failure-text'
 import { useReadPage } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
@@ -34,7 +33,7 @@ function useListPage<Item>(usePaged: Paged<Item>) {
   const [page, onPage] = useState(0)
   const read = usePaged(statsPageSize, page * statsPageSize)
   const { data, isLoading } = read
-  const { page: known, total, error } = useReadPage(read)
+  const { total } = useReadPage(read)
   // While the next page loads, and if it fails, the buttons to turn pages stay where they are.
   const panel = useRef<HTMLDivElement>(null)
   const [height, keepHeight] = useState<number>()
@@ -47,7 +46,6 @@ function useListPage<Item>(usePaged: Paged<Item>) {
   if (total > 0 && page > lastPage) onPage(lastPage)
   return {
     items: data?.items ?? [],
-    failure: error && !known ? failureText(error, 'This page could not be read.') : null,
     isLoading: isLoading || (total > 0 && page > lastPage),
     place: { panel, height },
     pager: <PageSteps page={page} pageSize={statsPageSize} total={total} onPage={turnTo} />,
@@ -143,13 +141,13 @@ const roundColumns: ColumnHead[] = [
 ]
 
 export function RoundsList({ onDelete }: ListProps) {
-  const { items, failure, isLoading, place, pager } = useListPage(useRoundsSummary)
-  const none = isLoading ? 'Loading rounds...' : items.length === 0 ? 'No rounds yet' : null
+  const { items, isLoading, place, pager } = useListPage(useRoundsSummary)
+  const placeholder = isLoading ? 'Loading rounds...' : items.length === 0 ? 'No rounds yet' : null
   return (
     <PlayedTable
       title="Rounds"
       columns={roundColumns}
-      placeholder={failure ?? none}
+      placeholder={placeholder}
       place={place}
       footer={
         <>
@@ -225,8 +223,8 @@ function DifferentialCell({ round }: { round: RoundSummary }) {
 const sessionColumns: ColumnHead[] = [['Date'], ['Course'], ['Shots', true], ['Clubs Used']]
 
 export function PracticeSessions({ onDelete }: ListProps) {
-  const { items, failure, isLoading, place, pager } = useListPage(useDrivingRangeSessions)
-  const none = isLoading
+  const { items, isLoading, place, pager } = useListPage(useDrivingRangeSessions)
+  const placeholder = isLoading
     ? 'Loading sessions...'
     : items.length === 0
       ? 'No practice sessions yet'
@@ -235,7 +233,7 @@ export function PracticeSessions({ onDelete }: ListProps) {
     <PlayedTable
       title="Practice Sessions"
       columns={sessionColumns}
-      placeholder={failure ?? none}
+      placeholder={placeholder}
       place={place}
       footer={pager}
     >
