@@ -10,7 +10,7 @@ import { showToast } from '../../kit/toast'
 const running = createValueStore<{ path: string; progress: PublishProgress | null } | null>(null)
 
 /** Uploads a package as the course's new live version. */
-export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
+export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
   const bridge = getBridge()
   const { path: publishingPath = null, progress = null } = useStoreValue(running) ?? {}
   useEffect(
@@ -30,10 +30,11 @@ export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
     try {
       const { courseTitle } = await bridge.publishExport(auth, path)
       showToast(`Published ${courseTitle || 'course'}`, 'success')
-      onPublished()
     } catch (error) {
       showFailure(error, 'Publish failed')
     }
+    // Also after a failure: the version may be there, and only the answer lost.
+    onEnded()
     running.set(null)
   }
 
