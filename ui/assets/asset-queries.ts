@@ -4,7 +4,6 @@ import type { AssetList, CustomAsset } from '../../server/types/assets'
 import { assetsApi } from '../frame/api/server'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
-import { untilGone } from '../frame/until-gone'
 import { useSingleMutation } from '../frame/use-single-mutation'
 import { type ConvertedUpload, uploadConvertedAsset } from './upload-converted-asset'
 import { uploadPictureAsset } from './upload-picture'
@@ -167,7 +166,7 @@ export function useDeleteAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
   return useSingleMutation({
-    mutationFn: (id: string) => untilGone(assetsApi.remove(id)),
+    mutationFn: (id: string) => assetsApi.remove(id),
     onError: readAgain(cache),
     async onSuccess(_, id) {
       for (const key of [assetQueryKeys.list(userId), assetQueryKeys.images(userId)]) {

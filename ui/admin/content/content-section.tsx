@@ -1,8 +1,6 @@
 /** What release notes and announcements share: a form above a list of rows edited in place. */
-
 import type { QueryKey } from '@tanstack/react-query'
 import { type FormEvent, type ReactNode, useState } from 'react'
-import { untilGone } from '../../frame/until-gone'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -72,7 +70,7 @@ type RowProps = {
 }
 
 export function ContentRow({ children, actions, remove, stale, onEdit }: RowProps) {
-  const removal = useWrite({ write: () => untilGone(remove()), stale })
+  const removal = useWrite({ write: remove, stale })
   return (
     <div className={admin.row}>
       {children}

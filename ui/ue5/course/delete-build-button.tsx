@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { untilGone } from '../../frame/until-gone'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -53,7 +52,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
 
 async function deleteBuild(projectId: string) {
   try {
-    await untilGone(coursesApi.deleteCourse(projectId))
+    await coursesApi.deleteCourse(projectId)
   } catch (error) {
     throw new Error(failureText(error, "Couldn't delete the build"))
   }

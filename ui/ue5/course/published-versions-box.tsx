@@ -5,7 +5,6 @@ import type { PublishedVersion } from '../../../server/types/courses'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { untilGone } from '../../frame/until-gone'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
@@ -47,7 +46,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
       onSaved,
     }),
     delete: useWrite({
-      write: (id: string) => untilGone(coursesApi.deleteVersion(courseId, id)),
+      write: (id: string) => coursesApi.deleteVersion(courseId, id),
       stale,
       onSaved,
     }),
