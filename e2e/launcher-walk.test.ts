@@ -20,6 +20,8 @@ test('two players share a launcher and its game while their server comes and goe
   const footer = page.getByRole('contentinfo')
   const player = (name: string) => page.getByRole('button', { name })
   const install = footer.getByRole('button', { name: 'Install v1.4.0' })
+  // No window is narrower.
+  await page.setViewportSize({ width: 500, height: 500 })
   try {
     await install.waitFor()
     server.setReachable(false)
@@ -28,6 +30,9 @@ test('two players share a launcher and its game while their server comes and goe
     server.setReachable(true)
     await page.getByRole('button', { name: 'Sign in' }).click()
     await player('Pia Player').waitFor()
+    const menuEnd = () =>
+      player('Pia Player').evaluate(button => button.getBoundingClientRect().right)
+    await expect.poll(menuEnd).toBeLessThan(500)
 
     await chooseInAccountMenu(page, 'Pia Player', 'Add account')
     await signIn(page, 'player2@tesk.test')

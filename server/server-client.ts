@@ -35,7 +35,8 @@ export function serverClient(requests: Requests) {
     post: send('POST'),
     put: send('PUT'),
     patch: send('PATCH'),
-    delete: send('DELETE'),
+    delete: <Reply = unknown>(path: string) =>
+      requests.authedRequest<Reply>(path, { method: 'DELETE' }).catch(unlessGone<Reply>),
   }
 
   /** Favourites are set by PUT and cleared by DELETE on one path. */
@@ -43,4 +44,13 @@ export function serverClient(requests: Requests) {
     on ? signedIn.put<void>(path) : signedIn.delete<void>(path)
 
   return { ...requests, signedIn, putOrDelete }
+}
+
+/**
+ * What the server knows no more is deleted: the answer to an earlier try was lost, or a browser
+ * has repeated a request whose connection broke.
+ */
+function unlessGone<Reply>(error: unknown): Reply {
+  if ((error as { status?: unknown } | null)?.status === 404) return undefined as Reply
+  throw error
 }

@@ -31,7 +31,9 @@ async function send<Reply>(
     ...(body && { body: JSON.stringify(body) }),
     signal: signal ?? null,
   })
-  if (!answer.ok) throw new Error(await refusalText(answer, what))
+  if (!answer.ok) {
+    throw Object.assign(new Error(await refusalText(answer, what)), { status: answer.status })
+  }
   const text = await answer.text()
   return (text ? parseAnswer(text, what) : undefined) as Reply
 }

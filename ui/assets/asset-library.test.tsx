@@ -82,6 +82,34 @@ test('pictures are added, renamed and deleted without fetching the list again', 
   expect(requestsOf('GET /api/assets?kind=image')).toBe(1)
 })
 
+test('what was changed shows also when the answer was lost', async () => {
+  const { id } = await uploadPictureAsset(png('Club logo.png', 1))
+  const hooks = await run(() => ({
+    names: library.useImageAssets().data?.items.map(({ name }) => name),
+    rename: library.useRenameAsset(),
+    remove: library.useDeleteAsset(),
+  }))
+  await hooks.until(({ names }) => names?.[0] === 'Club logo')
+  server.loseAnswers(/assets/)
+  await act(() =>
+    hooks
+      .get()
+      .rename.mutateAsync({ id, name: 'Crest' })
+      .catch(() => {}),
+  )
+  await hooks.until(({ names }) => names?.[0] === 'Crest')
+  await act(() =>
+    hooks
+      .get()
+      .remove.mutateAsync(id)
+      .catch(() => {}),
+  )
+  await hooks.until(({ names }) => names?.length === 0)
+  // Browsers send it again by themselves.
+  server.loseAnswers(null)
+  await act(() => hooks.get().remove.mutateAsync(id))
+})
+
 test('the same ids in any order and case are looked up once', async () => {
   const { id } = await uploadPictureAsset(png('a.png', 1))
   const hooks = await run(() => [

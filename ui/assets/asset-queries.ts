@@ -97,6 +97,10 @@ export const quietOnce = (cancelled: AbortSignal) => ({
   },
 })
 
+/** After a failed change: it may be made, and only the answer lost. */
+const readAgain = (cache: QueryClient) => () =>
+  void cache.invalidateQueries({ queryKey: assetQueryKeys.all })
+
 export function useUploadConvertedAsset(cancelled: AbortSignal) {
   const cache = useQueryClient()
   const userId = useUserId()
@@ -105,6 +109,7 @@ export function useUploadConvertedAsset(cancelled: AbortSignal) {
     gcTime: 0,
     meta: quietOnce(cancelled),
     mutationFn: (upload: ConvertedUpload) => uploadConvertedAsset({ ...upload, signal: cancelled }),
+    onError: readAgain(cache),
     async onSuccess({ outcome: _, ...asset }) {
       await changeList(cache, assetQueryKeys.list(userId), list => addAssetToList(list, asset))
       void cache.invalidateQueries({ queryKey: assetQueryKeys.all })
@@ -117,6 +122,7 @@ export function useUploadImageAsset() {
   const userId = useUserId()
   return useSingleMutation({
     mutationFn: uploadPictureAsset,
+    onError: readAgain(cache),
     onSuccess: ({ outcome: _, ...asset }) =>
       changeList(cache, assetQueryKeys.images(userId), list => addAssetToList(list, asset)),
   })
@@ -127,6 +133,7 @@ export function useRenameAsset() {
   const userId = useUserId()
   return useSingleMutation({
     mutationFn: ({ id, name }: { id: string; name: string }) => assetsApi.rename(id, name),
+    onError: readAgain(cache),
     async onSuccess({ asset }) {
       const ownList = asset.kind === 'image' ? assetQueryKeys.images : assetQueryKeys.list
       await changeList(cache, ownList(userId), list => ({
@@ -144,6 +151,7 @@ export function useMakeVersionCurrent() {
   return useSingleMutation({
     mutationFn: ({ id, versionId }: { id: string; versionId: string }) =>
       assetsApi.setCurrent(id, versionId),
+    onError: readAgain(cache),
     async onSuccess({ asset }) {
       const list = assetQueryKeys.list(userId)
       await changeList(cache, list, assets => addAssetToList(assets, asset))
@@ -159,6 +167,7 @@ export function useDeleteAsset() {
   const userId = useUserId()
   return useSingleMutation({
     mutationFn: (id: string) => assetsApi.remove(id),
+    onError: readAgain(cache),
     async onSuccess(_, id) {
       for (const key of [assetQueryKeys.list(userId), assetQueryKeys.images(userId)]) {
         await changeList(cache, key, list => withoutAsset(list, id))

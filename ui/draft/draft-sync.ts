@@ -304,7 +304,12 @@ export function createDraftSync(
         (known.submit !== null && !known.submit.isOut) ||
         submits.some(one => mayBeUnheardOf(one, known.revision ?? '0', askedAt))
       for (let tries = 0; tries < mostCatchUps && isUnsure(); tries++) {
-        await page.whenSubmitted()
+        if (page.isSubmitting()) {
+          // Nothing has gone in so far. A submit may take minutes to say so.
+          const { revision } = await answered(client.getEditorDraft(courseId))
+          if (revision === known.revision) return
+          await page.whenSubmitted()
+        }
         isReadSinceSubmit = true
         if (await readInTurn()) return
       }

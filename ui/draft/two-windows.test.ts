@@ -252,11 +252,12 @@ test('a course that was changed while it was closed is read anew before it can b
   vi.unstubAllGlobals()
 })
 
-test('a page sees the submitted course only once the draft knows that its lost submit went in', async () => {
+test('a page is not held up by a submit, and sees the submitted course only once the draft knows', async () => {
   let draft: Stored | null = null
   let revision = '1'
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
     if (method === 'POST') {
+      await new Promise(resolve => setTimeout(resolve, 30_000))
       draft = null
       revision = '2'
       throw new TypeError('Failed to fetch')
@@ -276,19 +277,26 @@ test('a page sees the submitted course only once the draft knows that its lost s
   operations.setLook(look('grass', 'bent'))
   await minutes(1)
   const submit = expect(operations.submit('')).rejects.toThrow('may still be going in')
+  await minutes(0.2)
+  const page = new QueryObserver(cache, {
+    queryKey: ['course-editor', 'c1'],
+    queryFn: async () => `at ${revision}`,
+  })
+  const draftBeside = new Map<string, number>()
+  const close = page.subscribe(({ data }) => {
+    if (data && !draftBeside.has(data)) draftBeside.set(data, store.lists().length)
+  })
+  await minutes(0.1)
+  expect([...draftBeside]).toEqual([['at 1', 1]])
   await minutes(1)
   await submit
   expect(store.lists()).toHaveLength(1)
-  const page = new QueryObserver(cache, {
-    queryKey: ['course-editor', 'c1'],
-    queryFn: async () => 'as submitted',
-  })
-  let draftBeside: unknown
-  const close = page.subscribe(({ data }) => {
-    if (data) draftBeside ??= store.lists()
-  })
+  void page.refetch()
   await minutes(1)
-  expect(draftBeside).toEqual([])
+  expect([...draftBeside]).toEqual([
+    ['at 1', 1],
+    ['at 2', 0],
+  ])
   close()
   leave()
   vi.unstubAllGlobals()

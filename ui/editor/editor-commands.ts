@@ -63,8 +63,14 @@ const magicWand = toolCommand('magicWand', 'M', {
   icon: 'wand',
 })
 
+export const select = toolCommand('select', 'V', {
+  label: 'Select',
+  title: 'Select',
+  icon: 'select',
+})
+
 export const toolCommands: readonly ToolCommand[] = [
-  toolCommand('select', 'V', { label: 'Select', title: 'Select', icon: 'select' }),
+  select,
   toolCommand('spline', 'P', { label: 'Draw', title: 'Spline', icon: 'spline' }),
   ...(magicWandEnabled ? [magicWand] : []),
 ]
@@ -157,7 +163,7 @@ export const shapeCommands: readonly EditorCommand[] = [
   {
     id: 'setNodeType',
     keys: nodeTypeRows.map(({ key }) => `Shift+${key.toUpperCase()}`),
-    keysText: 'Shift+C / S / Y / A',
+    keysText: `Shift+${nodeTypeRows.map(({ key }) => key.toUpperCase()).join(' / ')}`,
     label: 'Make the selected point a corner, smooth, symmetric or auto',
     isAvailable: ({ editor }) => editor.getState().selection.type === 'point',
     run({ editor }, { key }) {

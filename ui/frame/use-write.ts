@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import { isPassing } from './until-read'
 import { isSame, useSingleMutation } from './use-single-mutation'
 
-type Write<Sent, Reply> = {
+export type Write<Sent, Reply> = {
   write: (sent: Sent) => Promise<Reply>
   /** What it changes. The write counts as running until that is fresh again. */
   stale: readonly QueryKey[]
@@ -13,15 +13,18 @@ type Write<Sent, Reply> = {
   /** Once what it changed is fresh. */
   onFresh?: (sent: Sent, reply: Reply) => void
   onFailed?: (sent: Sent, error: Error) => void
+  /** Lets other parts of the page find it while it runs. */
+  mutationKey?: QueryKey
 }
 
 /** A write to the server from a form or a button, once however often it is pressed. */
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
-  const { write, stale, findMade, onSaved, onFresh, onFailed } = options
+  const { write, stale, findMade, onSaved, onFresh, onFailed, mutationKey } = options
   const cache = useQueryClient()
   const unanswered = useRef<{ sent: Sent; find: () => Promise<Reply | undefined> } | null>(null)
   const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
   return useSingleMutation<Reply, Sent>({
+    mutationKey,
     async mutationFn(sent) {
       const last = unanswered.current
       const isAgain = last !== null && isSame(last.sent, sent)

@@ -21,7 +21,7 @@ export type PlacedReferenceImage = { unitId: string; image: ReferenceImage }
 export const referenceImageWidthLimits = { min: 20, max: 5000 }
 export const referenceImageAspectLimits = { min: 0.05, max: 20 }
 export const referenceImageTypes = ['image/png', 'image/jpeg', 'image/webp']
-const longestLabel = 120
+export const longestReferenceImageLabel = 120
 
 export const referenceImageKeyPrefix = (courseId: string) =>
   `${courseId.toLowerCase()}/reference-images/`
@@ -39,8 +39,8 @@ export function validateReferenceImage(value: unknown, courseId: string): Refere
   const { key, label, center, widthM, rotationDeg, aspect } = value as Record<string, unknown>
   const isOwn = typeof key === 'string' && key.startsWith(referenceImageKeyPrefix(courseId))
   if (!isOwn || key.includes('..')) return "the image isn't one of this course's"
-  if (typeof label !== 'string' || !label.trim() || label.length > longestLabel) {
-    return `a reference image needs a name of at most ${longestLabel} characters`
+  if (typeof label !== 'string' || !label.trim() || label.length > longestReferenceImageLabel) {
+    return `a reference image needs a name of at most ${longestReferenceImageLabel} characters`
   }
   const [lon, lat] = Array.isArray(center) && center.length === 2 ? center : []
   if (!isNumber(lon, -180, 180) || !isNumber(lat, -90, 90)) {

@@ -324,3 +324,27 @@ test('what could not be looked up is there once the server is back', async () =>
   await act(async () => void vi.advanceTimersByTime(20_000))
   await section.shows('Ready to play')
 })
+
+test('a star that was taken back in the list is off on the opened course, too', async () => {
+  let isStarred = false
+  let reads = 0
+  const section = await openSection({
+    'PUT /api/directory/heath/favourite': () => void (isStarred = true),
+    'DELETE /api/directory/heath/favourite': () => void (isStarred = false),
+    'GET /api/directory/search': () => ({
+      items: [{ ...courses[0], favourited: isStarred }],
+      total: 1,
+    }),
+    // Opened again, the course shows what was read of it before.
+    'GET /api/directory/heath/course': () => (reads++ === 0 ? record : new Promise(() => {})),
+  })
+  await openCourse(section)
+  const inDialog = (label: string) => section.find(`[role=dialog] [aria-label="${label}"]`)
+  await section.click(inDialog('Add to favourites'))
+  await section.press('Escape')
+  await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
+  await section.until(() => starred() > 0, 'the star in the list')
+  await section.click(document.querySelector('[aria-label="Remove from favourites"]')!)
+  await openCourse(section)
+  expect(inDialog('Add to favourites')).toBeTruthy()
+})

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
-import { Route, Routes } from 'react-router'
+import { Link, Route, Routes } from 'react-router'
 import { expect, test } from 'vitest'
 import { GameStatusProvider } from '../frame/game-status/game-status-provider'
 import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
+import { CourseCardPart } from '../play/course/course-card-part'
+import type { CoursePick } from '../play/directory/course-pick'
 import { ChallengesPage } from './competitions/challenges-page'
 import { TournamentsPage } from './competitions/tournaments-page'
 import { RangeSessionRoute } from './range/range-session-page'
@@ -98,13 +100,16 @@ const challenge = {
   },
 }
 
-test('after the only round of the last page is deleted, the page before it shows', async () => {
+test('after the only round of the last page is deleted, the page before it and the new handicap show', async () => {
   const rounds = Array.from({ length: 21 }, (_, index) => summary(index + 1))
   const server = answerServer({
     'GET /api/stats/rounds-summary': (_: unknown, { searchParams }: URL) => {
       const offset = Number(searchParams.get('offset'))
       return { items: rounds.slice(offset, offset + 20), total: rounds.length }
     },
+    'GET /api/tournaments/handicap': () => ({
+      tour: { handicapIndex: rounds.length / 10, holesToEstablish: 0 },
+    }),
     'DELETE /api/rounds/r21': () => {
       rounds.pop()
       return {}
@@ -114,11 +119,13 @@ test('after the only round of the last page is deleted, the page before it shows
   await app.shows('Page 1 of 2')
   await app.click(app.button('Next'))
   await app.shows('Course 21')
+  await app.shows('Tournament Handicap2.1')
   await app.click(app.find('[title^="Delete the Course 21"]'))
   await app.shows('This permanently deletes the Course 21 on')
   const dialog = document.querySelector('[role=alertdialog]')!
   await app.click([...dialog.querySelectorAll('button')].at(-1)!)
   await app.shows('Course 20')
+  await app.shows('Tournament Handicap2.0')
   expect(app.text()).not.toContain('No rounds yet')
   expect(server.asked('DELETE /api/rounds/r21')).toHaveLength(1)
   expect(app.address()).toBe('/app/stats')
@@ -263,6 +270,55 @@ test('a nine without pars on its card counts fours, and has no back', async () =
   await app.shows('Back 9--Total Putts')
 })
 
+const cardOfFive = {
+  holes: [{ number: 1, par: 4, yardages: [{ teeId: 'White', yardage: 480, par: 5 }] }],
+  teeBoxes: [{ teeId: 'White', color: { r: 1, g: 1, b: 1 } }],
+}
+
+test('the card of a course that a player built is the same on the course and on its round', async () => {
+  const { answers } = answerServer({
+    'GET /api/rounds/r1': detail(playedRound({ courseKind: 'user' })),
+    'GET /api/courses/c1': { course: cardOfFive },
+  })
+  const place = { versionId: 'c1', directoryId: null } as CoursePick
+  const app = await openAt(
+    '/app/play',
+    <>
+      <Link to="/app/rounds/r1">Its round</Link>
+      <Link to="/app/play">Its course</Link>
+      <Routes>
+        <Route
+          path="/app/play"
+          element={
+            <CourseCardPart place={place} record={null} build={undefined} isRecordsShown={false} />
+          }
+        />
+        <Route path="/app/rounds/:roundId" element={<RoundPage />} />
+      </Routes>
+    </>,
+    { accounts: [testAccount('a')] },
+  )
+  await app.shows('480')
+  // Either page has to do with what the other one read.
+  delete answers['GET /api/courses/c1']
+  await app.click(app.link('Its round'))
+  await app.shows('2-3 (Par 5)')
+  await app.click(app.link('Its course'))
+  await app.shows('as built by')
+})
+
+test('a round whose tee the card writes in capitals has its par and its yards', async () => {
+  const [hole] = cardOfFive.holes
+  const card = {
+    holes: [{ ...hole, yardages: [{ teeId: 'WHITE', yardage: 480, par: 5 }] }],
+    teeBoxes: [{ ...cardOfFive.teeBoxes[0], teeId: 'WHITE' }],
+  }
+  answerServer({ 'GET /api/rounds/r1': { ...detail(playedRound()), card } })
+  const app = await open('/app/rounds/r1')
+  await app.shows('Par 5480 yds')
+  expect(app.find('[aria-label=Scorecard]').textContent).toContain('WHITE480')
+})
+
 test('a session under way counts what was struck, gets its clips and outlives a failed read', async () => {
   const session = playedRound({
     id: 's1',
@@ -357,6 +413,31 @@ test('the next round is made by the server and started in the game', async () =>
   expect(app.fake.calls.find(({ name }) => name === 'launchGame')!.args).toEqual([
     { directoryCourseId: 'c2', tournamentRoundId: 'new' },
   ])
+  expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
+})
+
+test('a round that is still being begun is not begun again from the page opened anew', async () => {
+  let answer = () => {}
+  const begun = new Promise<void>(resolve => {
+    answer = resolve
+  })
+  const server = answerServer({
+    'GET /api/tournaments/current': { events: [event(entered())] },
+    'POST /api/tournaments/entries/entry-1/rounds': async () => {
+      await begun
+      return { roundId: 'new', directoryCourseId: 'c2' }
+    },
+  })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows('Start round 1')
+  const isOffered = () => !app.button('Start round 1').hasAttribute('disabled')
+  await app.until(isOffered, 'the game')
+  await app.click(app.button('Start round 1'))
+  for (const tab of ['Par 3', 'Tour']) await app.click(app.button(tab))
+  await app.shows('Start round 1')
+  expect(isOffered()).toBe(false)
+  answer()
+  await app.until(isOffered, 'the launch')
   expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
 })
 

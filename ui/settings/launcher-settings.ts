@@ -106,6 +106,8 @@ export function useLauncherSettings(bridge: Bridge) {
       timesStored.current++
       setSettings(stored)
       void game.refresh()
+      // The Plotwright project may not be in the new folder.
+      void load()
       showToast(
         'Install location updated. Re-run setup and re-download the game to populate it.',
         'success',

@@ -132,6 +132,24 @@ test('a load that was slow to answer does not undo a changed install location', 
   expect(page.text()).toContain('Found via registry')
 })
 
+test('a new install location without the project offers no editor to open', async () => {
+  let root = 'C:\\Tesk'
+  const page = await openSettings({
+    getInstallState: () => ({ ...installed, installed: root === 'C:\\Tesk' }),
+    pickInstallDir: () => 'E:\\Golf',
+    setInstallLocation(installRoot) {
+      root = installRoot
+      return { installRoot, installDir: installRoot, gameInstallDir: '', gameFeedUrl: '' }
+    },
+  })
+  expect(page.button('Open UE5')).toBeTruthy()
+  await page.click(page.button('Change…'))
+  expect(page.text()).toContain('Open UE5 folder')
+  expect([...document.querySelectorAll('button')].map(one => one.textContent)).not.toContain(
+    'Open UE5',
+  )
+})
+
 test('auto-detection and empty legacy fields remove their settings', async () => {
   const page = await openSettings({}, { role: 'admin' })
   const [folder, root] = document.querySelectorAll('input')

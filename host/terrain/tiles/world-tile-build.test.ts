@@ -2,7 +2,7 @@ import { chmod, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { TerrainProgress } from '../../../bridge/types/terrain'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
@@ -65,7 +65,7 @@ async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileT
     for await (const piece of request) body += piece
     const name = `${request.method} ${request.url?.split('/').at(-1)}`
     calls.push(name)
-    bodies.push(body && JSON.parse(body))
+    bodies.push(body && name !== 'POST tiles' && JSON.parse(body))
     const answer = answers[name]?.shift()
     if (answer === lost) {
       request.socket.destroy()
@@ -111,10 +111,10 @@ test('with every tile there already, the server only lists them anew', async () 
   expect(progress.at(-1)?.overallPercent).toBe(100)
 })
 
-test('a short loss of the connection does not give up tiles that are stored', async () => {
+test('a short loss of the connection does not give up tiles that are cut', async () => {
   const answers = (count: number) => ({
     ...planned(),
-    'POST finish': [{ pending: true }],
+    'POST finish': [lost, { pending: true }],
     'GET finish': [...Array(count).fill(lost), { manifests: ['m'] }],
   })
   expect((await build(answers(2))).result).toMatchObject({ manifests: ['m'] })
@@ -146,18 +146,35 @@ test('a build that fails after it was begun is given up with its reason', async 
   expect(late.calls.at(-1)).toBe('POST complete')
 })
 
-test.skipIf(process.platform === 'win32')(
-  'a cutter that fails tells its last lines, and every folder goes',
-  async () => {
-    const folder = await mkdtemp(join(tmpdir(), 'cutter-'))
-    onTestFinished(() => rm(folder, { recursive: true }))
-    const python = join(folder, 'python')
-    await writeFile(python, '#!/bin/sh\nfor line in a b c d; do echo $line >&2; done; exit 1\n')
-    await chmod(python, 0o755)
-    const { result } = await build(
-      planned({ ...nothing, global: { box: [8, 49, 9, 50], tiles: row(3) } }),
-      { cutter: { python, script: 'tile_dem.py', environment: {} } },
-    )
+const oneCoarseTile = () => planned({ ...nothing, global: { box: [8, 49, 9, 50], tiles: row(1) } })
+
+/** A shell script in the place of the cutter's Python. */
+async function cutterThat(script: string) {
+  const folder = await mkdtemp(join(tmpdir(), 'cutter-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const python = join(folder, 'python')
+  await writeFile(python, `#!/bin/sh\n${script}\n`)
+  await chmod(python, 0o755)
+  return { cutter: { python, script: 'tile_dem.py', environment: {} } }
+}
+
+describe.skipIf(process.platform === 'win32')('with a cutter', () => {
+  test('that fails, its last lines are told, and every folder goes', async () => {
+    const failing = await cutterThat('for line in a b c d; do echo $line >&2; done; exit 1')
+    const { result } = await build(oneCoarseTile(), failing)
     expect(result).toBe('tile_dem.py exited 1: b | c | d')
-  },
-)
+  })
+
+  test('a short loss of the connection costs none of what it has cut', async () => {
+    const cutting = await cutterThat(`
+      while [ "$1" != --out ]; do shift; done
+      mkdir -p "$2"
+      head -c 264196 /dev/zero > "$2/tile"
+      echo '{"tiles":[{"file":"tile","level":0,"y":5,"x":1}]}' > "$2/tiles.json"`)
+    const { result } = await build(
+      { ...oneCoarseTile(), 'POST tiles': [lost, { stored: 1 }], 'POST finish': [{}] },
+      cutting,
+    )
+    expect(result).toMatchObject({ cut: 1 })
+  })
+})

@@ -76,8 +76,9 @@ const givingUpMs = 15_000
 const givingUpPauses = [2000, 5000]
 const manifestsMs = 25 * 60 * 1000
 const manifestsPollMs = 2000
-/** How long the server may be out of reach while it lists what it has already stored. */
+/** How long the server may be out of reach once the tiles are cut, which took the longest. */
 const lostConnectionMs = 60_000
+const lostConnectionRestMs = 2000
 
 const tileCount = (count: number) => (count === 1 ? '1 tile' : `${count} tiles`)
 
@@ -214,9 +215,10 @@ export async function runWorldTileBuild(
     const batches = packTileBatches(tiles)
     let stored = 0
     for (const [index, batch] of batches.entries()) {
-      const answer = await server
-        .builds('upload tiles')
-        .uploadTiles(buildId, await readTileBatch(batch))
+      const bytes = await readTileBatch(batch)
+      const answer = await untilAnswered(tools, () =>
+        server.builds('upload tiles').uploadTiles(buildId, bytes),
+      )
       stored += answer.stored
       const percent = Math.round(((index + 1) / batches.length) * 100)
       report('tile-upload', percent, `${stored} of ${tiles.length} stored`)
@@ -225,23 +227,42 @@ export async function runWorldTileBuild(
   }
 }
 
+/** For requests that may reach the server twice. */
+async function untilAnswered<Answer>(
+  { now = () => performance.now(), sleep = wait }: WorldTileTools,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
+  let lostAt: number | undefined
+  while (true) {
+    try {
+      return await ask()
+    } catch (error) {
+      lostAt ??= now()
+      if (!(error instanceof TransportFailure) || now() - lostAt > lostConnectionMs) throw error
+    }
+    await sleep(lostConnectionRestMs)
+  }
+}
+
 async function finishBuild(
   server: TerrainServer,
   buildId: string,
   { center }: WorldTileRequest,
   datum: unknown,
-  { now = () => performance.now(), sleep = wait }: WorldTileTools,
+  tools: WorldTileTools,
 ): Promise<unknown> {
+  const { now = () => performance.now(), sleep = wait } = tools
   const builds = server.builds('finish tile build')
-  let answer = await builds.finishTiles(buildId, {
-    files: {},
-    outputCrs: utmDefinition(center),
-    sizeBytes: 0,
-    wait: false,
-    ...(datum !== undefined && { datum }),
-  })
+  let answer = await untilAnswered(tools, () =>
+    builds.finishTiles(buildId, {
+      files: {},
+      outputCrs: utmDefinition(center),
+      sizeBytes: 0,
+      wait: false,
+      ...(datum !== undefined && { datum }),
+    }),
+  )
   const since = now()
-  let lastHeard = since
   while (true) {
     if (answer.state === 'failed') {
       throw new Error(`finish tile build failed: ${answer.error ?? 'the manifests were not made'}`)
@@ -251,12 +272,7 @@ async function finishBuild(
       throw new Error("the server did not make the build's manifests in time")
     }
     await sleep(manifestsPollMs)
-    try {
-      answer = await builds.getTilesState(buildId)
-      lastHeard = now()
-    } catch (error) {
-      if (!(error instanceof TransportFailure) || now() - lastHeard > lostConnectionMs) throw error
-    }
+    answer = await untilAnswered(tools, () => builds.getTilesState(buildId))
   }
 }
 

@@ -215,6 +215,36 @@ test('a package is sent no faster than the store takes it, and ends early when r
   expect(cutOff).toBe(serverUnreachable)
 })
 
+test('a version whose answer got lost is published, and not made a second time', async () => {
+  const { call, root } = await editorWorld()
+  const path = join(root, 'plain.zip')
+  await writeFile(path, zipSync({ ...definition(course), 'Pine.pak': strToU8('pak') }))
+  const versions = [{ id: 'v1' }]
+  let isTaken = true
+  const server = createServer(async (request, response) => {
+    for await (const _ of request);
+    if (request.url?.endsWith('/complete')) {
+      if (isTaken) versions.push({ id: `v${versions.length + 1}` })
+      request.socket.destroy()
+    } else if (request.url?.endsWith('/versions')) {
+      response.end(JSON.stringify({ items: versions }))
+    } else {
+      const upload = { uploadUrl: `${address}/put`, objectKey: 'k' }
+      response.end(JSON.stringify({ upload }))
+    }
+  })
+  const address = await listenOnLoopback(server)
+  onTestFinished(() => void server.close())
+  const auth = { apiBaseUrl: address, accessToken: 'x' }
+  expect(await call('publishExport', auth, path)).toMatchObject({
+    ok: true,
+    courseTitle: 'Pine Hill',
+  })
+  expect(versions).toHaveLength(2)
+  isTaken = false
+  expect(await call('publishExport', auth, path).catch(errorMessage)).toBe(serverUnreachable)
+})
+
 test('the source archive leaves out what the editor makes again', () => {
   const skipped = [
     ['Binaries', true],

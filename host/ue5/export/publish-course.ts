@@ -5,6 +5,7 @@
 import { createReadStream } from 'node:fs'
 import { mkdir, mkdtemp, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress, PublishResult } from '../../../bridge/types/ue5'
 import { isUuidText } from '../../../course/sources/document/uuid-text'
@@ -37,6 +38,7 @@ export interface PublishOptions {
 }
 
 const noPackage = 'Upload produced no course package — the export may be missing its pak files.'
+const longestLookMs = 15_000
 const uploadProgressStep = 1024 * 1024
 
 const openFile = (path: string): AsyncIterable<Uint8Array> =>
@@ -98,10 +100,11 @@ export async function publishCourseExport(
   const sourceObjectKey = sourcePluginDir
     ? await publishSource(publishing, sourcePluginDir, options.workFolder)
     : undefined
+  const earlier = await versionIds(auth, courseId)
   requireRunning(signal)
   report('completing', { message: 'Creating new version' })
   // Never stopped half-way: nobody would know whether the version exists.
-  const { course } = await coursesServer(auth, 'complete upload').completeUpload({
+  const completion = coursesServer(auth, 'complete upload').completeUpload({
     courseId,
     objectKey,
     windowsObjectKey: keys.get('Windows'),
@@ -118,8 +121,33 @@ export async function publishCourseExport(
     teeBoxes: definition?.teeBoxes,
     holes: definition?.holes,
   })
+  const { course } = await completion.catch(async error => {
+    // Published again, the same packages would be a second version.
+    if (!earlier || !(await hasNewVersion(publishing, earlier))) throw error
+    return { course: { id: courseId, title: courseName } }
+  })
   report('done', { message: `Published ${course.title}` })
   return { ok: true, courseId: course.id, courseTitle: course.title, platforms: [...keys.keys()] }
+}
+
+/** Null when nobody can say. */
+async function versionIds(auth: ApiAuth, courseId: string): Promise<string[] | null> {
+  const courses = coursesServer(auth, 'list versions', AbortSignal.timeout(longestLookMs))
+  return courses
+    .listVersions(courseId)
+    .then(({ items }) => items.map(({ id }) => id))
+    .catch(() => null)
+}
+
+/** The connection that lost the answer may take a while to come back. */
+async function hasNewVersion({ auth, courseId, signal }: Publishing, earlier: string[]) {
+  for (const pause of [0, 2000, 5000, 10_000]) {
+    await wait(pause, undefined, { signal }).catch(() => {})
+    if (signal?.aborted) return false
+    const ids = await versionIds(auth, courseId)
+    if (ids) return ids.some(id => !earlier.includes(id))
+  }
+  return false
 }
 
 function checkDefinition(definition: CourseDefinitionSummary | null, expected?: string) {

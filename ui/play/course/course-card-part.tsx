@@ -3,9 +3,9 @@ import type { CourseCard } from '../../../server/types/courses'
 import type { UserCourse } from '../../../server/types/directory'
 import type { DirectoryCourse } from '../../../server/types/directory-course'
 import { ProvenancePanel } from '../../draft/history/provenance-panel'
-import { coursesApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import type { CoursePick } from '../directory/course-pick'
+import { buildCardQuery } from './build-card-query'
 import { BuildRecords } from './build-records'
 import { backOf } from './open-place'
 import { PlaceHistories } from './place-histories'
@@ -27,12 +27,11 @@ export function CourseCardPart({ place, record, build, isRecordsShown }: Props) 
   const { versionId, directoryId } = place
   const isAdmin = useAuth().authState?.user.role === 'admin'
   const { data, isLoading } = useQuery({
-    queryKey: ['courses', 'card', versionId],
-    queryFn: () => coursesApi.getCourseCard(versionId!),
+    ...buildCardQuery(versionId ?? ''),
     enabled: !!versionId,
     meta: { quiet: true },
   })
-  const own = isFilled(data?.course) ? data.course : null
+  const own = isFilled(data) ? data : null
   const card = own ?? (isFilled(record) ? record : null)
   return (
     <>

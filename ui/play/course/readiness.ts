@@ -3,6 +3,7 @@ import type { CanvasPlan } from '../../../course/catalogs/canvas-plan'
 import type { CourseGeometry, ElevationSourceGroup } from '../../../server/types/directory'
 import type { DirectoryCourse } from '../../../server/types/directory-course'
 import type { NearbyCourse } from '../../../server/types/osm'
+import { noElevationText } from '../../terrain/build/elevation-source-text'
 import type { CoursePick } from '../directory/course-pick'
 import { holeNumbering } from './course-mapping'
 
@@ -91,8 +92,7 @@ function terrainText({ record, elevation, needsTools }: CourseFacts) {
   if (!footprint || footprint.terrainBuilt) return null
   if (!elevation) {
     if (footprint.terrainPlayable) return null
-    const text = 'No elevation data covers this course, so its terrain cannot be built.'
-    return { isBlocker: true, text }
+    return { isBlocker: true, text: noElevationText }
   }
   const why = footprint.terrainPlayable
     ? 'Better elevation data has turned up for this course'

@@ -1,8 +1,8 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { DirectoryCourse } from '../../../server/types/directory-course'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
+import { starRecord } from '../directory/use-favourite'
 
 /** The star of an opened course, turned before the server answers. `known` is what was last read. */
 export function useStarred(directoryId: string, known: boolean) {
@@ -16,11 +16,8 @@ export function useStarred(directoryId: string, known: boolean) {
       directoryApi.setFavourite(directoryId, on),
     onError: (_error, { directoryId, on }) =>
       setOwn(now => (now.directoryId === directoryId ? { directoryId, on: !on } : now)),
-    onSuccess(_reply, { directoryId, on: favourited }) {
-      cache.setQueriesData<DirectoryCourse>(
-        { queryKey: ['directory-course', directoryId] },
-        record => record && { ...record, favourited },
-      )
+    onSuccess(_reply, { directoryId, on }) {
+      starRecord(cache, directoryId, on)
       invalidateDirectoryLists(cache)
     },
   })

@@ -1,6 +1,7 @@
 import { type Query, type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
 import { useRef } from 'react'
 import type { DirectoryHit, DirectorySearchReply } from '../../../server/types/directory'
+import type { DirectoryCourse } from '../../../server/types/directory-course'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
@@ -26,6 +27,7 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
     },
   })
   function turn(hit: DirectoryHit, on: boolean) {
+    starRecord(cache, hit.id, on)
     cache.setQueriesData<DirectorySearchReply>(
       { queryKey: directoryQueryKeys.searches },
       setClubFavourited(hit, on),
@@ -40,6 +42,16 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
     turn(hit, on)
     mutate({ hit, on })
   }
+}
+
+/** Turns the star in what was read of a course. */
+export function starRecord(cache: QueryClient, directoryId: string, favourited: boolean) {
+  // Its club's other courses turn with it, and their records don't name the club.
+  void cache.invalidateQueries({ queryKey: ['directory-course'], refetchType: 'none' })
+  cache.setQueriesData<DirectoryCourse>(
+    { queryKey: ['directory-course', directoryId] },
+    record => record && { ...record, favourited },
+  )
 }
 
 /** A search that is still under way may answer so, too. */

@@ -104,6 +104,24 @@ test('a course opens in the game with its draft, and an edit is there a moment l
   stop()
 })
 
+test('a look that could not be written goes to the game with the next change', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  const error = 'The file is in use'
+  vi.stubGlobal('qz', { ...host.bridge, writeRuntimeLiveLook: async () => ({ ok: false, error }) })
+  studio.course().setLook({ teeMarker: secondMarker })
+  show()
+  await pass(1500)
+  expect(link.state.get().error).toBe(error)
+  vi.stubGlobal('qz', host.bridge)
+  show()
+  await pass(1500)
+  expect(host.game().course().look.teeMarker).toBe(secondMarker)
+  expect(link.state.get().error).toBeNull()
+  stop()
+})
+
 test('while a submitted course is read again, game and studio wait for it', async () => {
   const { studio, host, link, show, pass, openGame, stop } = await openLink()
   await openGame()

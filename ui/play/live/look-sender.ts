@@ -23,12 +23,12 @@ export function lookSender(
 
   const write = (text: string) =>
     runner.run(async () => {
-      try {
-        const written = await neededBridge().writeRuntimeLiveLook(courseId, text)
-        setError(written.ok ? null : written.error)
-      } catch (error) {
-        setError(messageOf(error))
-      }
+      const error = await neededBridge()
+        .writeRuntimeLiveLook(courseId, text)
+        .then(written => (written.ok ? null : written.error), messageOf)
+      // The next change of anything sends it again.
+      if (error !== null) scheduled = null
+      setError(error)
     })
 
   function writePreview(text: string) {

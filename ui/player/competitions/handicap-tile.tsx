@@ -1,11 +1,9 @@
 import type { TournamentHandicap } from '../../../server/types/tournaments'
-import { counted, formatHandicapIndex, isFigure } from '../shared/figures'
+import { counted, formatHandicapIndex, holesToAnIndex, isFigure } from '../shared/figures'
 import styles from './competitions.module.css'
 
-const allHoles = 54
-
 export const hasHandicapHoles = ({ holesToEstablish }: TournamentHandicap): boolean =>
-  holesToEstablish < allHoles
+  holesToEstablish < holesToAnIndex
 
 function tileNote({
   handicapIndex,
@@ -14,7 +12,7 @@ function tileNote({
   roundsCounted,
 }: TournamentHandicap) {
   if (!isFigure(handicapIndex))
-    return `${allHoles - holesToEstablish} of ${allHoles} holes to an index`
+    return `${holesToAnIndex - holesToEstablish} of ${holesToAnIndex} holes to an index`
   return isFigure(seasonLow) && seasonLow < handicapIndex
     ? `season low ${formatHandicapIndex(seasonLow)}`
     : counted(roundsCounted, 'round')

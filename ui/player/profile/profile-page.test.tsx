@@ -54,6 +54,17 @@ test('a save keeps the club that was put on trial a moment ago, and the role of 
   expect(getSession()!.user).toMatchObject({ displayName: 'Saved name', role: 'admin' })
 })
 
+test('a club that was put in the bag shows its own carry once it is saved', async () => {
+  const { app, server } = await openProfile()
+  const carry = (averageRawCarry: number) => ({
+    items: [{ club: 'DR', averageRawCarry, averageBallSpeed: null, shotCount: 9 }],
+  })
+  await app.shows('No shots yet')
+  server.answers['GET /api/stats/club-distances'] = carry(271)
+  await app.click(app.button('Save Profile'))
+  await app.shows('271 yds (9)')
+})
+
 test('a save leaves the player in the field of the bag from which it was sent', async () => {
   const { app } = await openProfile()
   const name = app.find('[aria-label="Name of your Driver"]')

@@ -4,7 +4,9 @@ import { useAuth } from '../../frame/auth-provider'
 import { getSession } from '../../frame/session'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { showToast } from '../../kit/toast'
+import { tournamentsKey } from '../competitions/tournament-queries'
 import { profileKey } from '../shared/profile-query'
+import { statsKey } from '../shared/stats-queries'
 import { type ProfileForm, updateFromForm, withNewTrials } from './profile-form'
 
 const isCurrentUser = (userId: string) => getSession()?.user.id === userId
@@ -43,6 +45,9 @@ export function useSaveProfile(onSaved: (user: SavedUser, sent: ProfileForm) => 
       // First the cache: the form takes up every trial that it finds there.
       cache.setQueryData(profileKey, reply)
       onSaved(reply.user, sent)
+      // Handicaps follow the choice of ratings, and a club's figures the one that is in the bag.
+      void cache.invalidateQueries({ queryKey: statsKey })
+      void cache.invalidateQueries({ queryKey: tournamentsKey })
       await cache.invalidateQueries({ queryKey: profileKey })
       showToast('Profile updated', 'success')
     },

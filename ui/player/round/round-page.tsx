@@ -1,13 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { Link, useParams } from 'react-router'
-import type { CardHole } from '../../../server/types/courses'
+import type { CardHole, CourseCard } from '../../../server/types/courses'
 import type { RoundDetail, RoundShot } from '../../../server/types/rounds'
 import { coursesApi, roundsApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
+import { buildCardQuery } from '../../play/course/build-card-query'
 import { holeParForTee } from '../../play/game-settings/card-looks'
 import {
   countsTowardIndexText,
@@ -86,6 +87,7 @@ function RoundScreen({
   const swingByShot = useSwingsByShot(round.id, detail)
   const { player, ...clips } = useRoundClips(detail, round.shots, clipSources, clipTitle)
   const cardHoles = card?.holes
+  const teeId = teeOnCard(card, round.teeId)
   const holes = useMemo(() => playedHoles(detail, cardHoles), [detail, cardHoles])
   const figures = useMemo(() => roundFigures(holes), [holes])
   const gained = useMemo(
@@ -93,14 +95,14 @@ function RoundScreen({
     [holes],
   )
   const scorecard = useMemo(
-    () => scorecardHoles(holes, cardHoles, round.teeId),
-    [holes, cardHoles, round.teeId],
+    () => scorecardHoles(holes, cardHoles, teeId),
+    [holes, cardHoles, teeId],
   )
   const parOf = (from: number, to: number) =>
     sumOf(
       (cardHoles ?? [])
         .filter(({ number }) => number >= from && number <= to)
-        .map(hole => cardPar(hole, round.teeId)),
+        .map(hole => cardPar(hole, teeId)),
     )
   const parHint = (from: number, to: number) => {
     const par = parOf(from, to)
@@ -162,8 +164,8 @@ function RoundScreen({
       <ScorecardTable
         holes={scorecard}
         teeBoxConfigs={card?.teeBoxes}
-        activeTeeId={round.teeId}
-        playedTeeIds={round.teeId ? [round.teeId] : null}
+        activeTeeId={teeId}
+        playedTeeIds={teeId ? [teeId] : null}
         showScores
       />
       <RoundSettingsSection round={round} />
@@ -173,7 +175,7 @@ function RoundScreen({
           <HoleCard
             key={played.hole.id}
             played={played}
-            yardage={yardageOf(cardHoles, played.hole.holeNumber, round.teeId)}
+            yardage={yardageOf(cardHoles, played.hole.holeNumber, teeId)}
             features={buildMap?.features}
             layers={buildMap?.layers}
             canvasSizeMeters={buildMap?.canvasSizeMeters}
@@ -200,8 +202,7 @@ const longDate = (time: string) =>
 /** The card comes with the round, but for courses that players built. */
 function useCard({ round, card }: RoundDetail) {
   const { data } = useQuery({
-    queryKey: ['courses', 'card', round.courseId],
-    queryFn: async () => (await coursesApi.getCourseCard(round.courseId)).course,
+    ...buildCardQuery(round.courseId),
     enabled: round.courseKind === 'user',
   })
   return card ?? data
@@ -225,6 +226,12 @@ function useRecordStatus({ round }: RoundDetail) {
     enabled: !!round.completedAt && !round.isPractice,
   })
   return data
+}
+
+/** The tee as the card writes it: courses differ in capitals from what the game was told. */
+function teeOnCard(card: CourseCard | null | undefined, teeId: string | null): string | null {
+  const wanted = teeId?.toLowerCase()
+  return card?.teeBoxes?.find(tee => tee.teeId.toLowerCase() === wanted)?.teeId ?? teeId
 }
 
 const usualPar = 4

@@ -58,6 +58,9 @@ export function formatFeetInches(yards: Figure): string {
 export const formatToPar = (toPar: number): string =>
   toPar === 0 ? 'E' : toPar > 0 ? `+${toPar}` : String(toPar)
 
+/** So many must be played for a handicap index. */
+export const holesToAnIndex = 54
+
 /** A negative index is a plus handicap: -1.2 reads "+1.2". */
 export function handicapText(index: Figure): string | null {
   if (!isFigure(index)) return null

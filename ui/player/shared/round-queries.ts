@@ -3,10 +3,10 @@ import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-quer
 import { useMemo } from 'react'
 import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
-import { ApiError } from '../../frame/api/request'
 import { roundsApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
+import { tournamentsKey } from '../competitions/tournament-queries'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
 
@@ -67,19 +67,10 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
   })
 }
 
-/** A browser repeats a request whose connection broke, and the first may have done it all. */
-async function untilGone(deletion: Promise<unknown>): Promise<void> {
-  try {
-    await deletion
-  } catch (error) {
-    if (!(error instanceof ApiError && error.status === 404)) throw error
-  }
-}
-
 export function useDeleteShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
-    mutationFn: (shot: ShotOfRound) => untilGone(roundsApi.deleteShot(shot.roundId, shot.id)),
+    mutationFn: (shot: ShotOfRound) => roundsApi.deleteShot(shot.roundId, shot.id),
     onSuccess: (_, shot) => onDone(shot.id),
     onSettled: (_reply, _error, shot) => shotsChanged(cache, shot.roundId),
   })
@@ -90,13 +81,15 @@ export function forgetRound(cache: QueryClient, roundId: string): void {
   cache.removeQueries({ queryKey: roundKey(roundId), type: 'inactive' })
   void cache.invalidateQueries({ queryKey: ['rounds'], refetchType: 'none' })
   void cache.invalidateQueries({ queryKey: statsKey })
+  // It may have counted in one, and toward the handicap there.
+  void cache.invalidateQueries({ queryKey: tournamentsKey })
 }
 
 /** A round or a session: the server deletes them alike. */
 export function useDeleteRound(onDone: (roundId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
-    mutationFn: (roundId: string) => untilGone(roundsApi.delete(roundId)),
+    mutationFn: (roundId: string) => roundsApi.delete(roundId),
     onSuccess: (_, roundId) => onDone(roundId),
     // Also when the player has left the page meanwhile, and after a failure: it may be deleted,
     // and only the answer lost.

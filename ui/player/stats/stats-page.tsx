@@ -4,7 +4,7 @@ import { Page } from '../../frame/page'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { PageHeader } from '../../kit/page-header'
 import { useTournamentHandicaps } from '../competitions/tournament-queries'
-import { handicapText } from '../shared/figures'
+import { handicapText, holesToAnIndex } from '../shared/figures'
 import shared from '../shared/player.module.css'
 import { useDeleteRound } from '../shared/round-queries'
 import { StatTile, StatTiles } from '../shared/stat-tile'
@@ -68,15 +68,15 @@ export function StatsPage() {
 const percentText = (value: number | null | undefined) =>
   typeof value === 'number' ? `${value}%` : null
 
-const allHoles = 54
-
 export function handicapHint(handicap: Handicap | undefined): string | null {
   if (typeof handicap?.handicapIndex === 'number') {
     const low = handicapText(handicap.lowHandicapIndex)
     return low && `Low ${low} this year`
   }
-  const missing = handicap?.holesToEstablish ?? allHoles
-  return missing >= allHoles ? 'No rated rounds yet' : `${missing} more rated holes to establish`
+  const missing = handicap?.holesToEstablish ?? holesToAnIndex
+  return missing >= holesToAnIndex
+    ? 'No rated rounds yet'
+    : `${missing} more rated holes to establish`
 }
 
 export function tournamentHint(tour: TournamentHandicap | undefined): string | null {
@@ -86,7 +86,7 @@ export function tournamentHint(tour: TournamentHandicap | undefined): string | n
     const isLower = typeof seasonLow === 'number' && seasonLow < handicapIndex
     return isLower ? `Season low ${handicapText(seasonLow)}` : null
   }
-  return holesToEstablish >= allHoles
+  return holesToEstablish >= holesToAnIndex
     ? 'From tournament rounds only'
     : `${holesToEstablish} more tournament holes to establish`
 }

@@ -7,6 +7,7 @@ import { Button } from '../../kit/button'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
 import { OverlayLayersPanel, type OverlayRow } from '../../map/overlay-layers-panel'
 import {
+  longestReferenceImageLabel,
   type PlacedReferenceImage,
   type ReferenceImage,
   referenceImageTypes,
@@ -35,8 +36,6 @@ type Props = {
   apply(edits: readonly SourceEdit[]): void
   onError(message: string | null): void
 }
-
-const longestLabel = 120
 
 export function AlignLayers(props: Props) {
   const { courseId, frame, canvas, overlays, images, survey, canopy, hasCanopy } = props
@@ -144,7 +143,7 @@ export function newPicture(
       fileName
         .replace(/\.[^.]*$/, '')
         .trim()
-        .slice(0, longestLabel) || 'Picture',
+        .slice(0, longestReferenceImageLabel) || 'Picture',
     center: [...center],
     widthM: Math.round(Math.min(max, Math.max(min, canvasSize / 2))),
     rotationDeg: 0,

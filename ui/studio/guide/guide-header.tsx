@@ -7,7 +7,6 @@ import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
 import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import type { CourseMapEditor } from '../map/course-map-editor'
-import { useUndoOf } from '../use-step-undo'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
 import type { StepUndo } from './step-bodies'
@@ -15,8 +14,6 @@ import { StudioStepHeader } from './step-header'
 import { undoOfStep } from './undo-of-step'
 import { useStudioContext } from './use-studio-context'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
-
-const terrainParts = ['terrain'] as const
 
 type Props = {
   title: string
@@ -55,7 +52,6 @@ export function GuideHeader({
     loaded,
   }))
   const { can, canRedo, undo, redo, what } = undoOfStep(stepId, {
-    terrainUndo: useUndoOf(terrainParts),
     step: stepUndo,
     map,
   })

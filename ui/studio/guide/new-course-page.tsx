@@ -10,6 +10,7 @@ import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
+import { isPassing } from '../../frame/until-read'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { Button } from '../../kit/button'
 import type { ViewerArea } from '../../terrain/viewer-area'
@@ -237,7 +238,11 @@ function useProposal(practice: boolean, proposeNewCourse: Propose, looked: strin
       return courseId
     } catch (thrown) {
       if (thrown instanceof SimilarCourseError) setFound({ looked, similar: thrown.similar })
-      else setError(failureText(thrown, String(thrown)))
+      else {
+        setError(failureText(thrown, String(thrown)))
+        // It may be added, and only the answer lost: the next try looks for it again.
+        if (isPassing(thrown)) setFound(undefined)
+      }
       return null
     } finally {
       isUnderWay.current = false

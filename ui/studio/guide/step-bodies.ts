@@ -52,7 +52,7 @@ const ProjectStep = lazyPage(() => import('../unreal/project-step'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
   club: { Body: RecordStep, hasOwnUndo: true },
-  terrain: { Body: TerrainStep },
+  terrain: { Body: TerrainStep, hasOwnUndo: true },
   align: { Body: AlignStep, needsMap: true },
   scorecard: { Body: RecordStep, hasOwnUndo: true },
   teeCard: { Body: RecordStep, hasOwnUndo: true },

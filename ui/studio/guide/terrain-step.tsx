@@ -1,10 +1,18 @@
 import { useMemo } from 'react'
 import { FootprintPlacingContext } from '../../terrain/footprint/footprint-placing-context'
 import { FootprintPlacingPage } from '../../terrain/footprint/footprint-placing-page'
+import { useUndoOf } from '../use-step-undo'
 import type { StepBodyProps } from './step-bodies'
+import { useOfferedUndo } from './use-offered-undo'
+
+const terrainParts = ['terrain'] as const
 
 /** The footprint of a course and the ground that is built on it. */
-export default function TerrainStep({ directoryId, course, done, block }: StepBodyProps) {
+export default function TerrainStep(props: StepBodyProps) {
+  const { directoryId, course, done, block, onUndoChange } = props
+  // Also of what was done before the step was opened.
+  const { canUndo, canRedo, undo, redo } = useUndoOf(terrainParts)
+  useOfferedUndo(onUndoChange, { can: canUndo, canRedo, undo, redo })
   const placing = useMemo(() => ({ done, block }), [done, block])
   return (
     <FootprintPlacingContext value={placing}>

@@ -4,11 +4,10 @@ import { undoOfStep } from './undo-of-step'
 test('undo and redo reach the step in front before the page knows of anything to undo', () => {
   const nothingYet = () => ({ canUndo: false, canRedo: false, undo: vi.fn(), redo: vi.fn() })
   const map = nothingYet()
-  const terrainUndo = nothingYet()
   const { canUndo: can, ...step } = nothingYet()
-  const sources = { map, terrainUndo, step: { can, ...step } }
+  const sources = { map, step: { can, ...step } }
   const owners = {
-    terrain: terrainUndo,
+    terrain: step,
     layout: step,
     look: step,
     scorecard: step,

@@ -7,6 +7,7 @@ import type { DirectoryHoleLayout, LayoutHole } from '../../../server/types/dire
 import type { LatLon } from '../../../server/types/place'
 import { BuiltCanvasOverlay } from '../../course-map/course-map-overlay'
 import { type CanvasPlace, HoleRoute } from '../../course-map/hole-routes'
+import { select } from '../../editor/editor-commands'
 import { holePlacementShortcuts } from '../../editor/toolbar/map-shortcuts'
 import { MapShortcutsDialog } from '../../editor/toolbar/map-shortcuts-dialog'
 import toolbar from '../../editor/toolbar/map-toolbar.module.css'
@@ -204,8 +205,8 @@ export function HoleLayoutMap(props: HoleLayoutMapProps) {
       </MapCanvas>
       <div className={toolbar.toolbar}>
         <ToolbarGroup>
-          <ToolbarButton active title="Select" shortcut="V" onClick={nothing}>
-            <ToolbarIcon name="select" />
+          <ToolbarButton active title={select.title} shortcut={select.keys[0]!} onClick={nothing}>
+            <ToolbarIcon name={select.icon} />
           </ToolbarButton>
         </ToolbarGroup>
         {view && <MapZoom view={view} />}

@@ -15,7 +15,7 @@ import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
 import { guideAddress } from '../guide-address'
 import styles from './club-courses.module.css'
-import { compassPoint } from './record-cells'
+import { compassPoint, metresPerFoot } from './record-cells'
 
 type Props = {
   directoryId: string
@@ -161,8 +161,6 @@ function DraftedMerge({ courses }: { courses: readonly ClubCourse[] }) {
     </p>
   )
 }
-
-const metresPerFoot = 0.3048
 
 export function ClubCourseDetails({ course }: { course: ClubCourse }) {
   const { name, altitudeM, windTowardDeg: wind, designer } = course

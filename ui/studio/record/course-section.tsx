@@ -10,10 +10,9 @@ import { SelectField } from '../../kit/select-field'
 import { useCourseRecord } from './course-record-context'
 import { RatingField } from './rating-field'
 import styles from './record.module.css'
-import { compassPoint, draftValue, isSameName } from './record-cells'
+import { compassPoint, draftValue, isSameName, metresPerFoot } from './record-cells'
 
 export const parentCourseCell = { table: 'courses', rowId: 'new', field: 'parentCourseId' }
-const metresPerFoot = 0.3048
 
 type Props = { card: EditableCard; isNew: boolean }
 

@@ -127,6 +127,9 @@ export function splitIntoNines<Item>(items: readonly Item[]): Item[][] {
   return nines
 }
 
+/** Altitudes are stored in metres and shown in feet. */
+export const metresPerFoot = 0.3048
+
 const compassPoints = 'N NNE NE ENE E ESE SE SSE S SSW SW WSW W WNW NW NNW'.split(' ')
 
 export const compassPoint = (degrees: number) =>

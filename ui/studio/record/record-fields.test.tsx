@@ -229,6 +229,24 @@ test('a town that the directory lacks is chosen from the list, and stays behind 
   await close()
 })
 
+test('a town that was added though the answer got lost is found in place of a second one', async () => {
+  const { choose, until, shows, close } = await openPicker({
+    country: 'United States',
+    state: 'Ohio',
+  })
+  await until(() => input('Town')?.disabled === false, 'the towns')
+  vi.stubGlobal('fetch', async (address: string, request?: RequestInit) => {
+    if (request?.method !== 'POST') return directory(address, request)
+    regions['/cities?state=OH&q=Fargo'] = [{ id: 'fargo', name: 'Fargo' }]
+    throw new TypeError('Failed to fetch')
+  })
+  await choose('Town / city', 'Fargo', 'Add “Fargo” to the directory')
+  await shows("The server can't be reached.")
+  await choose('Town / city', 'Fargo')
+  expect(picked.town).toBe('fargo')
+  await close()
+})
+
 test('a town that is still being added is not chosen for another country', async () => {
   const { choose, until, close } = await openPicker({ country: 'United States', state: 'Ohio' })
   await until(() => input('Town')?.disabled === false, 'the towns')

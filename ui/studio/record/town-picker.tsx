@@ -201,10 +201,14 @@ function useAddTown(
       (await directoryApi.createCity(country, record)).city,
     meta: { quiet: true },
     onSuccess(town, record) {
-      void cache.invalidateQueries({ queryKey: ['regions', 'cities'] })
       if (latest.current !== record) return
       pick({ lat: record.lat, lon: record.lon })
       choose(town.id, town.name)
+    },
+    // Also after a failure: it may be added, and must not be offered as a new one again.
+    onSettled() {
+      void cache.invalidateQueries({ queryKey: ['regions', 'cities'] })
+      void cache.invalidateQueries({ queryKey: ['regions', 'towns'] })
     },
   })
   return {

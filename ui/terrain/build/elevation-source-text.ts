@@ -1,5 +1,8 @@
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 
+export const noElevationText =
+  'No elevation data covers this course, so its terrain cannot be built.'
+
 const tierLabels = new Map([
   ['lidar', 'LiDAR'],
   ['national', 'National DEM'],

@@ -7,6 +7,7 @@ import { terrainJobAuth } from '../../frame/api-auth'
 import { canBuildTerrainLocally, getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
 import { buildTerrainOrUseCache } from './build-terrain'
+import { noElevationText } from './elevation-source-text'
 import { extractGroundWaterAndTrees } from './measure-course'
 import { untilAborted } from './until-aborted'
 
@@ -165,7 +166,7 @@ export async function ensureCourseTerrain(
     )
   }
   if (items.length === 0) {
-    throw new Error('No elevation data covers this course, so its terrain cannot be built.')
+    throw new Error(noElevationText)
   }
   try {
     const { build, fromCache } = await buildTerrainOrUseCache(

@@ -5,8 +5,10 @@ import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
+import { directoryQueryKeys } from '../../draft/course-queries'
 import { saveSession } from '../../frame/session'
 import { viewshedProgress } from '../surroundings/viewshed-job'
+import { elevationQuery } from '../terrain-queries'
 import { type ProcessTerrainInput, picturesFetched, TerrainJobs } from './terrain-jobs'
 
 const id = 'links'
@@ -50,7 +52,8 @@ function start(answers: Record<string, unknown> = {}, host: FakeAnswers = {}) {
     }
     const reply = replies[pathname]
     if (reply === undefined) return Response.json({}, { status: 404 })
-    return Response.json(typeof reply === 'function' ? reply() : reply)
+    const value = typeof reply === 'function' ? reply() : reply
+    return value instanceof Response ? value : Response.json(value)
   })
   const fake = createFakeBridge({
     getTerrainEnvStatus: () => ({ provisioned: true, envDir: '' }),
@@ -102,12 +105,17 @@ test('terrain is built after the surroundings were submitted and measured', asyn
       },
     },
   )
+  const shownWhenPlaying = [['directory-course', id], directoryQueryKeys.favourites]
+  for (const key of shownWhenPlaying) jobs.cache.setQueryData(key, {})
   const crs = { source: 'user', name: 'UTM 32N', id: { authority: 'EPSG', code: 32632 } }
   await jobs.process({ ...input, crs, surroundings: { op: 'surroundings', mode: 'auto' } })
   expect(jobs.work.get().status).toMatchObject({
     kind: 'done',
     message: expect.stringContaining('Terrain built'),
   })
+  for (const key of shownWhenPlaying) {
+    expect(jobs.cache.getQueryState(key)).toMatchObject({ isInvalidated: true })
+  }
   expect(events).toEqual([
     'Surroundings: Automatic, as far as can be seen from the course',
     'take back',
@@ -212,6 +220,20 @@ test('files that cannot be used are left out and deleted', async () => {
     kind: 'failed',
     error: 'None of those files could be read as elevation data. b.las: broken.',
   })
+  const refused = choose(file('a.las'))
+  refused.replies[datasets] = undefined
+  await refused.jobs.importData(null)
+  expect(deleted.splice(0)).toEqual(['/cache/b.las', '/cache/b.las', '/cache/a.las'])
+
+  // A gateway gave up waiting: the server may have taken them.
+  const lost = choose(file('a.las'))
+  const { queryKey } = elevationQuery(id, null)
+  lost.jobs.cache.setQueryData(queryKey, { plan: null, groups: [] } as never)
+  lost.replies[datasets] = () => new Response('', { status: 504 })
+  await lost.jobs.importData(null)
+  expect(deleted).toEqual([])
+  expect(lost.jobs.cache.getQueryState(queryKey)?.isInvalidated).toBe(true)
+
   const closed = choose()
   await closed.jobs.importData(null)
   expect(closed.jobs.work.get().status).toEqual({ kind: 'idle' })

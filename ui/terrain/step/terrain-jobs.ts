@@ -9,12 +9,12 @@ import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/t
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { CanvasPlan } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
-import { editableCardKey } from '../../draft/course-queries'
-import { ApiError } from '../../frame/api/request'
+import { editableCardKey, invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { terrainJobAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
+import { isPassing } from '../../frame/until-read'
 import { createValueStore, type ValueStore } from '../../frame/value-store'
 import type { JobProgress } from '../../kit/job-progress'
 import { courseImageryKey } from '../../map/course-imagery'
@@ -305,8 +305,9 @@ export class TerrainJobs {
           }),
         })
         .catch(async error => {
-          // Nothing will ever ask for them; a server that did not answer may have taken them.
-          if (error instanceof ApiError) await deleteFiles(items)
+          // A server whose answer was lost may have taken them. Otherwise nothing will ask for them.
+          if (isPassing(error)) this.#markStale('directory-elevation')
+          else await deleteFiles(items)
           throw error
         })
       this.#markStale('directory-elevation')
@@ -392,7 +393,13 @@ export class TerrainJobs {
   }
 
   #terrainChanged() {
-    this.#markStale('directory-elevation', 'directory-terrain-build', 'course-editor')
+    this.#markStale(
+      'directory-course',
+      'directory-elevation',
+      'directory-terrain-build',
+      'course-editor',
+    )
+    invalidateDirectoryLists(this.cache)
     void this.cache.invalidateQueries({ queryKey: editableCardKey(this.directoryId) })
     void this.cache.invalidateQueries({ queryKey: footprintViewKey(this.directoryId) })
   }

@@ -119,21 +119,35 @@ test('merging waits for its own preview, and happens once', async () => {
   await page.close()
 })
 
-test('a conversion whose answer is lost is not offered again', async () => {
-  let converted: { id: string; kept: boolean } | null = null
-  const page = await openPage({
-    'GET ue5-converted': () => ({ converted }),
-    'POST ue5-keep': () => {
-      converted = { id: 'own', kept: true }
-      throw new TypeError('Failed to fetch')
-    },
-  })
-  await page.shows('Keep it as its own')
-  await choose(page, 'Keep it')
-  await page.click(page.button('Make it a fantasy course and stop the UE5 pak'))
-  await page.shows('Its UE5 pak no longer plays.')
-  await page.close()
-})
+test.each(['is not offered again', 'is not made again while nobody can say whether it was made'])(
+  'a conversion whose answer is lost %s',
+  async what => {
+    let isAway = what.includes('nobody')
+    let converted: { id: string; kept: boolean } | null = null
+    const page = await openPage({
+      'GET ue5-converted': () => {
+        if (converted && isAway) throw new TypeError('Failed to fetch')
+        return { converted }
+      },
+      'POST ue5-keep': () => {
+        converted = { id: 'own', kept: true }
+        throw new TypeError('Failed to fetch')
+      },
+    })
+    await page.shows('Keep it as its own')
+    await choose(page, 'Keep it')
+    const convert = 'Make it a fantasy course and stop the UE5 pak'
+    await page.click(page.button(convert))
+    if (isAway) {
+      await page.shows("The server can't be reached.")
+      isAway = false
+      await page.click(page.button(convert))
+    }
+    await page.shows('Its UE5 pak no longer plays.')
+    expect(page.sent).toHaveLength(1)
+    await page.close()
+  },
+)
 
 test('a saved version replaces the map, after a warning of what that costs', async () => {
   const page = await openPage()

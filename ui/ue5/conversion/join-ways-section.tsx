@@ -45,6 +45,7 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
   const conversion = useWrite({
     write: (way: Way) => convert(courseId, way, into?.id),
     // Converted again after a lost answer, it would go onto the real course twice.
+    findMade: async () => (await directoryApi.ue5Converted(courseId)).converted ?? undefined,
     stale: [joinQueryKeys.converted(courseId)],
     onSaved: (_way, converted) => onConverted(converted),
   })

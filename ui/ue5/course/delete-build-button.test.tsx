@@ -2,13 +2,14 @@
 import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
+import { useHeadList } from '../../play/directory/use-head-list'
 import { DeleteBuildButton } from './delete-build-button'
 
-async function deleteBuild(serverIsFine: boolean) {
+async function deleteBuild(status: number) {
   vi.stubGlobal('fetch', async () =>
-    serverIsFine
-      ? new Response(null, { status: 204 })
-      : Response.json({ error: { message: 'Not yours' } }, { status: 403 }),
+    status === 204
+      ? new Response(null, { status })
+      : Response.json({ error: { message: 'No' } }, { status }),
   )
   const page = await openAt('/guide', <DeleteBuildButton projectId="b1" title="Pine Hill" />, {
     accounts: [testAccount('p')],
@@ -27,18 +28,48 @@ async function deleteBuild(serverIsFine: boolean) {
   return page
 }
 
-test('a deleted build is gone, also when some of its files could not be removed', async () => {
-  const page = await deleteBuild(true)
-  await page.goesTo('/app/courses')
-  await page.shows("The build is deleted, but its local files couldn't all be removed")
-  await page.close()
-})
+// The server knows it no more once the answer to a first press got lost.
+test.each([204, 404])(
+  'a build deleted with %i is gone, also when some of its files could not be removed',
+  async status => {
+    const page = await deleteBuild(status)
+    await page.goesTo('/app/courses')
+    await page.shows("The build is deleted, but its local files couldn't all be removed")
+    await page.close()
+  },
+)
 
 test('a build that the server keeps loses none of its files', async () => {
-  const page = await deleteBuild(false)
+  const page = await deleteBuild(403)
   await page.until(() => !page.button('Delete build').disabled, 'the refusal')
   expect(page.address()).toBe('/guide')
   expect(page.fake.calls.map(({ name }) => name)).not.toContain('removeCourseLocalFiles')
+  await page.close()
+})
+
+function OwnCourses() {
+  const { data } = useHeadList(true)
+  return data && <p>{`${data.total} of your courses`}</p>
+}
+
+test("a deleted build leaves the list of the player's courses", async () => {
+  let total = 1
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit = {}) => {
+    if (method === 'DELETE') total = 0
+    return Response.json({ items: [], total })
+  })
+  const page = await openAt(
+    '/guide',
+    <>
+      <DeleteBuildButton projectId="b1" title="Pine Hill" />
+      <OwnCourses />
+    </>,
+    { accounts: [testAccount('p')] },
+  )
+  await page.shows('1 of your courses')
+  await page.click(page.button('Delete'))
+  await page.click(page.button('Delete build'))
+  await page.shows('0 of your courses')
   await page.close()
 })
 

@@ -7,6 +7,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { showToast } from '../../kit/toast'
+import { staleAfterPublishing } from './stale-after-publishing'
 
 /** Deletes a player's own build of a course, with what it left on this machine. */
 export function DeleteBuildButton({ projectId, title }: { projectId: string; title: string }) {
@@ -14,7 +15,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
   const [isAsking, setAsking] = useState(false)
   const { mutate, isPending } = useWrite({
     write: () => deleteBuild(projectId),
-    stale: [['courses'], ['directory', 'search']],
+    stale: [...staleAfterPublishing, ['directory-editable-card']],
     onSaved() {
       setAsking(false)
       navigate('/app/courses')

@@ -14,6 +14,7 @@ import { showToast } from '../../kit/toast'
 import { type Action, ActionsMenu } from '../actions-menu'
 import { HoverTip } from '../hover-tip'
 import styles from './published-versions-box.module.css'
+import { staleAfterPublishing } from './stale-after-publishing'
 import type { PluginWork } from './use-plugin-work'
 import { type VersionChange, versionChanges } from './version-changes'
 
@@ -31,7 +32,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
   const { data: versions = [], isPending, error } = published
   const [asked, ask] = useState<{ change: VersionChange; version: PublishedVersion } | null>(null)
 
-  const stale = [['courses'], ['course-versions', courseId]]
+  const stale = [...staleAfterPublishing, ['course-versions', courseId]]
   const onSaved = () => ask(null)
   const writes = {
     activate: useWrite({

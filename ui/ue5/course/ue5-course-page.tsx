@@ -23,6 +23,7 @@ import { ExportJobPanel } from './export-job-panel'
 import type { ExportRowWork } from './export-row'
 import { PluginsToExport, PluginsToPublish } from './local-versions-list'
 import { PublishedVersionsBox } from './published-versions-box'
+import { staleAfterPublishing } from './stale-after-publishing'
 import styles from './ue5-course-page.module.css'
 import { useExportJob } from './use-export-job'
 import { usePluginWork } from './use-plugin-work'
@@ -98,7 +99,9 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
   })
   const plugins = usePluginWork(courseId, ensureEngine, job.busy)
   const publishing = usePublish(auth, () => {
-    void cache.invalidateQueries({ queryKey: versionsKey })
+    for (const queryKey of [versionsKey, ...staleAfterPublishing]) {
+      void cache.invalidateQueries({ queryKey })
+    }
     reloadPackages()
   })
   useLeaveGuard({

@@ -1,34 +1,41 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect } from 'react'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
+import { createValueStore, useStoreValue } from '../../frame/value-store'
 import { showToast } from '../../kit/toast'
 
+/** The host publishes one package at a time, and goes on when the page is left. */
+const running = createValueStore<{ path: string; progress: PublishProgress | null } | null>(null)
+
 /** Uploads a package as the course's new live version. */
-export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
+export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
   const bridge = getBridge()
-  const [publishingPath, setPublishingPath] = useState<string | null>(null)
-  const [progress, setProgress] = useState<PublishProgress | null>(null)
-  const isPublishing = useRef(false)
-  useEffect(() => getBridge()?.onPublishProgress(setProgress), [])
+  const { path: publishingPath = null, progress = null } = useStoreValue(running) ?? {}
+  useEffect(
+    () =>
+      getBridge()?.onPublishProgress(progress => {
+        const now = running.get()
+        if (now) running.set({ ...now, progress })
+      }),
+    [],
+  )
 
   async function publish(path: string) {
     if (!bridge || !auth) return
     // Another may have begun while a file was being chosen.
-    if (isPublishing.current) return showToast('A publish is already in progress')
-    isPublishing.current = true
-    setPublishingPath(path)
-    setProgress(null)
+    if (running.get()) return showToast('A publish is already in progress')
+    running.set({ path, progress: null })
     try {
       const { courseTitle } = await bridge.publishExport(auth, path)
       showToast(`Published ${courseTitle || 'course'}`, 'success')
-      onPublished()
     } catch (error) {
       showFailure(error, 'Publish failed')
     }
-    isPublishing.current = false
-    setPublishingPath(null)
+    // Also after a failure: the version may be there, and only the answer lost.
+    onEnded()
+    running.set(null)
   }
 
   async function chooseZip() {
@@ -42,7 +49,7 @@ export function usePublish(auth: ApiAuth | null, onPublished: () => void) {
 
   return {
     publishingPath,
-    progress: publishingPath ? progress : null,
+    progress,
     canPublish: auth !== null && !publishingPath,
     publish,
     chooseZip,

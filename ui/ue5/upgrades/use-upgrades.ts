@@ -11,6 +11,7 @@ import type {
 } from '../../../bridge/types/ue5'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { runHostJob } from '../../frame/host-job'
+import { createValueStore, useStoreValue } from '../../frame/value-store'
 import { showToast } from '../../kit/toast'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { upgradeLogLine, withLogLine } from './upgrade-log'
@@ -24,6 +25,26 @@ type Run = {
   isCancelling: boolean
 }
 
+type Work = {
+  run: Run | null
+  log: string[]
+  outcomes: Record<string, RecookOutcome>
+}
+
+const noWork: Work = { run: null, log: [], outcomes: {} }
+
+/** A run takes hours, and goes on while the player looks at other pages. */
+const work = createValueStore(noWork)
+const noteWork = (next: (before: Work) => Partial<Work>) =>
+  work.set({ ...work.get(), ...next(work.get()) })
+const noteRun = (part: Partial<Run>) => noteWork(({ run }) => ({ run: run && { ...run, ...part } }))
+
+/** Until the host has the run, and can stop it itself. */
+let preparing: AbortController | undefined
+
+/** Reads the courses anew on the page that is open now. */
+let lookAgain = async () => {}
+
 const failed = 'An unexpected error occurred'
 
 /** The published courses, and the work of moving them to the engine of this machine. */
@@ -35,13 +56,8 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   const [methods, setMethods] = useState<Record<string, RecookMethod>>({})
   const [sources, setSources] = useState<Record<string, DownloadedSource>>({})
   const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
-  const [run, setRun] = useState<Run | null>(null)
-  const [log, setLog] = useState<string[]>([])
-  const [outcomes, setOutcomes] = useState<Record<string, RecookOutcome>>({})
+  const { run, log, outcomes } = useStoreValue(work)
   const latestScan = useRef(0)
-  const isRunning = useRef(false)
-  /** Until the host has the run, and can stop it itself. */
-  const preparing = useRef<AbortController>(undefined)
 
   async function look() {
     if (!auth) return
@@ -68,36 +84,39 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     }
     if (own === latestScan.current) setScanning(false)
   }
-  const firstLook = useEffectEvent(look)
+  const lookNow = useEffectEvent(look)
   useEffect(() => {
-    void firstLook()
+    if (!work.get().run) work.set(noWork)
+    const own = () => lookNow()
+    lookAgain = own
+    void own()
+    return () => {
+      if (lookAgain === own) lookAgain = async () => {}
+    }
   }, [])
 
   function hear(event: RecookProgressEvent) {
     const { index, total, phase, outcome } = event
-    if (index && total) setRun(before => before && { ...before, at: { index, total } })
+    if (index && total) noteRun({ at: { index, total } })
     if (phase === 'courseDone' && outcome) {
-      setOutcomes(before => ({ ...before, [outcome.courseId]: outcome }))
+      noteWork(({ outcomes }) => ({ outcomes: { ...outcomes, [outcome.courseId]: outcome } }))
     }
     const line = upgradeLogLine(event)
-    if (line) setLog(before => withLogLine(before, line))
+    if (line) noteWork(({ log }) => ({ log: withLogLine(log, line) }))
   }
 
   async function start(stage: UpgradeStage, courseIds: string[]) {
-    if (!auth || courseIds.length === 0 || isRunning.current) return
-    isRunning.current = true
-    setRun({ stage, at: null, isCancelling: false })
-    setLog([])
-    setOutcomes({})
+    if (!auth || courseIds.length === 0 || work.get().run) return
+    work.set({ ...noWork, run: { stage, at: null, isCancelling: false } })
     const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
-    const { signal } = (preparing.current = new AbortController())
+    const { signal } = (preparing = new AbortController())
     try {
       await ensurePlotwrightProject(
         // A download tells of itself several times a second.
         line => showToast(line, 'info', { id: 'plotwright-project' }),
         signal,
       )
-      preparing.current = undefined
+      preparing = undefined
       const { outcomes } = await runHostJob({
         start: () => bridge.recookRun(auth, courseIds, Object.fromEntries(chosen), stage),
         listen: bridge.onRecookProgress,
@@ -111,12 +130,11 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
           : `Publish done: ${counted} published`,
         good === outcomes.length ? 'success' : 'error',
       )
-      await look()
+      await lookAgain()
     } catch (error) {
       if (!signal.aborted) showFailure(error, failed)
     }
-    isRunning.current = false
-    setRun(null)
+    noteWork(() => ({ run: null }))
   }
 
   async function openEditor(launch: () => ReturnType<Bridge['launchCourse']>) {
@@ -165,10 +183,10 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     outcomes,
     start,
     cancel() {
-      setRun(before => before && { ...before, isCancelling: true })
-      preparing.current?.abort()
+      noteRun({ isCancelling: true })
+      preparing?.abort()
       bridge.cancelRecook().catch(error => {
-        setRun(before => before && { ...before, isCancelling: false })
+        noteRun({ isCancelling: false })
         showFailure(error, failed)
       })
     },
@@ -185,7 +203,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
       try {
         await bridge.recookDiscardPending(courseId)
         // What the last run made is gone, so its row must not offer it.
-        setOutcomes(({ [courseId]: _, ...others }) => others)
+        noteWork(({ outcomes: { [courseId]: _, ...outcomes } }) => ({ outcomes }))
         showToast(`Deleted local rebuild ${plugin}.`, 'success')
         await look()
       } catch (error) {

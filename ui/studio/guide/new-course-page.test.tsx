@@ -1,0 +1,68 @@
+// @vitest-environment happy-dom
+import { type ReactNode, useState } from 'react'
+import { Route, Routes } from 'react-router'
+import { expect, test, vi } from 'vitest'
+import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import { SimilarCourseError } from '../../draft/submit-draft'
+import { DraftContext } from '../../draft/use-draft'
+import { openAt, testAccount } from '../../frame/test-app'
+import { parentCourseCell } from '../record/course-section'
+import NewCoursePage from './new-course-page'
+
+const cell = (field: string, value: string) => {
+  const of = { ...parentCourseCell, field }
+  return [cardDraftKey(of), { ...of, value }] as const
+}
+
+// Its map would first want the range's place.
+vi.mock('./new-course-terrain', () => ({ default: () => null }))
+
+/** A driving range of a course, of which only the name is asked. */
+function NamedRange({
+  propose,
+  children,
+}: { propose: CourseDraft['proposeNewCourse'] } & { children: ReactNode }) {
+  const [draft] = useState(() => {
+    localStorage.setItem(
+      'guided-editor:new-facility',
+      JSON.stringify({ find: 'done', club: 'done' }),
+    )
+    return {
+      ...detachedDraft(() => {}),
+      drafts: new Map([cell('name', 'Range'), cell('parentCourseId', 'links')]),
+      proposeNewCourse: propose,
+    } as unknown as CourseDraft
+  })
+  const [source] = useState({ read: () => draft, subscribe: () => () => {} })
+  return <DraftContext value={source}>{children}</DraftContext>
+}
+
+test('a facility that was added though the answer got lost is shown before it is added again', async () => {
+  const added: string[] = []
+  const page = await openAt(
+    '/new/terrain?kind=practice',
+    <NamedRange
+      propose={async options => {
+        const similar = ['Old range', ...added].map((name, id) => ({ id: String(id), name, km: 0 }))
+        if (!options?.force) throw new SimilarCourseError(similar as never)
+        added.push('Range as typed')
+        throw new TypeError('Failed to fetch')
+      }}
+    >
+      <Routes>
+        <Route path="/:directoryId/:step" element={<NewCoursePage />} />
+      </Routes>
+    </NamedRange>,
+    { accounts: [testAccount('a')] },
+  )
+  await page.shows('Add this practice facility')
+  await page.click(page.button('Add this practice facility'))
+  await page.shows('Old range')
+  await page.click(page.button('None of these: add it'))
+  await page.shows("Not added: The server can't be reached.")
+  await page.click(page.button('Add this practice facility'))
+  await page.shows('Range as typed')
+  expect(added).toHaveLength(1)
+  await page.close()
+})

@@ -1,0 +1,9 @@
+import type { QueryKey } from '@tanstack/react-query'
+import { directoryQueryKeys } from '../../draft/course-queries'
+
+/** Whatever shows which builds can be played: a course's own pages, and every list of courses. */
+export const staleAfterPublishing: readonly QueryKey[] = [
+  ['courses'],
+  directoryQueryKeys.all,
+  ['directory-user-courses'],
+]
