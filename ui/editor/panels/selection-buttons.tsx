@@ -29,7 +29,7 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
     <div className={styles.buttons}>
       {button(
         isStep ? 'Duplicate' : 'Duplicate Selected',
-        'Make a copy of the selected shapes, on top of them',
+        'Make a copy of the selected shapes beside them',
         { type: 'DUPLICATE_FEATURES', featureIds: ids },
       )}
       {surface &&
