@@ -8,7 +8,7 @@
 import type { OsmElement, OsmMember } from '../../catalogs/osm-element'
 import { samePoint } from '../../geometry/canvas-geometry'
 import type { Line, Point, Ring } from '../../geometry/point'
-import { isOsmRingSource, osmRingSourceFor } from '../map/osm-ref'
+import { elementOsmRef, isOsmRingSource, osmRingSourceFor } from '../map/osm-ref'
 import { type CurveTagEntry, curveEntryFits, parseCurveTag } from './curve-tag'
 import type {
   BoundaryRecord,
@@ -128,7 +128,9 @@ export function attachRingOrigin<R extends Line>(
   member?: OsmMember,
 ): R {
   readCurveTag(ring, element)
-  return setOsmRingSourceChecked(ring, osmRingSourceFor(element, member), geometry)
+  setOsmRingSourceChecked(ring, osmRingSourceFor(element, member), geometry)
+  // Drawn in several ways, it is known by its element alone.
+  return member && member.ref === undefined ? setRingOsmRef(ring, elementOsmRef(element)) : ring
 }
 
 // The stored shape, its title and look

@@ -3,8 +3,7 @@
 import { isClosedRing, type OsmElement, osmPoints } from '../../catalogs/osm-element'
 import { assignHolesToOuters } from '../../geometry/hole-cutting'
 import type { Projector, Ring } from '../../geometry/point'
-import { attachRingOrigin, setRingOsmRef } from '../document/shape-provenance'
-import { elementOsmRef } from './osm-ref'
+import { attachRingOrigin } from '../document/shape-provenance'
 import { projectLine } from './project-ring'
 import { ringMembers } from './ring-members'
 
@@ -17,10 +16,7 @@ export function outerRings(element: OsmElement): Ring[] {
   }
   return ringMembers(element).flatMap(member => {
     const ring = member.role === 'outer' ? osmPoints(member.geometry) : []
-    if (ring.length === 0) return []
-    attachRingOrigin(ring, element, 'polygon', member)
-    // Drawn in several ways, it is known by its element alone.
-    return [member.ref === undefined ? setRingOsmRef(ring, elementOsmRef(element)) : ring]
+    return ring.length > 0 ? [attachRingOrigin(ring, element, 'polygon', member)] : []
   })
 }
 

@@ -145,9 +145,10 @@ test('an area whose outline is drawn in several ways is one', async () => {
   ]
   const scrub = relation({ natural: 'scrub' }, shore)
   const lake = { natural: 'water', 'teskgolf:hazard': 'red', 'teskgolf:edges': ';;;wall;;;;;;;;;;' }
+  const water = relation(lake, shore, island)
   const { waterRings, waterIslandRings, landcoverRings, osmForestRings, houseRings } =
     await contextOf({
-      water: [relation(lake, shore, island)],
+      water: [water],
       landcover: [relation({ natural: 'heath' }, shore, island), scrub],
       trees: [relation({ natural: 'wood' }, shore, island)],
       buildings: [relation({ building: 'yes' }, [...shore, square(300, 300, 10)])],
@@ -156,15 +157,24 @@ test('an area whose outline is drawn in several ways is one', async () => {
   expect(waterIslandRings.map(area)).toEqual([20 * 20])
   const walls = ringWaterOf(waterRings[0]!)?.stretches?.filter(({ banks }) => banks[0])
   expect(walls).toEqual([{ at: [0, 50], banks: [{ edge: 'wall' }] }])
-  // By its element, changes of it find their row.
+  // By their elements, changes of them find their rows.
   expect(ringOsmRef(landcoverRings.pop()!.points)).toBe(`relation/${scrub.id}`)
+  for (const ring of [...waterRings, ...waterIslandRings]) {
+    expect(ringOsmRef(ring)).toBe(`relation/${water.id}`)
+  }
   for (const pieces of [landcoverRings, osmForestRings]) {
     const covered = pieces.reduce((sum, { points }) => sum + area(points), 0)
     expect(covered).toBeCloseTo(100 * 100 - 20 * 20)
   }
   expect(houseRings.map(({ points }) => area(points))).toEqual([100 * 100, 10 * 10])
-  const [course] = readGolfElements([relation({ leisure: 'golf_course' }, shore)])
-  expect(course?.rings.map(({ points }) => area(points))).toEqual([100 * 100])
+  // The next outline begins where two ways meet, and the map ends in the middle of it.
+  const cutOff: Line = [
+    [100, 0],
+    [200, 0],
+  ]
+  const boundary = relation({ leisure: 'golf_course' }, [cutOff, ...shore])
+  const [course] = readGolfElements([boundary])
+  expect(course?.rings.map(({ points }) => area(points))).toEqual([0, 100 * 100])
 })
 
 function area(ring: [number, number][]): number {

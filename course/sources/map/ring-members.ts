@@ -1,7 +1,7 @@
 import type { OsmElement, OsmMember, OsmPosition } from '../../catalogs/osm-element'
 
-/** One way of a ring, in the ring's direction. */
-type Part = { member: OsmMember; line: OsmPosition[] }
+/** One way of a ring, in the ring's direction, and the place it begins at. */
+type Part = { member: OsmMember; line: OsmPosition[]; from: string }
 
 /**
  * The members of a relation, with one for each ring. Mappers draw long outlines in several ways, in
@@ -43,14 +43,21 @@ function findRings(members: readonly OsmMember[]): Part[][] {
   for (const { geometry } of members) {
     let at = placeOf(geometry![0]!)
     const followed: Part[] = []
-    for (let [member] = waysAt.get(at)!; member; [member] = waysAt.get(at)!) {
+    while (true) {
+      const [member] = waysAt.get(at)!
+      if (!member) {
+        const deadEnd = followed.pop()
+        if (!deadEnd) break
+        at = deadEnd.from
+        continue
+      }
       for (const end of endsOf(member)) waysAt.get(end)!.delete(member)
       const isForward = placeOf(member.geometry![0]!) === at
       const line = isForward ? member.geometry! : member.geometry!.toReversed()
-      followed.push({ member, line })
+      followed.push({ member, line, from: at })
       at = placeOf(line.at(-1)!)
       // Rings may touch: what has come back to an earlier place is one of its own.
-      const start = followed.findIndex(part => placeOf(part.line[0]!) === at)
+      const start = followed.findIndex(({ from }) => from === at)
       if (start >= 0) rings.push(followed.splice(start))
     }
   }

@@ -121,6 +121,18 @@ test('a short loss of the connection does not give up tiles that are cut', async
   let seconds = 0
   const dead = await build(answers(20), { now: () => seconds++ * 20_000 })
   expect(dead.calls.at(-1)).toBe('POST complete')
+
+  const player = new AbortController()
+  const cancelled = await build(answers(20), {
+    signal: player.signal,
+    sleep: async () => player.abort(),
+  })
+  expect(cancelled.calls.slice(2)).toEqual([
+    'POST finish',
+    'POST finish',
+    'GET finish',
+    'POST complete',
+  ])
 })
 
 test('a build that fails after it was begun is given up with its reason', async () => {

@@ -229,7 +229,7 @@ export async function runWorldTileBuild(
 
 /** For requests that may reach the server twice. */
 async function untilAnswered<Answer>(
-  { now = () => performance.now(), sleep = wait }: WorldTileTools,
+  { signal, now = () => performance.now(), sleep = wait }: WorldTileTools,
   ask: () => Promise<Answer>,
 ): Promise<Answer> {
   let lostAt: number | undefined
@@ -238,7 +238,8 @@ async function untilAnswered<Answer>(
       return await ask()
     } catch (error) {
       lostAt ??= now()
-      if (!(error instanceof TransportFailure) || now() - lostAt > lostConnectionMs) throw error
+      const isWorthATry = error instanceof TransportFailure && !signal.aborted
+      if (!isWorthATry || now() - lostAt > lostConnectionMs) throw error
     }
     await sleep(lostConnectionRestMs)
   }

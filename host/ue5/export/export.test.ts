@@ -221,11 +221,13 @@ test('a version whose answer got lost is published, and not made a second time',
   await writeFile(path, zipSync({ ...definition(course), 'Pine.pak': strToU8('pak') }))
   const versions = [{ id: 'v1' }]
   let isTaken = true
+  let isRefused = false
   const server = createServer(async (request, response) => {
     for await (const _ of request);
     if (request.url?.endsWith('/complete')) {
       if (isTaken) versions.push({ id: `v${versions.length + 1}` })
-      request.socket.destroy()
+      if (isRefused) response.writeHead(409).end('busy')
+      else request.socket.destroy()
     } else if (request.url?.endsWith('/versions')) {
       response.end(JSON.stringify({ items: versions }))
     } else {
@@ -243,6 +245,10 @@ test('a version whose answer got lost is published, and not made a second time',
   expect(versions).toHaveLength(2)
   isTaken = false
   expect(await call('publishExport', auth, path).catch(errorMessage)).toBe(serverUnreachable)
+  // Somebody else's version came in between.
+  isTaken = true
+  isRefused = true
+  await expect(call('publishExport', auth, path)).rejects.toThrow('complete upload failed (409)')
 })
 
 test('the source archive leaves out what the editor makes again', () => {

@@ -18,6 +18,7 @@ import { type PlatformPackage, splitPlatformPackages } from '../../course-packag
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
 import { coursesServer } from '../../network/courses-server'
+import { TransportFailure } from '../../network/http-request'
 import { uploadFileToPresignedUrl } from '../../network/stored-files'
 import { packFolder } from '../../zip/pack-folder'
 import { readZipDirectory } from '../../zip/read-zip'
@@ -100,7 +101,7 @@ export async function publishCourseExport(
   const sourceObjectKey = sourcePluginDir
     ? await publishSource(publishing, sourcePluginDir, options.workFolder)
     : undefined
-  const earlier = await versionIds(auth, courseId)
+  const earlier = await versionIds(publishing)
   requireRunning(signal)
   report('completing', { message: 'Creating new version' })
   // Never stopped half-way: nobody would know whether the version exists.
@@ -122,8 +123,10 @@ export async function publishCourseExport(
     holes: definition?.holes,
   })
   const { course } = await completion.catch(async error => {
-    // Published again, the same packages would be a second version.
-    if (!earlier || !(await hasNewVersion(publishing, earlier))) throw error
+    // Published again, the same packages would be a second version. After a refusal, a new version
+    // is somebody else's.
+    const isLost = error instanceof TransportFailure
+    if (!isLost || !earlier || !(await hasNewVersion(publishing, earlier))) throw error
     return { course: { id: courseId, title: courseName } }
   })
   report('done', { message: `Published ${course.title}` })
@@ -131,20 +134,22 @@ export async function publishCourseExport(
 }
 
 /** Null when nobody can say. */
-async function versionIds(auth: ApiAuth, courseId: string): Promise<string[] | null> {
-  const courses = coursesServer(auth, 'list versions', AbortSignal.timeout(longestLookMs))
-  return courses
+async function versionIds({ auth, courseId, signal }: Publishing): Promise<string[] | null> {
+  const patience = AbortSignal.timeout(longestLookMs)
+  const ends = signal ? AbortSignal.any([signal, patience]) : patience
+  return coursesServer(auth, 'list versions', ends)
     .listVersions(courseId)
     .then(({ items }) => items.map(({ id }) => id))
     .catch(() => null)
 }
 
 /** The connection that lost the answer may take a while to come back. */
-async function hasNewVersion({ auth, courseId, signal }: Publishing, earlier: string[]) {
+async function hasNewVersion(publishing: Publishing, earlier: string[]) {
+  const { signal } = publishing
   for (const pause of [0, 2000, 5000, 10_000]) {
     await wait(pause, undefined, { signal }).catch(() => {})
     if (signal?.aborted) return false
-    const ids = await versionIds(auth, courseId)
+    const ids = await versionIds(publishing)
     if (ids) return ids.some(id => !earlier.includes(id))
   }
   return false
