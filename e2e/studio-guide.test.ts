@@ -139,7 +139,7 @@ test('a small window with enlarged text keeps dialogs and tours within reach', a
   await keepsInWindow('dialog')
 })
 
-test('a double click does what one click does', async () => {
+test('a double click does what one click does, and whoever goes on clicking goes on', async () => {
   const { page } = await openGuide('00000000-0000-4000-8000-000100000001/guide/golf')
   const rail = page.getByRole('navigation', { name: 'Steps' })
   const doubleClick = (name: string) =>
@@ -152,6 +152,11 @@ test('a double click does what one click does', async () => {
   await page.getByRole('heading', { name: 'Land cover', level: 1 }).waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: 'Golf', level: 1 }).waitFor({ timeout: 10_000 })
+
+  // The third click in a row counts again.
+  const next = page.getByRole('button', { name: 'Next', exact: true })
+  await next.click({ clickCount: 3, delay: 150 })
+  await page.getByRole('heading', { name: 'Trees & rocks', level: 1 }).waitFor()
 
   await rail.getByRole('button', { name: 'Tees & yardages' }).click()
   const tees = page.getByRole('button', { name: 'Remove', exact: true })

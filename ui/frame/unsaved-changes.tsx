@@ -28,8 +28,6 @@ export type UnsavedGuard = {
 type LeaveGuard = {
   /** Makes the guard the current one; the answer takes it away again. */
   register: (guard: UnsavedGuard) => () => void
-  /** Lets the player go who is still being asked about what was saved or has ended meanwhile. */
-  letGoIfDone: () => void
   /** Resolves true when the page may be left. */
   confirmLeave: () => Promise<boolean>
   /** Whether changes would end with going to that path, and the player has not agreed to it. */
@@ -42,9 +40,6 @@ type Question = {
   answer: (mayLeave: boolean) => void
 }
 
-const reasonToAsk = (guard: UnsavedGuard) =>
-  guard.isBusy?.() ? 'busy' : guard.isDirty() ? 'unsaved' : null
-
 const LeaveGuardContext = createContext<LeaveGuard | null>(null)
 
 export function useUnsavedGuard(): LeaveGuard {
@@ -55,11 +50,10 @@ export function useUnsavedGuard(): LeaveGuard {
 
 /** Registers a page's guard while it is shown. The callbacks may be new at every render. */
 export function useLeaveGuard(guard: UnsavedGuard) {
-  const { register, letGoIfDone } = useUnsavedGuard()
+  const { register } = useUnsavedGuard()
   const latest = useRef(guard)
   useLayoutEffect(() => {
     latest.current = guard
-    letGoIfDone()
   })
   useLayoutEffect(
     () =>
@@ -103,16 +97,9 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
           })
         }
       },
-      letGoIfDone() {
-        ask(open => {
-          if (!open || reasonToAsk(open.guard)) return open
-          open.answer(true)
-          return null
-        })
-      },
       async confirmLeave() {
         const guard = current.current
-        const kind = guard && reasonToAsk(guard)
+        const kind = guard?.isBusy?.() ? 'busy' : guard?.isDirty() ? 'unsaved' : null
         if (!guard || !kind) return true
         return new Promise(resolve => {
           ask(open => {

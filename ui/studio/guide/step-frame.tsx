@@ -2,7 +2,6 @@ import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draft/hole-checks'
 import { type GuideStep, guideSteps, stepById } from '../../../course/draft/studio-steps'
 import { Button } from '../../kit/button'
-import { isSecondClick } from '../../kit/second-click'
 import { StudioTourRunner } from '../tour/studio-tour-runner'
 import type { GuidedProgress } from './guided-progress'
 import styles from './step-frame.module.css'
@@ -144,7 +143,8 @@ export function StudioStepFrame({
                   data-tour="studio-next"
                   disabled={holdsNext !== null}
                   title={nextTip}
-                  onClick={event => !isSecondClick(event) && finish()}
+                  // A double click is one step. Whoever goes on clicking means each click.
+                  onClick={({ detail }) => detail !== 2 && finish()}
                 >
                   Next
                 </Button>

@@ -279,6 +279,33 @@ test.each([
   await close()
 })
 
+test('a state that is typed and left while the list still loads is kept', async () => {
+  const { choose, type, focus, until, close } = await openPicker({ country: 'Canada', state: '' })
+  await until(() => input('Country')?.disabled === false, 'the countries')
+  const letGo = holdBack('/regions/US')
+  await choose('Country', 'United States')
+  await focus(input('State'))
+  await type(input('State'), 'Ohio')
+  await focus(input('Country'))
+  expect(picked.place.state).toBe('Ohio')
+  letGo()
+  await until(() => input('Town')?.disabled === false, 'the towns')
+  expect(picked.place.state).toBe('Ohio')
+  await close()
+})
+
+test('the field of the state keeps the focus when the country turns out to have no list', async () => {
+  const { choose, focus, until, close } = await openPicker({ country: 'United States', state: '' })
+  await until(() => input('Country')?.disabled === false, 'the countries')
+  const letGo = holdBack('/regions/CA')
+  await choose('Country', 'Canada')
+  await focus(input('State'))
+  letGo()
+  await until(() => !input('State').matches('[role=combobox]'), 'the plain field')
+  expect(document.activeElement === input('State')).toBe(true)
+  await close()
+})
+
 test('an Enter before a town was looked up does not add it to the directory again', async () => {
   const { focus, type, press, until, close } = await openPicker({
     country: 'United States',

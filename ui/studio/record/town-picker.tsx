@@ -66,14 +66,6 @@ export function TownPicker(props: Props) {
   const stateList = states.data?.items ?? []
   const inState = matchRegion(stateList, state)
   const areStatesLoading = inCountry ? !states.isFetched : Boolean(country) && !countries.isFetched
-  const hasStates = stateList.length > 0 || areStatesLoading
-  /** Into the list of states, which gives way to a plain input in countries that have none. */
-  const [typedState, setTypedState] = useState('')
-  useEffect(() => {
-    if (hasStates || !typedState) return
-    onStateChange(typedState)
-    setTypedState('')
-  }, [hasStates, typedState, onStateChange])
 
   useEffect(() => {
     if (inCountry && inCountry.name !== country) onCountryChange(inCountry.name)
@@ -119,33 +111,19 @@ export function TownPicker(props: Props) {
           }}
         />
       </Field>
-      <Field label="State / Province">
-        {hasStates ? (
-          // The same list while it loads: what is typed meanwhile searches it as soon as it is there.
-          <SelectField
-            size="md"
-            value={inState?.name ?? state}
-            options={regionOptions(stateList, state, inState !== undefined)}
-            isLoading={areStatesLoading}
-            placeholder={areStatesLoading ? 'Loading…' : 'Select a state or province'}
-            onInputChange={setTypedState}
-            onChange={name => {
-              if (name === (inState?.name ?? state)) return
-              setPicked(null)
-              adding.forget()
-              onStateChange(name)
-              onLeaveCity()
-            }}
-          />
-        ) : (
-          <FormInput
-            autoFocus={typedState !== ''}
-            value={state}
-            placeholder="State, province or region"
-            onChange={event => onStateChange(event.target.value)}
-          />
-        )}
-      </Field>
+      <StateField
+        states={stateList}
+        isLoading={areStatesLoading}
+        state={state}
+        chosen={inState}
+        onType={onStateChange}
+        onChoose={name => {
+          setPicked(null)
+          adding.forget()
+          onStateChange(name)
+          onLeaveCity()
+        }}
+      />
       {inCountry && inState ? (
         <TownOfState
           key={`${inCountry.code} ${inState.code}`}
@@ -174,6 +152,60 @@ export function TownPicker(props: Props) {
         </p>
       )}
     </div>
+  )
+}
+
+type StateFieldProps = {
+  states: readonly Region[]
+  isLoading: boolean
+  state: string
+  chosen: Region | undefined
+  onType(name: string): void
+  onChoose(name: string): void
+}
+
+/**
+ * A list, also while it loads: what is typed meanwhile searches it as soon as it is there. In
+ * countries without states a plain input takes its place, with that text.
+ */
+function StateField({ states, isLoading, state, chosen, onType, onChoose }: StateFieldProps) {
+  const hasList = states.length > 0 || isLoading
+  /** Into the list; null while the player is elsewhere. */
+  const [typed, setTyped] = useState<string | null>(null)
+  useEffect(() => {
+    if (hasList || typed === null) return
+    if (typed) onType(typed)
+    setTyped(null)
+  }, [hasList, typed, onType])
+
+  const shown = chosen?.name ?? state
+  return (
+    <Field label="State / Province">
+      {hasList ? (
+        <SelectField
+          size="md"
+          value={shown}
+          options={regionOptions(states, state, chosen !== undefined)}
+          isLoading={isLoading}
+          placeholder={isLoading ? 'Loading…' : 'Select a state or province'}
+          onFocus={() => setTyped('')}
+          // The list also empties its text after it was left.
+          onInputChange={text => setTyped(before => (before === null ? null : text))}
+          onBlur={() => {
+            if (isLoading && typed) onType(typed)
+            setTyped(null)
+          }}
+          onChange={name => name !== shown && onChoose(name)}
+        />
+      ) : (
+        <FormInput
+          autoFocus={typed !== null}
+          value={state}
+          placeholder="State, province or region"
+          onChange={event => onType(event.target.value)}
+        />
+      )}
+    </Field>
   )
 }
 
