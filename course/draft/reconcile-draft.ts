@@ -42,6 +42,8 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   revision: string | null
   /** A submit has taken the draft away, and an empty one is to be saved in its place. */
   isTakenAway: boolean
+  /** The player has thrown it away since. Whatever of it has gone in stays on the course. */
+  isThrownAway?: boolean
   /** Those whose outcome nobody knows. */
   saves: readonly SentSave[]
   /** The same of a submit. */
@@ -91,6 +93,7 @@ export const saveAnswered = <S extends SentSubmit>(
   ...known,
   ...saved,
   isTakenAway: false,
+  isThrownAway: false,
   saves: stillUnderWay(known.saves, saved.updatedAt, now).filter(
     ({ lists }) => lists !== saved.lists,
   ),
@@ -109,9 +112,18 @@ export function submitArrived<S extends SentSubmit>(
   mine: Mine,
   revision: string,
 ): { known: KnownDraft<S>; mine: Mine; stuck: EditsSince['stuck'] } {
-  const { lists, stuck } = editsSinceSubmit(submit, mine.lists)
+  const sent = known.isThrownAway ? { ...submit, draft: [] } : submit
+  const { lists, stuck } = editsSinceSubmit(sent, mine.lists)
   return {
-    known: { ...known, lists: [], updatedAt: null, isTakenAway: true, revision, submit: null },
+    known: {
+      ...known,
+      lists: [],
+      updatedAt: null,
+      isTakenAway: true,
+      isThrownAway: false,
+      revision,
+      submit: null,
+    },
     mine: { lists, baseRevision: baseAfterOwn(mine.baseRevision, revision) },
     stuck,
   }
@@ -158,6 +170,7 @@ export function reconcileDraft<S extends SentSubmit>(
     baseRevision: draft?.baseRevision ?? revision,
     updatedAt,
     isTakenAway: false,
+    isThrownAway: after.known.isThrownAway && updatedAt === known.updatedAt,
   }
   const answer = (lists: DraftLists, merged = after.mine) => ({
     known: { ...next, lists },

@@ -446,7 +446,7 @@ export function createDraftStore(
     /** Whatever of it has gone in stays on the course, and in its history. */
     empty() {
       learn({ content: emptyDraft, conflicts: [], refused: [] })
-      void sync.forgetSubmit()
+      sync.forgetDraft()
     },
 
     /** Settles every line of the changes that clashed because of this one. */

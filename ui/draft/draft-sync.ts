@@ -339,10 +339,15 @@ export function createDraftSync(
     endPage() {
       const mine = page.mine()
       if (!mine) return
+      const isToSend = !known.submit && heardAt > 0 && !isStoredAt(known, mine)
+      const isSent = isToSend && sendDraftLast(client, courseId, known, mine)
+      if (isSent) {
+        // It may arrive after the next page has asked for the draft.
+        known = saveSent(known, mine.lists, Date.now())
+        heardAt = 0
+      }
       // There may be no time to let an earlier write end.
-      if (keeper.isRunning()) void writeDown()
-      if (known.submit || heardAt === 0 || isStoredAt(known, mine)) return
-      sendDraftLast(client, courseId, known, mine)
+      if (isSent || keeper.isRunning()) void writeDown()
     },
     close() {
       clearTimeout(saveTimer)
@@ -400,6 +405,12 @@ export function createDraftSync(
     forgetSubmit(): Promise<void> {
       allInAt = null
       return know({ ...known, submit: null })
+    },
+
+    /** The player has thrown the draft away. */
+    forgetDraft() {
+      allInAt = null
+      void know({ ...known, submit: null, isThrownAway: true })
     },
   }
 }
