@@ -44,9 +44,9 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   isTakenAway: boolean
   /** The player has thrown it away since. Whatever of it has gone in stays on the course. */
   isThrownAway?: boolean
-  /** Those whose outcome nobody knows. */
+  /** Saves whose outcome nobody knows. */
   saves: readonly SentSave[]
-  /** The same of a submit. */
+  /** A submit whose outcome nobody knows. */
   submit: Submit | null
 }
 
@@ -73,7 +73,7 @@ export const saveSent = <S extends SentSubmit>(
   saves: [...known.saves.slice(1 - mostSaves), { lists, at, since: known.updatedAt }],
 })
 
-/** It did not arrive. */
+/** The server has not taken it. */
 export const saveRefused = <S extends SentSubmit>(
   known: KnownDraft<S>,
   lists: DraftLists,
@@ -129,10 +129,11 @@ export function submitArrived<S extends SentSubmit>(
   }
 }
 
-/** What the draft had beside the part that was submitted. Whoever sent that will put it back. */
+/** What the draft had beside the part that was submitted. The window that sent it saves the rest again. */
 export const leftOut = (submit: SubmittedEdits): DraftLists =>
   editsSinceSubmit(submit, submit.draft).lists
 
+/** Whether the server's draft has any of these. */
 export function isPartlyIn(lists: DraftLists, stored: DraftLists): boolean {
   // Usually so, and marks of a long draft take their time.
   if (lists.length === 0) return false
@@ -215,6 +216,7 @@ export function reconcileDraft<S extends SentSubmit>(
   return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
 }
 
+/** While the course stays at its revision, a submit that was sent long ago has not gone in. */
 function withoutLateSubmit<S extends SentSubmit>(
   known: KnownDraft<S>,
   revision: string,

@@ -305,8 +305,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     /** As a page does by itself: when it is opened, and when the player comes back to it. */
     const lookAtCourse = () => underWay ?? readAgain()
     const store = createDraftStore('c1', client, journal, {
-      isChanged: readAgain,
-      async isAt(revision, askedAt) {
+      readAgain,
+      async readUpTo(revision, askedAt) {
         const isOlder = revision !== openedAt && readAt > 0 && readAt < askedAt
         if (isOlder) await lookAtCourse()
         openedAt = revision

@@ -57,7 +57,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     submits: async () => [...submits.values()],
   }
   const cache = new QueryClient()
-  const page = { isChanged: () => invalidateCourse(cache, courseId), isAt: async () => false }
+  const page = { readAgain: () => invalidateCourse(cache, courseId), readUpTo: async () => false }
   const store = createDraftStore(courseId, client, journal, page)
   const operations = courseDraftOperations(store, draftSubmits(store, client, cache))
   store.open()
