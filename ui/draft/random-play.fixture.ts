@@ -200,9 +200,10 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
         const sent = [...underWay]
         underWay.clear()
         for (const arrive of sent) {
-          const chance = random()
-          if (chance < 0.25) arrive()
-          else if (chance < 0.5) setTimeout(arrive, random() * 10_000)
+          if (random() < 0.5) continue
+          // A late first save replaces whatever another window has saved: only the server could tell.
+          if (isLossy && random() < 0.5) setTimeout(arrive, random() * 10_000)
+          else arrive()
         }
       },
     }
