@@ -9,7 +9,10 @@ import { onTopOf, oppositeOf } from './opposite-change'
 export type SubmittedEdits = {
   /** What was sent. */
   lists: DraftLists
-  /** The draft at that moment; the same, unless a part of it was sent alone. */
+  /**
+   * The draft at that moment; the same, unless a part of it was sent alone. What is missing here is not
+   * changed back on the course.
+   */
   draft: DraftLists
   /** What takes back the edits of the map, in their order; null where nothing does. */
   mapOpposites: readonly (DraftChange | null)[]
@@ -91,7 +94,7 @@ export function editsSinceSubmit(
     if (opposite) back.push(opposite)
     else stuck.push(change)
   }
-  const order = orderSince(lists, now)
+  const order = lastOrder([...draft, ...now]) ? orderSince(lists, now) : null
   const all = [back, ...later, order ? [order] : []]
   return { lists: all.filter(list => list.length > 0), stuck }
 }

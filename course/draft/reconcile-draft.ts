@@ -42,9 +42,11 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   revision: string | null
   /** A submit has taken the draft away, and an empty one is to be saved in its place. */
   isTakenAway: boolean
-  /** Those whose outcome nobody knows. */
+  /** The player has thrown it away since. Whatever of it has gone in stays on the course. */
+  isThrownAway?: boolean
+  /** Saves whose outcome nobody knows. */
   saves: readonly SentSave[]
-  /** The same of a submit. */
+  /** A submit whose outcome nobody knows. */
   submit: Submit | null
 }
 
@@ -71,7 +73,7 @@ export const saveSent = <S extends SentSubmit>(
   saves: [...known.saves.slice(1 - mostSaves), { lists, at, since: known.updatedAt }],
 })
 
-/** It did not arrive. */
+/** The server has not taken it. */
 export const saveRefused = <S extends SentSubmit>(
   known: KnownDraft<S>,
   lists: DraftLists,
@@ -91,6 +93,7 @@ export const saveAnswered = <S extends SentSubmit>(
   ...known,
   ...saved,
   isTakenAway: false,
+  isThrownAway: false,
   saves: stillUnderWay(known.saves, saved.updatedAt, now).filter(
     ({ lists }) => lists !== saved.lists,
   ),
@@ -109,18 +112,28 @@ export function submitArrived<S extends SentSubmit>(
   mine: Mine,
   revision: string,
 ): { known: KnownDraft<S>; mine: Mine; stuck: EditsSince['stuck'] } {
-  const { lists, stuck } = editsSinceSubmit(submit, mine.lists)
+  const sent = known.isThrownAway ? { ...submit, draft: [] } : submit
+  const { lists, stuck } = editsSinceSubmit(sent, mine.lists)
   return {
-    known: { ...known, lists: [], updatedAt: null, isTakenAway: true, revision, submit: null },
+    known: {
+      ...known,
+      lists: [],
+      updatedAt: null,
+      isTakenAway: true,
+      isThrownAway: false,
+      revision,
+      submit: null,
+    },
     mine: { lists, baseRevision: baseAfterOwn(mine.baseRevision, revision) },
     stuck,
   }
 }
 
-/** What the draft had beside the part that was submitted. Whoever sent that will put it back. */
+/** What the draft had beside the part that was submitted. The window that sent it saves the rest again. */
 export const leftOut = (submit: SubmittedEdits): DraftLists =>
   editsSinceSubmit(submit, submit.draft).lists
 
+/** Whether the server's draft has any of these. */
 export function isPartlyIn(lists: DraftLists, stored: DraftLists): boolean {
   // Usually so, and marks of a long draft take their time.
   if (lists.length === 0) return false
@@ -158,6 +171,7 @@ export function reconcileDraft<S extends SentSubmit>(
     baseRevision: draft?.baseRevision ?? revision,
     updatedAt,
     isTakenAway: false,
+    isThrownAway: after.known.isThrownAway && updatedAt === known.updatedAt,
   }
   const answer = (lists: DraftLists, merged = after.mine) => ({
     known: { ...next, lists },
@@ -202,6 +216,7 @@ export function reconcileDraft<S extends SentSubmit>(
   return answer(isSame && sameLists(lists, batches) ? lists : batches, { lists, baseRevision })
 }
 
+/** While the course stays at its revision, a submit that was sent long ago has not gone in. */
 function withoutLateSubmit<S extends SentSubmit>(
   known: KnownDraft<S>,
   revision: string,

@@ -26,7 +26,7 @@ export type SubmitElsewhere = {
   endedAt?: number
 }
 
-/** Whether what was read since then may be from before it or after it. */
+/** Whether something that was read after this moment may still lack what it changed. */
 export const wasUnderWaySince = ({ submit, endedAt }: SubmitElsewhere, moment: number): boolean =>
   (endedAt ?? submit.at + arrivesWithinMs) >= moment
 

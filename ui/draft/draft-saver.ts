@@ -51,18 +51,22 @@ export async function sendDraft(
 
 /**
  * For a page that is closing: sends what is small enough, and waits for nothing. A first save would
- * replace whatever another window has saved, so that it is left to the next page.
+ * replace whatever another window has saved, so that it is left to the next page. Answers whether it has
+ * sent the draft.
  */
 export function sendDraftLast(
   client: DraftClient,
   courseId: string,
   { updatedAt: since, lists: stored }: KnownDraft,
   { baseRevision, lists }: DraftToSave,
-) {
-  if (since === null) return
+): boolean {
+  if (since === null) return false
   const keep = commonListPrefix(stored, lists)
   const append = lists.slice(keep)
-  if (append.reduce((sum, list) => sum + batchJsonLength(list), 0) > mostKeepaliveBytes) return
+  if (append.reduce((sum, list) => sum + batchJsonLength(list), 0) > mostKeepaliveBytes) {
+    return false
+  }
   const patch = { baseRevision, since, keep, append }
   client.patchEditorDraft(courseId, patch, { keepalive: true }).catch(() => {})
+  return true
 }

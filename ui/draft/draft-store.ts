@@ -64,13 +64,13 @@ const messageOf = (error: unknown) => failureText(error, String(error))
 
 /** What the page shows of the course beside its draft. */
 export type CourseOnPage = {
-  /** It has a new version. Resolves when the page has read that. */
-  isChanged(): Promise<void>
+  /** The course has a new version. Resolves when the page has read it. */
+  readAgain(): Promise<void>
   /**
-   * Resolves when the page shows nothing older than this revision, which was asked for then; to whether it had
-   * to read anything again for that.
+   * The course was at this revision when the server was asked at `askedAt`. Resolves when the page shows nothing
+   * older, to whether it had to read anything again for that.
    */
-  isAt(revision: string, askedAt: number): Promise<boolean>
+  readUpTo(revision: string, askedAt: number): Promise<boolean>
 }
 
 /** What later edits are compared with: an outline put back is a change once the other is published. */
@@ -90,7 +90,7 @@ export function createDraftStore(
   courseId: string,
   client: DraftClient,
   journal: DraftJournal,
-  course: CourseOnPage = { isChanged: async () => {}, isAt: async () => false },
+  course: CourseOnPage = { readAgain: async () => {}, readUpTo: async () => false },
 ) {
   const isStored = courseId !== '' && !isNewCourseId(courseId)
   let state: DraftState = { ...emptyDraftState, isLoaded: !isStored }
@@ -100,6 +100,7 @@ export function createDraftStore(
   const listeners = new Set<() => void>()
   const reader = createDraftReader()
   const retry = createRetry()
+  /** The draft as it was read, while it waits for the card that its edits are about. */
   let opened: Awaited<ReturnType<typeof readWithCourse>> | null = null
   let isOpen = false
   let retryCard: (() => unknown) | undefined
@@ -202,7 +203,7 @@ export function createDraftStore(
   /** Resolves when the page has read the course again. */
   async function courseChanged(revision: string): Promise<void> {
     const askedAt = Date.now()
-    await course.isChanged()
+    await course.readAgain()
     learn({ unread: state.unread.filter(({ since }) => since > askedAt) })
     showRevision(revision)
   }
@@ -232,7 +233,7 @@ export function createDraftStore(
       // What was read beside the draft may be older than it.
       const isUnsure = (await notedSubmits()).some(one => wasUnderWaySince(one, createdAt))
       const moment = isUnsure ? Date.now() : askedAt
-      const isRead = isNewVersion && (await answered(course.isAt(reply.revision, moment)))
+      const isRead = isNewVersion && (await answered(course.readUpTo(reply.revision, moment)))
       elsewhere = await notedSubmits()
       const mayBeNewer =
         isRead || (courseReadAt >= askedAt && mayHaveMissed(elsewhere, reply, askedAt))
@@ -446,7 +447,7 @@ export function createDraftStore(
     /** Whatever of it has gone in stays on the course, and in its history. */
     empty() {
       learn({ content: emptyDraft, conflicts: [], refused: [] })
-      void sync.forgetSubmit()
+      sync.forgetDraft()
     },
 
     /** Settles every line of the changes that clashed because of this one. */

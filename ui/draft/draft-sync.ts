@@ -74,15 +74,17 @@ export function createDraftSync(
 ) {
   /** What the server may have. */
   let known: KnownDraft<Publish> = nothingKnown
-  /** When that question was asked. */
+  /** When the server was last asked for the draft. */
   let askedAt = 0
-  /** When the server last said what it has; 0 when something was sent since without an answer. */
+  /** When it last said what it has; 0 when something was sent since without an answer. */
   let heardAt = 0
   /**
-   * The revision that a submit of unknown outcome made, while nothing was changed since. The player
-   * finds out by submitting again, and a save would bring the draft back.
+   * The revision that the latest submit made, where its answer was lost and a look at the server showed that
+   * the whole draft is in. The player was told to submit again to find out, so that the draft stays in sight
+   * until then, or until the next edit. It must not be saved meanwhile: that would bring it back.
    */
   let allInAt: string | null = null
+  /** Whether pages may show what went in with the latest submit. The draft can't stay in sight beside that. */
   let isReadSinceSubmit = false
   /** The latest read for what the player has submitted in another window. */
   let ownCourseRead = Promise.resolve()
@@ -146,8 +148,9 @@ export function createDraftSync(
   }
 
   /**
-   * The answer to one that was sent before tells how the server was then. One that was found to have gone in
-   * may have made an earlier revision than the one it was found at.
+   * The submit is part of the course. The answer to a `repeated` one is as old as the first try, and says nothing
+   * of the server as it is now. One that was `found` to be in has no answer, and may have made an earlier
+   * revision than this.
    */
   function submitted(submit: Publish, revision: string, how: 'new' | 'repeated' | 'found') {
     allInAt = null
@@ -199,7 +202,7 @@ export function createDraftSync(
   }
 
   /** The same, once nothing is being saved. Resolves to null where a save took its place. */
-  async function readInTurn(): Promise<boolean | null> {
+  async function readBetweenSaves(): Promise<boolean | null> {
     let asked = null as Promise<boolean> | null
     await runner.run(() => (asked = readAgain()))
     return asked
@@ -311,7 +314,7 @@ export function createDraftSync(
           await page.whenSubmitted()
         }
         isReadSinceSubmit = true
-        if (await readInTurn()) return
+        if (await readBetweenSaves()) return
       }
     },
 
@@ -339,10 +342,15 @@ export function createDraftSync(
     endPage() {
       const mine = page.mine()
       if (!mine) return
+      const isToSend = !known.submit && heardAt > 0 && !isStoredAt(known, mine)
+      const isSent = isToSend && sendDraftLast(client, courseId, known, mine)
+      if (isSent) {
+        // It may arrive after the next page has asked for the draft.
+        known = saveSent(known, mine.lists, Date.now())
+        heardAt = 0
+      }
       // There may be no time to let an earlier write end.
-      if (keeper.isRunning()) void writeDown()
-      if (known.submit || heardAt === 0 || isStoredAt(known, mine)) return
-      sendDraftLast(client, courseId, known, mine)
+      if (isSent || keeper.isRunning()) void writeDown()
     },
     close() {
       clearTimeout(saveTimer)
@@ -364,7 +372,7 @@ export function createDraftSync(
       for (let tries = 0; tries < mostCatchUps; tries++) {
         saveNow()
         await runner.whenIdle()
-        if ((await readInTurn()) === null) continue
+        if ((await readBetweenSaves()) === null) continue
         if (allInAt) return { isEarlierOut: false }
         const mine = page.mine()
         // Edits made meanwhile may be on their way.
@@ -384,6 +392,8 @@ export function createDraftSync(
     async submitting(submit: NewPublish | Publish): Promise<Publish> {
       const draft = page.mine()?.lists ?? []
       const { baseRevision, updatedAt } = known
+      // For this window, what counts of a submit that is sent again is the draft at the first try. The others are
+      // told how the server's draft is now.
       const stored = updatedAt && sameLists(known.lists, draft) ? { baseRevision, updatedAt } : null
       const hadDraft = stored !== null && draft.length > 0
       const revision = known.revision ?? '0'
@@ -400,6 +410,12 @@ export function createDraftSync(
     forgetSubmit(): Promise<void> {
       allInAt = null
       return know({ ...known, submit: null })
+    },
+
+    /** The player has thrown the draft away. */
+    forgetDraft() {
+      allInAt = null
+      void know({ ...known, submit: null, isThrownAway: true })
     },
   }
 }

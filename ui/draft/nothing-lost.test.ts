@@ -116,8 +116,8 @@ const ownThings = [
 ] as const
 
 /**
- * The line is slow here, but loses nothing. Where a window never hears what became of a request, and the other submits the
- * draft meanwhile, only the server could tell it.
+ * The line is slow here, but loses nothing. Where a window never hears what became of a request, and the
+ * other submits the draft meanwhile, only the server could tell it.
  */
 async function playTwoWindows(seed: number, log?: (text: string) => void) {
   const game = startPlay(seed, { windows: 2, isLossy: false, log })

@@ -25,8 +25,8 @@ export function createOpenDrafts() {
     const requests = serverClient(requestsOf(userId))
     const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
     const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
-      isChanged: () => readCourseAgain(cache, courseId),
-      async isAt(revision, askedAt) {
+      readAgain: () => readCourseAgain(cache, courseId),
+      async readUpTo(revision, askedAt) {
         const isNew = revisions.get(courseId) !== revision
         const isRead = isNew && (await renewOlder(cache, courseId, askedAt))
         revisions.set(courseId, revision)

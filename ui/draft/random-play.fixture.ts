@@ -194,11 +194,17 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     return {
       ask,
       client,
-      /** The page ends. What it has sent arrives at once, or never. */
+      /** The page ends. What it has sent arrives at once, later or never. */
       cut() {
-        for (const arrive of [...underWay]) if (random() < 0.5) arrive()
-        underWay.clear()
         isCut = true
+        const sent = [...underWay]
+        underWay.clear()
+        for (const arrive of sent) {
+          if (random() < 0.5) continue
+          // A late first save replaces whatever another window has saved: only the server could tell.
+          if (isLossy && random() < 0.5) setTimeout(arrive, random() * 10_000)
+          else arrive()
+        }
       },
     }
   }
@@ -214,6 +220,7 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     let begun = turn
     let end = () => {}
     let taken: number[] = []
+    let land = () => {}
     return {
       async read() {
         openWindows.add(window)
@@ -222,12 +229,16 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
       },
       async write(kept) {
         const copy = structuredClone(kept)
+        land = () => {
+          if (!isOpen) return
+          if (copy) disk.set(window, copy)
+          else disk.delete(window)
+          for (const other of taken) disk.delete(other)
+          taken = []
+        }
+        const landing = land
         await new Promise(resolve => setTimeout(resolve, 2))
-        if (!isOpen) return
-        if (copy) disk.set(window, copy)
-        else disk.delete(window)
-        for (const other of taken) disk.delete(other)
-        taken = []
+        landing()
       },
       async noteSubmit(noted) {
         submits.set(noted.submit.id, structuredClone(noted))
@@ -252,6 +263,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
       },
       close() {
         if (!isOpen) return
+        // What a page has begun to write is written.
+        land()
         isOpen = false
         end()
         openWindows.delete(window)
@@ -293,8 +306,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     /** As a page does by itself: when it is opened, and when the player comes back to it. */
     const lookAtCourse = () => underWay ?? readAgain()
     const store = createDraftStore('c1', client, journal, {
-      isChanged: readAgain,
-      async isAt(revision, askedAt) {
+      readAgain,
+      async readUpTo(revision, askedAt) {
         const isOlder = revision !== openedAt && readAt > 0 && readAt < askedAt
         if (isOlder) await lookAtCourse()
         openedAt = revision

@@ -2,9 +2,11 @@
 import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DraftChange, LayoutOp, SourceEdit } from '../../course/draft/draft-change'
+import { emptyDraft } from '../../course/draft/draft-content'
 import type { DraftList } from '../../course/draft/draft-lists'
 import { unbuiltFootprint } from '../../course/draft/footprint-blocker'
 import { pushMapBatch } from '../../course/draft/map-history'
+import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
@@ -46,13 +48,16 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     proposeAddCourse: async () => answers.shift() as never,
   } satisfies SubmitClient
   let disk: KeptDraft | null = null
+  const submits = new Map<string, SubmitElsewhere>()
   const journal = {
     ...forgetfulJournal,
     read: async () => (disk ? [structuredClone(disk)] : []),
     write: async (kept: KeptDraft | null) => void (disk = structuredClone(kept)),
+    noteSubmit: async (noted: SubmitElsewhere) => void submits.set(noted.submit.id, noted),
+    submits: async () => [...submits.values()],
   }
   const cache = new QueryClient()
-  const page = { isChanged: () => invalidateCourse(cache, courseId), isAt: async () => false }
+  const page = { readAgain: () => invalidateCourse(cache, courseId), readUpTo: async () => false }
   const store = createDraftStore(courseId, client, journal, page)
   const operations = courseDraftOperations(store, draftSubmits(store, client, cache))
   store.open()
@@ -278,6 +283,26 @@ test.each([
   },
 )
 
+test('an edit that is taken back stays so, also when the last save of an earlier page arrives later', async () => {
+  const { read, store, client, reopen } = await openDraft()
+  const save = client.patchEditorDraft
+  let arrive = async () => {}
+  client.patchEditorDraft = (...args) => {
+    arrive = async () => void (await save(...args))
+    return new Promise(() => {})
+  }
+  read().setLook([['grass', { value: 'bent', from: null }]])
+  store.endPage()
+  client.patchEditorDraft = save
+  const next = await reopen()
+  await arrive()
+  next.edit(() => emptyDraft)
+  next.saveNow()
+  await next.whenSaved()
+  expect(next.lists()).toEqual([])
+  expect((await client.getEditorDraft()).draft?.batches).toEqual([])
+})
+
 test.each([
   { way: 'by its answer', isHeard: true, later: 2, states: ['filed', 'draft'] },
   { way: 'by the next look', isHeard: false, later: 2, states: ['filed', 'draft'] },
@@ -336,6 +361,24 @@ test('what was edited after a submit of unknown outcome follows it, and nothing 
     [{ op: 'look', field: 'ground', value: 'desert', from: null }],
   ])
 })
+
+test.each(['at once', 'later'])(
+  'what went in unheard stays on the course when the draft is thrown away %s',
+  async when => {
+    const { read, store, client } = await openDraft()
+    read().setLook([['grass', { value: 'bent', from: 'rye' }]])
+    read().setHoleOrder([2, 1])
+    const send = client.submitChangeset
+    client.submitChangeset = async (...args) => {
+      await send(...args)
+      throw failure(undefined)
+    }
+    await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+    if (when === 'later') await store.whenSaved()
+    await read().discard()
+    expect(store.lists()).toEqual([])
+  },
+)
 
 test('a submit is over although the emptied draft is never saved', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

@@ -140,7 +140,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const earlier = store.pendingSubmit()
     if (earlier && earlier.text !== text) {
       const isKept = holdsAll(store.lists(), earlier.draft)
-      // What was taken back since never went in, and must not.
+      // It is sent again, unless it never went in and holds what the player has taken back since.
       const reply = isEarlierOut && !isKept ? null : await locked(() => finishEarlier(earlier))
       if (!reply) await store.forgetSubmit()
       return reply && store.lists().length === 0

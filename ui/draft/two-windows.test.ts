@@ -42,9 +42,9 @@ function twoWindows() {
       return put(patch.baseRevision, [...stored.batches.slice(0, patch.keep), ...patch.append])
     },
   } as unknown as DraftClient
-  const open = async (isAt = async () => false) => {
+  const open = async (readUpTo = async () => false) => {
     const renewed = vi.fn(async () => {})
-    const course = { isChanged: renewed, isAt }
+    const course = { readAgain: renewed, readUpTo }
     const store = createDraftStore('c1', client, forgetfulJournal, course)
     const operations = courseDraftOperations(store, {} as ReturnType<typeof draftSubmits>)
     store.open()
