@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
+import { QueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
+import { starRecord } from '../directory/use-favourite'
 import { useStarred } from './use-starred'
 
 function Star() {
@@ -39,4 +41,18 @@ test('a star that is still on its way belongs to the nine that was open', async 
   await page.until(() => sent.length === 2, 'both')
   expect(sent.map(one => one.split(' ')[0])).toEqual(['north', 'north'])
   await page.close()
+})
+
+test('a star makes no old record of a course pass for a new one', async () => {
+  const cache = new QueryClient()
+  const queryKey = ['directory-course', 'heath', null]
+  cache.setQueryData(queryKey, { favourited: false }, { updatedAt: 1000 })
+  // As after a submit from the studio.
+  await cache.invalidateQueries({ queryKey })
+  starRecord(cache, 'heath', true)
+  expect(cache.getQueryState(queryKey)).toMatchObject({
+    data: { favourited: true },
+    dataUpdatedAt: 1000,
+    isInvalidated: true,
+  })
 })

@@ -161,4 +161,6 @@ test('the favourites hold each club once', () => {
   })
   expect(withFavourite(list, other, false)).toEqual({ items: [], total: 0 })
   expect(withFavourite(undefined, other, true)).toBeUndefined()
+  const two = { items: [hit, { ...hit, id: 'b', clubId: 'b' }], total: 2 }
+  expect(withFavourite(two, hit, true)).toEqual(two)
 })

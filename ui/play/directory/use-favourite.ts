@@ -44,14 +44,16 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   }
 }
 
-/** Turns the star in what was read of a course. */
+/** Turns the star in what was read of a course, which gets no younger by that. */
 export function starRecord(cache: QueryClient, directoryId: string, favourited: boolean) {
+  const queryKey = ['directory-course', directoryId]
+  for (const { queryKey: key, state } of cache.getQueryCache().findAll({ queryKey })) {
+    cache.setQueryData<DirectoryCourse>(key, record => record && { ...record, favourited }, {
+      updatedAt: state.dataUpdatedAt,
+    })
+  }
   // Its club's other courses turn with it, and their records don't name the club.
   void cache.invalidateQueries({ queryKey: ['directory-course'], refetchType: 'none' })
-  cache.setQueriesData<DirectoryCourse>(
-    { queryKey: ['directory-course', directoryId] },
-    record => record && { ...record, favourited },
-  )
 }
 
 /** A search that is still under way may answer so, too. */
@@ -69,7 +71,8 @@ export function withFavourite(
   hit: DirectoryHit,
   on: boolean,
 ): DirectorySearchReply | undefined {
-  if (!list) return list
+  // One that is there keeps its place when the server has answered.
+  if (!list || (on && list.items.some(({ id }) => id === hit.id))) return list
   const others = list.items.filter(other => !isOfSameClub(other, hit))
   const items = on ? [...others, { ...hit, favourited: true }] : others
   return { items, total: items.length }

@@ -1,6 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
-import { failureText } from '../../frame/failure-text'
 import { useReadPage } from '../../frame/use-read-page'
 import { Pager } from '../../kit/pager'
 import shared from '../shared/player.module.css'
@@ -22,18 +21,11 @@ export function LeaderboardPages<Board extends { total: number }>({
   children,
   ...pager
 }: LeaderboardPagesProps<Board>) {
-  const { page, total, error } = useReadPage(read)
-  if (!page && total === 0) return <p className={shared.note}>Loading…</p>
-  if (total === 0) return <p className={shared.note}>{none}</p>
+  const { page, total } = useReadPage(read)
+  if (page && total === 0) return <p className={shared.note}>{none}</p>
   return (
     <>
-      {page ? (
-        children(page)
-      ) : (
-        <p role="alert" className={shared.danger}>
-          {failureText(error, 'This page of the leaderboard could not be read.')}
-        </p>
-      )}
+      {page ? children(page) : <p className={shared.note}>Loading…</p>}
       <Pager {...pager} total={total} />
     </>
   )

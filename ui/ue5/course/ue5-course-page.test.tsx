@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
-import type { EngineDetection, PublishResult } from '../../../bridge/types/ue5'
+import type { EngineDetection } from '../../../bridge/types/ue5'
 import { openAt, testAccount } from '../../frame/test-app'
 import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
 import Ue5CoursePage from './ue5-course-page'
@@ -135,20 +135,16 @@ test('an export that is cancelled while it is still being prepared does not star
   await page.close()
 })
 
-test('a publish goes on when its page is left, and no other begins meanwhile', async () => {
+test('a file that is chosen while another is being published waits for its own press', async () => {
   serve()
   let choose = (_path: string) => {}
-  let finish = (_reply: PublishResult) => {}
   const page = await openPage(4, {
     ...project,
     pickExportZip: () =>
       new Promise(resolve => {
         choose = resolve
       }),
-    publishExport: () =>
-      new Promise(resolve => {
-        finish = resolve
-      }),
+    publishExport: () => new Promise(() => {}),
   })
   await page.shows('Other exports')
   await page.click(page.button('Choose zip…'))
@@ -157,12 +153,6 @@ test('a publish goes on when its page is left, and no other begins meanwhile', a
   await page.shows('A publish is already in progress')
   expect(page.fake.calls.filter(({ name }) => name === 'publishExport')).toHaveLength(1)
   await page.close()
-
-  const again = await openPage(4)
-  await again.shows('Publishing…')
-  finish({ ok: true, courseId, courseTitle: 'Pine Hill', platforms: ['Linux'] })
-  await again.until(() => !again.text().includes('Publishing…'), 'the end of it')
-  await again.close()
 })
 
 test('an old engine is named, and nothing starts', async () => {

@@ -1,32 +1,25 @@
-import { useEffect } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
-import { createValueStore, useStoreValue } from '../../frame/value-store'
 import { showToast } from '../../kit/toast'
-
-/** The host publishes one package at a time, and goes on when the page is left. */
-const running = createValueStore<{ path: string; progress: PublishProgress | null } | null>(null)
 
 /** Uploads a package as the course's new live version. */
 export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
   const bridge = getBridge()
-  const { path: publishingPath = null, progress = null } = useStoreValue(running) ?? {}
-  useEffect(
-    () =>
-      getBridge()?.onPublishProgress(progress => {
-        const now = running.get()
-        if (now) running.set({ ...now, progress })
-      }),
-    [],
-  )
+  const [publishingPath, setPublishingPath] = useState<string | null>(null)
+  const [progress, setProgress] = useState<PublishProgress | null>(null)
+  const isPublishing = useRef(false)
+  useEffect(() => getBridge()?.onPublishProgress(setProgress), [])
 
   async function publish(path: string) {
     if (!bridge || !auth) return
     // Another may have begun while a file was being chosen.
-    if (running.get()) return showToast('A publish is already in progress')
-    running.set({ path, progress: null })
+    if (isPublishing.current) return showToast('A publish is already in progress')
+    isPublishing.current = true
+    setPublishingPath(path)
+    setProgress(null)
     try {
       const { courseTitle } = await bridge.publishExport(auth, path)
       showToast(`Published ${courseTitle || 'course'}`, 'success')
@@ -35,7 +28,8 @@ export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
     }
     // Also after a failure: the version may be there, and only the answer lost.
     onEnded()
-    running.set(null)
+    isPublishing.current = false
+    setPublishingPath(null)
   }
 
   async function chooseZip() {
@@ -49,7 +43,7 @@ export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
 
   return {
     publishingPath,
-    progress,
+    progress: publishingPath ? progress : null,
     canPublish: auth !== null && !publishingPath,
     publish,
     chooseZip,

@@ -72,34 +72,6 @@ test('a run tells its progress, keeps what came of it, and publishes only what w
   await page.close()
 })
 
-test('a run goes on while other pages are open, and the page opened again shows what came of it', async () => {
-  let items = [candidate('A', { pendingPlugin: 'A_v2' })]
-  let finish = (_: { outcomes: RecookOutcome[] }) => {}
-  const answers: FakeAnswers = {
-    recookScan: () => ({ targetEngine: '5.8', items }),
-    recookRun: () =>
-      new Promise(resolve => {
-        finish = resolve
-      }),
-  }
-  const page = await openPage(answers)
-  await page.shows('1 need upgrading')
-  await page.click(page.find('input[type=checkbox]'))
-  await page.click(page.button('Publish 1 reviewed'))
-  const isBegun = () => page.fake.calls.some(({ name }) => name === 'recookRun')
-  await page.until(isBegun, 'the run')
-  await page.close()
-
-  const again = await openPage(answers)
-  await again.shows('1 need upgrading')
-  again.button('Cancel')
-  items = [candidate('A', { upToDate: true })]
-  finish({ outcomes: [{ courseId: 'A', courseTitle: 'Course A', ok: true }] })
-  await again.shows('0 need upgrading')
-  await again.shows('Publish 0 reviewed')
-  await again.close()
-})
-
 test('a run that is cancelled while the project is still being looked at does not start', async () => {
   let answer = () => {}
   const page = await openPage({

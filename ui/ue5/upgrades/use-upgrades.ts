@@ -11,7 +11,6 @@ import type {
 } from '../../../bridge/types/ue5'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { runHostJob } from '../../frame/host-job'
-import { createValueStore, useStoreValue } from '../../frame/value-store'
 import { showToast } from '../../kit/toast'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { upgradeLogLine, withLogLine } from './upgrade-log'
@@ -25,26 +24,6 @@ type Run = {
   isCancelling: boolean
 }
 
-type Work = {
-  run: Run | null
-  log: string[]
-  outcomes: Record<string, RecookOutcome>
-}
-
-const noWork: Work = { run: null, log: [], outcomes: {} }
-
-/** A run takes hours, and goes on while the player looks at other pages. */
-const work = createValueStore(noWork)
-const noteWork = (next: (before: Work) => Partial<Work>) =>
-  work.set({ ...work.get(), ...next(work.get()) })
-const noteRun = (part: Partial<Run>) => noteWork(({ run }) => ({ run: run && { ...run, ...part } }))
-
-/** Until the host has the run, and can stop it itself. */
-let preparing: AbortController | undefined
-
-/** Reads the courses anew on the page that is open now. */
-let lookAgain = async () => {}
-
 const failed = 'An unexpected error occurred'
 
 /** The published courses, and the work of moving them to the engine of this machine. */
@@ -56,8 +35,13 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   const [methods, setMethods] = useState<Record<string, RecookMethod>>({})
   const [sources, setSources] = useState<Record<string, DownloadedSource>>({})
   const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
-  const { run, log, outcomes } = useStoreValue(work)
+  const [run, setRun] = useState<Run | null>(null)
+  const [log, setLog] = useState<string[]>([])
+  const [outcomes, setOutcomes] = useState<Record<string, RecookOutcome>>({})
   const latestScan = useRef(0)
+  const isRunning = useRef(false)
+  /** Until the host has the run, and can stop it itself. */
+  const preparing = useRef<AbortController>(undefined)
 
   async function look() {
     if (!auth) return
@@ -84,39 +68,36 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     }
     if (own === latestScan.current) setScanning(false)
   }
-  const lookNow = useEffectEvent(look)
+  const firstLook = useEffectEvent(look)
   useEffect(() => {
-    if (!work.get().run) work.set(noWork)
-    const own = () => lookNow()
-    lookAgain = own
-    void own()
-    return () => {
-      if (lookAgain === own) lookAgain = async () => {}
-    }
+    void firstLook()
   }, [])
 
   function hear(event: RecookProgressEvent) {
     const { index, total, phase, outcome } = event
-    if (index && total) noteRun({ at: { index, total } })
+    if (index && total) setRun(before => before && { ...before, at: { index, total } })
     if (phase === 'courseDone' && outcome) {
-      noteWork(({ outcomes }) => ({ outcomes: { ...outcomes, [outcome.courseId]: outcome } }))
+      setOutcomes(before => ({ ...before, [outcome.courseId]: outcome }))
     }
     const line = upgradeLogLine(event)
-    if (line) noteWork(({ log }) => ({ log: withLogLine(log, line) }))
+    if (line) setLog(before => withLogLine(before, line))
   }
 
   async function start(stage: UpgradeStage, courseIds: string[]) {
-    if (!auth || courseIds.length === 0 || work.get().run) return
-    work.set({ ...noWork, run: { stage, at: null, isCancelling: false } })
+    if (!auth || courseIds.length === 0 || isRunning.current) return
+    isRunning.current = true
+    setRun({ stage, at: null, isCancelling: false })
+    setLog([])
+    setOutcomes({})
     const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
-    const { signal } = (preparing = new AbortController())
+    const { signal } = (preparing.current = new AbortController())
     try {
       await ensurePlotwrightProject(
         // A download tells of itself several times a second.
         line => showToast(line, 'info', { id: 'plotwright-project' }),
         signal,
       )
-      preparing = undefined
+      preparing.current = undefined
       const { outcomes } = await runHostJob({
         start: () => bridge.recookRun(auth, courseIds, Object.fromEntries(chosen), stage),
         listen: bridge.onRecookProgress,
@@ -130,11 +111,12 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
           : `Publish done: ${counted} published`,
         good === outcomes.length ? 'success' : 'error',
       )
-      await lookAgain()
+      await look()
     } catch (error) {
       if (!signal.aborted) showFailure(error, failed)
     }
-    noteWork(() => ({ run: null }))
+    isRunning.current = false
+    setRun(null)
   }
 
   async function openEditor(launch: () => ReturnType<Bridge['launchCourse']>) {
@@ -183,10 +165,10 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     outcomes,
     start,
     cancel() {
-      noteRun({ isCancelling: true })
-      preparing?.abort()
+      setRun(before => before && { ...before, isCancelling: true })
+      preparing.current?.abort()
       bridge.cancelRecook().catch(error => {
-        noteRun({ isCancelling: false })
+        setRun(before => before && { ...before, isCancelling: false })
         showFailure(error, failed)
       })
     },
@@ -203,7 +185,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
       try {
         await bridge.recookDiscardPending(courseId)
         // What the last run made is gone, so its row must not offer it.
-        noteWork(({ outcomes: { [courseId]: _, ...outcomes } }) => ({ outcomes }))
+        setOutcomes(({ [courseId]: _, ...others }) => others)
         showToast(`Deleted local rebuild ${plugin}.`, 'success')
         await look()
       } catch (error) {
