@@ -40,9 +40,12 @@ export const useEditableCard = (courseId: string, enabled = true) =>
     queryFn: () => directoryApi.getEditableCard(courseId),
     enabled: enabled && courseId !== '',
     meta: { quiet: true },
-    // Nothing else tells when the course's terrain is done.
-    refetchInterval: query =>
-      query.state.data?.course?.terrain?.build === 'building' ? 15_000 : untilServerAnswers(query),
+    // Nothing else tells when the course's terrain is done, or its imagery, which open later steps.
+    refetchInterval(query) {
+      const { build, imagery } = query.state.data?.course?.terrain ?? {}
+      const isAwaited = build === 'building' || (build === 'built' && !imagery)
+      return isAwaited ? 15_000 : untilServerAnswers(query)
+    },
   })
 
 /** The ground that players reshaped on the course. */
