@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { heldMetresPerLonDegree, metresPerDegree } from '../../course/geometry/degree-length'
 import {
   type TerrainTileKey,
+  terrainColumnCount,
   terrainTileBounds,
   terrainTileKeyAt,
   terrainTileName,
@@ -151,7 +152,10 @@ function tilesOver({ lat, lon }: TerrainSquare['center'], sideM: number, level: 
     const middle = (minLat + maxLat) / 2
     const west = terrainTileKeyAt(level, lon - east, middle).x
     const { x: right } = terrainTileKeyAt(level, lon + east, middle)
-    for (let x = west; x <= right; x++) keys.push({ level, y, x })
+    // Beyond the date line, columns count from 0 again.
+    const columns = terrainColumnCount(level, y)
+    const beyond = (right - west + columns) % columns
+    for (let step = 0; step <= beyond; step++) keys.push({ level, y, x: (west + step) % columns })
   }
   return keys
 }

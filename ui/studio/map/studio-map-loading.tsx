@@ -1,4 +1,4 @@
-import { memo, type Ref, useMemo, useState } from 'react'
+import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { remembered } from '../../../course/draft/remembered'
 import type { SplineEditorHandle, SplineEditorInputs } from '../../editor/editor-inputs'
 import { wholeView } from '../../editor/editor-store'
@@ -14,7 +14,7 @@ import styles from './studio-map-loading.module.css'
 type Props = Omit<SplineEditorInputs, 'assets' | 'initialData' | 'history'> & {
   history: MapHistoryButtons
   doc: ReadyCourseEditorDoc
-  editorRef?: Ref<SplineEditorHandle>
+  editorRef?: RefObject<SplineEditorHandle | null>
   /** As the map opens. */
   overlays: readonly ImageryOverlay[]
 }
@@ -61,12 +61,18 @@ function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
     features: [],
     holeLayouts: [],
   }))
+  const ownRef = useRef<SplineEditorHandle>(null)
+  const editor = editorRef ?? ownRef
+  // It opens with the course's own pictures alone. Those that players added may have come before it.
+  useEffect(() => {
+    editor.current?.setCustomOverlays(initialData.overlays.filter(({ custom }) => custom))
+  }, [editor, initialData])
   return (
     <div className={styles.map}>
       <SplineEditor
         key={doc.courseId}
         viewport={viewportOf(place)}
-        ref={editorRef}
+        ref={editor}
         initialData={initialData}
         guided
         courseTitle={doc.input.title || 'Course'}

@@ -43,7 +43,7 @@ export async function buildTerrainOrUseCache(
   job: TerrainJob,
   auth: ApiAuth,
   watcher: TerrainJobWatcher,
-): Promise<{ build: TerrainBuildRecord; fromCache: boolean }> {
+): Promise<{ build: TerrainBuildRecord | null; fromCache: boolean }> {
   const bridge = getBridge()
   if (!bridge) throw new Error('Terrain builds run in the desktop app only')
   const { directoryId, datasetKey, plan, items, force } = job
@@ -69,6 +69,8 @@ export async function buildTerrainOrUseCache(
   )
   if (cancelled) throw new Error('Terrain cancelled')
   if (!ok) throw new Error(error || 'Terrain failed')
+  // Once its tiles are being cut, a build goes on to its end: the cancel has stopped nothing.
+  if (signal?.aborted) return { build: null, fromCache: false }
   const build = await untilAborted(lookUp(), signal)
   if (!build) throw new Error('The terrain build was not recorded in the cache')
   return { build, fromCache: false }

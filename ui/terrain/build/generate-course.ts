@@ -182,7 +182,7 @@ export async function ensureCourseTerrain(
     )
     done(
       fromCache
-        ? `From the terrain cache (${build.sourceLabel || 'cached'})`
+        ? `From the terrain cache (${build?.sourceLabel || 'cached'})`
         : 'Built and added to the terrain cache',
     )
   } catch (error) {

@@ -173,6 +173,24 @@ test('Cancel stops whatever the build is at, and nothing after it begins', async
   }
 })
 
+test('a cancel that came too late to stop the build does not hide that the terrain is there', async () => {
+  const { jobs, input } = start(
+    {},
+    {
+      runTerrain: () => {
+        jobs.cancel()
+        return { ok: true, cancelled: false }
+      },
+      cancelTerrain: () => undefined,
+    },
+  )
+  await jobs.process(input)
+  expect(jobs.work.get()).toMatchObject({
+    isOpen: false,
+    status: { kind: 'done', message: expect.stringContaining('Terrain built') },
+  })
+})
+
 test('a build can be cancelled while the server is silent, before its first step', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
