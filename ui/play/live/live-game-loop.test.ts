@@ -183,6 +183,22 @@ test('a studio that is opened beside the game writes nothing before it has the w
 //  ┌──────┐ The game names an area without saying where it is, and draws rings that
 //  │ ♣  ♣ │ don't repeat their first point.
 //  └──────┘
+test("the last edits of a game that closed while no page of the course was open aren't lost", async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  stop()
+  const worldLocation = [...canvasToGame([300, 300], 1000), 0]
+  host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  host.endGame()
+  const stopAgain = link.start()
+  await pass(5000)
+  const { map, look } = studio.readDraft()
+  expect([map.batches.length, look.get('teeMarker')?.value]).toEqual([1, secondMarker])
+  stopAgain()
+})
+
 test('an area that the game drew is planted anew and cleared', async () => {
   const { studio, host, show, pass, openGame, stop } = await openLink()
   await openGame()

@@ -53,12 +53,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
         recallNamesInGame()
       }
       keepNames()
-      stopPolling = pollGameEdits({
-        courseId,
-        read: () => live && editedCourse(live, readDraft()),
-        onTaken: sender.sendNow,
-        onDropped: tellRefusal,
-      })
+      takeGameEdits()
       sender.changed()
       looks.changed()
       followGround()
@@ -70,9 +65,18 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     },
   })
 
-  function stop() {
+  function takeGameEdits() {
     stopPolling()
-    stopPolling = () => {}
+    stopPolling = pollGameEdits({
+      courseId,
+      read: () => live && editedCourse(live, readDraft()),
+      isGameOpen: () => state.get().standing,
+      onTaken: sender.sendNow,
+      onDropped: tellRefusal,
+    })
+  }
+
+  function stop() {
     sender.stop()
     looks.stop()
     groundKey = null
@@ -148,9 +152,12 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
 
     /** Until the returned function is called. */
     start() {
+      // The game may have closed while no page of the course was open.
+      takeGameEdits()
       const stopWatching = opening.watch()
       return () => {
         stopWatching()
+        stopPolling()
         stop()
       }
     },
