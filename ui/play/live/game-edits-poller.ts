@@ -72,14 +72,8 @@ const restMs = 250
 /** After a failure, and longer after each that follows. */
 const rests = { firstMs: restMs, maxMs: 10_000 }
 
-/** Runs until the returned function is called, or the game has closed and none of its edits is left. */
-export function pollGameEdits({
-  courseId,
-  read,
-  isGameOpen,
-  onTaken,
-  onDropped,
-}: GameEditsPoller): () => void {
+/** Runs until it is stopped, or the game has closed and none of its edits is left. */
+export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }: GameEditsPoller) {
   const ground = groundKeeper()
   const ownAreas = gameAreas(courseId)
   let isOver = false
@@ -134,7 +128,7 @@ export function pollGameEdits({
   async function pollOn() {
     try {
       const wasOpen = isGameOpen()
-      if ((await poll()) && !wasOpen) return
+      if ((await poll()) && !wasOpen && !isGameOpen()) isOver = true
       failures = 0
     } catch (error) {
       console.error("gameEdits: the game's edits weren't taken:", error)
@@ -145,9 +139,12 @@ export function pollGameEdits({
     timer = setTimeout(pollOn, failures ? backoffDelay(failures, null, Math.random, rests) : restMs)
   }
   void pollOn()
-  return () => {
-    isOver = true
-    clearTimeout(timer)
+  return {
+    isOver: () => isOver,
+    stop() {
+      isOver = true
+      clearTimeout(timer)
+    },
   }
 }
 

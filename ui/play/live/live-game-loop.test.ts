@@ -199,6 +199,29 @@ test("the last edits of a game that closed while no page of the course was open 
   stopAgain()
 })
 
+test('a page that opens beside the game takes each edit once', async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  stop()
+  const worldLocation = [...canvasToGame([300, 300], 1000), 0]
+  host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
+  const wait = () => new Promise(resolve => setTimeout(resolve, 300))
+  const { getGameEditSession, takeGameEdits } = host.bridge
+  vi.stubGlobal('qz', {
+    ...host.bridge,
+    getGameEditSession: (id: string) => wait().then(() => getGameEditSession(id)),
+    takeGameEdits: (...taken: Parameters<typeof takeGameEdits>) =>
+      wait()
+        .then(wait)
+        .then(() => takeGameEdits(...taken)),
+  })
+  const stopAgain = link.start()
+  await pass(5000)
+  expect(studio.readDraft().map.batches).toHaveLength(1)
+  stopAgain()
+})
+
 test('an area that the game drew is planted anew and cleared', async () => {
   const { studio, host, show, pass, openGame, stop } = await openLink()
   await openGame()

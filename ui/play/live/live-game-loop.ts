@@ -26,7 +26,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   let live: LiveCourse | null = null
   let seen: readonly unknown[] = []
   let groundKey: string | null = null
-  let stopPolling = () => {}
+  let poller: ReturnType<typeof pollGameEdits> | null = null
   let refusalTimer: ReturnType<typeof setTimeout> | undefined
 
   const latestLook = () => live && gameLook(live.course)
@@ -53,7 +53,8 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
         recallNamesInGame()
       }
       keepNames()
-      takeGameEdits()
+      // Two at a time could take the same edits.
+      if (ours || !poller || poller.isOver()) takeGameEdits()
       sender.changed()
       looks.changed()
       followGround()
@@ -66,8 +67,8 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   })
 
   function takeGameEdits() {
-    stopPolling()
-    stopPolling = pollGameEdits({
+    poller?.stop()
+    poller = pollGameEdits({
       courseId,
       read: () => live && editedCourse(live, readDraft()),
       isGameOpen: () => state.get().standing,
@@ -157,7 +158,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       const stopWatching = opening.watch()
       return () => {
         stopWatching()
-        stopPolling()
+        poller?.stop()
         stop()
       }
     },
