@@ -180,9 +180,6 @@ test('a studio that is opened beside the game writes nothing before it has the w
   stopAgain()
 })
 
-//  ┌──────┐ The game names an area without saying where it is, and draws rings that
-//  │ ♣  ♣ │ don't repeat their first point.
-//  └──────┘
 test("the last edits of a game that closed while no page of the course was open aren't lost", async () => {
   const { studio, host, link, pass, openGame, stop } = await openLink()
   await openGame()
@@ -222,6 +219,9 @@ test('a page that opens beside the game takes each edit once', async () => {
   stopAgain()
 })
 
+//  ┌──────┐ The game names an area without saying where it is, and draws rings that
+//  │ ♣  ♣ │ don't repeat their first point.
+//  └──────┘
 test('an area that the game drew is planted anew and cleared', async () => {
   const { studio, host, show, pass, openGame, stop } = await openLink()
   await openGame()
