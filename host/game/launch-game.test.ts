@@ -92,6 +92,21 @@ test('a developer opens a course for editing and sees how the game ends', async 
   await expect.poll(session).toEqual({ state: null })
 })
 
+test('a start to play costs neither the game that edits a course nor its last edits anything', async () => {
+  const game = await testGame()
+  const live = { layoutJson: '{}', layoutShapes: new Uint8Array([1]), layoutSvg: '<svg/>' }
+  await game.call('launchGame', { directoryCourseId: 'open', editMode: true, live })
+  await game.startedWith()
+  const edits = JSON.stringify({ edits: [{ seq: 1, kind: 'add' }] })
+  const closed = ['untaken.edits.json', 'taken.edits.json', 'untaken.json']
+  for (const name of closed) await game.place(join(game.liveDir, name), edits)
+  await game.call('takeGameEdits', 'taken', 1)
+
+  expect(await game.call('launchGame')).toEqual({ launched: true })
+  const left = ['open.dat', 'open.json', 'open.svg', 'untaken.edits.json']
+  expect((await readdir(game.liveDir)).sort()).toEqual(left)
+})
+
 test('what keeps the game from starting is named', async () => {
   const absent = await testGame({ installed: false })
   expect((await absent.call('launchGame')).error).toBe('Game not installed yet')

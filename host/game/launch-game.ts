@@ -13,12 +13,15 @@ import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
+import { readGameEdits } from './game-edits'
 import type { GameProcesses } from './game-processes'
+import { readGameEditSession } from './game-session'
 import { requestGameHandoffCode } from './handoff-code'
 import { launchArguments, windowsArgument } from './launch-arguments'
 import {
   clearLiveFiles,
   clearLiveFolder,
+  liveFileEndings,
   writeLiveLayout,
   writeLiveLook,
   writeLiveStudio,
@@ -95,7 +98,7 @@ export async function launchGame(
     const failure = options.live && (await writeLivePayload(saved, editedCourse, options.live))
     if (failure) return refuse(failure)
   } else {
-    await clearLiveFolder(saved).catch(() => {})
+    await clearClosedCourses(saved, processes).catch(() => {})
   }
   return startProgram(executable, args, child => {
     if (editedCourse) processes.watch(child, editedCourse)
@@ -103,6 +106,20 @@ export async function launchGame(
 }
 
 const refuse = (error: string): GameLaunchResult => ({ launched: false, error })
+
+/** What a running game has open stays, and so do edits that no page has taken into a draft yet. */
+const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
+  clearLiveFolder(saved, async (courseId, ending) => {
+    const { state, process } = await readGameEditSession(
+      saved,
+      courseId,
+      processes.gameProcessFor(courseId),
+    )
+    if (state !== null || process?.running) return true
+    const { edits, editsTaken } = liveFileEndings
+    if (ending !== edits && ending !== editsTaken) return false
+    return Boolean((await readGameEdits(saved, courseId))?.edits.length)
+  })
 
 type FoundProgram = { executable: string } | { error: string }
 

@@ -2,7 +2,7 @@
  * The files by which a course open in the studio reaches the running game. The game polls
  * them, so each is replaced whole, and its modification time is its version.
  */
-import { rm, stat, utimes } from 'node:fs/promises'
+import { readdir, rm, stat, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   LiveStudioPayload,
@@ -14,7 +14,7 @@ import { isFileNameComponent } from '../files/file-name-component'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import type { GameSavedDir } from './saved-folder'
 
-const liveFileEndings = {
+export const liveFileEndings = {
   layout: '.json',
   shapes: '.dat',
   svg: '.svg',
@@ -181,7 +181,23 @@ export async function sweepRuntimeFolders(saved: GameSavedDir) {
   await sweepUnfinishedWrites(liveFolder(saved.savedDir))
 }
 
-/** Of every course. */
-export async function clearLiveFolder(saved: GameSavedDir) {
-  if (saved.ok) await rm(liveFolder(saved.savedDir), { recursive: true, force: true })
+/** Of every course; `isKept` is asked about each file before any is gone. */
+export async function clearLiveFolder(
+  saved: GameSavedDir,
+  isKept: (courseId: string, ending: string) => Promise<boolean>,
+) {
+  if (!saved.ok) return
+  const folder = liveFolder(saved.savedDir)
+  const names = await readdir(folder)
+  const kept = await Promise.all(
+    names.map(name => {
+      const [courseId = ''] = name.split('.', 1)
+      return isKept(courseId, name.slice(courseId.length))
+    }),
+  )
+  const remove = (path: string) => rm(path, { recursive: true, force: true })
+  if (!kept.includes(true)) return remove(folder)
+  await Promise.allSettled(
+    names.filter((_name, index) => !kept[index]).map(name => remove(join(folder, name))),
+  )
 }

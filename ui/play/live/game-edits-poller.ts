@@ -62,6 +62,8 @@ type GameEditsPoller = {
   courseId: string
   /** The course as it is at the moment of the call: an edit may have changed it just now. */
   read(): GameEditsPollerContext | null
+  /** Of a game that has closed, only the edits that are left are taken. */
+  isGameOpen(): boolean
   onTaken(): void
   onDropped(dropped: readonly DroppedEdit[]): void
 }
@@ -70,8 +72,8 @@ const restMs = 250
 /** After a failure, and longer after each that follows. */
 const rests = { firstMs: restMs, maxMs: 10_000 }
 
-/** Runs until the returned function is called. */
-export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsPoller): () => void {
+/** Runs until it is stopped, or the game has closed and none of its edits is left. */
+export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }: GameEditsPoller) {
   const ground = groundKeeper()
   const ownAreas = gameAreas(courseId)
   let isOver = false
@@ -87,27 +89,25 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     return course?.sources && course.draft.loaded && !course.draft.submitting ? course : null
   }
 
-  async function poll() {
+  /** Answers whether the game has no more edits. */
+  async function poll(): Promise<boolean> {
     if (untold) await tell()
-    if (!openCourse()) return
+    if (!openCourse()) return false
     const answer = await neededBridge()
       .getGameEdits(courseId)
       .catch(() => null)
     const edits: GameEdit[] = answer?.edits ?? []
     // A game that was started anew counts from the beginning.
     if (edits.length > 0 && Math.max(...edits.map(({ seq }) => seq)) < taken) taken = 0
-    const run = leadingEditRun(
-      edits.filter(({ seq }) => seq > taken),
-      isReady(read()),
-    )
+    const left = edits.filter(({ seq }) => seq > taken)
+    const run = leadingEditRun(left, isReady(read()))
     const [first] = run
-    if (!first || isOver) return
+    if (!first || isOver) return left.length === 0 && !untold
     const facts = isUndoEdit(first) ? null : await packageFactsOf(courseId)
 
     // From here on nothing waits, so that the draft is changed as it was read.
     const course = openCourse()
-    if (isOver || !course) return
-    if (!run.every(isReady(course))) return
+    if (isOver || !course || !run.every(isReady(course))) return false
     const dropped = facts
       ? takeRun(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
@@ -116,6 +116,7 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     onTaken()
     if (dropped.length > 0) onDropped(dropped)
     await tell()
+    return false
   }
 
   async function tell() {
@@ -126,7 +127,8 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
 
   async function pollOn() {
     try {
-      await poll()
+      const wasOpen = isGameOpen()
+      if ((await poll()) && !wasOpen && !isGameOpen()) isOver = true
       failures = 0
     } catch (error) {
       console.error("gameEdits: the game's edits weren't taken:", error)
@@ -137,9 +139,12 @@ export function pollGameEdits({ courseId, read, onTaken, onDropped }: GameEditsP
     timer = setTimeout(pollOn, failures ? backoffDelay(failures, null, Math.random, rests) : restMs)
   }
   void pollOn()
-  return () => {
-    isOver = true
-    clearTimeout(timer)
+  return {
+    isOver: () => isOver,
+    stop() {
+      isOver = true
+      clearTimeout(timer)
+    },
   }
 }
 

@@ -180,6 +180,45 @@ test('a studio that is opened beside the game writes nothing before it has the w
   stopAgain()
 })
 
+test("the last edits of a game that closed while no page of the course was open aren't lost", async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  stop()
+  const worldLocation = [...canvasToGame([300, 300], 1000), 0]
+  host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  host.endGame()
+  const stopAgain = link.start()
+  await pass(5000)
+  const { map, look } = studio.readDraft()
+  expect([map.batches.length, look.get('teeMarker')?.value]).toEqual([1, secondMarker])
+  stopAgain()
+})
+
+test('a page that opens beside the game takes each edit once', async () => {
+  const { studio, host, link, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  stop()
+  const worldLocation = [...canvasToGame([300, 300], 1000), 0]
+  host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
+  const wait = () => new Promise(resolve => setTimeout(resolve, 300))
+  const { getGameEditSession, takeGameEdits } = host.bridge
+  vi.stubGlobal('qz', {
+    ...host.bridge,
+    getGameEditSession: (id: string) => wait().then(() => getGameEditSession(id)),
+    takeGameEdits: (...taken: Parameters<typeof takeGameEdits>) =>
+      wait()
+        .then(wait)
+        .then(() => takeGameEdits(...taken)),
+  })
+  const stopAgain = link.start()
+  await pass(5000)
+  expect(studio.readDraft().map.batches).toHaveLength(1)
+  stopAgain()
+})
+
 //  ┌──────┐ The game names an area without saying where it is, and draws rings that
 //  │ ♣  ♣ │ don't repeat their first point.
 //  └──────┘

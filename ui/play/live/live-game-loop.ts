@@ -26,7 +26,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
   let live: LiveCourse | null = null
   let seen: readonly unknown[] = []
   let groundKey: string | null = null
-  let stopPolling = () => {}
+  let poller: ReturnType<typeof pollGameEdits> | null = null
   let refusalTimer: ReturnType<typeof setTimeout> | undefined
 
   const latestLook = () => live && gameLook(live.course)
@@ -53,12 +53,8 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
         recallNamesInGame()
       }
       keepNames()
-      stopPolling = pollGameEdits({
-        courseId,
-        read: () => live && editedCourse(live, readDraft()),
-        onTaken: sender.sendNow,
-        onDropped: tellRefusal,
-      })
+      // Two at a time could take the same edits.
+      if (ours || !poller || poller.isOver()) takeGameEdits()
       sender.changed()
       looks.changed()
       followGround()
@@ -70,9 +66,18 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     },
   })
 
+  function takeGameEdits() {
+    poller?.stop()
+    poller = pollGameEdits({
+      courseId,
+      read: () => live && editedCourse(live, readDraft()),
+      isGameOpen: () => state.get().standing,
+      onTaken: sender.sendNow,
+      onDropped: tellRefusal,
+    })
+  }
+
   function stop() {
-    stopPolling()
-    stopPolling = () => {}
     sender.stop()
     looks.stop()
     groundKey = null
@@ -148,9 +153,12 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
 
     /** Until the returned function is called. */
     start() {
+      // The game may have closed while no page of the course was open.
+      takeGameEdits()
       const stopWatching = opening.watch()
       return () => {
         stopWatching()
+        poller?.stop()
         stop()
       }
     },
