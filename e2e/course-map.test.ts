@@ -48,6 +48,45 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   expect(failures).toEqual([])
 })
 
+test('copies stay selected as they join the course, unless another shape was chosen meanwhile', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'golf')
+  await page.getByLabel('Find a shape').fill('green 5')
+  await page.getByRole('button', { name: /^Green 5/ }).click()
+  const name = page.getByLabel("The shape's name")
+  await expect.poll(() => name.inputValue()).toBe('Green 5')
+  const box = (await page.getByRole('application', { name: 'Course map' }).boundingBox())!
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+
+  await page.keyboard.press('p')
+  for (const [east, south] of [
+    [80, 130],
+    [160, 130],
+    [160, 220],
+  ] as const) {
+    await page.mouse.click(x + east, y + south)
+  }
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('v')
+  await page.mouse.click(x, y)
+  await expect.poll(() => draftOf(page).innerText()).toContain('1 change')
+  await page.getByText('20 greens').waitFor()
+  expect(await name.inputValue()).toBe('Green 5')
+
+  await page.keyboard.down('Control')
+  await page.mouse.click(x + 140, y + 150)
+  await page.keyboard.up('Control')
+  await page.getByText('2 shapes selected').waitFor()
+  await page.keyboard.press('Control+d')
+  await page.getByText('22 greens').waitFor()
+  await page.getByText('2 shapes selected').waitFor()
+})
+
 test('the next step shows the same place, and asks before a half-drawn shape is lost', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())

@@ -5,7 +5,7 @@ import { treeId, treeLonLat, treeTilePosition } from '../sources/trees/tree-tile
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
 import type { LonLat, TreeChange, TreeEdit } from './draft-change'
 import { applyRockEdits, rockKey } from './rock-edits'
-import { applyTreeEditsToTiles, treeLookupAfterEdits } from './tree-tile-edits'
+import { applyTreeEditsToTiles, treeCountAfterEdits, treeLookupAfterEdits } from './tree-tile-edits'
 
 const tree = (lon: number, lat: number, fields: Partial<PlacedTree> = {}): PlacedTree => ({
   lon,
@@ -96,6 +96,30 @@ test('trees are moved across tiles, restyled, removed and added; other tiles sta
     [idAt(8.9002, 49.1), 'new:tree:1'],
   ])
   expect(applyTreeEditsToTiles(rows, [])).toBe(null)
+})
+
+test('the count has the trees of a drawn area, and not those it replaces or that were deleted', () => {
+  const rows = tilesOf(tree(...a), tree(...b), tree(...far), tree(8.96, 49.15, { removed: true }))
+  const [west, east, south, north] = [8.8999, 8.9004, 49.0999, 49.1002]
+  const outline = [
+    [west, south],
+    [east, south],
+    [east, north],
+    [west, north],
+  ] as [number, number][]
+  const area: TreeEdit = {
+    op: 'area',
+    areaId: null,
+    polygons: [[outline]],
+    spacingM: 7,
+    mix: null,
+  }
+  const laid = standing(applyTreeEditsToTiles([], edits(area))!).length
+  expect(laid).toBeGreaterThan(10)
+  const at = onStep({ lon: far[0], lat: far[1] })
+  expect(treeCountAfterEdits(rows, [])).toBe(3)
+  expect(treeCountAfterEdits(rows, edits(area))).toBe(laid + 1)
+  expect(treeCountAfterEdits(rows, edits({ op: 'removeTraced', ...at, source: 'canopy' }))).toBe(2)
 })
 
 test('a shift of the canopy takes its trees along, save for those that somebody edited', () => {

@@ -189,6 +189,33 @@ function addedRecord(tree: AddedTree): TreeRecord {
   return packTree({ ...plainTree, ...tree, species }).packed
 }
 
+const storedCounts = new WeakMap<TreeTileRow, number>()
+
+function storedCount(row: TreeTileRow): number {
+  const known = storedCounts.get(row)
+  if (known !== undefined) return known
+  const count = readTrees(row).filter(tree => !isRemoved(tree)).length
+  storedCounts.set(row, count)
+  return count
+}
+
+/** How many trees stand as the draft has them. */
+export function treeCountAfterEdits(
+  rows: readonly TreeTileRow[],
+  changes: readonly DraftChange[],
+): number {
+  const fold = foldTreeEdits(treeEditsOf(changes))
+  const fates = treeFates(fold, null)
+  let count = fold.added.size
+  for (const row of rows) {
+    const tile = tileOf(row)
+    count += fates.reach(tile)
+      ? readTrees(row).filter(tree => !isRemoved(tree) && fates.of(tile, tree) !== 'gone').length
+      : storedCount(row)
+  }
+  return count
+}
+
 /** Finds trees by their place or id as the draft has them. */
 export function treeLookupAfterEdits(
   rows: readonly TreeTileRow[],

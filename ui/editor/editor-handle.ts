@@ -22,6 +22,7 @@ export function editorHandle(
     fit: () => viewport.set(wholeView),
     selectFeature: featureId =>
       dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),
+    selectFeatures: featureIds => dispatch({ type: 'SELECT_FEATURES', featureIds }),
     showFeature: featureId => showShape({ editor, view }, featureId),
     setOverlaysOpacity(ids, opacity) {
       for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })

@@ -154,6 +154,7 @@ export interface SplineEditorHandle {
   isDrawing(): boolean
   fit(): void
   selectFeature(id: string | null): void
+  selectFeatures(ids: readonly string[]): void
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */
   showFeature(id: string): boolean
   setOverlaysOpacity(ids: readonly string[], opacity: number): void

@@ -148,7 +148,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     unsavedMessage: 'The shape you are drawing is not closed yet, and would be lost.',
   })
 
-  const drawn = useRef<string[]>([])
+  const drawn = useRef(nothingDrawn)
   const [drawnUnits] = useState(() => new Map<string, string>())
   const onFeaturesEdited = useCallback(
     (told: FeatureEdits) => {
@@ -172,7 +172,9 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         editAreas(treeAreas.changed, treeAreas.removed)
       }
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
-      if (drawnLists) drawn.current = drawnLists
+      if (drawnLists) {
+        drawn.current = { ids: new Set(told.added.map(({ id }) => id)), lists: drawnLists }
+      }
       const isTaken = apply(changes)
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
@@ -216,6 +218,8 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
   const onSelectionChange = useCallback(
     (ids: string[], node: MapSelection['node']) => {
       setSelection(ids.length === 0 ? nothingSelected : { ids, node })
+      // Whoever has gone on to another shape keeps that one.
+      if (ids.some(id => !drawn.current.ids.has(id))) drawn.current = nothingDrawn
       if (ids.length > 0 && state().plants.length > 0) deselect()
     },
     [state, deselect],
@@ -325,19 +329,28 @@ function useStepTrees(
   return { ...stepPlants, areaNames, setShownGroups }
 }
 
-/** A shape gets another id once it is part of the course, and stays selected all the same. */
+/** What was drawn or copied last: its shapes as the editor knows them, and their point lists. */
+type Drawn = { ids: ReadonlySet<string>; lists: readonly string[] }
+const nothingDrawn: Drawn = { ids: new Set(), lists: [] }
+
+/** Shapes get other ids once they are part of the course, and stay selected all the same. */
 function useSelectDrawn(
-  drawn: { current: string[] },
+  drawn: { current: Drawn },
   { sources }: LayoutDocument,
   editor: { current: SplineEditorHandle | null },
 ) {
   useEffect(() => {
-    const lists = drawn.current
+    const { lists } = drawn.current
     if (lists.length === 0) return
-    const found = [...sources].find(([, { pointsId }]) => lists.includes(pointsId ?? ''))
-    if (!found) return
-    drawn.current = []
-    editor.current?.selectFeature(found[0])
+    const shapeOfList = new Map<string, string>()
+    for (const [id, { pointsId }] of sources) {
+      if (pointsId && lists.includes(pointsId) && !shapeOfList.has(pointsId)) {
+        shapeOfList.set(pointsId, id)
+      }
+    }
+    if (shapeOfList.size === 0) return
+    drawn.current = nothingDrawn
+    editor.current?.selectFeatures([...shapeOfList.values()])
   }, [drawn, sources, editor])
 }
 

@@ -3,9 +3,8 @@ import { type CourseStyle, lookTreeMix } from '../../../course/catalogs/look/cou
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
 import type { LayerChange, LonLat } from '../../../course/draft/draft-change'
 import { metresPerDegree, metresPerLonDegree } from '../../../course/geometry/degree-length'
-import { treeFlags } from '../../../course/sources/trees/placed-tree'
 import { nearestTreeId, treeSpeciesForId } from '../../../course/sources/trees/tree-lookups'
-import { type TreeTileRow, treesOfRow } from '../../../course/sources/trees/tree-tile-row'
+import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { CourseMapEditor } from './course-map-editor'
 
 /** Metres within which a tree of the draft is taken for the one meant. */
@@ -15,9 +14,8 @@ export function treeLookups(
   rows: readonly TreeTileRow[] | undefined,
   changes: readonly LayerChange[],
   look: CourseStyle,
-): Pick<CourseMapEditor, 'treeCount' | 'treeAt' | 'assignedSpeciesOf'> {
+): Pick<CourseMapEditor, 'treeAt' | 'assignedSpeciesOf'> {
   return {
-    treeCount: rows?.reduce((sum, row) => sum + standingTrees(row), plantedTrees(changes)),
     treeAt: (lon, lat) =>
       (rows && nearestTreeId(rows, lon, lat)) ?? addedTreeNear(changes, { lon, lat }),
     assignedSpeciesOf(treeId) {
@@ -25,34 +23,6 @@ export function treeLookups(
       return rows ? treeSpeciesForId(rows, treeId, mix, null) : null
     },
   }
-}
-
-const counts = new WeakMap<TreeTileRow, number>()
-
-function standingTrees(row: TreeTileRow): number {
-  let count = counts.get(row)
-  if (count === undefined) {
-    try {
-      count = treesOfRow(row).filter(({ flags }) => (flags & treeFlags.REMOVED) === 0).length
-    } catch {
-      count = 0
-    }
-    counts.set(row, count)
-  }
-  return count
-}
-
-/** How many more trees stand with the draft's changes, or fewer. */
-function plantedTrees(changes: readonly LayerChange[]): number {
-  let count = 0
-  for (const change of changes) {
-    if (change.op !== 'tree') continue
-    const { edit } = change
-    if (edit.op === 'add') count++
-    else if (edit.op === 'fill') count += edit.trees.length
-    else if (edit.op === 'remove') count--
-  }
-  return count
 }
 
 function addedTreeNear(changes: readonly LayerChange[], { lon, lat }: LonLat): string | null {

@@ -15,6 +15,7 @@ import type { LayerChange } from '../../../course/draft/draft-change'
 import type { DraftContent } from '../../../course/draft/draft-content'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
+import { treeCountAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
@@ -148,6 +149,10 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     () => treeLookups(treeTiles?.tiles, layerChanges, look),
     [treeTiles, layerChanges, look],
   )
+  const treeCount = useMemo(
+    () => treeTiles && treeCountAfterEdits(treeTiles.tiles, layerChanges),
+    [treeTiles, layerChanges],
+  )
 
   return useMemo((): CourseMapEditor => {
     const { batches, cursor } = map
@@ -173,6 +178,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       isDraftPartial: shown?.isPartial,
       treeTiles,
       ...trees,
+      treeCount,
       ...edits,
       layerChanges,
       canUndo: cursor > 0,
@@ -196,6 +202,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     buildError,
     treeTiles,
     trees,
+    treeCount,
     edits,
     layerChanges,
     map,
