@@ -159,7 +159,9 @@ export function createDraftSync(
     if (!mine || known.submit?.id !== submit.id) return
     heardAt = how === 'new' ? Date.now() : 0
     const result = submitArrived(known, submit, mine, revision)
-    known = result.known
+    // A draft that was read with the new version, or a later one, was begun after the submit had taken the old one.
+    const isReadSince = Number(known.revision) >= Number(revision)
+    known = isReadSince ? { ...known, submit: null } : result.known
     page.take({ ...result, published: [submit] })
     void keep()
     const isCertain = how !== 'found' || Number(revision) === Number(submit.revision) + 1

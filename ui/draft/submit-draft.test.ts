@@ -444,3 +444,26 @@ test('a course that may be in the directory already is not added unless the play
   expect(await read().proposeNewCourse({ force: true })).toEqual({ courseId: 'c9' })
   expect(read().drafts.size).toBe(0)
 })
+
+test('what is in the course is not taken for new because the draft was saved with it after a lost answer', async () => {
+  const { read, store, client, posted } = await openDraft()
+  const send = client.submitChangeset
+  const known = new Set<string | undefined>()
+  client.submitChangeset = async (courseId, changeset, id) => {
+    if (known.has(id)) return { revision: '8', version: 8 }
+    const isFirst = known.size === 0
+    known.add(id)
+    const reply = await send(courseId, changeset, id)
+    if (isFirst) throw failure(undefined)
+    return reply
+  }
+  const grass = { value: 'bent', from: 'rye' }
+  const submitted = read().submitNow([{ op: 'look', field: 'grass', ...grass }], '')
+  await expect(submitted).rejects.toThrow(/^Your changes may still be going in/)
+  read().setLook([['grass', grass]])
+  read().setLook([['soil', { value: 'red', from: 'brown' }]])
+  store.saveNow()
+  await store.whenSaved()
+  await read().submit('')
+  expect(posted.at(-1)!.changeset.changes).toMatchObject([{ field: 'soil' }])
+})
