@@ -15,6 +15,17 @@ async function openStep(page: Page, step: string, shown = 'Visibility') {
   await page.getByText(shown).waitFor()
 }
 
+async function openGolfStep(): Promise<Page> {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await page.getByRole('link', { name: 'Play' }).waitFor()
+  await openStep(page, 'golf')
+  return page
+}
+
 test('a shape edited on the map stays in the draft, and is taken back by its name', async () => {
   const server = await startStandIn({ port: 0 })
   onTestFinished(() => server.close())
@@ -49,13 +60,7 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
 })
 
 test('copies stay selected as they join the course, unless another shape was chosen meanwhile', async () => {
-  const server = await startStandIn({ port: 0 })
-  onTestFinished(() => server.close())
-  const environment = { TESKGOLF_API_URL: server.address }
-  const { page } = await startLauncher({ home: await newHome(), environment })
-  await signIn(page)
-  await page.getByRole('link', { name: 'Play' }).waitFor()
-  await openStep(page, 'golf')
+  const page = await openGolfStep()
   await page.getByLabel('Find a shape').fill('green 5')
   await page.getByRole('button', { name: /^Green 5/ }).click()
   const name = page.getByLabel("The shape's name")
@@ -88,13 +93,7 @@ test('copies stay selected as they join the course, unless another shape was cho
 })
 
 test('the next step shows the same place, and asks before a half-drawn shape is lost', async () => {
-  const server = await startStandIn({ port: 0 })
-  onTestFinished(() => server.close())
-  const environment = { TESKGOLF_API_URL: server.address }
-  const { page } = await startLauncher({ home: await newHome(), environment })
-  await signIn(page)
-  await page.getByRole('link', { name: 'Play' }).waitFor()
-  await openStep(page, 'golf')
+  const page = await openGolfStep()
 
   const box = (await page.getByRole('application', { name: 'Course map' }).boundingBox())!
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]

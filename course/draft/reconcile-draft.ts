@@ -134,7 +134,7 @@ export const leftOut = (submit: SubmittedEdits): DraftLists =>
   editsSinceSubmit(submit, submit.draft).lists
 
 /** Whether the server's draft has any of these. */
-export function isPartlyIn(lists: DraftLists, stored: DraftLists): boolean {
+function isPartlyIn(lists: DraftLists, stored: DraftLists): boolean {
   // Usually so, and marks of a long draft take their time.
   if (lists.length === 0) return false
   const marks = new Set(marksOf(stored).flat())

@@ -109,16 +109,16 @@ const refuse = (error: string): GameLaunchResult => ({ launched: false, error })
 
 /** What a running game has open stays, and so do edits that no page has taken into a draft yet. */
 const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
-  clearLiveFolder(saved, async (courseId, ending) => {
+  clearLiveFolder(saved, async courseId => {
     const { state, process } = await readGameEditSession(
       saved,
       courseId,
       processes.gameProcessFor(courseId),
     )
-    if (state !== null || process?.running) return true
+    if (state !== null || process?.running) return () => true
+    const hasEdits = Boolean((await readGameEdits(saved, courseId))?.edits.length)
     const { edits, editsTaken } = liveFileEndings
-    if (ending !== edits && ending !== editsTaken) return false
-    return Boolean((await readGameEdits(saved, courseId))?.edits.length)
+    return ending => hasEdits && (ending === edits || ending === editsTaken)
   })
 
 type FoundProgram = { executable: string } | { error: string }

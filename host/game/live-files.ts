@@ -181,23 +181,25 @@ export async function sweepRuntimeFolders(saved: GameSavedDir) {
   await sweepUnfinishedWrites(liveFolder(saved.savedDir))
 }
 
-/** Of every course; `isKept` is asked about each file before any is gone. */
+/** Of every course; `keeperOf` is asked about each before any file is gone, and says which endings stay. */
 export async function clearLiveFolder(
   saved: GameSavedDir,
-  isKept: (courseId: string, ending: string) => Promise<boolean>,
+  keeperOf: (courseId: string) => Promise<(ending: string) => boolean>,
 ) {
   if (!saved.ok) return
   const folder = liveFolder(saved.savedDir)
   const names = await readdir(folder)
-  const kept = await Promise.all(
-    names.map(name => {
-      const [courseId = ''] = name.split('.', 1)
-      return isKept(courseId, name.slice(courseId.length))
-    }),
+  const courseOf = (name: string) => name.split('.', 1)[0]!
+  const keepers = new Map(
+    await Promise.all(
+      [...new Set(names.map(courseOf))].map(async id => [id, await keeperOf(id)] as const),
+    ),
   )
+  const gone = names.filter(name => {
+    const courseId = courseOf(name)
+    return !keepers.get(courseId)!(name.slice(courseId.length))
+  })
   const remove = (path: string) => rm(path, { recursive: true, force: true })
-  if (!kept.includes(true)) return remove(folder)
-  await Promise.allSettled(
-    names.filter((_name, index) => !kept[index]).map(name => remove(join(folder, name))),
-  )
+  if (gone.length === names.length) return remove(folder)
+  await Promise.allSettled(gone.map(name => remove(join(folder, name))))
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react'
+import { type RefObject, useEffect, useEffectEvent } from 'react'
 
 /** Tells of mouse presses beside what is open, which close it. */
 export function usePressOutside(
@@ -6,16 +6,13 @@ export function usePressOutside(
   isOpen: boolean,
   onPress: () => void,
 ) {
-  const latest = useRef(onPress)
-  useEffect(() => {
-    latest.current = onPress
+  const press = useEffectEvent(({ target }: MouseEvent) => {
+    if (!box.current?.contains(target as Node)) onPress()
   })
   useEffect(() => {
     if (!isOpen) return
-    const press = ({ target }: MouseEvent) => {
-      if (!box.current?.contains(target as Node)) latest.current()
-    }
-    document.addEventListener('mousedown', press, true)
-    return () => document.removeEventListener('mousedown', press, true)
-  }, [box, isOpen])
+    const listen = (event: MouseEvent) => press(event)
+    document.addEventListener('mousedown', listen, true)
+    return () => document.removeEventListener('mousedown', listen, true)
+  }, [isOpen])
 }

@@ -162,11 +162,17 @@ test("the game's edits wait for a server that is away, which is asked now and th
   stop()
 })
 
+/** The game has the course open, and its page in the studio was left. */
+async function leaveStudioInGame() {
+  const opened = await openLink()
+  await opened.openGame()
+  await opened.pass(2000)
+  opened.stop()
+  return opened
+}
+
 test('a studio that is opened beside the game writes nothing before it has the whole course', async () => {
-  const { studio, host, link, show, pass, openGame, stop } = await openLink()
-  await openGame()
-  await pass(2000)
-  stop()
+  const { studio, host, link, show, pass } = await leaveStudioInGame()
   host.written.length = 0
 
   const { shapes: _shapes, sources: _sources, stored: _stored, ...unread } = studio.course()
@@ -181,10 +187,7 @@ test('a studio that is opened beside the game writes nothing before it has the w
 })
 
 test("the last edits of a game that closed while no page of the course was open aren't lost", async () => {
-  const { studio, host, link, pass, openGame, stop } = await openLink()
-  await openGame()
-  await pass(2000)
-  stop()
+  const { studio, host, link, pass } = await leaveStudioInGame()
   const worldLocation = [...canvasToGame([300, 300], 1000), 0]
   host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
   host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
@@ -197,10 +200,7 @@ test("the last edits of a game that closed while no page of the course was open 
 })
 
 test('a page that opens beside the game takes each edit once', async () => {
-  const { studio, host, link, pass, openGame, stop } = await openLink()
-  await openGame()
-  await pass(2000)
-  stop()
+  const { studio, host, link, pass } = await leaveStudioInGame()
   const worldLocation = [...canvasToGame([300, 300], 1000), 0]
   host.game().edit({ kind: 'add', category: 'Trees', worldLocation })
   const wait = () => new Promise(resolve => setTimeout(resolve, 300))
