@@ -17,7 +17,8 @@ export type FakeAnswers = {
  * A bridge in memory, for tests and for looking at pages without a host.
  * Values are copied as on the real one; an operation without an answer rejects.
  */
-export function createFakeBridge(answers: FakeAnswers = {}, platform: PlatformName = 'linux') {
+export function createFakeBridge(given: FakeAnswers = {}, platform: PlatformName = 'linux') {
+  const answers: FakeAnswers = { listHostJobs: () => [], ...given }
   const listeners = createListeners()
   const calls: { name: RequestName; args: unknown[] }[] = []
   const bridge: Bridge = createBridgeObject(platform, {

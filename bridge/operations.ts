@@ -23,6 +23,7 @@ import type {
   TestInstallResult,
   UninstallTestCourseResult,
 } from './types/game'
+import type { HostJob, HostJobAnswers, HostJobKind } from './types/host-job'
 import type { GeoBox, OsmMapOptions, OsmMapResult } from './types/map-data'
 import type {
   DownloadFileResult,
@@ -212,6 +213,9 @@ export const requests = {
   recookDiscardPending: request<(courseId: string) => void>(),
   recookDeleteVersion: request<(auth: ApiAuth, courseId: string, versionId: string) => void>(),
 
+  listHostJobs: request<() => HostJob[]>(),
+  joinHostJob: request<(id: number) => HostJobAnswers[HostJobKind]>(),
+
   fetchBytes: request<(url: string) => Uint8Array>(),
   osmMap: request<(bbox: GeoBox, options?: OsmMapOptions) => OsmMapResult>(),
   runCrownExtract: request<(box: GeoBox) => CrownExtractResult>(),
@@ -227,6 +231,7 @@ export const requests = {
 
 export const events = {
   appUpdateStatus: event<AppUpdateStatus>(),
+  hostJobs: event<HostJob[]>(),
   syncProgress: event<SyncProgress>(),
   gameSyncProgress: event<SyncProgress>(),
   publishProgress: event<PublishProgress>(),

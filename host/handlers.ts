@@ -9,6 +9,8 @@ import type {
 /** The page that made a request. Payloads for a page that is gone are dropped. */
 export interface Caller {
   send<K extends EventName>(event: K, payload: EventPayload<K>): void
+  /** Nobody hears an answer any more. */
+  readonly isGone?: boolean
 }
 
 export type Handler<K extends RequestName> = (

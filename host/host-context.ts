@@ -2,7 +2,7 @@ import type { HostBuildConfig } from '../bridge/build-config'
 import type { EventName, EventPayload } from '../bridge/operations'
 import type { DesktopShell } from './shell/desktop-shell'
 import type { AppIdentity } from './state/app-identity'
-import type { JobSlots } from './state/job-slots'
+import type { HostJobs } from './state/host-jobs'
 import type { SettingsStore } from './state/settings'
 
 /** What every family of operations works with. */
@@ -14,7 +14,7 @@ export interface HostContext {
   /** What ships beside the program. */
   resourcesFolder: string
   settings: SettingsStore
-  jobs: JobSlots
+  jobs: HostJobs
   /** Fires when the program begins to end; for requests that no job slot holds. */
   ending: AbortSignal
   shell: DesktopShell

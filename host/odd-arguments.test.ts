@@ -7,7 +7,7 @@ import { requestNames } from '../bridge/operations'
 import { createHandlers } from './handlers'
 import type { HostContext } from './host-context'
 import { registerOperations } from './register-operations'
-import { createJobSlots } from './state/job-slots'
+import { createHostJobs } from './state/host-jobs'
 import { createSettingsStore } from './state/settings'
 
 let root: string
@@ -44,7 +44,7 @@ test('whatever a page passes, an operation answers or says what is wrong', async
       defaultFeedUrl: '',
       retiredFeedUrl: '',
     }),
-    jobs: createJobSlots(),
+    jobs: createHostJobs(),
     shell: {
       handleScheme() {},
       on() {},

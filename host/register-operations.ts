@@ -4,6 +4,7 @@ import { registerGame } from './game/game-operations'
 import type { HandlerTable } from './handlers'
 import type { HostContext } from './host-context'
 import { packTileSetup, registerMapData } from './map-data/map-data-operations'
+import { registerHostJobs } from './state/host-jobs'
 import { registerSettings } from './state/settings-operations'
 import { registerSync } from './sync/sync-operations'
 import { registerTerrain } from './terrain/terrain-operations'
@@ -18,6 +19,7 @@ import { registerVersions } from './ue5/version-operations'
 /** Every family of bridge operations; a new one is a row here. */
 const families: ((handlers: HandlerTable, host: HostContext) => void)[] = [
   registerSettings,
+  registerHostJobs,
   registerDesktop,
   registerEngine,
   registerCourses,

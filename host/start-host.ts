@@ -15,7 +15,7 @@ import { apiAddress } from './network/api-address'
 import { registerOperations } from './register-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
 import { type AppIdentity, readAppIdentity } from './state/app-identity'
-import { createJobSlots } from './state/job-slots'
+import { createHostJobs } from './state/host-jobs'
 import { createSettingsStore } from './state/settings'
 import { collectDeviceInfo } from './telemetry/device-info'
 import { startTelemetry } from './telemetry/telemetry'
@@ -70,7 +70,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
       defaultFeedUrl: process.env.GAME_FEED_URL || buildConfig.gameFeedUrl,
       retiredFeedUrl: buildConfig.retiredGameFeedUrl,
     }),
-    jobs: createJobSlots(),
+    jobs: createHostJobs(jobs => host.sendToEveryWindow('hostJobs', jobs)),
     ending: ending.signal,
     shell,
     sendToEveryWindow(event, payload) {

@@ -50,6 +50,7 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
     gameAccounts = (Array.isArray(given) ? given : [])
       .filter(account => account?.userId && account.accessToken)
       .map(({ userId, accessToken }) => ({ userId, accessToken }))
+    host.jobs.setAccount(gameAccounts[0]?.userId)
   })
 
   handlers.handle('stageRuntimeCourse', inSavedDir(stageRuntimeCourse))

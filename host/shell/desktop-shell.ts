@@ -78,6 +78,7 @@ export interface ShellStart {
 /** One loaded page. */
 export interface PagePort {
   send(event: string, payload: unknown): void
+  readonly isGone: boolean
 }
 
 export interface WindowOptions {

@@ -46,14 +46,9 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('getInstallState', async () =>
     folderState((await settings.getSettings()).installDir),
   )
-  /** The running game sync's last report. */
-  let gameProgress: SyncProgress | null = null
-  handlers.handle('getGameInstallState', async caller => {
-    const state = await folderState(gameFolder(await settings.getSettings(), userDataFolder))
-    // A reloaded page asks this first. While the download stalls, no other report would come.
-    if (gameProgress) caller.send('gameSyncProgress', gameProgress)
-    return state
-  })
+  handlers.handle('getGameInstallState', async () =>
+    folderState(gameFolder(await settings.getSettings(), userDataFolder)),
+  )
   handlers.handle('checkForUpdate', async (_caller, auth) => {
     const { source, installDir } = await project(auth)
     return checkContentUpdate(source, installDir, host.ending)
@@ -64,20 +59,16 @@ export function registerSync(handlers: HandlerTable, host: HostContext): void {
   })
 
   handlers.handle('syncProject', (caller, auth) =>
-    jobs.runInSlot('projectSyncJob', signal =>
+    jobs.run(caller, { kind: 'projectSync' }, (signal, page) =>
       sync('Plotwright', () => project(auth), {
         signal,
-        onProgress: progress => caller.send('syncProgress', progress),
+        onProgress: progress => page.send('syncProgress', progress),
       }),
     ),
   )
   handlers.handle('syncGame', caller =>
-    jobs.runInSlot('gameSyncJob', signal => {
-      const onProgress = (progress: SyncProgress) => {
-        const isOver = ['done', 'cancelled', 'error'].includes(progress.phase)
-        gameProgress = isOver ? null : progress
-        caller.send('gameSyncProgress', progress)
-      }
+    jobs.run(caller, { kind: 'gameSync' }, (signal, page) => {
+      const onProgress = (progress: SyncProgress) => page.send('gameSyncProgress', progress)
       return sync('game', game, {
         signal,
         onProgress,

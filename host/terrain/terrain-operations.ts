@@ -28,13 +28,20 @@ export function registerTerrain(handlers: HandlerTable, host: HostContext): void
   )
 
   handlers.handle('runTerrain', (caller, auth, payload) =>
-    jobs.runInSlot('terrainJob', signal =>
-      runTerrainJob(
-        auth,
-        payload,
-        { environment, userDataFolder, resourcesFolder },
-        { signal, send: progress => caller.send('terrainProgress', progress) },
-      ),
+    jobs.run(
+      caller,
+      {
+        kind: 'terrain',
+        courseId: payload?.contribute?.directoryId,
+        subject: payload?.courseTitle,
+      },
+      (signal, page) =>
+        runTerrainJob(
+          auth,
+          payload,
+          { environment, userDataFolder, resourcesFolder },
+          { signal, send: progress => page.send('terrainProgress', progress) },
+        ),
     ),
   )
   handlers.handle('cancelTerrain', () => jobs.cancel('terrainJob'))

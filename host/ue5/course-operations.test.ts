@@ -16,7 +16,7 @@ import type { RequestArgs, RequestName } from '../../bridge/operations'
 import type { LauncherSettings } from '../../bridge/types/settings'
 import { createHandlers } from '../handlers'
 import type { HostContext } from '../host-context'
-import { createJobSlots } from '../state/job-slots'
+import { createHostJobs } from '../state/host-jobs'
 import { registerTerrain } from '../terrain/terrain-operations'
 import { registerCourses } from './course-operations'
 import { isCoursePlugin } from './course-plugin-name'
@@ -36,7 +36,7 @@ async function editorProject(files: string[] = []) {
   }
   for (const file of files) await place(file)
   const revealed: string[] = []
-  const jobs = createJobSlots()
+  const jobs = createHostJobs()
   const handlers = createHandlers()
   const host = {
     identity: { packaged: true },
@@ -183,17 +183,17 @@ test('only imported elevation files are deleted', async () => {
 
 test('each cancel ends the job of its own slot', async () => {
   const { call, jobs } = await editorProject()
-  const slots = {
-    cancelUe5: 'ue5Job',
-    cancelRecook: 'recookJob',
-    cancelTerrain: 'terrainJob',
-  } as const
-  const running = Object.values(slots).map(slot =>
-    jobs.runInSlot(slot, signal => new Promise(end => signal.addEventListener('abort', end))),
+  const kinds = { cancelUe5: 'export', cancelRecook: 'upgrades', cancelTerrain: 'terrain' } as const
+  const running = Object.values(kinds).map(kind =>
+    jobs.run(
+      { send() {} },
+      { kind },
+      signal => new Promise((_, fail) => signal.addEventListener('abort', fail)),
+    ),
   )
-  for (const [index, cancel] of (Object.keys(slots) as (keyof typeof slots)[]).entries()) {
+  for (const [index, cancel] of (Object.keys(kinds) as (keyof typeof kinds)[]).entries()) {
     await call(cancel)
-    await running[index]
-    expect(Object.values(slots).filter(jobs.isRunning)).toHaveLength(2 - index)
+    await expect(running[index]).rejects.toBeDefined()
+    expect(jobs.list()).toHaveLength(2 - index)
   }
 })

@@ -5,7 +5,7 @@ import type { CustomAssetExportResult, CustomAssetManifest } from '../../bridge/
 import { errorMessage } from '../error-message'
 import { writeFileAtomically } from '../files/atomic-write'
 import { errorCode } from '../files/error-code'
-import type { HandlerTable } from '../handlers'
+import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { isPluginName } from './course-plugin-name'
 import { findPlugin } from './course-plugins'
@@ -40,14 +40,14 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
     if (earlier?.canvasSizeM === canvasSizeM) {
       return { ...nothing, ok: true, manifest: earlier, reused: true }
     }
-    const run = async (signal: AbortSignal): Promise<CustomAssetExportResult> => {
+    const run = async (signal: AbortSignal, page: Caller): Promise<CustomAssetExportResult> => {
       try {
         const editor = await editorContext(host)
         await runEditorJob(host, 'customAssets', editor, [plugin, String(canvasSizeM)], {
           signal,
           onLine(logLine) {
             if (!/PY_CUSTOM_ASSETS|LogGLTF|Error:/.test(logLine)) return
-            caller.send('ue5Progress', { phase: 'exporting', logLine })
+            page.send('ue5Progress', { phase: 'exporting', logLine })
           },
         })
         const manifest = await readCustomAssetManifest(plugin)
@@ -62,7 +62,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
     }
     // Only a slot that is taken fails here.
     return host.jobs
-      .runInSlot('ue5Job', run)
+      .run(caller, { kind: 'assetExport', subject: plugin }, run)
       .catch(error => ({ ...nothing, error: errorMessage(error) }))
   })
 

@@ -17,7 +17,7 @@ import * as standIn from '../../dev/stand-in-editor/create'
 import { createHandlers } from '../handlers'
 import type { HostContext } from '../host-context'
 import { registerOperations } from '../register-operations'
-import { createJobSlots } from '../state/job-slots'
+import { createHostJobs } from '../state/host-jobs'
 
 /** The course that the stand-in server knows as published, and its first plugin. */
 export const courseId = publishedCourseId
@@ -57,7 +57,7 @@ export async function editorWorld(settings: Partial<LauncherSettings> = {}) {
       userDataFolder: join(root, 'data'),
       resourcesFolder: join(root, 'resources'),
       settings: { getSettings: async () => current, saveSettings: async () => current },
-      jobs: createJobSlots(),
+      jobs: createHostJobs(),
       shell: { handleScheme() {}, on() {} },
       sendToEveryWindow: () => {},
     } as unknown as HostContext

@@ -14,33 +14,37 @@ export function registerVersions(handlers: HandlerTable, host: HostContext): voi
   const projectFolder = async () => (await host.settings.getSettings()).installDir
 
   handlers.handle('duplicateCourseVersion', (caller, courseId, plugin) =>
-    host.jobs.runInSlot('ue5Job', async signal => {
-      const project = await projectFolder()
-      const target = await planDuplicate(project, courseId, plugin)
-      const onLine = (logLine: string) => {
-        if (!/PY_DUPLICATE|AdvancedCopy|Error:/.test(logLine)) return
-        const event: Ue5ProgressEvent = { phase: 'importing', logLine }
-        caller.send('ue5Progress', event)
-      }
-      const editor = await editorContext(host)
-      await withPluginUnfinished(project, target, async () => {
-        try {
-          await runEditorJob(host, 'duplicate', editor, [plugin, target], { signal, onLine })
-        } catch (error) {
-          // Half a version would be listed like any other.
-          const folder = join(pluginsFolder(project), target)
-          // The editor that was ended may hold its files for a moment.
-          await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
-          throw error
+    host.jobs.run(
+      caller,
+      { kind: 'duplicate', courseId, subject: plugin },
+      async (signal, page) => {
+        const project = await projectFolder()
+        const target = await planDuplicate(project, courseId, plugin)
+        const onLine = (logLine: string) => {
+          if (!/PY_DUPLICATE|AdvancedCopy|Error:/.test(logLine)) return
+          const event: Ue5ProgressEvent = { phase: 'importing', logLine }
+          page.send('ue5Progress', event)
         }
-      })
-      if (!(await findPlugin(project, target))) {
-        throw new Error(
-          `Duplicate finished but the new plugin (${target}) wasn't created. See the UE5 log.`,
-        )
-      }
-      return { versions: await listPluginVersions(project, courseId) }
-    }),
+        const editor = await editorContext(host)
+        await withPluginUnfinished(project, target, async () => {
+          try {
+            await runEditorJob(host, 'duplicate', editor, [plugin, target], { signal, onLine })
+          } catch (error) {
+            // Half a version would be listed like any other.
+            const folder = join(pluginsFolder(project), target)
+            // The editor that was ended may hold its files for a moment.
+            await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {})
+            throw error
+          }
+        })
+        if (!(await findPlugin(project, target))) {
+          throw new Error(
+            `Duplicate finished but the new plugin (${target}) wasn't created. See the UE5 log.`,
+          )
+        }
+        return { versions: await listPluginVersions(project, courseId) }
+      },
+    ),
   )
 
   handlers.handle('restoreCourseSource', async (_caller, auth, courseId, versionId) => {

@@ -35,6 +35,7 @@ export async function ensurePlotwrightProject(
   )
   const { ok, cancelled, error } = await runHostJob({
     start: () => bridge.syncProject(auth),
+    isSame: ({ kind }) => kind === 'projectSync',
     cancel: () => bridge.cancelSync(),
     listen: bridge.onSyncProgress,
     onProgress: ({ message }) => message && report?.(`Plotwright: ${message}`),

@@ -155,6 +155,9 @@ function connectPage(
       // The window was reloaded: its new page follows the jobs that the old one started.
       else sendToAll(event, payload)
     },
+    get isGone() {
+      return socket.readyState !== socket.OPEN
+    },
   }
   const read = createWireReader(async received => {
     const { id, name, args } = received as PageMessage

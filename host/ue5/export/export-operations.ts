@@ -28,7 +28,7 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
   )
 
   handlers.handle('exportCourseViaUe5', (caller, plugin, courseId) =>
-    host.jobs.runInSlot('ue5Job', async signal => {
+    host.jobs.run(caller, { kind: 'export', courseId, subject: plugin }, async signal => {
       const notDone = { ok: false, zipName: null, cancelled: false }
       const { installDir } = await host.settings.getSettings()
       if (!(await findPlugin(installDir, plugin))) {
@@ -75,10 +75,10 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
   )
 
   handlers.handle('publishExport', (caller, auth, zipPath) =>
-    host.jobs.runInSlot('publishJob', signal =>
+    host.jobs.run(caller, { kind: 'publish', files: [zipPath] }, (signal, page) =>
       publishExport(host, auth, zipPath, {
         signal,
-        onProgress: progress => caller.send('publishProgress', progress),
+        onProgress: progress => page.send('publishProgress', progress),
       }),
     ),
   )

@@ -1,6 +1,6 @@
 import { createHandlers } from '../../handlers'
 import type { HostContext } from '../../host-context'
-import { createJobSlots } from '../../state/job-slots'
+import { createHostJobs } from '../../state/host-jobs'
 import { registerRecook } from './recook-operations'
 
 /** A launcher that prepares a course for a newer engine, and may be killed. */
@@ -11,6 +11,6 @@ registerRecook(handlers.table, {
   ...folders,
   identity: { name: 'test', version: '1', packaged: true },
   settings: { getSettings: async () => settings },
-  jobs: createJobSlots(),
+  jobs: createHostJobs(),
 } as HostContext)
 await handlers.call({ send() {} }, 'recookRun', [auth, [courseId]])

@@ -64,7 +64,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   })
 
   handlers.handle('recookRun', (caller, auth, courseIds, methods = {}, stage = 'prepare') =>
-    host.jobs.runInSlot('recookJob', async signal => {
+    host.jobs.run(caller, { kind: 'upgrades' }, async (signal, page) => {
       const target = await findTargetEngine(host)
       // What can't be put back now must not be parked over.
       await oneAtATime(clearUpAfterLastRun)
@@ -73,7 +73,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
         ({ courseId }) => wanted.has(lowerCase(courseId)),
       )
       const total = candidates.length
-      const send = (event: RecookProgressEvent) => caller.send('recookProgress', event)
+      const send = (event: RecookProgressEvent) => page.send('recookProgress', event)
       send({ phase: 'start', total })
       const outcomes: RecookOutcome[] = []
       for (const [position, candidate] of candidates.entries()) {

@@ -141,11 +141,30 @@ test('a second sync is refused and leaves the running one as it is; a cancelled 
   expect(footer.button('Update to v1.4.0')).toBeTruthy()
 })
 
-test('a reloaded page tells how the install ended that it did not start', async () => {
-  const footer = await openFooter()
-  await footer.report({ bytesDone: 40, bytesTotal: 100 })
+test('a reloaded page goes on with the install that it did not start, and tells how it ended', async () => {
+  let end = (_result: SyncResult) => {}
+  const news = [{ at: 0, word: progress({ bytesDone: 2, bytesTotal: 5 }) }]
+  const footer = await openFooter({
+    answers: {
+      listHostJobs: () => [{ id: 7, kind: 'gameSync', hasEnded: false, news }],
+      joinHostJob: () =>
+        new Promise<SyncResult>(resolve => {
+          end = resolve
+        }),
+    },
+  })
   expect(footer.text()).toContain('installing… 40%')
-  await footer.report({ phase: 'error', message: 'The disk is full' })
+  await act(async () =>
+    end({
+      ok: false,
+      version: '',
+      filesWritten: 0,
+      filesDeleted: 0,
+      bytesDownloaded: 0,
+      cancelled: false,
+      error: 'The disk is full',
+    }),
+  )
   expect(toasts).toEqual(['error: The disk is full'])
   expect(footer.button('Install v1.4.0')).toBeTruthy()
 })

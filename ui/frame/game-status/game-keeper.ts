@@ -4,10 +4,12 @@ import type {
   InstallFolderState,
   SyncPhase,
   SyncProgress,
+  SyncResult,
   UpdateCheck,
 } from '../../../bridge/types/sync'
 import { showToast } from '../../kit/toast'
 import { failureText, showFailure } from '../failure-text'
+import { joinHostJob } from '../host-job'
 
 export type GameFacts = {
   install: InstallFolderState | null
@@ -119,29 +121,22 @@ export function createGameKeeper(bridge: Bridge | null) {
 
   async function sync() {
     if (!bridge) return
+    const nothing = { filesDone: 0, filesTotal: 0, bytesDone: 0, bytesTotal: 0 }
+    await follow(bridge, bridge.syncGame(), { phase: 'checking', ...nothing })
+  }
+
+  async function follow(host: Bridge, syncing: Promise<SyncResult>, progress: SyncProgress) {
     // The host refuses a second sync; the first one's progress must stand.
     const isSecond = isActive(facts.progress)
     ownSyncs++
-    learn(
-      isSecond
-        ? {}
-        : {
-            progress: {
-              phase: 'checking',
-              filesDone: 0,
-              filesTotal: 0,
-              bytesDone: 0,
-              bytesTotal: 0,
-            },
-          },
-    )
+    learn(isSecond ? {} : { progress })
     try {
-      const { ok, cancelled, version, error } = await bridge.syncGame()
+      const { ok, cancelled, version, error } = await syncing
       finishProgress(cancelled ? 'cancelled' : ok ? 'done' : 'error', error)
       if (cancelled) showToast('Update cancelled', 'info')
       else if (ok) showToast(`Game updated to ${version}`, 'success')
       else showFailure(new Error(error), 'Update failed')
-      await readAgain(bridge, ok)
+      await readAgain(host, ok)
     } catch (error) {
       if (!isSecond) finishProgress('error', failureText(error, 'Update failed'))
       showFailure(error, 'Update failed')
@@ -151,16 +146,11 @@ export function createGameKeeper(bridge: Bridge | null) {
     }
   }
 
-  /** Tells how a sync ended that was begun before the page was reloaded. */
-  async function reportEnd({ phase, message }: SyncProgress) {
-    if (phase === 'cancelled') showToast('Update cancelled', 'info')
-    if (phase === 'error') showToast(message || 'Update failed')
-    if (phase !== 'done') return
-    await refresh()
-    showToast(
-      `Game updated to ${facts.install?.installedVersion ?? 'the latest version'}`,
-      'success',
-    )
+  /** One that was begun before the page was loaded anew. */
+  async function followLeftSync(host: Bridge) {
+    const left = (await host.listHostJobs()).find(({ kind }) => kind === 'gameSync')
+    const latest = left?.news.at(-1)?.word as SyncProgress | undefined
+    if (left && latest) await follow(host, joinHostJob('gameSync', left), latest)
   }
 
   async function cancel() {
@@ -210,11 +200,9 @@ export function createGameKeeper(bridge: Bridge | null) {
     start() {
       void refresh()
       void check()
-      return bridge?.onGameSyncProgress(progress => {
-        learn({ progress })
-        if (progress.phase === 'done') void readAgain(bridge, true)
-        if (ownSyncs === 0) void reportEnd(progress)
-      })
+      if (!bridge) return
+      followLeftSync(bridge).catch(error => console.error('Could not read the host’s jobs:', error))
+      return bridge.onGameSyncProgress(progress => learn({ progress }))
     },
   }
 }

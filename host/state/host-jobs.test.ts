@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest'
+import type { HostJob } from '../../bridge/types/host-job'
+import type { TerrainJobResult, TerrainProgress } from '../../bridge/types/terrain'
+import { createHostJobs } from './host-jobs'
+
+const built: TerrainJobResult = { ok: true, cancelled: false }
+
+/** A page that builds the terrain of Great Heath, until `end` is called. */
+function terrainBuild() {
+  const told = vi.fn<(jobs: HostJob[]) => void>()
+  const jobs = createHostJobs(told)
+  const page = { isGone: false, send: vi.fn() }
+  let end = (_answer: TerrainJobResult) => {}
+  let tell = (_word: TerrainProgress) => {}
+  jobs.setAccount('pia')
+  const about = { kind: 'terrain', courseId: 'heath', subject: 'Great Heath' } as const
+  const answer = jobs.run(page, about, (_signal, caller) => {
+    tell = word => caller.send('terrainProgress', word)
+    return new Promise(resolve => {
+      end = resolve
+    })
+  })
+  return {
+    jobs,
+    page,
+    about,
+    answer,
+    told,
+    end: () => end(built),
+    tell: (word: TerrainProgress) => tell(word),
+  }
+}
+
+test('a page that is loaded again finds the running job, its latest news and its answer', async () => {
+  const { jobs, page, about, told, end, tell } = terrainBuild()
+  tell({ phase: 'compute', stepId: 'download', stepPercent: 10 })
+  tell({ phase: 'compute', stepId: 'download', stepPercent: 60 })
+  page.isGone = true
+
+  const [job] = jobs.list()
+  expect(job).toMatchObject({ ...about, account: 'pia', hasEnded: false })
+  expect(job!.news.map(({ word }) => word)).toEqual([
+    { phase: 'compute', stepId: 'download', stepPercent: 60 },
+  ])
+  await expect(jobs.run({ send() {} }, about, async () => built)).rejects.toThrow(
+    'A terrain job is already running: Great Heath',
+  )
+  const joined = jobs.join({ send() {} }, job!.id)
+  end()
+  expect(await joined).toEqual(built)
+  expect(told).toHaveBeenLastCalledWith([])
+})
+
+test.each([
+  {
+    case: 'nobody was told of stays until a page asks for it',
+    isGone: true,
+    left: [{ hasEnded: true }],
+  },
+  { case: 'its own page hears of is forgotten', isGone: false, left: [] },
+])('an end that $case', async ({ isGone, left }) => {
+  const { jobs, page, answer, end } = terrainBuild()
+  page.isGone = isGone
+  end()
+  await answer
+  expect(jobs.list()).toMatchObject(left)
+  expect(jobs.isRunning('terrainJob')).toBe(false)
+  for (const { id } of jobs.list()) expect(await jobs.join({ send() {} }, id)).toEqual(built)
+  expect(jobs.list()).toEqual([])
+})

@@ -1,0 +1,146 @@
+/**
+ * The host's long jobs. The list outlives the page that began them: one that is opened or loaded
+ * again meanwhile finds there what runs, how far it is, and what has ended without anybody being told.
+ */
+import type { EventName, EventPayload } from '../../bridge/operations'
+import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
+import type { Caller, HandlerTable } from '../handlers'
+import type { HostContext } from '../host-context'
+
+/** One job of a slot runs at a time. */
+const jobSlots = {
+  projectSyncJob: { busy: 'A sync is already in progress', abortedAtQuit: true },
+  publishJob: { busy: 'A publish is already in progress', abortedAtQuit: true },
+  terrainJob: { busy: 'A terrain job is already running', abortedAtQuit: true },
+  ue5Job: { busy: 'A UE5 operation is already running', abortedAtQuit: true },
+  gameSyncJob: { busy: 'A game sync is already in progress', abortedAtQuit: true },
+  recookJob: { busy: 'A re-cook run is already in progress', abortedAtQuit: false },
+} as const
+
+export type JobSlot = keyof typeof jobSlots
+
+const slotOf: Record<HostJobKind, JobSlot> = {
+  projectSync: 'projectSyncJob',
+  publish: 'publishJob',
+  terrain: 'terrainJob',
+  export: 'ue5Job',
+  duplicate: 'ue5Job',
+  assetExport: 'ue5Job',
+  migration: 'ue5Job',
+  gameSync: 'gameSyncJob',
+  upgrades: 'recookJob',
+}
+
+type JobAbout<K> = Pick<HostJob, 'courseId' | 'subject' | 'files'> & { kind: K }
+
+type Job = HostJob & {
+  cancel: AbortController
+  answer: Promise<HostJobAnswers[HostJobKind]>
+  /** The pages that wait for its answer. */
+  callers: Caller[]
+}
+
+export interface HostJobs {
+  /**
+   * Begins without any wait where the job's slot is free, and fails where it isn't. Of what the job
+   * sends its page, the list keeps the latest.
+   */
+  run<K extends HostJobKind>(
+    caller: Caller,
+    about: JobAbout<K>,
+    job: (signal: AbortSignal, page: Caller) => Promise<HostJobAnswers[K]>,
+  ): Promise<HostJobAnswers[K]>
+  list(): HostJob[]
+  /** Answers as the job's own request does, or would have, had its page not gone. */
+  join(caller: Caller, id: unknown): Promise<HostJobAnswers[HostJobKind]>
+  isRunning(slot: JobSlot): boolean
+  cancel(slot: JobSlot): void
+  abortAllJobs(): void
+  /** Whose the jobs are that begin from now on. */
+  setAccount(userId: string | undefined): void
+}
+
+export function createHostJobs(onChange: (jobs: HostJob[]) => void = () => {}): HostJobs {
+  let jobs: Job[] = []
+  let lastId = 0
+  let account: string | undefined
+  const runningIn = (slot: JobSlot) =>
+    jobs.find(({ kind, hasEnded }) => !hasEnded && slotOf[kind] === slot)
+  const list = () => jobs.map(({ cancel, answer, callers, ...listed }) => listed)
+  const changeTo = (next: Job[]) => {
+    jobs = next
+    onChange(list())
+  }
+  const remove = (job: Job) => changeTo(jobs.filter(one => one !== job))
+
+  return {
+    async run(caller, about, work) {
+      const slot = slotOf[about.kind]
+      const busy = runningIn(slot)
+      if (busy) throw new Error(jobSlots[slot].busy + (busy.subject ? `: ${busy.subject}` : ''))
+      const cancel = new AbortController()
+      const news: HostJobNews[] = []
+      const answer = work(cancel.signal, {
+        send(event, payload) {
+          keepNews(news, payload)
+          caller.send(event, payload)
+        },
+      })
+      const job: Job = {
+        ...about,
+        id: ++lastId,
+        ...(account && { account }),
+        hasEnded: false,
+        news,
+        cancel,
+        answer,
+        callers: [caller],
+      }
+      changeTo([...jobs, job])
+      try {
+        return await answer
+      } finally {
+        job.hasEnded = true
+        if (job.callers.some(({ isGone }) => !isGone)) remove(job)
+        else changeTo(jobs)
+      }
+    },
+    list,
+    async join(caller, id) {
+      const job = jobs.find(one => one.id === id)
+      if (!job) throw new Error('That work has ended.')
+      job.callers.push(caller)
+      if (job.hasEnded) remove(job)
+      return job.answer
+    },
+    isRunning: slot => runningIn(slot) !== undefined,
+    cancel: slot => runningIn(slot)?.cancel.abort(),
+    abortAllJobs() {
+      for (const { kind, cancel } of jobs) if (jobSlots[slotOf[kind]].abortedAtQuit) cancel.abort()
+    },
+    setAccount(userId) {
+      account = userId
+    },
+  }
+}
+
+const keptLines = 500
+
+/** A later word on a step takes the place of the one before; the lines of a log stay. */
+function keepNews(news: HostJobNews[], word: EventPayload<EventName>) {
+  const step = stepOf(word)
+  const known = step === undefined ? undefined : news.find(one => stepOf(one.word) === step)
+  if (known) known.word = word
+  else news.push({ at: Date.now(), word })
+  if (news.length > keptLines) news.shift()
+}
+
+function stepOf(word: unknown): string | undefined {
+  const { phase, stepId, line, logLine, outcome } = (word ?? {}) as Record<string, unknown>
+  return line || logLine || outcome ? undefined : String(stepId ?? phase)
+}
+
+export function registerHostJobs(handlers: HandlerTable, { jobs }: HostContext): void {
+  handlers.handle('listHostJobs', () => jobs.list())
+  handlers.handle('joinHostJob', (caller, id) => jobs.join(caller, id))
+}

@@ -1,0 +1,20 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+import { useAuth } from '../../frame/auth-provider'
+import { useHostJobs } from '../../frame/host-job'
+
+/** Tells how the host's jobs ended whose page has gone, as after a reload, to the player whose they are. */
+export function useEndedHostJobs() {
+  const cache = useQueryClient()
+  const userId = useAuth().authState?.user.id
+  const jobs = useHostJobs()
+  const told = useRef(new Set<number>())
+  useEffect(() => {
+    for (const job of jobs) {
+      const isOthers = job.account !== undefined && job.account !== userId
+      if (!job.hasEnded || isOthers || told.current.has(job.id)) continue
+      told.current.add(job.id)
+      void import('./host-job-ends').then(({ tellEnd }) => tellEnd(job, cache))
+    }
+  }, [jobs, userId, cache])
+}
