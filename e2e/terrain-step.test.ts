@@ -50,6 +50,9 @@ test('a footprint is moved, its terrain built after a change of mind, and the co
   await page.getByText('No changes yet').waitFor()
 
   await build.click()
+  await job.getByText('Planning the tiles the world lacks').first().waitFor()
+  // The host builds on, and the page finds it again.
+  await page.reload()
   await job.getByText('Job Complete').waitFor()
   await job.getByRole('button', { name: 'Done' }).click()
   await page.getByRole('button', { name: 'Reprocess Terrain' }).waitFor()

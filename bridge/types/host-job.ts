@@ -1,6 +1,6 @@
 /** What pages learn of the host's long jobs. */
 import type { SyncResult } from './sync'
-import type { TerrainJobResult } from './terrain'
+import type { TerrainJobPayload, TerrainJobResult } from './terrain'
 import type {
   CourseVersions,
   CustomAssetExportResult,
@@ -33,16 +33,18 @@ export type HostJob = {
   subject?: string
   /** The plugins and packages that it reads or writes. */
   files?: string[]
+  /** What a terrain job was asked for, but for its surveys: its steps follow from it. */
+  payload?: TerrainJobPayload
   /** The user who was signed in when it began. */
   account?: string
   /** One that has ended is listed until a page is told how. */
   hasEnded: boolean
-  /** The latest word on each of its steps, and the last lines of its log. */
+  /** The first and the latest word on each of its steps, and the last lines of its log. */
   news: HostJobNews[]
 }
 
 export type HostJobNews = {
-  /** When the first word on that step came, in milliseconds since 1970. */
+  /** In milliseconds since 1970. */
   at: number
   /** The payload of the job's progress event. */
   word: unknown

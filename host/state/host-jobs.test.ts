@@ -33,17 +33,17 @@ function terrainBuild() {
 
 test('a page that is loaded again finds the running job, its latest news and its answer', async () => {
   const { jobs, page, about, told, end, tell } = terrainBuild()
-  tell({ phase: 'compute', stepId: 'download', stepPercent: 10 })
-  tell({ phase: 'compute', stepId: 'download', stepPercent: 60 })
+  const words = [0, 30, 60].map(
+    stepPercent => ({ phase: 'compute', stepId: 'download', stepPercent }) as const,
+  )
+  for (const word of words) tell(word)
   page.isGone = true
 
   const [job] = jobs.list()
   expect(job).toMatchObject({ ...about, account: 'pia', hasEnded: false })
-  expect(job!.news.map(({ word }) => word)).toEqual([
-    { phase: 'compute', stepId: 'download', stepPercent: 60 },
-  ])
+  expect(job!.news.map(({ word }) => word)).toEqual([words[0], words[2]])
   await expect(jobs.run({ send() {} }, about, async () => built)).rejects.toThrow(
-    'A terrain job is already running: Great Heath',
+    'A terrain job is already running: Great Heath.',
   )
   const joined = jobs.join({ send() {} }, job!.id)
   end()

@@ -31,7 +31,7 @@ const slotOf: Record<HostJobKind, JobSlot> = {
   upgrades: 'recookJob',
 }
 
-type JobAbout<K> = Pick<HostJob, 'courseId' | 'subject' | 'files'> & { kind: K }
+type JobAbout<K> = Pick<HostJob, 'courseId' | 'subject' | 'files' | 'payload'> & { kind: K }
 
 type Job = HostJob & {
   cancel: AbortController
@@ -77,7 +77,10 @@ export function createHostJobs(onChange: (jobs: HostJob[]) => void = () => {}): 
     async run(caller, about, work) {
       const slot = slotOf[about.kind]
       const busy = runningIn(slot)
-      if (busy) throw new Error(jobSlots[slot].busy + (busy.subject ? `: ${busy.subject}` : ''))
+      if (busy) {
+        const what = busy.subject && `: ${busy.subject}. Wait until it is done, or cancel it.`
+        throw new Error(jobSlots[slot].busy + (what ?? ''))
+      }
       const cancel = new AbortController()
       const news: HostJobNews[] = []
       const answer = work(cancel.signal, {
@@ -126,12 +129,13 @@ export function createHostJobs(onChange: (jobs: HostJob[]) => void = () => {}): 
 
 const keptLines = 500
 
-/** A later word on a step takes the place of the one before; the lines of a log stay. */
+/** Of each step the first and the latest word stay, and so do the lines of a log. */
 function keepNews(news: HostJobNews[], word: EventPayload<EventName>) {
   const step = stepOf(word)
-  const known = step === undefined ? undefined : news.find(one => stepOf(one.word) === step)
-  if (known) known.word = word
-  else news.push({ at: Date.now(), word })
+  const said = step === undefined ? [] : news.filter(one => stepOf(one.word) === step)
+  const latest = { at: Date.now(), word }
+  if (said[1]) Object.assign(said[1], latest)
+  else news.push(latest)
   if (news.length > keptLines) news.shift()
 }
 

@@ -27,23 +27,19 @@ export function registerTerrain(handlers: HandlerTable, host: HostContext): void
     environment.provision(progress => caller.send('terrainEnvProgress', progress)),
   )
 
-  handlers.handle('runTerrain', (caller, auth, payload) =>
-    jobs.run(
-      caller,
-      {
-        kind: 'terrain',
-        courseId: payload?.contribute?.directoryId,
-        subject: payload?.courseTitle,
-      },
-      (signal, page) =>
-        runTerrainJob(
-          auth,
-          payload,
-          { environment, userDataFolder, resourcesFolder },
-          { signal, send: progress => page.send('terrainProgress', progress) },
-        ),
-    ),
-  )
+  handlers.handle('runTerrain', (caller, auth, payload) => {
+    const { dataSource: _, ...listed } = payload ?? {}
+    const { contribute, courseTitle } = listed
+    const about = { courseId: contribute?.directoryId, subject: courseTitle, payload: listed }
+    return jobs.run(caller, { kind: 'terrain', ...about }, (signal, page) =>
+      runTerrainJob(
+        auth,
+        payload,
+        { environment, userDataFolder, resourcesFolder },
+        { signal, send: progress => page.send('terrainProgress', progress) },
+      ),
+    )
+  })
   handlers.handle('cancelTerrain', () => jobs.cancel('terrainJob'))
 
   handlers.handle('importTerrainSources', (caller, courseId) =>

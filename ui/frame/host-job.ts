@@ -25,6 +25,9 @@ export function useHostJobs(): readonly HostJob[] {
 export const joinHostJob = <K extends HostJobKind>(_kind: K, { id }: HostJob) =>
   getBridge()!.joinHostJob(id) as Promise<HostJobAnswers[K]>
 
+/** For aborting because the page goes: what it began ends, and what it joined goes on. */
+export const pageLeft = new Error('The page was left')
+
 type JobToFollow<Progress, Result> = {
   start: () => Promise<Result>
   /** Where the host runs this very job already, it is joined instead. */
@@ -54,7 +57,9 @@ export async function runHostJob<Progress, Result>({
   for (const { word, at } of running?.news ?? []) onProgress?.(word as Progress, at)
   const unsubscribe = onProgress && listen?.(onProgress)
   // The work ends by itself if the host could not be told.
-  const stop = () => void cancel?.()?.catch(() => {})
+  const stop = () => {
+    if (!running || signal?.reason !== pageLeft) void cancel?.()?.catch(() => {})
+  }
   signal?.addEventListener('abort', stop, { once: true })
   try {
     return running ? ((await joinHostJob(running.kind, running)) as Result) : await start()

@@ -1,21 +1,15 @@
 import type { QueryClient } from '@tanstack/react-query'
-import type { HostJob, HostJobAnswers, HostJobKind } from '../../../bridge/types/host-job'
+import type { HostJob, HostJobKind } from '../../../bridge/types/host-job'
 import { joinHostJob } from '../../frame/host-job'
+import { terrainJobsOf } from '../../terrain/step/terrain-jobs'
 
-type Ends = {
-  [K in HostJobKind]?: (
-    answer: Promise<HostJobAnswers[K]>,
-    cache: QueryClient,
-    job: HostJob,
-  ) => unknown
+/** Told in the words of the page that begins such a job. */
+const ends: { [K in HostJobKind]?: (job: HostJob, cache: QueryClient) => unknown } = {
+  terrain: (job, cache) => terrainJobsOf(String(job.courseId), cache).resume(job),
 }
 
-/** The same words that the page has which begins such a job. */
-const ends: Ends = {}
-
 export function tellEnd(job: HostJob, cache: QueryClient) {
-  const tell = ends[job.kind] as Ends[HostJobKind]
-  const answer = joinHostJob(job.kind, job)
-  if (tell) tell(answer as never, cache, job)
-  else answer.catch(() => {})
+  const tell = ends[job.kind]
+  if (tell) tell(job, cache)
+  else joinHostJob(job.kind, job).catch(() => {})
 }

@@ -3,6 +3,7 @@ import type { GameLaunchOptions } from '../../../bridge/types/game'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { pageLeft } from '../../frame/host-job'
 import { generateCourseForPlay } from '../../terrain/build/generate-course'
 import type { CoursePick } from '../directory/course-pick'
 import { type GenerationRun, startRun, withProgress } from './generation-run'
@@ -29,7 +30,7 @@ export function useGenerationRun(
   // biome-ignore lint/correctness/useExhaustiveDependencies: another course ends the work for this one
   useEffect(
     () => () => {
-      current.current?.abort()
+      current.current?.abort(pageLeft)
       current.current = null
     },
     [place],

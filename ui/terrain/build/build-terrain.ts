@@ -1,14 +1,19 @@
 /** Gets a course its terrain: from the shared cache, or built on this machine and shared. */
-import type { Bridge } from '../../../bridge/operations'
+import type { HostJob } from '../../../bridge/types/host-job'
 import type { ApiAuth } from '../../../bridge/types/sync'
-import type { ElevationSourceItem, TerrainJobPayload } from '../../../bridge/types/terrain'
+import type {
+  ElevationSourceItem,
+  TerrainJobPayload,
+  TerrainJobResult,
+  TerrainProgress,
+} from '../../../bridge/types/terrain'
 import { squareAround, terrainResolution } from '../../../course/catalogs/canvas-plan'
 import type { TerrainBuildRecord } from '../../../server/types/directory'
 import type { CanvasPlan } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { runHostJob } from '../../frame/host-job'
+import { joinHostJob, runHostJob } from '../../frame/host-job'
 import type { JobProgress } from '../../kit/job-progress'
 import { terrainStepPlan } from './terrain-step-plan'
 import { TerrainStepTracker } from './terrain-step-tracker'
@@ -61,14 +66,8 @@ export async function buildTerrainOrUseCache(
   }
   await ensureTools(watcher)
   watcher.report('Downloading and processing elevation data')
-  const { cancelled, ok, error } = await runJob(
-    bridge,
-    auth,
-    { ...payloadOf(job, true), dataSource: { items } },
-    watcher,
-  )
-  if (cancelled) throw new Error('Terrain cancelled')
-  if (!ok) throw new Error(error || 'Terrain failed')
+  const payload = { ...payloadOf(job, true), dataSource: { items } }
+  await runJob(payload, () => bridge.runTerrain(auth, payload), watcher)
   // Once its tiles are being cut, a build goes on to its end: the cancel has stopped nothing.
   if (signal?.aborted) return { build: null, fromCache: false }
   const build = await untilAborted(lookUp(), signal)
@@ -94,10 +93,12 @@ export async function fetchTerrainImagery(
     sourceCrsProj4,
     ...(sourceDatumOperation && { sourceDatumOperation }),
   }
-  const { cancelled, ok, error } = await runJob(bridge, auth, payload, watcher)
-  if (cancelled) throw new Error('Cancelled')
-  if (!ok) throw new Error(error || 'Fetching the imagery failed')
+  await runJob(payload, () => bridge.runTerrain(auth, payload), watcher)
 }
+
+/** Goes on with a job whose page was closed or loaded anew. */
+export const resumeTerrainJob = (job: HostJob, watcher: TerrainJobWatcher) =>
+  runJob(job.payload ?? {}, () => joinHostJob('terrain', job), watcher)
 
 export async function cancelTerrainJob(): Promise<void> {
   await getBridge()?.cancelTerrain()
@@ -130,26 +131,31 @@ function payloadOf(job: Job, terrain: boolean): TerrainJobPayload {
 }
 
 async function runJob(
-  bridge: Bridge,
-  auth: ApiAuth,
   payload: TerrainJobPayload,
+  start: () => Promise<TerrainJobResult>,
   { report, onJob, signal }: TerrainJobWatcher,
-) {
-  if (signal?.aborted) return { ok: false, cancelled: true, error: undefined }
+): Promise<void> {
+  const { contribute, tasksEnabled } = payload
+  const [stopped, failed] = tasksEnabled?.terrain
+    ? ['Terrain cancelled', 'Terrain failed']
+    : ['Cancelled', 'Fetching the imagery failed']
+  if (signal?.aborted) throw new Error(stopped)
   const tracker = new TerrainStepTracker(terrainStepPlan(payload), {}, onJob)
   tracker.emitSteps()
-  const result = await runHostJob({
-    start: () => bridge.runTerrain(auth, payload),
+  const { cancelled, ok, error } = await runHostJob({
+    start,
+    isSame: ({ kind, courseId }) => kind === 'terrain' && courseId === contribute?.directoryId,
     cancel: cancelTerrainJob,
-    listen: bridge.onTerrainProgress,
-    onProgress(event) {
-      tracker.handleEvent(event)
+    listen: getBridge()!.onTerrainProgress,
+    onProgress(event: TerrainProgress, at) {
+      tracker.handleEvent(event, at)
       report(event.stepLabel || event.message || 'Working', event.stepPercent)
     },
     signal,
   })
-  if (result.ok && !result.cancelled) tracker.finishAll()
-  return result
+  if (cancelled) throw new Error(stopped)
+  if (!ok) throw new Error(error || failed)
+  tracker.finishAll()
 }
 
 function ensureTools({ report, onJob, signal }: TerrainJobWatcher) {

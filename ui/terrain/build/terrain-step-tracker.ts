@@ -6,7 +6,7 @@ import type { TerrainStep } from './terrain-step-plan'
 const computeShare = 0.92
 const uploadShare = 0.06
 
-type Advance = { base: string; label?: string; percent?: number; detail?: string }
+type Advance = { base: string; label?: string; percent?: number; detail?: string; at: number }
 
 /** Folds what the host reports of a terrain job into its planned steps. */
 export class TerrainStepTracker {
@@ -33,25 +33,25 @@ export class TerrainStepTracker {
     })
   }
 
-  handleEvent(event: TerrainProgress): void {
+  handleEvent(event: TerrainProgress, at = Date.now()): void {
     if (event.phase === 'compute') {
       const { stepId, stepLabel, stepPercent: percent, stepDetail: detail, overallPercent } = event
       if (!stepId && !stepLabel) return
       const base = stepId === 'merge-raster' ? 'merge' : (stepId ?? '')
-      this.#advance({ base, label: stepLabel, percent, detail })
+      this.#advance({ base, label: stepLabel, percent, detail, at })
       if (typeof overallPercent === 'number') this.#raiseOverall(overallPercent * computeShare)
     } else if (event.phase === 'uploading') {
       const { filesDone = 0, filesTotal = 0 } = event
       const percent = filesTotal > 0 ? Math.round((filesDone / filesTotal) * 100) : 0
       const detail = `${filesDone} of ${filesTotal} files`
-      this.#advance({ base: '__upload', label: 'Uploading terrain outputs', percent, detail })
+      this.#advance({ base: '__upload', label: 'Uploading terrain outputs', percent, detail, at })
       this.#raiseOverall(computeShare * 100 + percent * uploadShare)
     } else return
     this.emitSteps()
   }
 
   finishAll(): void {
-    for (const step of this.#steps) complete(step)
+    for (const step of this.#steps) complete(step, Date.now())
     this.#cursor = this.#steps.length - 1
     this.#overall = 100
     this.emitSteps()
@@ -61,7 +61,7 @@ export class TerrainStepTracker {
     this.#overall = Math.max(this.#overall, clampPercent(percent))
   }
 
-  #advance({ base, label, percent, detail }: Advance) {
+  #advance({ base, label, percent, detail, at }: Advance) {
     const current = this.#steps[this.#cursor]
     const isLateWord =
       current?.base === base && current.status === 'completed' && (percent ?? 100) >= 100
@@ -78,23 +78,23 @@ export class TerrainStepTracker {
       const id = `${base}-x${index}`
       const added: TerrainStep = { id, base, label: label || base, percent: 0, status: 'pending' }
       this.#steps.splice(index, 0, added)
-    } else for (const step of this.#steps.slice(from, index)) complete(step)
+    } else for (const step of this.#steps.slice(from, index)) complete(step, at)
 
     const step = this.#steps[index]!
-    step.startedAt ??= new Date().toISOString()
+    step.startedAt ??= new Date(at).toISOString()
     if (percent !== undefined) step.percent = clampPercent(percent)
     if (detail) step.detail = detail
     step.status = 'running'
     this.#cursor = index
-    if (step.percent === 100) complete(step)
+    if (step.percent === 100) complete(step, at)
   }
 }
 
-function complete(step: TerrainStep) {
+function complete(step: TerrainStep, at: number) {
   if (step.status === 'completed') return
   step.status = 'completed'
   step.percent = 100
-  step.completedAt ??= new Date().toISOString()
+  step.completedAt ??= new Date(at).toISOString()
   if (step.startedAt) {
     step.durationMs ??= Math.max(0, Date.parse(step.completedAt) - Date.parse(step.startedAt))
   }

@@ -3,6 +3,7 @@
  * leaves the step and comes back finds it still running.
  */
 import type { QueryClient } from '@tanstack/react-query'
+import type { HostJob } from '../../../bridge/types/host-job'
 import type { CrsRecord, ElevationSourceItem } from '../../../bridge/types/terrain'
 import type { SurroundingsChange } from '../../../course/draft/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
@@ -17,8 +18,13 @@ import { failureText, showFailure } from '../../frame/failure-text'
 import { isPassing } from '../../frame/until-read'
 import { createValueStore, type ValueStore } from '../../frame/value-store'
 import type { JobProgress } from '../../kit/job-progress'
+import { showToast } from '../../kit/toast'
 import { courseImageryKey } from '../../map/course-imagery'
-import { buildTerrainOrUseCache, fetchTerrainImagery } from '../build/build-terrain'
+import {
+  buildTerrainOrUseCache,
+  fetchTerrainImagery,
+  resumeTerrainJob,
+} from '../build/build-terrain'
 import { importElevationFiles } from '../build/import-elevation-files'
 import { extractGroundWaterAndTrees } from '../build/measure-course'
 import { untilAborted } from '../build/until-aborted'
@@ -71,6 +77,8 @@ export type ProcessTerrainInput = {
   draft: Pick<CourseDraft, 'submitNow' | 'takeBack'>
 }
 
+const terrainBuilt =
+  'Terrain built and added to the shared cache. Everybody who plays this course now gets it.'
 export const picturesFetched = 'Imagery fetched. The map step has something to trace on now.'
 const longestPictureWaitMs = 15 * 60_000
 const firstStepMs = 1000
@@ -78,16 +86,44 @@ const firstStepMs = 1000
 export class TerrainJobs {
   readonly work: ValueStore<TerrainWork> = createValueStore(atRest)
   #running: AbortController | null = null
+  #isShown = false
 
   constructor(
     readonly directoryId: string,
     readonly cache: QueryClient,
   ) {}
 
-  /** What ended while nobody looked is not told again. */
+  /** For the page that shows the work; the answer is for when it closes. */
   enter() {
     const { action, picturesAsked } = this.work.get()
+    // What ended while nobody looked has been told.
     if (!action && !picturesAsked) this.work.set(atRest)
+    void this.#findRunning()
+    this.#isShown = true
+    return () => {
+      this.#isShown = false
+    }
+  }
+
+  /** The host goes on with what was begun before the page was loaded anew, or elsewhere. */
+  async #findRunning() {
+    const listed = await getBridge()?.listHostJobs()
+    const running = listed?.find(
+      ({ kind, courseId, hasEnded }) =>
+        kind === 'terrain' && courseId === this.directoryId && !hasEnded,
+    )
+    if (running && !this.work.get().action) await this.resume(running)
+  }
+
+  async resume(job: HostJob): Promise<void> {
+    const isBuild = job.payload?.tasksEnabled?.terrain === true
+    await this.#runWithSteps(isBuild ? 'build' : 'imagery', async (signal, watcher) => {
+      await resumeTerrainJob(job, { ...watcher, signal })
+      if (!isBuild) return picturesFetched
+      await this.#measure(signal, watcher)
+      return terrainBuilt
+    })
+    this.#terrainChanged()
   }
 
   open = () => this.#put({ isOpen: true })
@@ -137,16 +173,18 @@ export class TerrainJobs {
         auth,
         { ...watcher, signal },
       )
-      const measured = extractGroundWaterAndTrees(directoryId, watcher.report, signal)
-      await untilAborted(measured, signal).catch(error => {
-        // The terrain is there already.
-        if (!signal.aborted) throw error
-      })
-      return fromCache
-        ? 'That dataset was already built for this canvas.'
-        : 'Terrain built and added to the shared cache. Everybody who plays this course now gets it.'
+      await this.#measure(signal, watcher)
+      return fromCache ? 'That dataset was already built for this canvas.' : terrainBuilt
     })
     this.#terrainChanged()
+  }
+
+  async #measure(signal: AbortSignal, { report }: Watcher) {
+    const measured = extractGroundWaterAndTrees(this.directoryId, report, signal)
+    await untilAborted(measured, signal).catch(error => {
+      // The terrain is there already.
+      if (!signal.aborted) throw error
+    })
   }
 
   async #submitSurroundings(change: SurroundingsChange, draft: ProcessTerrainInput['draft']) {
@@ -363,6 +401,7 @@ export class TerrainJobs {
     try {
       const message = await task(running)
       this.#end(running, message === null ? { kind: 'idle' } : { kind: 'done', message })
+      if (message && !this.#isShown) showToast(message, 'success')
     } catch (error) {
       this.#end(running, failed(error))
       showFailure(error, unexpected)

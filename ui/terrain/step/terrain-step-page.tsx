@@ -11,6 +11,7 @@ import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { canBuildTerrainLocally } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { useHostJobs } from '../../frame/host-job'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
@@ -141,6 +142,9 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
   const outlines = useMemo(() => surveyOutlines(selected), [selected])
   const isOff = isOffSurveys(plan, outlines)
 
+  const otherBuild = useHostJobs().find(
+    ({ kind, courseId, hasEnded }) => kind === 'terrain' && courseId !== directoryId && !hasEnded,
+  )
   const { action, status, job, isOpen, isCancelled } = work
   const isWorking = action !== null
   const isBuilding = action === 'build'
@@ -222,7 +226,8 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
               isSettling ||
               !selected ||
               !isDesktop ||
-              isOff)
+              isOff ||
+              otherBuild !== undefined)
           }
           onClick={isBuilding ? jobs.open : process}
         >
@@ -321,6 +326,11 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   </p>
                 )}
               </section>
+              {otherBuild && (
+                <p className={sidebar.note}>
+                  {`The terrain of ${otherBuild.subject} is being built. This course's can be built once that is done, or cancelled on its own Terrain step.`}
+                </p>
+              )}
               {!(status.kind === 'running' && isDialogOpen) && <TerrainStatus status={status} />}
             </>
           )}
