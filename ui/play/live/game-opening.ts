@@ -57,6 +57,11 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     })
   }
 
+  const askGame = () =>
+    neededBridge()
+      .getGameEditSession(courseId)
+      .catch((): GameEditSession => ({ state: null }))
+
   async function open() {
     if (attempt) return
     const own: Attempt = {
@@ -77,6 +82,9 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     })
     try {
       const bridge = neededBridge()
+      // Another player may have the course there, who still needs what would be forgotten.
+      hear(await askGame())
+      if (isOver()) return
       forget()
       const live = await prepare({
         signal,
@@ -163,9 +171,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       async function look() {
         const asked = attempt
         const wasLaunched = asked?.launched
-        const session = await neededBridge()
-          .getGameEditSession(courseId)
-          .catch((): GameEditSession => ({ state: null }))
+        const session = await askGame()
         if (isOver) return
         // Otherwise it may tell of the game that ran before.
         if (attempt === asked && asked?.launched === wasLaunched) hear(session)
