@@ -1,6 +1,6 @@
 /**
- * What the game still has of a course. It was given one player's draft, and its edits belong there: until
- * they are, no other player may take them, or open the course over them.
+ * What the game still has of a course. It was given one player's draft, and its edits belong into that: no
+ * other player may take them, or open the course over them.
  */
 import type { GameAccount } from '../../bridge/types/game'
 import { readGameEdits, readLiveRecord } from './game-edits'
@@ -14,7 +14,7 @@ type Player = Pick<GameAccount, 'userId' | 'name'>
 export const notePlayer = (saved: GameSavedDir, courseId: string, { userId, name }: Player) =>
   writeLiveFile(saved, courseId, 'player', JSON.stringify({ userId, name }))
 
-/** Whose draft the game was given, when it is not this player's. Of older files nobody knows. */
+/** Whose draft the game was given, when it is not this player's. Older files don't say. */
 export async function otherPlayerOf(
   saved: GameSavedDir,
   courseId: string,
@@ -39,8 +39,8 @@ export async function leftInGame(
   return (await readGameEdits(saved, courseId))?.edits.length ? 'edits' : null
 }
 
-/** Why this player can't edit a course in the game now; null when they can. */
-export async function refusalForOthers(
+/** Why this player can't edit the course in the game now; null when they can. */
+export async function editRefusal(
   saved: GameSavedDir,
   courseId: string,
   player: Player | undefined,
@@ -52,5 +52,5 @@ export async function refusalForOthers(
   const { name } = other
   return left === 'open'
     ? `${name} has this course open in the game. Close the game, then try again.`
-    : `${name}'s last edits in the game still have to go into ${name}'s draft. Open this course as ${name} first, then try again.`
+    : `${name}'s last edits in the game aren't in a draft yet. Open this course as ${name} first, then try again.`
 }

@@ -2,7 +2,7 @@ import type { GameAccount } from '../../bridge/types/game'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
-import { otherPlayerOf, refusalForOthers } from './course-in-game'
+import { editRefusal, otherPlayerOf } from './course-in-game'
 import { readGameApplied, readGameEdits, takeGameEdits } from './game-edits'
 import { createGameProcesses } from './game-processes'
 import { readGameEditSession } from './game-session'
@@ -62,7 +62,7 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
   handlers.handle(
     'getGameEditSession',
     inSavedDir(async (saved, courseId: string) => {
-      const reason = await refusalForOthers(saved, courseId, gameAccounts[0], processes)
+      const reason = await editRefusal(saved, courseId, gameAccounts[0], processes)
       return reason
         ? { state: 'failed', reason, writtenAtMs: Date.now() }
         : readGameEditSession(saved, courseId, processes.gameProcessFor(courseId))

@@ -13,7 +13,7 @@ import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
-import { leftInGame, notePlayer, refusalForOthers } from './course-in-game'
+import { editRefusal, leftInGame, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
 import { requestGameHandoffCode } from './handoff-code'
 import { launchArguments, windowsArgument } from './launch-arguments'
@@ -91,14 +91,14 @@ export async function launchGame(
   const codes = handoffs.flatMap(handoff => ('code' in handoff ? handoff.code : []))
   const [player] = accounts
   const [own] = handoffs
-  // The game would take the next account for the player, whose round it then is.
+  // The game would take the next account for the player's, and the round might count for that one.
   if (codes.length > 0 && own && 'error' in own) return refuse(own.error)
   const args = argumentsWith(codes)
 
   const saved = await resolveGameSavedDir(gameDir, host)
   const editedCourse = options.editMode ? directoryCourseId : undefined
   if (editedCourse) {
-    const refusal = await refusalForOthers(saved, editedCourse, player, processes)
+    const refusal = await editRefusal(saved, editedCourse, player, processes)
     if (refusal) return refuse(refusal)
     await clearLiveFiles(saved, editedCourse)
     if (player) await notePlayer(saved, editedCourse, player)

@@ -24,7 +24,7 @@ export const liveFileEndings = {
   applied: '.applied.json',
   edits: '.edits.json',
   editsTaken: '.edits.taken.json',
-  /** The game reads none by this name. */
+  /** The host's own note: the game reads no such file. */
   player: '.player.json',
   command: '.command.json',
   studioSculpt: '.studio_sculpt.json',

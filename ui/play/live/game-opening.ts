@@ -82,8 +82,10 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     })
     try {
       const bridge = neededBridge()
-      // Another player may have the course there, who still needs what would be forgotten.
-      hear(await askGame())
+      const session = await askGame()
+      if (isOver()) return
+      // Another player may have the course open there, and still needs what would be forgotten.
+      hear(session)
       if (isOver()) return
       forget()
       const live = await prepare({
@@ -126,7 +128,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     const wasStanding = state.get().standing
     if (wasStanding && !standing && !attempt) setError(null)
     if (standing) {
-      const ours = attempt !== null
+      const ours = attempt?.launched ?? false
       attempt = null
       learn({ standing, opening: false, step: null, progress: null })
       if (!wasStanding) onStanding(ours)
