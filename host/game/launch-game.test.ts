@@ -129,7 +129,7 @@ test('a start to play costs neither the game that edits a course nor its last ed
 })
 
 test("a player's edits in the game are kept from others until the draft has them", async () => {
-  const game = await testGame()
+  const game = await testGame({ buildConfig: { apiBaseUrl: await handoffServer({}) } })
   const play = (name: string) => game.call('setGameAccounts', [account(name)])
   const open = () => game.call('launchGame', { directoryCourseId: 'C1', editMode: true })
   const seen = async () => [
