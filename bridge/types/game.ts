@@ -37,6 +37,8 @@ export interface GameLaunchResult {
 export interface GameAccount {
   userId: string
   accessToken: string
+  /** As the launcher shows it. */
+  name: string
 }
 
 /** Where the game's `Saved` folder was found. */

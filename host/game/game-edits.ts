@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import type { DroppedGameEdit, GameApplied, GameEditRecord } from '../../bridge/types/game'
 import type { OpenPathResult } from '../../bridge/types/settings'
-import { liveFilePath, writeLiveFile } from './live-files'
+import { type LiveFile, liveFilePath, writeLiveFile } from './live-files'
 import type { GameSavedDir } from './saved-folder'
 
 type Json = Record<string, unknown> | null
@@ -14,8 +14,7 @@ export async function readGameApplied(
   saved: GameSavedDir,
   courseId: string,
 ): Promise<GameApplied | null> {
-  const text = await readText(liveFilePath(saved, courseId, 'applied'))
-  const applied = text === undefined ? undefined : parseJson(text)
+  const applied = await readLiveRecord(saved, courseId, 'applied')
   return isRecord(applied) ? applied : null
 }
 
@@ -24,8 +23,7 @@ export async function readGameEdits(
   saved: GameSavedDir,
   courseId: string,
 ): Promise<{ edits: GameEditRecord[] } | null> {
-  const text = await readText(liveFilePath(saved, courseId, 'edits'))
-  const edits = text === undefined ? undefined : parseJson(text)?.edits
+  const edits = (await readLiveRecord(saved, courseId, 'edits'))?.edits
   if (!Array.isArray(edits)) return null
 
   let takenSeq = 0
@@ -62,6 +60,15 @@ export async function takeGameEdits(
   const mark = { seq, at: Date.now(), ...(kept.length > 0 && { dropped: kept }) }
   const written = await writeLiveFile(saved, courseId, 'editsTaken', JSON.stringify(mark))
   return written.ok ? { ok: true } : written
+}
+
+export async function readLiveRecord(
+  saved: GameSavedDir,
+  courseId: string,
+  file: LiveFile,
+): Promise<Json | undefined> {
+  const text = await readText(liveFilePath(saved, courseId, file))
+  return text === undefined ? undefined : parseJson(text)
 }
 
 async function readText(path: string | undefined): Promise<string | undefined> {

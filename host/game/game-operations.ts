@@ -2,6 +2,7 @@ import type { GameAccount } from '../../bridge/types/game'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
+import { editRefusal, otherPlayerOf } from './course-in-game'
 import { readGameApplied, readGameEdits, takeGameEdits } from './game-edits'
 import { createGameProcesses } from './game-processes'
 import { readGameEditSession } from './game-session'
@@ -27,7 +28,7 @@ import {
 
 export function registerGame(handlers: HandlerTable, host: HostContext): void {
   const processes = createGameProcesses()
-  // In memory only: they hold access tokens.
+  // The current player's first. In memory only: they hold access tokens.
   let gameAccounts: GameAccount[] = []
 
   const findSavedDir = async () =>
@@ -49,7 +50,7 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('setGameAccounts', (_caller, given) => {
     gameAccounts = (Array.isArray(given) ? given : [])
       .filter(account => account?.userId && account.accessToken)
-      .map(({ userId, accessToken }) => ({ userId, accessToken }))
+      .map(({ userId, accessToken, name }) => ({ userId, accessToken, name }))
     host.jobs.setAccount(gameAccounts[0]?.userId)
   })
 
@@ -61,12 +62,22 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('requestRuntimeReload', inSavedDir(requestRuntimeReload))
   handlers.handle(
     'getGameEditSession',
-    inSavedDir((saved, courseId: string) =>
-      readGameEditSession(saved, courseId, processes.gameProcessFor(courseId)),
-    ),
+    inSavedDir(async (saved, courseId: string) => {
+      const reason = await editRefusal(saved, courseId, gameAccounts[0], processes)
+      return reason
+        ? { state: 'failed', reason, writtenAtMs: Date.now() }
+        : readGameEditSession(saved, courseId, processes.gameProcessFor(courseId))
+    }),
   )
   handlers.handle('getGameApplied', inSavedDir(readGameApplied))
-  handlers.handle('getGameEdits', inSavedDir(readGameEdits))
+  handlers.handle(
+    'getGameEdits',
+    inSavedDir(async (saved, courseId: string) =>
+      (await otherPlayerOf(saved, courseId, gameAccounts[0]))
+        ? null
+        : readGameEdits(saved, courseId),
+    ),
+  )
   handlers.handle('takeGameEdits', inSavedDir(takeGameEdits))
 
   handlers.handle('installExportToGame', inSavedDir(installExportToGame))

@@ -1,3 +1,4 @@
+import type { GameAccount } from '../../bridge/types/game'
 import { apiHeaders } from '../../server/api-headers'
 import { authEndpoints } from '../../server/auth'
 import { apiAddress } from '../network/api-address'
@@ -5,11 +6,11 @@ import { signedInClient } from '../network/signed-in-client'
 
 const patienceMs = 5000
 
-/** A one-time code by which the game signs an account in; null when the server gives none. */
+/** A one-time code by which the game signs an account in, or why the server gives none. */
 export async function requestGameHandoffCode(
-  accessToken: string,
+  { accessToken, name }: GameAccount,
   apiBaseUrl: string,
-): Promise<string | null> {
+): Promise<{ code: string } | { error: string }> {
   const base = apiAddress(apiBaseUrl)
   const server = signedInClient(async (path, { method } = {}) => {
     const answer = await fetch(base + path, {
@@ -19,12 +20,15 @@ export async function requestGameHandoffCode(
     })
     if (answer.ok) return answer.json()
     await answer.body?.cancel()
-    return {}
+    throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status })
   })
   try {
     const { code } = await authEndpoints(server).gameHandoff()
-    return typeof code === 'string' && /^[\w-]+$/.test(code) ? code : null
-  } catch {
-    return null
+    if (typeof code === 'string' && /^[\w-]+$/.test(code)) return { code }
+  } catch (error) {
+    if ((error as { status?: number }).status === 401) {
+      return { error: `${name}'s login has expired. Log in again, then start the game.` }
+    }
   }
+  return { error: `The server couldn't sign ${name} in to the game. Try again in a moment.` }
 }

@@ -9,28 +9,33 @@ import { windowsArgument } from './launch-arguments'
 
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
 
-test('a player starts a tournament round with the accounts the server vouches for', async () => {
-  const codes: Record<string, unknown> = {
-    'Bearer first': { code: 'has blank' },
-    'Bearer second': { code: 'c-2' },
-    'Bearer third': { code: 'c_3' },
-  }
+/** Gives each login its code, and refuses it with a number. */
+async function handoffServer(codes: Record<string, string | number>) {
   const server = createServer((request, response) => {
     const known = request.method === 'POST' && request.url === '/api/auth/game-handoff'
-    response.end(JSON.stringify(known ? codes[request.headers.authorization ?? ''] : {}))
+    const login = request.headers.authorization?.replace('Bearer ', '') ?? ''
+    const code = known ? codes[login] : undefined
+    if (typeof code === 'number') response.statusCode = code
+    response.end(JSON.stringify({ code }))
   })
-  const apiBaseUrl = await listenOnLoopback(server)
   onTestFinished(() => void server.close())
+  return listenOnLoopback(server)
+}
+
+const account = (name: string) => ({ userId: name, accessToken: name, name })
+
+test('a player starts a tournament round with the accounts the server vouches for', async () => {
+  const apiBaseUrl = await handoffServer({ Ann: 'c-1', Ben: 'has blank', Cleo: 'c_3' })
   const game = await testGame({
     buildConfig: { apiBaseUrl },
     settings: { lastKnownLat: 56.34, lastKnownLon: -2.8, lastKnownAt: daysAgo(29) },
   })
   const left = await game.place(join(game.liveDir, 'other.json'), '{}')
   await game.call('setGameAccounts', [
-    { userId: '1', accessToken: 'first' },
-    { userId: '2', accessToken: 'second' },
-    { userId: '', accessToken: 'nobody' },
-    { userId: '3', accessToken: 'third' },
+    account('Ann'),
+    account('Ben'),
+    { ...account('Nobody'), userId: '' },
+    account('Cleo'),
   ])
 
   const options = {
@@ -45,9 +50,25 @@ test('a player starts a tournament round with the accounts the server vouches fo
     '-tgnear=56.34,-2.8',
     '-tgcourse=v 7',
     '-tgtournament=t1',
-    '-tgauthcodes=c-2,c_3',
+    '-tgauthcodes=c-1,c_3',
   ])
   expect(existsSync(left)).toBe(false)
+})
+
+test('a round is never begun with the logins of others alone', async () => {
+  const codes: Record<string, string | number> = { Ann: 401, Ben: 'c-2' }
+  const game = await testGame({ buildConfig: { apiBaseUrl: await handoffServer(codes) } })
+  await game.call('setGameAccounts', [account('Ann'), account('Ben')])
+  const launch = () => game.call('launchGame', { tournamentRoundId: 't1' })
+  const expired = "Ann's login has expired. Log in again, then start the game."
+  expect(await launch()).toEqual({ launched: false, error: expired })
+  codes.Ann = 429
+  const busy = "The server couldn't sign Ann in to the game. Try again in a moment."
+  expect(await launch()).toEqual({ launched: false, error: busy })
+
+  codes.Ben = 503
+  expect(await launch()).toEqual({ launched: true })
+  expect(await game.startedWith()).toEqual(['-tgtournament=t1'])
 })
 
 test('a developer opens a course for editing and sees how the game ends', async () => {
@@ -105,6 +126,41 @@ test('a start to play costs neither the game that edits a course nor its last ed
   expect(await game.call('launchGame')).toEqual({ launched: true })
   const left = ['open.dat', 'open.json', 'open.svg', 'untaken.edits.json']
   expect((await readdir(game.liveDir)).sort()).toEqual(left)
+})
+
+test("a player's edits in the game are kept from others until the draft has them", async () => {
+  const game = await testGame({ buildConfig: { apiBaseUrl: await handoffServer({}) } })
+  const play = (name: string) => game.call('setGameAccounts', [account(name)])
+  const open = () => game.call('launchGame', { directoryCourseId: 'C1', editMode: true })
+  const seen = async () => [
+    (await game.call('getGameEditSession', 'c1')).reason,
+    (await game.call('getGameEdits', 'c1'))?.edits.length,
+  ]
+  const edits = JSON.stringify({ edits: [{ seq: 1, kind: 'add' }] })
+  await play('Ann')
+  await open()
+  await game.startedWith()
+  await game.place(join(game.liveDir, 'c1.edits.json'), edits)
+
+  await play('Ben')
+  const isOpen = 'Ann has this course open in the game. Close the game, then try again.'
+  expect(await seen()).toEqual([isOpen, undefined])
+  expect(await open()).toEqual({ launched: false, error: isOpen })
+
+  await game.endGame(0)
+  const isLeft = expect.stringContaining('Open this course as Ann first')
+  await expect.poll(seen).toEqual([isLeft, undefined])
+  // A start to play tidies the folder.
+  expect(await game.call('launchGame')).toEqual({ launched: true })
+  expect(await open()).toEqual({ launched: false, error: isLeft })
+
+  await play('Ann')
+  expect(await seen()).toEqual([undefined, 1])
+  await game.call('takeGameEdits', 'c1', 1)
+  await play('Ben')
+  expect(await open()).toEqual({ launched: true })
+  await game.place(join(game.liveDir, 'c1.edits.json'), edits)
+  expect(await seen()).toEqual([undefined, 1])
 })
 
 test('what keeps the game from starting is named', async () => {

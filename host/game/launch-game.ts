@@ -13,9 +13,8 @@ import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
-import { readGameEdits } from './game-edits'
+import { editRefusal, leftInGame, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
-import { readGameEditSession } from './game-session'
 import { requestGameHandoffCode } from './handoff-code'
 import { launchArguments, windowsArgument } from './launch-arguments'
 import {
@@ -86,15 +85,23 @@ export async function launchGame(
     return refuse(`The game can't be given ${unquotable}: it holds a double quote`)
   }
 
-  const codes = await Promise.all(
-    accounts.map(account => requestGameHandoffCode(account.accessToken, buildConfig.apiBaseUrl)),
+  const handoffs = await Promise.all(
+    accounts.map(account => requestGameHandoffCode(account, buildConfig.apiBaseUrl)),
   )
-  const args = argumentsWith(codes.filter(code => code !== null))
+  const codes = handoffs.flatMap(handoff => ('code' in handoff ? handoff.code : []))
+  const [player] = accounts
+  const [own] = handoffs
+  // The game would take the next account for the player's, and the round might count for that one.
+  if (codes.length > 0 && own && 'error' in own) return refuse(own.error)
+  const args = argumentsWith(codes)
 
   const saved = await resolveGameSavedDir(gameDir, host)
   const editedCourse = options.editMode ? directoryCourseId : undefined
   if (editedCourse) {
+    const refusal = await editRefusal(saved, editedCourse, player, processes)
+    if (refusal) return refuse(refusal)
     await clearLiveFiles(saved, editedCourse)
+    if (player) await notePlayer(saved, editedCourse, player)
     const failure = options.live && (await writeLivePayload(saved, editedCourse, options.live))
     if (failure) return refuse(failure)
   } else {
@@ -110,15 +117,10 @@ const refuse = (error: string): GameLaunchResult => ({ launched: false, error })
 /** What a running game has open stays, and so do edits that no page has taken into a draft yet. */
 const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
   clearLiveFolder(saved, async courseId => {
-    const { state, process } = await readGameEditSession(
-      saved,
-      courseId,
-      processes.gameProcessFor(courseId),
-    )
-    if (state !== null || process?.running) return () => true
-    const hasEdits = Boolean((await readGameEdits(saved, courseId))?.edits.length)
-    const { edits, editsTaken } = liveFileEndings
-    return ending => hasEdits && (ending === edits || ending === editsTaken)
+    const left = await leftInGame(saved, courseId, processes)
+    const { edits, editsTaken, player } = liveFileEndings
+    const ofEdits: string[] = [edits, editsTaken, player]
+    return ending => left === 'open' || (left === 'edits' && ofEdits.includes(ending))
   })
 
 type FoundProgram = { executable: string } | { error: string }

@@ -24,6 +24,8 @@ export const liveFileEndings = {
   applied: '.applied.json',
   edits: '.edits.json',
   editsTaken: '.edits.taken.json',
+  /** The host's own note: the game reads no such file. */
+  player: '.player.json',
   command: '.command.json',
   studioSculpt: '.studio_sculpt.json',
 } as const
@@ -39,7 +41,7 @@ const studioFiles = [
   { part: 'waterEdges', ending: '.studio_water_edges.dat', holds: 'text' },
 ] as const satisfies { part: keyof LiveStudioPayload; ending: string; holds: 'text' | 'bytes' }[]
 
-type LiveFile = keyof typeof liveFileEndings
+export type LiveFile = keyof typeof liveFileEndings
 
 const runtimeFolder = (savedDir: string) => join(savedDir, 'CourseRuntime')
 const liveFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Live')

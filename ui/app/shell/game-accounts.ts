@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
 import type { AuthSession } from '../../frame/session'
+import { nameOf } from './account-button'
 
 /** Keeps the host's list of players for the game's next start, the current one first. */
 export function useGameAccounts() {
@@ -16,7 +17,11 @@ function syncGameAccounts(accounts: AuthSession[], currentId: string | undefined
   const players = currentId ? [...current, ...others] : []
   getBridge()
     ?.setGameAccounts(
-      players.map(({ user, tokens }) => ({ userId: user.id, accessToken: tokens.accessToken })),
+      players.map(({ user, tokens }) => ({
+        userId: user.id,
+        accessToken: tokens.accessToken,
+        name: nameOf(user),
+      })),
     )
     // The next change sends the list again.
     .catch(() => {})

@@ -104,6 +104,17 @@ test.each<[what: string, sessions: GameEditSession[], error: string]>([
   stop()
 })
 
+test('a course that another player has in the game is left alone', async () => {
+  const { open, hear, state, calls, stop } = openingOf()
+  const reason = 'Ann has this course open in the game'
+  await hear({ state: 'failed', reason, ...now })
+  expect(state.get()).toMatchObject({ opening: false, error: null })
+  await open()
+  expect(state.get()).toMatchObject({ opening: false, error: reason })
+  expect(calls.map(({ name }) => name)).not.toContain('launchGame')
+  stop()
+})
+
 test('a game that does not start, and one that is no longer waited for', async () => {
   const launches: ((answer: { launched: boolean; error?: string }) => void)[] = []
   const { open, cancel, hear, state, stop } = openingOf({

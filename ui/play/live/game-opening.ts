@@ -57,6 +57,11 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     })
   }
 
+  const askGame = () =>
+    neededBridge()
+      .getGameEditSession(courseId)
+      .catch((): GameEditSession => ({ state: null }))
+
   async function open() {
     if (attempt) return
     const own: Attempt = {
@@ -77,6 +82,11 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     })
     try {
       const bridge = neededBridge()
+      const session = await askGame()
+      if (isOver()) return
+      // Another player may have the course open there, and still needs what would be forgotten.
+      hear(session)
+      if (isOver()) return
       forget()
       const live = await prepare({
         signal,
@@ -118,7 +128,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
     const wasStanding = state.get().standing
     if (wasStanding && !standing && !attempt) setError(null)
     if (standing) {
-      const ours = attempt !== null
+      const ours = attempt?.launched ?? false
       attempt = null
       learn({ standing, opening: false, step: null, progress: null })
       if (!wasStanding) onStanding(ours)
@@ -163,9 +173,7 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       async function look() {
         const asked = attempt
         const wasLaunched = asked?.launched
-        const session = await neededBridge()
-          .getGameEditSession(courseId)
-          .catch((): GameEditSession => ({ state: null }))
+        const session = await askGame()
         if (isOver) return
         // Otherwise it may tell of the game that ran before.
         if (attempt === asked && asked?.launched === wasLaunched) hear(session)
