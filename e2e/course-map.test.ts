@@ -97,14 +97,21 @@ test('the next step shows the same place, and asks before a half-drawn shape is 
 
   const box = (await page.getByRole('application', { name: 'Course map' }).boundingBox())!
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
+  const zoom = async () =>
+    Number.parseInt(
+      await page
+        .getByText(/^\d+%$/)
+        .first()
+        .innerText(),
+      10,
+    )
+  // Without the surroundings, which are several times as wide.
+  const opened = await zoom()
+  expect(opened).toBeGreaterThan(200)
   await page.mouse.move(x, y)
   for (let notch = 0; notch < 10; notch++) await page.mouse.wheel(0, -300)
-  const zoom = () =>
-    page
-      .getByText(/^\d+%$/)
-      .first()
-      .innerText()
-  await expect.poll(zoom).toBe('259%')
+  await expect.poll(zoom).toBeGreaterThan(2.5 * opened)
+  const left = await zoom()
 
   await page.keyboard.press('p')
   await page.mouse.click(x, y)
@@ -115,7 +122,7 @@ test('the next step shows the same place, and asks before a half-drawn shape is 
   await trees.click()
   await page.getByRole('button', { name: 'Continue without Saving' }).click()
   await page.getByRole('list', { name: 'Species planted' }).waitFor()
-  expect(await zoom()).toBe('259%')
+  expect(await zoom()).toBe(left)
 })
 
 test('trees are placed and moved, an area is filled, and each is one step to undo', async () => {

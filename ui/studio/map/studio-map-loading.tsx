@@ -2,8 +2,9 @@ import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'reac
 import { remembered } from '../../../course/draft/remembered'
 import type { SplineEditorHandle, SplineEditorInputs } from '../../editor/editor-inputs'
 import { wholeView } from '../../editor/editor-store'
-import { viewSquareOf } from '../../editor/initial-state'
+import { canvasSizeOf, viewSquareOf } from '../../editor/initial-state'
 import { SplineEditor } from '../../editor/spline-editor'
+import { zoomedAbout } from '../../editor/view/viewport'
 import { createValueStore } from '../../frame/value-store'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
@@ -44,8 +45,14 @@ export const StudioMapLoading = memo(function StudioMapLoading(props: Props) {
   return <OpenMap key={pictures} {...props} assets={assets} />
 })
 
-/** The same while one place is shown, so that the next step opens where this one was left. */
-const viewportOf = remembered((_place: string) => createValueStore(wholeView))
+/**
+ * The same while one place is shown, so that the next step opens where this one was left. The first
+ * opens on the course, without its surroundings.
+ */
+const viewportOf = remembered(
+  (_courseId: string, _lon: number, _lat: number, size: number, extent: number) =>
+    createValueStore(zoomedAbout(wholeView, [size / 2, size / 2], extent / size)),
+)
 
 /**
  * Opened anew when the terrain was rebuilt, or when pictures have arrived that could not be read
@@ -54,7 +61,8 @@ const viewportOf = remembered((_place: string) => createValueStore(wholeView))
 function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
   const { history, doc, editorRef, overlays, ...inputs } = props
   const { extent } = viewSquareOf(inputs.assets)
-  const place = [doc.courseId, ...doc.frame.center, inputs.assets.canvasSizeMeters, extent].join()
+  const { center } = doc.frame
+  const viewport = viewportOf(doc.courseId, ...center, canvasSizeOf(inputs.assets), extent)
   const [initialData] = useState(() => ({
     overlays: [...overlays],
     layers: [],
@@ -71,7 +79,7 @@ function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
     <div className={styles.map}>
       <SplineEditor
         key={doc.courseId}
-        viewport={viewportOf(place)}
+        viewport={viewport}
         ref={editor}
         initialData={initialData}
         guided
