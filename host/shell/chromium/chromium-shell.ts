@@ -195,7 +195,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
       browser.once('error', reject)
       browser.once('exit', async code => {
         // Where a script starts the browser, its last words may arrive after its end.
-        await Promise.race([once(browser, 'close'), wait(1000)])
+        await Promise.race([once(browser, 'close'), wait(10_000, undefined, { ref: false })])
         const ended = `The browser ended before its window opened (exit ${code}).`
         reject(new Error(`${ended}\n${words}`.trim()))
       })
