@@ -116,5 +116,5 @@ test('a browser that ends at once is quoted', async () => {
   await writeFile(browser, script, { mode: 0o755 })
   const launcher = await startProgram({ home, environment: { TESKGOLF_BROWSER: browser } })
   expect(await launcher.ended).toBe(1)
-  await expect.poll(launcher.log).toContain('(exit 1).\nNo screen here.')
+  await expect.poll(launcher.log).toContain('(exit 1).\n\nNo screen here.')
 })

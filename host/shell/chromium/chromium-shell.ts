@@ -197,7 +197,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
         // Where a script starts the browser, its last words may arrive after its end.
         await Promise.race([once(browser, 'close'), wait(10_000, undefined, { ref: false })])
         const ended = `The browser ended before its window opened (exit ${code}).`
-        reject(new Error(`${ended}\n${words}`.trim()))
+        reject(new Error(`${ended}\n\n${words}`.trim()))
       })
     })
     // Both fail only when the browser ends, which the window's promise tells better.
