@@ -108,15 +108,28 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   await updated.page.close()
 
   // A link or an old shortcut may still start the version that was replaced.
-  await expect
-    .poll(() => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock')))
-    .toBe(false)
+  const untilEnded = () =>
+    expect
+      .poll(() => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock')))
+      .toBe(false)
+  await untilEnded()
   const replaced = join(folder, 'installed', 'tesk-golf', 'versions', '1.0.0')
   await promisify(execFile)(join(replaced, 'tesk-golf'), [join(replaced, 'app', 'host.js')], {
     env: old.environment,
   })
   const current = await connectToWindow(old.port, () => true)
   expect(await bridge(current).info()).toEqual({ version: '1.1.0', packaged: true })
+  await current.page.close()
+  await untilEnded()
+
+  // Virus scanners take programs away. The version from before starts, and fetches the update again.
+  const program = join(folder, 'installed', 'tesk-golf', 'versions', '1.1.0', 'app', 'host.js')
+  await rm(program)
+  const fallback = await start(home)
+  expect(await bridge(fallback).info()).toEqual({ version: '1.0.0', packaged: true })
+  await expect.poll(bridge(fallback).status).toMatchObject({ state: 'downloaded' })
+  expect(existsSync(program)).toBe(true)
+  expect(await fallback.close()).toBe(0)
 })
 
 test('a packaged launcher installs the game, and its downloads end with it', async () => {

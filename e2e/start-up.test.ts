@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
-import { newHome, startLauncher } from './launcher'
+import { newHome, startLauncher, startProgram } from './launcher'
 
 const course = '0a1b2c3d-0000-4000-8000-00000000000f'
 const packs = '/terrain-cache/terrain-packs/'
@@ -106,4 +106,15 @@ test('a run takes links, reports itself, and leaves the next run what it needs',
   await expect.poll(() => server.batches.some(batch => batch.sessionEnd)).toBe(true)
   await again.close()
   server.close()
+})
+
+test('a browser that ends at once is quoted', async () => {
+  const home = await newHome()
+  const browser = join(home, 'browser')
+  // As some do it, its words go through a program that ends after it.
+  const script = '#!/bin/sh\n(sleep 0.2; echo "No screen here." >&2) &\nexit 1\n'
+  await writeFile(browser, script, { mode: 0o755 })
+  const launcher = await startProgram({ home, environment: { TESKGOLF_BROWSER: browser } })
+  expect(await launcher.ended).toBe(1)
+  await expect.poll(launcher.log).toContain('(exit 1).\n\nNo screen here.')
 })

@@ -30,7 +30,7 @@ export async function openTestPage(
   // Also for windows that it opens.
   await page.context().route(address, route =>
     route.fulfill({
-      contentType: 'text/html',
+      contentType: 'text/html; charset=utf-8',
       body: `<!doctype html><body><script type="module" src="/@fs${resolve(root, script)}"></script>`,
     }),
   )

@@ -154,6 +154,13 @@ function writeStartScript() {
         '@echo off',
         'set /p version=<"%~dp0current"',
         'set "here=%~dp0versions\\%version%"',
+        'if exist "%here%\\tesk-golf.exe" if exist "%here%\\app\\host.js" goto start',
+        'pushd "%~dp0versions"',
+        'for /d %%v in (*) do (',
+        '  if exist "%%v\\tesk-golf.exe" if exist "%%v\\app\\host.js" set "here=%~dp0versions\\%%v"',
+        ')',
+        'popd',
+        ':start',
         'start "" "%here%\\tesk-golf.exe" "%here%\\app\\host.js" %*',
         '',
       ].join('\r\n'),
@@ -164,14 +171,19 @@ function writeStartScript() {
     join(folder, 'tesk-golf'),
     `#!/bin/sh
 # Starts the version that is named in "current"; updates rewrite that file.
+# Should its program be missing, another version starts, and fetches the update again.
 script=$0
 while [ -L "$script" ]; do
   link=$(readlink "$script")
   case $link in /*) script=$link ;; *) script=$(dirname "$script")/$link ;; esac
 done
 folder=$(cd "$(dirname "$script")" && pwd)
-here=$folder/versions/$(cat "$folder/current")
-exec "$here/tesk-golf" "$here/app/host.js" "$@"
+for here in "$folder/versions/$(cat "$folder/current")" "$folder"/versions/*; do
+  [ -s "$here/tesk-golf" ] && [ -s "$here/app/host.js" ] &&
+    exec "$here/tesk-golf" "$here/app/host.js" "$@"
+done
+echo "The program is missing from $folder. Please install Tesk Golf again." >&2
+exit 1
 `,
     { mode: 0o755 },
   )

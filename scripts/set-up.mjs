@@ -1,5 +1,5 @@
 // What a fresh machine needs before the program can be built. Uses Node alone.
-import { execSync, spawn, spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -13,7 +13,9 @@ const onPath = name =>
 export function installPackages() {
   const stamp = join(root, 'node_modules', '.installed-lock')
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
+  // npm's own list, which it writes last. Some versions of npm report a failed install as done.
+  const isComplete = () => existsSync(join(root, 'node_modules', '.package-lock.json'))
+  if (isComplete() && existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
   // Installing empties the folder first, and a linked one serves other checkouts too.
   if (lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink()) {
     console.warn('node_modules is a link, and its packages are not those of package-lock.json.')
@@ -21,7 +23,12 @@ export function installPackages() {
   }
   console.log('Installing packages…')
   // Some machines are set to leave out what only building needs.
-  execSync('npm ci --include=dev --no-audit --no-fund', { cwd: root, stdio: 'inherit' })
+  const command = 'npm ci --include=dev --no-audit --no-fund'
+  const { status } = spawnSync(command, { cwd: root, stdio: 'inherit', shell: true })
+  if (status !== 0 || !isComplete()) {
+    console.error('The packages could not be fetched. Check your connection, then try again.')
+    process.exit(1)
+  }
   writeFileSync(stamp, lock)
 }
 

@@ -17,7 +17,11 @@ interface Offer {
   version?: string
   channel?: string
   damaged?: boolean
+  /** What its version's folder holds. */
+  files?: string[]
 }
+
+const runtime = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
 
 /** An installed 1.0.0 and a feed that offers a release; both tell what happened. */
 async function install(first: Offer = {}) {
@@ -29,10 +33,16 @@ async function install(first: Offer = {}) {
 
   let archive: Buffer
   let record: string
-  const offer = async ({ version = '1.1.0', channel = 'prod', damaged = false }: Offer) => {
-    const made = join(root, `new-${version}`)
-    await mkdir(join(made, 'tesk-golf', 'versions', version), { recursive: true })
-    await writeFile(join(made, 'tesk-golf', 'versions', version, 'program'), 'new program')
+  const offer = async ({
+    version = '1.1.0',
+    channel = 'prod',
+    damaged = false,
+    files = [runtime, 'app/host.js'],
+  }: Offer) => {
+    const made = await mkdtemp(join(root, 'new-'))
+    const folder = join(made, 'tesk-golf', 'versions', version)
+    await mkdir(join(folder, 'app'), { recursive: true })
+    for (const file of files) await writeFile(join(folder, file), 'new program')
     execFileSync('tar', ['-czf', 'a.tar.gz', 'tesk-golf'], { cwd: made })
     archive = await readFile(join(made, 'a.tar.gz'))
     const release = JSON.stringify({
@@ -73,12 +83,13 @@ async function install(first: Offer = {}) {
     service.on('error', error => resolve(error.message))
   })
   return {
+    installFolder,
     service,
     offer,
     outcome,
     current: () => readFile(join(installFolder, 'current'), 'utf8'),
     versions: () => readdir(join(installFolder, 'versions')),
-    program: () => readFile(join(installFolder, 'versions', '1.1.0', 'program'), 'utf8'),
+    program: () => readFile(join(installFolder, 'versions', '1.1.0', 'app', 'host.js'), 'utf8'),
   }
 }
 
@@ -101,6 +112,20 @@ test('a damaged archive leaves nothing behind and is not installed', async () =>
   expect(await launcher.current()).toBe('1.0.0\n')
   expect(await launcher.versions()).toEqual(['1.0.0'])
   await expect(launcher.service.quitAndInstall()).rejects.toThrow('No launcher update')
+})
+
+test('an update without its program is refused, and one that lost it is fetched again', async () => {
+  const launcher = await install({ files: [runtime] })
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toContain('without its program')
+  expect(await launcher.versions()).toEqual(['1.0.0'])
+
+  await mkdir(join(launcher.installFolder, 'versions', '1.1.0', 'app'), { recursive: true })
+  await launcher.offer({})
+  const fetched = new Promise(resolve => launcher.service.on('downloaded', resolve))
+  await launcher.service.checkForUpdates()
+  await fetched
+  expect(await launcher.program()).toBe('new program')
 })
 
 test('a downloaded update stays whole when the download of a newer one fails', async () => {

@@ -6,12 +6,11 @@
  */
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { writeFileAtomically } from '../files/atomic-write'
-import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { runProgram } from '../processes/run-program'
@@ -34,9 +33,19 @@ export interface UpdateSetup {
   quit(): Promise<void>
 }
 
-/** A version's own folder, and the program in it. */
-export const versionFolder = (installFolder: string, version: string) =>
+const versionFolder = (installFolder: string, version: string) =>
   join(installFolder, 'versions', version)
+
+const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
+
+/** What a version is started with: its runtime, and the program for that. */
+const programIn = (folder: string) =>
+  [join(folder, runtimeName), join(folder, 'app', 'host.js')] as const
+
+async function holdsProgram(folder: string): Promise<boolean> {
+  const found = await Promise.all(programIn(folder).map(path => stat(path).catch(() => null)))
+  return found.every(file => file && file.size > 0)
+}
 
 export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateService {
   autoDownload = false
@@ -90,7 +99,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     const target = versionFolder(installFolder, release.version)
     await this.#removeOtherVersions(release.version)
     // Named only once complete: an earlier run has finished it.
-    if (await exists(target)) return
+    if (await holdsProgram(target)) return
 
     const staging = join(installFolder, 'versions', '.new')
     try {
@@ -102,6 +111,11 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
       )
       await unpack('archive.tar.gz', staging, this.#quitting.signal)
       const unpacked = join(staging, 'tesk-golf', 'versions', release.version)
+      if (!(await holdsProgram(unpacked))) {
+        throw new Error('The launcher update arrived without its program: refused.')
+      }
+      await flushFiles(unpacked)
+      await rm(target, { recursive: true, force: true })
       // A virus scanner takes its time over a whole new program, and nobody waits for this.
       await movePatiently(unpacked, target, 60_000)
     } finally {
@@ -180,8 +194,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
 }
 
 function startVersion(installFolder: string, version: string, args: string[]): Promise<void> {
-  const folder = versionFolder(installFolder, version)
-  return startDetached(join(folder, runtimeName), [join(folder, 'app', 'host.js'), ...args])
+  const [runtime, program] = programIn(versionFolder(installFolder, version))
+  return startDetached(runtime, [program, ...args])
 }
 
 /**
@@ -196,13 +210,22 @@ export async function startCurrentVersion(
   const text = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
   const current = text.trim()
   if (current === version || !isFileNameComponent(current)) return false
+  if (!(await holdsProgram(versionFolder(installFolder, current)))) return false
   return startVersion(installFolder, current, args).then(
     () => true,
     () => false,
   )
 }
 
-const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
+/** Otherwise a power cut could leave files that have their names and nothing in them. */
+async function flushFiles(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue
+    // Windows flushes only what may be written.
+    const file = await open(join(entry.parentPath, entry.name), 'r+')
+    await file.sync().finally(() => file.close())
+  }
+}
 
 /** With the system's own tar, which every supported system has. */
 async function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {

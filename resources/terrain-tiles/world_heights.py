@@ -46,7 +46,7 @@ def open_world_heights(west, south, east, north):
                 raster = gdal.Open(address)
             except RuntimeError as error:
                 # The open sea has no raster; any other failure is one.
-                if not any(text in str(error) for text in ("404", "not exist", "No such file")):
+                if not any(text in str(error) for text in ("code: 404", "not exist", "No such file")):
                     raise
                 continue
             found.append(raster if lon == own_lon else moved_east(raster, lon - own_lon))

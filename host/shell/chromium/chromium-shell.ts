@@ -1,8 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import type { Socket } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
 import type {
   DesktopShell,
   GpuInfo,
@@ -181,10 +184,21 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
         window.on('readyToShow', this.#firstPaint.resolve)
         resolve(window)
       }
-      this.#browser?.once('error', reject)
-      this.#browser?.once('exit', code =>
-        reject(new Error(`The browser ended before its window opened (exit ${code}).`)),
-      )
+      const browser = this.#browser!
+      let words = ''
+      const errors = browser.stderr as Socket
+      errors.setEncoding('utf8').on('data', text => {
+        words = `${words}${text}`.slice(-1500)
+      })
+      // A program that the browser leaves behind may hold it open.
+      errors.unref()
+      browser.once('error', reject)
+      browser.once('exit', async code => {
+        // Where a script starts the browser, its last words may arrive after its end.
+        await Promise.race([once(browser, 'close'), wait(10_000, undefined, { ref: false })])
+        const ended = `The browser ended before its window opened (exit ${code}).`
+        reject(new Error(`${ended}\n\n${words}`.trim()))
+      })
     })
     // Both fail only when the browser ends, which the window's promise tells better.
     pipe.send('Target.setDiscoverTargets', { discover: true }).catch(() => {})
@@ -261,7 +275,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     args.push(...(process.env.TESKGOLF_BROWSER_ARGS?.split(' ').filter(Boolean) ?? []))
 
     const browser = spawn(findBrowser(), args, {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
     this.#browser = browser
     browser.on('error', error => console.error('[window] the browser could not start:', error))

@@ -9,6 +9,7 @@ import { setImmediate as nextRound } from 'node:timers/promises'
 import { terrainSamples } from '../../../course/sources/terrain/terrain-grid'
 import { encodeTerrainTile } from '../../../course/sources/terrain/terrain-tile'
 import type { TileKey } from '../../../server/types/terrain-builds'
+import { TransportFailure } from '../../network/http-request'
 import { runProgram } from '../../processes/run-program'
 import { createTaskSlots } from '../../task-slots'
 import type { ChildEnvironment } from '../environment/environment-layout'
@@ -135,7 +136,9 @@ async function cutGroup(
     if (end.how === 'not started') throw new Error(`tile_dem.py could not start: ${end.errors}`)
     if (end.code !== 0) {
       const lines = end.errors.trim().split(/\r?\n/).slice(-3).join(' | ')
-      throw new Error(`tile_dem.py exited ${end.code ?? end.endedBy}: ${lines}`)
+      // GDAL's words for a server that gives no answer, and for one that is gone in mid-read.
+      const Failure = /CURL error|\/vsicurl\//.test(lines) ? TransportFailure : Error
+      throw new Failure(`tile_dem.py exited ${end.code ?? end.endedBy}: ${lines}`)
     }
 
     const { tiles } = JSON.parse(await readFile(join(out, 'tiles.json'), 'utf8')) as {

@@ -3,6 +3,7 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { serverUnreachable } from '../../../bridge/server-unreachable'
 import type { TerrainProgress } from '../../../bridge/types/terrain'
 import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
@@ -178,7 +179,9 @@ describe.skipIf(process.platform === 'win32')('with a cutter', () => {
   })
 
   test('a short loss of the connection costs none of what it has cut', async () => {
+    const offline = "echo 'RuntimeError: CURL error: Could not resolve host' >&2; exit 1"
     const cutting = await cutterThat(`
+      [ -e "$0.tried" ] || { touch "$0.tried"; ${offline}; }
       while [ "$1" != --out ]; do shift; done
       mkdir -p "$2"
       head -c 264196 /dev/zero > "$2/tile"
@@ -188,5 +191,9 @@ describe.skipIf(process.platform === 'win32')('with a cutter', () => {
       cutting,
     )
     expect(result).toMatchObject({ cut: 1 })
+
+    let seconds = 0
+    const dead = { ...(await cutterThat(offline)), now: () => seconds++ * 20_000 }
+    expect((await build(oneCoarseTile(), dead)).lastBody).toEqual({ error: serverUnreachable })
   })
 })

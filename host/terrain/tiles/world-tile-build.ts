@@ -178,7 +178,9 @@ export async function runWorldTileBuild(
         ...['--glo30', ...global.box.map(String), '--out', files.out, '--level', level],
         ...['--only', files.only, '--name', 'glo30', '--progress-every', '8'],
       ]
-      cut.push(...(await cutStep('tile-cut-global', global.tiles, from, 1)))
+      const cutGlobal = () => cutStep('tile-cut-global', global.tiles, from, 1)
+      // Its heights come from a server of their own.
+      cut.push(...(await untilAnswered(tools, cutGlobal)))
     }
 
     const stored = await upload(cut)
@@ -227,7 +229,7 @@ export async function runWorldTileBuild(
   }
 }
 
-/** For requests that may reach the server twice. */
+/** For what may be asked of a server twice. */
 async function untilAnswered<Answer>(
   { signal, now = () => performance.now(), sleep = wait }: WorldTileTools,
   ask: () => Promise<Answer>,
