@@ -217,6 +217,10 @@ export async function startStandIn({ port }: { port: number }) {
     limitGameDownloads(count?: number) {
       game.limitDownloads(count)
     },
+    /** The player has to sign in again. */
+    expireLogin(email: string) {
+      world().accounts.find(account => account.email === email)!.expiredLogins++
+    },
     /** As the game does when a player's round ends: here it is one of the season's. */
     finishRound(email: string) {
       const { accounts, rounds } = world()

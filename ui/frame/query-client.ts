@@ -1,4 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
+import { askToSignInAgain, expiredLogin, isLoginRefused } from './expired-login'
 import { failureText, showFailure } from './failure-text'
 import { untilServerAnswers } from './until-read'
 
@@ -19,13 +20,15 @@ export const queryClient = new QueryClient({
     },
   }),
   mutationCache: new MutationCache({
-    onError: (error, _variables, _result, mutation) => reportFailure(error, mutation.meta),
+    onError(error, _variables, _result, mutation) {
+      if (isLoginRefused(error)) askToSignInAgain()
+      reportFailure(error, mutation.meta)
+    },
   }),
   defaultOptions: {
     queries: {
       staleTime: 30_000,
-      retry: (failures, error) =>
-        failures < 1 && (error as { status?: number } | null)?.status !== 401,
+      retry: (failures, error) => failures < 1 && !isLoginRefused(error),
       // A browser that believes it is offline may still reach a server on this machine,
       // and a paused request would never show its failure.
       networkMode: 'always',
@@ -49,5 +52,6 @@ function reportFailure(
   meta: Record<string, unknown> | undefined,
   options?: { onlyOnce: boolean },
 ) {
-  if (!meta?.quiet) showFailure(error, 'An unexpected error occurred', options)
+  const isAskedAbout = isLoginRefused(error) && expiredLogin.get() === 'asking'
+  if (!meta?.quiet && !isAskedAbout) showFailure(error, 'An unexpected error occurred', options)
 }
