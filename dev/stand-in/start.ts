@@ -171,7 +171,8 @@ export async function startStandIn({ port }: { port: number }) {
 
   function allowedAccount(request: IncomingMessage, { access }: Match) {
     const account = accountOfToken(world(), request.headers.authorization)
-    if (!account && access !== 'everyone') {
+    const isForStrangers = access === 'everyone' && !isReadWithLogin(request)
+    if (!account && !isForStrangers) {
       throw new Refusal(401, 'This login is no longer valid', 'invalid_token')
     }
     if (access === 'admin' && account?.role !== 'admin') {
@@ -260,6 +261,9 @@ async function answerOf({ answer }: Match, call: SignedInCall, method: string): 
     throw new Refusal(400, 'The request needs a JSON record as its body', 'bad_request')
   }
 }
+
+const isReadWithLogin = ({ method, headers }: IncomingMessage) =>
+  method === 'GET' && headers.authorization !== undefined
 
 const pageOrigin = /^(https:\/\/launcher\.localhost|http:\/\/(localhost|127\.0\.0\.1)(:\d+)?)$/
 

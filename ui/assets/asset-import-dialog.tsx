@@ -118,7 +118,7 @@ function ModelImport({ source, hasUnits, cancelled }: ModelImportProps) {
 
   useLeaveGuard({
     isDirty: () => result !== undefined && !upload.isPending && !isUploaded,
-    unsavedMessage: 'Your converted model is not in your library yet.',
+    unsavedMessage: 'Your converted model is not uploaded yet.',
   })
 
   function send(converted: ConvertResult) {

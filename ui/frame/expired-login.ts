@@ -11,3 +11,10 @@ export function askToSignInAgain() {
 /** Whether a read or write of the page's cache failed for want of a good login. */
 export const isLoginRefused = (error: unknown) =>
   (error as { status?: number } | null)?.status === 401
+
+/** Whether a refused write is tried again: it goes on once the player has signed in. */
+export function waitsForSignIn(refusals: number, error: unknown): boolean {
+  if (!isLoginRefused(error)) return false
+  if (refusals === 0) askToSignInAgain()
+  return expiredLogin.get() === 'asking'
+}

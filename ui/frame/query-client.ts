@@ -1,5 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { askToSignInAgain, expiredLogin, isLoginRefused } from './expired-login'
+import { expiredLogin, isLoginRefused, waitsForSignIn } from './expired-login'
 import { failureText, showFailure } from './failure-text'
 import { untilServerAnswers } from './until-read'
 
@@ -20,10 +20,7 @@ export const queryClient = new QueryClient({
     },
   }),
   mutationCache: new MutationCache({
-    onError(error, _variables, _result, mutation) {
-      if (isLoginRefused(error)) askToSignInAgain()
-      reportFailure(error, mutation.meta)
-    },
+    onError: (error, _variables, _result, mutation) => reportFailure(error, mutation.meta),
   }),
   defaultOptions: {
     queries: {
@@ -37,7 +34,7 @@ export const queryClient = new QueryClient({
       // A server that was away comes back without the browser noticing.
       refetchInterval: untilServerAnswers,
     },
-    mutations: { networkMode: 'always' },
+    mutations: { networkMode: 'always', retry: waitsForSignIn, retryDelay: 1000 },
   },
 })
 

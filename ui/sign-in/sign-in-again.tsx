@@ -8,12 +8,17 @@ import { Dialog } from '../kit/dialog'
 import { PasswordField } from './sign-in-fields'
 
 /** For a player whose login has expired: asks for the password above the page, which then goes on. */
-export function SignInAgain() {
+export function SignInAgain({ className }: { className?: string }) {
   const expiry = useStoreValue(expiredLogin)
   if (!expiry) return null
   return (
     <>
-      <Button size="sm" title="Your session expired" onClick={() => expiredLogin.set('asking')}>
+      <Button
+        size="sm"
+        className={className}
+        title="Your session expired"
+        onClick={() => expiredLogin.set('asking')}
+      >
         Sign in again
       </Button>
       {expiry === 'asking' && <PasswordDialog onClose={() => expiredLogin.set('put off')} />}
@@ -58,7 +63,7 @@ function PasswordDialog({ onClose }: { onClose: () => void }) {
       }
     >
       <p>
-        Sign in again as <strong>{email}</strong>, and go on where you were.
+        Sign in again as <strong>{email}</strong> to go on.
       </p>
       <form id={form} onSubmit={signIn}>
         {/* Tells password managers whose password it is. */}

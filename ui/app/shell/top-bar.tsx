@@ -35,7 +35,7 @@ export function TopBar() {
             </BarLink>
             {isWindowsDesktop() && <BarLink to="/app/courses">Plotwright</BarLink>}
           </nav>
-          <SignInAgain />
+          <SignInAgain className={styles.again} />
           <Account />
         </>
       ) : (
