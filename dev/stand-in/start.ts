@@ -170,9 +170,11 @@ export async function startStandIn({ port }: { port: number }) {
   const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   function allowedAccount(request: IncomingMessage, { access }: Match) {
-    const account = accountOfToken(world(), request.headers.authorization)
-    const isForStrangers = access === 'everyone' && !isReadWithLogin(request)
-    if (!account && !isForStrangers) {
+    const { method, headers } = request
+    const account = accountOfToken(world(), headers.authorization)
+    // Whoever sends a login wants to read what it opens.
+    const isStranger = method !== 'GET' || headers.authorization === undefined
+    if (!account && !(access === 'everyone' && isStranger)) {
       throw new Refusal(401, 'This login is no longer valid', 'invalid_token')
     }
     if (access === 'admin' && account?.role !== 'admin') {
@@ -261,9 +263,6 @@ async function answerOf({ answer }: Match, call: SignedInCall, method: string): 
     throw new Refusal(400, 'The request needs a JSON record as its body', 'bad_request')
   }
 }
-
-const isReadWithLogin = ({ method, headers }: IncomingMessage) =>
-  method === 'GET' && headers.authorization !== undefined
 
 const pageOrigin = /^(https:\/\/launcher\.localhost|http:\/\/(localhost|127\.0\.0\.1)(:\d+)?)$/
 

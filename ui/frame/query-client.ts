@@ -34,7 +34,7 @@ export const queryClient = new QueryClient({
       // A server that was away comes back without the browser noticing.
       refetchInterval: untilServerAnswers,
     },
-    mutations: { networkMode: 'always', retry: waitsForSignIn, retryDelay: 1000 },
+    mutations: { networkMode: 'always', retry: waitsForSignIn, retryDelay: 500 },
   },
 })
 
