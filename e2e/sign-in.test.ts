@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startStandIn } from '../dev/stand-in/start'
-import { newHome, startLauncher } from './launcher'
+import { chooseInAccountMenu, newHome, signIn, startLauncher } from './launcher'
 
 /** The processes that work in this home: the host's browser and its helpers. */
 const processesOf = (home: string) =>
@@ -35,4 +35,34 @@ test('a player signs in, is still signed in after a restart, and closing ends ev
   } finally {
     await server.close()
   }
+})
+
+test('a player whose login expires gives the password above the page, which goes on', async () => {
+  const server = await startStandIn({ port: 0 })
+  onTestFinished(() => server.close())
+  const environment = { TESKGOLF_API_URL: server.address }
+  const { page } = await startLauncher({ home: await newHome(), environment })
+  await signIn(page)
+  await chooseInAccountMenu(page, 'Pia Player', 'Profile')
+  const name = page.getByLabel('Display Name')
+  await name.fill('Pia Putter')
+  server.expireLogin('player@tesk.test')
+
+  const question = page.getByRole('dialog', { name: 'Your session expired' })
+  const save = page.getByRole('button', { name: 'Save Profile' })
+  await save.click()
+  await question.getByRole('button', { name: 'Not now' }).click()
+  await page.getByRole('button', { name: 'Sign in again' }).click()
+  await page.keyboard.press('Escape')
+  await question.waitFor({ state: 'detached' })
+  await save.click()
+  await question.waitFor()
+  await page.keyboard.type('wrong')
+  await page.keyboard.press('Enter')
+  await question.getByText('Wrong email or password').waitFor()
+  await question.getByLabel('Password').fill('teskgolf')
+  await page.keyboard.press('Enter')
+  await page.getByText('Profile updated').waitFor()
+  expect(await name.inputValue()).toBe('Pia Putter')
+  await page.getByRole('button', { name: /^Pia Putter/ }).waitFor()
 })

@@ -11,6 +11,8 @@ export type Account = {
   role: 'player' | 'admin'
   password: string
   isConfirmed: boolean
+  /** How many of its logins have expired. */
+  expiredLogins: number
   handedness: 'right' | 'left'
   heightCm: number | null
   ratingGender: 'men' | 'women' | null
@@ -24,6 +26,7 @@ export const newAccount = (
   role: 'player',
   password: seedPassword,
   isConfirmed: true,
+  expiredLogins: 0,
   handedness: 'right',
   heightCm: null,
   ratingGender: null,

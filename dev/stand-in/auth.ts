@@ -6,14 +6,17 @@ import type { State } from './state'
 // Tokens say whom they belong to, so that a login outlives a restart of the server.
 const tokenStart = 'stand-in-'
 
-const session = ({ id, email, displayName, role }: Account) => ({
-  user: { id, email, displayName, role },
-  tokens: { accessToken: tokenStart + id },
-})
+const tokenOf = ({ id, expiredLogins }: Account) =>
+  `${tokenStart}${id}${expiredLogins > 0 ? `-${expiredLogins}` : ''}`
+
+const session = (account: Account) => {
+  const { id, email, displayName, role } = account
+  return { user: { id, email, displayName, role }, tokens: { accessToken: tokenOf(account) } }
+}
 
 export function accountOfToken(state: State, authorization: string | undefined): Account | null {
   const token = authorization?.replace(/^Bearer /, '')
-  return state.accounts.find(({ id }) => token === tokenStart + id) ?? null
+  return state.accounts.find(account => token === tokenOf(account)) ?? null
 }
 
 const byEmail = (state: State, email: unknown) => {
@@ -21,7 +24,7 @@ const byEmail = (state: State, email: unknown) => {
   return state.accounts.find(account => account.email === wanted)
 }
 
-const profile = ({ password, isConfirmed: _, ...shown }: Account) => ({
+const profile = ({ password, isConfirmed: _, expiredLogins: __, ...shown }: Account) => ({
   user: { ...shown, hasPassword: password !== '' },
 })
 

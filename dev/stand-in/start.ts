@@ -170,8 +170,11 @@ export async function startStandIn({ port }: { port: number }) {
   const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   function allowedAccount(request: IncomingMessage, { access }: Match) {
-    const account = accountOfToken(world(), request.headers.authorization)
-    if (!account && access !== 'everyone') {
+    const { method, headers } = request
+    const account = accountOfToken(world(), headers.authorization)
+    // Whoever sends a login wants to read what it opens.
+    const isStranger = method !== 'GET' || headers.authorization === undefined
+    if (!account && !(access === 'everyone' && isStranger)) {
       throw new Refusal(401, 'This login is no longer valid', 'invalid_token')
     }
     if (access === 'admin' && account?.role !== 'admin') {
@@ -216,6 +219,10 @@ export async function startStandIn({ port }: { port: number }) {
     /** Answers only so many more downloads of game files, for tests that stop one half-way. */
     limitGameDownloads(count?: number) {
       game.limitDownloads(count)
+    },
+    /** The player has to sign in again. */
+    expireLogin(email: string) {
+      world().accounts.find(account => account.email === email)!.expiredLogins++
     },
     /** As the game does when a player's round ends: here it is one of the season's. */
     finishRound(email: string) {

@@ -2,6 +2,7 @@
 import { act, useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openAt, testAccount } from '../frame/test-app'
+import { useUnsavedGuard } from '../frame/unsaved-changes'
 import { AssetImportDialog } from './asset-import-dialog'
 import type { ConvertOptions, ConvertResult, ModelFile } from './convert/convert-types'
 import type { ImportSource } from './import-source'
@@ -64,9 +65,12 @@ const result: ConvertResult = {
   notes: ['It stands still.'],
 }
 
+const page: { guard?: ReturnType<typeof useUnsavedGuard> } = {}
+
 /** As the page holds it: other files can be picked while it is open. */
 function Import({ picks }: { picks: ImportSource[] }) {
   const [pick, setPick] = useState(0)
+  page.guard = useUnsavedGuard()
   return (
     <>
       <button type="button" onClick={() => setPick(pick + 1)}>
@@ -83,6 +87,7 @@ async function openImport(...picks: ImportSource[]) {
   return {
     ...screen,
     press,
+    wouldLose: () => page.guard!.wouldLose('/app/play'),
     /** Converts with the present choices, and says with which. */
     async convert(name = 'Convert') {
       await press(name)
@@ -110,6 +115,7 @@ const assetSurface = 'What the ball plays it as'
 
 test('a result can be uploaded only while it is what the choices ask for', async () => {
   const dialog = await openImport(pick('chair.fbx', 'chair.png'))
+  expect(dialog.wouldLose()).toBe(false)
   await dialog.press('Centimetres')
   // The first conversion finds out the surface by itself.
   expect(await dialog.convert()).toEqual({ scale: 0.01, materials: {} })
@@ -127,9 +133,11 @@ test('a result can be uploaded only while it is what the choices ask for', async
     surfaceType: 'wood',
   })
 
+  expect(dialog.wouldLose()).toBe(true)
   await dialog.press('Upload to My Assets')
   await dialog.shows('chair is in your library.')
   expect(dialog.offers()).toEqual(['In your library'])
+  expect(dialog.wouldLose()).toBe(false)
   expect(uploads).toHaveLength(1)
 })
 

@@ -6,6 +6,7 @@ import {
 } from '../../course/sources/map/custom-assets'
 import { formatBytes } from '../frame/format-bytes'
 import { lazyPage } from '../frame/lazy-page'
+import { useLeaveGuard } from '../frame/unsaved-changes'
 import { useSingleMutation } from '../frame/use-single-mutation'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
@@ -114,6 +115,11 @@ function ModelImport({ source, hasUnits, cancelled }: ModelImportProps) {
   const isCurrent = result && asked && !isStale(result, asked, choices)
   // A corrected file that was picked again may be uploaded too.
   const isUploaded = upload.isSuccess && uploadedFiles === files
+
+  useLeaveGuard({
+    isDirty: () => result !== undefined && !upload.isPending && !isUploaded,
+    unsavedMessage: 'Your converted model is not uploaded yet.',
+  })
 
   function send(converted: ConvertResult) {
     setUploadedFiles(files)

@@ -2,7 +2,8 @@
 import { act } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetInboxItem } from '../../bridge/types/assets'
-import { clearSession, saveSession } from '../frame/session'
+import { expiredLogin } from '../frame/expired-login'
+import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
 import AssetInboxUploader from './asset-inbox-uploader'
 
@@ -22,12 +23,15 @@ vi.mock('./draw-asset-thumbnail', () => ({ drawAssetThumbnail: async () => thumb
 
 const uploaded: string[] = []
 const logins: (string | null)[] = []
+let isExpired = false
 const slot = { uploadUrl: 'https://store.test/', requiredHeaders: {}, objectKey: 'key' }
 beforeEach(() => {
   conversions.length = 0
   uploaded.length = 0
   logins.length = 0
+  isExpired = false
   vi.stubGlobal('fetch', async (url: string, { method, body, headers }: RequestInit = {}) => {
+    if (isExpired) return Response.json({}, { status: 401 })
     if (url.endsWith('/api/assets/uploads')) {
       return Response.json({ upload: { glb: slot, thumbnail: slot } })
     }
@@ -100,11 +104,14 @@ test('a model goes to the player who was signed in when its upload began', async
 test('files wait while the login has expired', async () => {
   const inbox = await openInbox({ 'a.glb': 'First', 'b.glb': 'Second' })
   await inbox.converts(1)
-  clearSession()
+  isExpired = true
   conversions[0]!.finish()
-  await inbox.until(() => inbox.items.size === 1, 'the end of the upload')
+  await inbox.until(() => expiredLogin.get() !== null, 'the refusal')
   await act(() => new Promise(resolve => setTimeout(resolve, 100)))
   expect(conversions).toHaveLength(1)
+  expect([...inbox.items.values()].map(({ failure }) => failure)).toEqual([null, null])
+  isExpired = false
+  expiredLogin.set(null)
   saveSession(testAccount('ann'))
   inbox.fake.emit('assetInboxChanged', null)
   await inbox.converts(2)

@@ -5,6 +5,7 @@ import type { AssetInboxItem } from '../../bridge/types/assets'
 import { assetNameFromFile } from '../../course/sources/map/custom-assets'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
+import { expiredLogin } from '../frame/expired-login'
 import { getSession } from '../frame/session'
 import { assetQueryKeys, takeUploadedAsset, useAssetInbox } from './asset-queries'
 import { convertModel } from './convert/convert-model'
@@ -46,7 +47,11 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
     if (!next) return
     isBusy.current = true
     void uploadFromInbox(next, { bridge, cache, userId })
-      .catch(error => bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' ')))
+      .catch(async error => {
+        // It waits for the next login, too.
+        if (expiredLogin.get()) return
+        await bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' '))
+      })
       .catch(() => {})
       .finally(() => {
         setAssetInboxProgress([])
@@ -78,6 +83,7 @@ async function uploadFromInbox(item: AssetInboxItem, { bridge, cache, userId }: 
     inboxItem: item,
   })
   recordAssetUpload({
+    userId,
     file: name,
     asset: asset.name,
     text: uploadOutcomeText(outcome, asset.version),

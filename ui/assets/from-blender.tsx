@@ -1,4 +1,5 @@
 import type { AssetInboxItem } from '../../bridge/types/assets'
+import { useAuth } from '../frame/auth-provider'
 import { formatBytes } from '../frame/format-bytes'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
@@ -10,7 +11,8 @@ import { useAssetInboxProgress, useRecentAssetUploads } from './upload-outcomes'
 
 export function FromBlender() {
   const { data: inbox } = useAssetInbox()
-  const recent = useRecentAssetUploads()
+  const player = useAuth().authState?.user.id
+  const recent = useRecentAssetUploads().filter(({ userId }) => userId === player)
   const retry = useRetryInboxFile()
   const dismissal = useDismissInboxFile()
   return (

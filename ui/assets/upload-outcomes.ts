@@ -12,7 +12,13 @@ export type AssetInboxProgressItem = {
   fraction: number
 }
 
-export type AssetUploadOutcome = { file: string; asset: string; text: string }
+export type AssetUploadOutcome = {
+  /** Whose library it went to. */
+  userId: string
+  file: string
+  asset: string
+  text: string
+}
 
 const recentLimit = 5
 

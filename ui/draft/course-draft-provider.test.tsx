@@ -3,6 +3,7 @@ import { act, memo } from 'react'
 import { Route, Routes } from 'react-router'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { type StandIn, startStandIn } from '../../dev/stand-in/start'
+import type { AuthContextValue } from '../frame/auth-provider'
 import type { AuthSession } from '../frame/session'
 import type { CourseDraft } from './course-draft'
 
@@ -11,6 +12,7 @@ const realFetch = globalThis.fetch
 vi.stubGlobal('__TESK_BUILD__', { apiBaseUrl: server.address })
 const { openAt } = await import('../frame/test-app')
 const { authApi } = await import('../frame/api/auth')
+const { useAuth } = await import('../frame/auth-provider')
 const { directoryApi } = await import('../frame/api/server')
 const { default: CourseDraftProvider } = await import('./course-draft-provider')
 const { useCourseDraft, useDraft } = await import('./use-draft')
@@ -24,10 +26,12 @@ beforeEach(() => {
 afterAll(() => server.close())
 
 let draft: CourseDraft
+let auth: AuthContextValue
 let looksDrawn = 0
 
 function Page() {
   draft = useCourseDraft()
+  auth = useAuth()
   return <Looks />
 }
 const Looks = memo(() => {
@@ -134,6 +138,20 @@ test('a draft that cannot be read says so, takes no edits, and is read again on 
   await whenLoaded()
   expect([...draft.look.keys()]).toEqual(['grass'])
   expect(draft.saveError).toBeNull()
+})
+
+test('a draft whose login has expired is saved once its player has signed in again', async () => {
+  const ann = await login('player')
+  const found = await directoryApi.search('Great Heath')
+  const { id } = found.items[0]!
+  await openCourse(ann, id)
+  await whenLoaded()
+  server.expireLogin('player@tesk.test')
+  await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
+  await vi.waitFor(() => expect(draft.saveError).toMatch('Your session expired'), 15_000)
+  await act(() => auth.loginAgain('player@tesk.test', 'teskgolf'))
+  await vi.waitFor(() => expect(draft.saveError).toBeNull(), 15_000)
+  expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1)
 })
 
 test('a draft that comes after its card was given up asks for the card again', async () => {

@@ -38,6 +38,12 @@ function CourseDraftStore({ userId, courseId, children }: Props) {
   const source = useMemo(() => draftSource(draft), [draft])
   useEffect(() => openDrafts.enter(userId, draft), [userId, draft])
 
+  const { authState } = useAuth()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new login may be what it has waited for
+  useEffect(() => {
+    if (store.state().saveError) store.retrySave()
+  }, [store, authState])
+
   const { data: card, error: cardError, refetch } = useEditableCard(courseId, store.isStored)
   useEffect(() => {
     if (card) store.takeCard(card)

@@ -34,6 +34,7 @@ import { type EditedPart, stepToRedo, stepToUndo } from '../../course/draft/edit
 import { type MapHistory, pushMapBatch } from '../../course/draft/map-history'
 import type { ProposalOptions } from '../../course/draft/new-course-proposal'
 import type { PreparedSources } from '../../course/sources/document/document'
+import { askToSignInAgain } from '../frame/expired-login'
 import type { DraftReading } from './draft-reader'
 import type { Conflict, DraftState, MapContext, Objection, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
@@ -172,7 +173,10 @@ export function courseDraftOperations(
     ...submits,
     resolve: store.resolve,
     clearRefused: () => learn({ refused: [] }),
-    retrySave: store.retrySave,
+    retrySave() {
+      askToSignInAgain()
+      store.retrySave()
+    },
   }
 }
 

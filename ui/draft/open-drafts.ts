@@ -2,8 +2,7 @@
 import type { QueryClient } from '@tanstack/react-query'
 import { directoryEndpoints } from '../../server/directory'
 import { editsEndpoints } from '../../server/edits'
-import { serverClient } from '../../server/server-client'
-import { requestsOf } from '../frame/api/request'
+import { clientOf } from '../frame/api/page-client'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
 import { readCourseAgain, readCourseThrough, renewOlder } from './course-queries'
 import { draftJournalOf } from './draft-journal'
@@ -22,7 +21,7 @@ export function createOpenDrafts() {
 
   /** The requests carry the login of the player whose edits they are, whoever is signed in by then. */
   function create(userId: string, courseId: string, cache: QueryClient): OpenDraft {
-    const requests = serverClient(requestsOf(userId))
+    const requests = clientOf(userId)
     const client = { ...directoryEndpoints(requests), ...editsEndpoints(requests) }
     const store = createDraftStore(courseId, client, draftJournalOf(userId, courseId), {
       readAgain: () => readCourseAgain(cache, courseId),

@@ -1,5 +1,6 @@
 import type { ApiAuth } from '../../bridge/types/sync'
 import { buildConfig } from './build-config'
+import { askToSignInAgain } from './expired-login'
 import { getSession } from './session'
 
 export function currentApiAuth(): ApiAuth | null {
@@ -10,6 +11,7 @@ export function currentApiAuth(): ApiAuth | null {
 /** For jobs that cannot start without a login. */
 export function terrainJobAuth(): ApiAuth {
   const auth = currentApiAuth()
-  if (!auth) throw new Error('Not signed in')
-  return auth
+  if (auth) return auth
+  askToSignInAgain()
+  throw new Error('Not signed in')
 }

@@ -1,8 +1,14 @@
 // @vitest-environment happy-dom
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import {
+  MutationObserver,
+  QueryClient,
+  QueryClientProvider,
+  QueryObserver,
+} from '@tanstack/react-query'
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { ApiError } from './api/request'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
 import { clearSession, getSession, listAccounts, saveAccounts, saveSession } from './session'
 
@@ -50,6 +56,7 @@ async function open(props: { multiAccount?: boolean } = { multiAccount: true }) 
     ),
   )
   return {
+    cache,
     auth: () => shown.auth!,
     run: (step: (auth: AuthContextValue) => unknown) =>
       act(async () => void (await step(shown.auth!))),
@@ -82,6 +89,55 @@ test('accounts are added, switched and signed out one after another', async () =
   await page.run(auth => auth.logout())
   expect(page.auth()).toMatchObject({ isAuthenticated: false, accounts: [] })
   expect(getSession()).toBeNull()
+})
+
+test('what a player has pressed goes out after a switch, in its order, and tells the next one nothing', async () => {
+  server()
+  saveSession(session('a'))
+  const { cache, run } = await open()
+  let answer = () => {}
+  const line = new Promise<void>(resolve => (answer = resolve))
+  const sent: string[] = []
+  const tell = vi.fn()
+  const stars = new MutationObserver(cache, {
+    scope: { id: 'stars' },
+    async mutationFn(star: string) {
+      await line
+      sent.push(star)
+      if (star === 'second') throw new Error('refused')
+    },
+    onSuccess: tell,
+    onError: tell,
+    onSettled: tell,
+  })
+  const pressed = ['first', 'second', 'third'].map(star => stars.mutate(star).catch(() => {}))
+  await run(auth => auth.login('b', 'x'))
+  answer()
+  await Promise.all(pressed)
+  expect(sent).toEqual(['first', 'second', 'third'])
+  expect(tell).not.toHaveBeenCalled()
+})
+
+test('whoever signs in again finds what could not be read, and nobody else takes over', async () => {
+  server()
+  saveSession(session('a'))
+  const { cache, run, auth } = await open()
+  const queryFn = vi.fn().mockRejectedValue(new ApiError('expired', 401))
+  const read = new QueryObserver(cache, { queryKey: ['x'], queryFn, retry: false })
+  const close = read.subscribe(() => {})
+  await vi.waitFor(() => expect(read.getCurrentResult().isError).toBe(true))
+  clearSession()
+
+  await run(({ loginAgain }) => expect(loginAgain('b', 'x')).rejects.toThrow('another account'))
+  expect(getSession()).toBeNull()
+  expect(names(auth().accounts)).toBe('a')
+
+  queryFn.mockResolvedValue('read')
+  await run(({ loginAgain }) => loginAgain('a', 'x'))
+  expect(auth().authState).toEqual(session('a', 'new-a'))
+  expect(listAccounts()).toEqual([session('a', 'new-a')])
+  await vi.waitFor(() => expect(read.getCurrentResult().data).toBe('read'))
+  close()
 })
 
 test('removing another account asks nothing of the server', async () => {

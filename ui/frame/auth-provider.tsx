@@ -1,4 +1,4 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
 import {
   createContext,
   type ReactNode,
@@ -8,7 +8,9 @@ import {
   useRef,
   useState,
 } from 'react'
+import { dismissToasts } from '../kit/toast'
 import { authApi } from './api/auth'
+import { expiredLogin, isLoginRefused } from './expired-login'
 import {
   type AuthSession,
   clearSession,
@@ -24,6 +26,8 @@ export type AuthContextValue = {
   /** False only until a provider with `loadAfterHydration` has read the stored login. */
   isReady: boolean
   login(email: string, password: string, signal?: AbortSignal): Promise<void>
+  /** For the current player, whose login has expired: the page goes on where it was. */
+  loginAgain(email: string, password: string): Promise<void>
   logout(): Promise<void>
   setAuthState(session: AuthSession | null): void
   accounts: AuthSession[]
@@ -76,7 +80,7 @@ export function AuthProvider({
       publishSession(session)
       if (session?.user.id !== shownUserId.current) {
         shownUserId.current = session?.user.id
-        cache.clear()
+        clearForNextPlayer(cache)
       }
       if (session) {
         saveSession(session)
@@ -84,6 +88,8 @@ export function AuthProvider({
       } else {
         clearSession()
       }
+      expiredLogin.set(null)
+      void cache.invalidateQueries({ predicate: ({ state }) => isLoginRefused(state.error) })
     }
 
     async function removeAccount(userId: string) {
@@ -100,6 +106,16 @@ export function AuthProvider({
 
       async login(email: string, password: string, signal?: AbortSignal) {
         setAuthState(await authApi.login(email, password, signal))
+      },
+
+      async loginAgain(email: string, password: string) {
+        const session = await authApi.checkLogin(email, password)
+        if (session.user.id !== shownUserId.current) {
+          throw new Error(
+            'This email now belongs to another account. Choose "Add account" to use it.',
+          )
+        }
+        setAuthState(session)
       },
 
       async logout() {
@@ -131,6 +147,16 @@ export function AuthProvider({
   }, [operations, authState, isReady, multiAccount, accountList])
 
   return <AuthContext value={value}>{children}</AuthContext>
+}
+
+/** What the last player has pressed still goes out in its order, and the next one hears nothing of it. */
+function clearForNextPlayer(cache: QueryClient) {
+  dismissToasts()
+  cache.getQueryCache().clear()
+  for (const write of cache.getMutationCache().getAll()) {
+    const { mutationFn, scope, gcTime } = write.options
+    write.options = { mutationFn, scope, gcTime, meta: { quiet: true } }
+  }
 }
 
 /** The stored accounts; a login from before there was a list joins it. */

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { MutationObserver, QueryObserver } from '@tanstack/react-query'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverUnreachable, unreachableCode } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
+import { expiredLogin } from './expired-login'
 import { queryClient } from './query-client'
 
 /** Many reads fail together, and the player is told once. */
@@ -13,6 +14,7 @@ vi.mock('../kit/toast', () => ({ showToast: vi.fn() }))
 beforeEach(() => {
   vi.mocked(showToast).mockReset()
   queryClient.clear()
+  expiredLogin.set(null)
 })
 
 /** Reads once with the cache's own rules and tells how often the server was asked. */
@@ -55,6 +57,32 @@ test('failures are told, but for quiet calls', async () => {
     ['An unexpected error occurred', 'error', once],
     ['Not saved', 'error', { onlyOnce: false }],
   ])
+})
+
+test('a refused press asks for the password, and goes on with the new login', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const refused = () => Promise.reject(new ApiError('Your session expired', 401))
+  const write = vi.fn(refused)
+  const press = () => new MutationObserver(queryClient, { mutationFn: write }).mutate()
+  expiredLogin.set('put off')
+  const saved = press()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(expiredLogin.get()).toBe('asking')
+  write.mockImplementation(async () => 'saved' as never)
+  expiredLogin.set(null)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await saved).toBe('saved')
+  expect(showToast).not.toHaveBeenCalled()
+
+  write.mockImplementation(refused)
+  expiredLogin.set('asking')
+  const failed = expect(press()).rejects.toThrow('Your session expired')
+  await vi.advanceTimersByTimeAsync(100)
+  expiredLogin.set('put off')
+  await vi.advanceTimersByTimeAsync(1000)
+  await failed
+  expect(showToast).toHaveBeenCalledOnce()
 })
 
 test('a read that keeps failing in the background is told once each time a page opens it', async () => {

@@ -1,4 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
+import { expiredLogin, isLoginRefused, waitsForSignIn } from './expired-login'
 import { failureText, showFailure } from './failure-text'
 import { untilServerAnswers } from './until-read'
 
@@ -24,8 +25,7 @@ export const queryClient = new QueryClient({
   defaultOptions: {
     queries: {
       staleTime: 30_000,
-      retry: (failures, error) =>
-        failures < 1 && (error as { status?: number } | null)?.status !== 401,
+      retry: (failures, error) => failures < 1 && !isLoginRefused(error),
       // A browser that believes it is offline may still reach a server on this machine,
       // and a paused request would never show its failure.
       networkMode: 'always',
@@ -34,7 +34,7 @@ export const queryClient = new QueryClient({
       // A server that was away comes back without the browser noticing.
       refetchInterval: untilServerAnswers,
     },
-    mutations: { networkMode: 'always' },
+    mutations: { networkMode: 'always', retry: waitsForSignIn, retryDelay: 500 },
   },
 })
 
@@ -49,5 +49,6 @@ function reportFailure(
   meta: Record<string, unknown> | undefined,
   options?: { onlyOnce: boolean },
 ) {
-  if (!meta?.quiet) showFailure(error, 'An unexpected error occurred', options)
+  const isAskedAbout = isLoginRefused(error) && expiredLogin.get() === 'asking'
+  if (!meta?.quiet && !isAskedAbout) showFailure(error, 'An unexpected error occurred', options)
 }

@@ -29,11 +29,12 @@ export function EmailField({
 
 export function PasswordField({
   autoComplete,
+  error,
   value,
   onChange,
-}: SignInFieldProps & { autoComplete: 'current-password' | 'new-password' }) {
+}: SignInFieldProps & { autoComplete: 'current-password' | 'new-password'; error?: string }) {
   return (
-    <Field label="Password">
+    <Field label="Password" error={error}>
       <FormInput
         type="password"
         name="password"

@@ -5,6 +5,7 @@ import { isWindowsDesktop } from '../../frame/bridge'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
 import { GuardedLink } from '../../frame/guarded-link'
 import { lazyPage } from '../../frame/lazy-page'
+import { SignInAgain } from '../../sign-in/sign-in-again'
 import { useSignInState } from '../../sign-in/sign-in-state'
 import { AccountButton } from './account-button'
 import { Logo } from './logo'
@@ -34,6 +35,7 @@ export function TopBar() {
             </BarLink>
             {isWindowsDesktop() && <BarLink to="/app/courses">Plotwright</BarLink>}
           </nav>
+          <SignInAgain className={styles.again} />
           <Account />
         </>
       ) : (

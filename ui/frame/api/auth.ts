@@ -9,6 +9,11 @@ export const authApi = {
   login: (...given: Parameters<typeof server.login>) => signIn(server.login(...given)),
   confirmEmailVerification: (token: string) => signIn(server.confirmEmailVerification(token)),
 
+  /** Tells whose login it is before it is stored. */
+  async checkLogin(email: string, password: string): Promise<AuthSession> {
+    return sessionFrom(await server.login(email, password))
+  },
+
   /** Forgets the login at once. The server is told meanwhile, and signing out never waits for it. */
   logout(): void {
     clearSession()
@@ -17,10 +22,13 @@ export const authApi = {
 }
 
 async function signIn(answer: Promise<unknown>): Promise<AuthSession> {
-  const reply = await answer
-  // Stored, an answer without a login would take the place of a good one.
-  if (!isSession(reply)) throw new Error('Could not sign in')
-  const session = { user: reply.user, tokens: reply.tokens }
+  const session = sessionFrom(await answer)
   saveSession(session)
   return session
+}
+
+function sessionFrom(reply: unknown): AuthSession {
+  // Stored, an answer without a login would take the place of a good one.
+  if (!isSession(reply)) throw new Error('Could not sign in')
+  return { user: reply.user, tokens: reply.tokens }
 }

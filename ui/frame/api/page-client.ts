@@ -1,5 +1,18 @@
 import { serverClient } from '../../../server/server-client'
-import { authedRequest, optionalAuthRequest, publicRequest } from './request'
+import { getSession, sessionOf } from '../session'
+import { authedFetch, authedRequest, optionalAuthRequest, publicRequest } from './request'
 
 /** Sends with the login that is current when the request leaves. */
 export const pageClient = serverClient({ authedRequest, optionalAuthRequest, publicRequest })
+
+/**
+ * For work that belongs to one player and may be sent after another has signed in: it leaves with
+ * that player's login, or not at all.
+ */
+export const clientOf = (userId = getSession()?.user.id ?? '') =>
+  serverClient({
+    publicRequest,
+    optionalAuthRequest: publicRequest,
+    authedRequest: async (path, options) =>
+      (await authedFetch(path, options, sessionOf(userId))).body as never,
+  })

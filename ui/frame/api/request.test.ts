@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
+import { expiredLogin } from '../expired-login'
 import { failureText } from '../failure-text'
 import { getSession, saveSession } from '../session'
 import { ApiError, apiFetch, authedRequest, optionalAuthRequest, publicRequest } from './request'
@@ -18,6 +19,7 @@ const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
 
 beforeEach(() => {
   localStorage.clear()
+  expiredLogin.set(null)
   vi.stubGlobal('fetch', fetchMock)
 })
 afterEach(() => {
@@ -86,15 +88,36 @@ test('a connection that has died is given up, but for posted work', async () => 
   ])
 })
 
-test('a rejected token signs out, and a request while signed out sends nothing', async () => {
+test('a rejected token ends the login, and nothing is sent until there is another', async () => {
   saveSession(login('ann'))
   fetchMock.mockResolvedValueOnce(refusal(401, { error: { message: 'bad', code: 'bad' } }))
   const expired = { message: 'Your session expired. Please log in again.', status: 401 }
   await expect(optionalAuthRequest('/api/x')).rejects.toMatchObject(expired)
   expect(getSession()).toBeNull()
+  expect(expiredLogin.get()).toBe('asking')
 
-  await expect(authedRequest('/api/x')).rejects.toThrow('Please log in first')
+  await expect(authedRequest('/api/x')).rejects.toMatchObject(expired)
+  // The answer for a stranger would look like the player's own.
+  await expect(optionalAuthRequest('/api/x')).rejects.toMatchObject(expired)
   expect(fetchMock).toHaveBeenCalledTimes(1)
+
+  expiredLogin.set(null)
+  await expect(authedRequest('/api/x')).rejects.toThrow('Please log in first')
+})
+
+test('what an old token was refused is sent again when the player has signed in since', async () => {
+  saveSession(login('ann'))
+  let answer = (_: Response) => {}
+  fetchMock.mockReturnValueOnce(new Promise(resolve => (answer = resolve)))
+  const request = authedRequest('/api/x')
+  const renewed = { ...login('ann'), tokens: { accessToken: 'new' } }
+  saveSession(renewed)
+  fetchMock.mockResolvedValueOnce(Response.json('done'))
+  answer(refusal(401))
+
+  expect(await request).toBe('done')
+  expect(fetchMock.mock.lastCall![1]!.headers).toMatchObject({ Authorization: 'Bearer new' })
+  expect(getSession()).toEqual(renewed)
 })
 
 test('a late rejection of an old token leaves the new login alone', async () => {

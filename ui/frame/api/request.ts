@@ -2,8 +2,9 @@
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
-import type { RequestOptions, Requests } from '../../../server/server-client'
+import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
+import { expiredLogin } from '../expired-login'
 import { clearSession, getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 
@@ -120,34 +121,35 @@ export async function authedFetch<Body = unknown>(
   options?: RequestOptions,
   session = getSession(),
 ): Promise<ApiReply<Body>> {
-  if (!session) throw new ApiError('Please log in first', 401)
+  if (!session) throw expiredLogin.get() ? loginExpired() : new ApiError('Please log in first', 401)
   const token = session.tokens.accessToken
   try {
     return await apiFetch<Body>(path, { ...options, token })
   } catch (error) {
     if (!(error instanceof ApiError) || error.status !== 401) throw error
-    // The player may have signed in anew or switched accounts since; that login is good.
-    if (getSession()?.tokens.accessToken === token) clearSession()
-    throw new ApiError('Your session expired. Please log in again.', 401)
+    const latest = sessionOf(session.user.id)
+    // Nothing was done, and the player has signed in again meanwhile.
+    if (latest && latest.tokens.accessToken !== token) return authedFetch(path, options, latest)
+    // After a switch of accounts the current login is good.
+    if (getSession()?.tokens.accessToken === token) {
+      clearSession()
+      expiredLogin.set('asking')
+    }
+    throw loginExpired()
   }
 }
+
+const loginExpired = () => new ApiError('Your session expired. Please log in again.', 401)
 
 export async function authedRequest<Body = unknown>(path: string, options?: RequestOptions) {
   return (await authedFetch<Body>(path, options)).body
 }
 
 /**
- * For work that belongs to one player and may be sent after another has signed in: it leaves with
- * that player's login, or not at all.
+ * A read open to everyone that says more to a signed-in player. One whose login has expired would be
+ * told what holds for strangers.
  */
-export const requestsOf = (userId: string): Requests => ({
-  publicRequest,
-  optionalAuthRequest: publicRequest,
-  authedRequest: async (path, options) =>
-    (await authedFetch(path, options, sessionOf(userId))).body as never,
-})
-
-/** A read open to everyone that says more to a signed-in player. */
 export function optionalAuthRequest<Body = unknown>(path: string): Promise<Body> {
-  return getSession() ? authedRequest<Body>(path) : publicRequest<Body>(path)
+  const hasPlayer = getSession() || expiredLogin.get()
+  return hasPlayer ? authedRequest<Body>(path) : publicRequest<Body>(path)
 }

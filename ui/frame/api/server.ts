@@ -12,20 +12,15 @@ import { osmEndpoints } from '../../../server/osm'
 import { profileEndpoints } from '../../../server/profile'
 import { releaseNotesEndpoints } from '../../../server/release-notes'
 import { roundsEndpoints } from '../../../server/rounds'
-import { serverClient } from '../../../server/server-client'
 import { statsEndpoints } from '../../../server/stats'
 import { supportEndpoints } from '../../../server/support'
 import { telemetryEndpoints } from '../../../server/telemetry'
 import { tournamentsEndpoints } from '../../../server/tournaments'
-import { getSession } from '../session'
 import { getHoleLayout, getRuntimePackage, waitForRuntimePackage } from './build-polls'
-import { pageClient } from './page-client'
-import { requestsOf } from './request'
+import { clientOf, pageClient } from './page-client'
 
 export const assetsApi = assetsEndpoints(pageClient)
-/** For uploads: they belong to who began them, and another player may have signed in by their end. */
-export const assetsApiOf = (userId = getSession()?.user.id ?? '') =>
-  assetsEndpoints(serverClient(requestsOf(userId)))
+export const assetsApiOf = (userId?: string) => assetsEndpoints(clientOf(userId))
 export const announcementsApi = announcementsEndpoints(pageClient)
 export const challengesApi = challengesEndpoints(pageClient)
 export const courseHistoryApi = courseHistoryEndpoints(pageClient)
@@ -37,6 +32,7 @@ export const directoryApi = {
   getRuntimePackage,
   waitForRuntimePackage,
 }
+export const directoryApiOf = (userId?: string) => directoryEndpoints(clientOf(userId))
 export const editsApi = editsEndpoints(pageClient)
 export const mapLayersApi = mapLayersEndpoints(pageClient)
 export const osmApi = osmEndpoints(pageClient)

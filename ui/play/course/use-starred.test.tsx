@@ -2,6 +2,7 @@
 import { QueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { useAuth } from '../../frame/auth-provider'
 import { openAt, testAccount } from '../../frame/test-app'
 import { starRecord } from '../directory/use-favourite'
 import { useStarred } from './use-starred'
@@ -22,24 +23,58 @@ function Star() {
   )
 }
 
-test('a star that is still on its way belongs to the nine that was open', async () => {
-  const sent: string[] = []
+function PlayersStar() {
+  const { authState, switchAccount } = useAuth()
+  return (
+    <>
+      <Star key={authState?.user.id} />
+      <button type="button" onClick={() => switchAccount('b')}>
+        Switch
+      </button>
+    </>
+  )
+}
+
+/** Answers nothing until it is told to. */
+function slowServer() {
+  const sent: { nine: string | undefined; login: string | null }[] = []
   let answer = () => {}
   const late = new Promise<void>(resolve => {
     answer = resolve
   })
-  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
-    sent.push(`${address.split('/').at(-2)} ${body}`)
+  vi.stubGlobal('fetch', async (address: string, { headers }: RequestInit = {}) => {
+    sent.push({
+      nine: address.split('/').at(-2),
+      login: new Headers(headers).get('Authorization'),
+    })
     await late
     return Response.json({})
   })
+  return { sent, answer }
+}
+
+test('a star that is still on its way belongs to the nine that was open', async () => {
+  const { sent, answer } = slowServer()
   const page = await openAt('/', <Star />, { accounts: [testAccount('a')] })
   await page.click(page.button('Star'))
   await page.click(page.button('Star'))
   await page.click(page.button('South'))
   answer()
   await page.until(() => sent.length === 2, 'both')
-  expect(sent.map(one => one.split(' ')[0])).toEqual(['north', 'north'])
+  expect(sent.map(({ nine }) => nine)).toEqual(['north', 'north'])
+  await page.close()
+})
+
+test('a star that is still on its way belongs to the player who clicked', async () => {
+  const { sent, answer } = slowServer()
+  const accounts = [testAccount('a'), testAccount('b')]
+  const page = await openAt('/', <PlayersStar />, { accounts })
+  await page.click(page.button('Star'))
+  await page.click(page.button('Star'))
+  await page.click(page.button('Switch'))
+  answer()
+  await page.until(() => sent.length === 2, 'both')
+  expect(sent.map(({ login }) => login)).toEqual(['Bearer token-a', 'Bearer token-a'])
   await page.close()
 })
 
