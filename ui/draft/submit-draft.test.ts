@@ -26,12 +26,16 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   const saved: (readonly (readonly DraftChange[])[])[] = []
   let revision = '7'
   let draft: EditorDraftReply['draft'] = { baseRevision: '3', batches: stored, updatedAt: 's0' }
+  const line = { isCut: false }
   const keep = (baseRevision: string, batches: readonly DraftList[]) => {
     draft = { baseRevision, batches, updatedAt: `s${saved.push(batches)}` }
     return { updatedAt: draft.updatedAt }
   }
   const client = {
-    getEditorDraft: async () => ({ draft, revision }),
+    getEditorDraft: async () => {
+      if (line.isCut) throw failure(undefined)
+      return { draft, revision }
+    },
     saveEditorDraft: async (_id, { baseRevision, batches }) => keep(baseRevision, batches),
     patchEditorDraft: async (_id, { baseRevision, since, keep: kept, append }) => {
       if (draft?.updatedAt !== since) throw failure(409)
@@ -70,7 +74,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     await vi.waitFor(() => expect(next.state().isLoaded).toBe(true))
     return next
   }
-  return { read, store, client, posted, saved, answers, cache, reopen }
+  return { read, store, client, line, posted, saved, answers, cache, reopen }
 }
 
 const failure = (status: number | undefined, code?: string, details?: object) =>
@@ -269,16 +273,18 @@ test.each([
 ])(
   'a page that ends after an unheard submit that $fate leaves the rest',
   async ({ isIn, left }) => {
-    const { read, store, client, reopen } = await openDraft()
+    const { read, store, client, line, reopen } = await openDraft()
     read().setLook([['grass', { value: 'bent', from: null }]])
     const send = client.submitChangeset
     client.submitChangeset = async (...args) => {
       if (isIn) await send(...args)
+      line.isCut = true
       throw failure(undefined)
     }
     await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
     read().setLook([['ground', { value: 'desert', from: null }]])
     store.endPage()
+    line.isCut = false
     expect([...(await reopen()).state().content.look.keys()]).toEqual(left)
   },
 )
@@ -310,7 +316,7 @@ test.each([
 ])(
   'edits of the game are known to be submitted, found out $way, and later ones are not',
   async ({ isHeard, later, states }) => {
-    const { read, store, client, reopen } = await openDraft()
+    const { read, store, client, line, reopen } = await openDraft()
     const takeFromGame = (seq: number, field: string) => {
       read().setLook([[field, { value: 'x', from: null }]])
       addGameEditsTaken('c1', [{ seq, state: 'draft' }])
@@ -320,6 +326,7 @@ test.each([
     client.submitChangeset = async (...args) => {
       const reply = await send(...args)
       takeFromGame(later, 'ground')
+      line.isCut = !isHeard
       if (!isHeard) throw failure(undefined)
       return reply
     }
@@ -328,6 +335,7 @@ test.each([
       .then(Boolean, () => false)
     expect(outcome).toBe(isHeard)
     store.endPage()
+    line.isCut = false
     await reopen()
     expect([...readGameEditsTaken('c1').values()].map(({ state }) => state)).toEqual(states)
   },
@@ -365,17 +373,20 @@ test('what was edited after a submit of unknown outcome follows it, and nothing 
 test.each(['at once', 'later'])(
   'what went in unheard stays on the course when the draft is thrown away %s',
   async when => {
-    const { read, store, client } = await openDraft()
+    const { read, store, client, line } = await openDraft()
     read().setLook([['grass', { value: 'bent', from: 'rye' }]])
     read().setHoleOrder([2, 1])
     const send = client.submitChangeset
     client.submitChangeset = async (...args) => {
       await send(...args)
+      line.isCut = true
       throw failure(undefined)
     }
     await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
-    if (when === 'later') await store.whenSaved()
+    line.isCut = when === 'at once'
     await read().discard()
+    line.isCut = false
+    await store.whenCaughtUp()
     expect(store.lists()).toEqual([])
   },
 )
