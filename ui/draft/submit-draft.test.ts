@@ -202,6 +202,45 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
 })
 
+test.each(['its page', 'the next page'])(
+  'a draft that goes in after its answer was lost empties by itself in %s',
+  async where => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const { read, store, client, reopen } = await openDraft()
+    read().setLook([['grass', { value: 'bent', from: null }]])
+    const send = client.submitChangeset
+    client.submitChangeset = async (...args) => {
+      setTimeout(() => void send(...args), 30_000)
+      throw failure(502)
+    }
+    await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+    const open = where === 'its page' ? store : await reopen()
+    expect(open.lists()).toHaveLength(1)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(open.lists()).toEqual([])
+  },
+)
+
+test('what the program takes back on the course for the player is no edit to undo', async () => {
+  const { read, store, client, line } = await openDraft()
+  read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [drag('green', 1)]))
+  read().setMap(map => pushMapBatch(map, [drag('green', 2)]))
+  const send = client.submitChangeset
+  client.submitChangeset = async (...args) => {
+    await send(...args)
+    line.isCut = true
+    throw failure(undefined)
+  }
+  await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+  read().undo(['map'])
+  line.isCut = false
+  await store.whenCaughtUp()
+  expect(store.lists()).toEqual([[drag('green', 1)]])
+  expect(read().undoes(['map'])).toBeNull()
+})
+
 test('a server that never answers leaves the outcome open', async () => {
   const { read, client } = await openDraft()
   read().setLook([['grass', { value: 'bent', from: null }]])
