@@ -77,6 +77,16 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   return { read, store, client, line, posted, saved, answers, cache, reopen }
 }
 
+/** The next submit arrives, or doesn't, and from then on nothing is heard from the server. */
+function cutAtSubmit({ client, line }: Awaited<ReturnType<typeof openDraft>>, isIn = true) {
+  const send = client.submitChangeset
+  client.submitChangeset = async (...args) => {
+    if (isIn) await send(...args)
+    line.isCut = true
+    throw failure(undefined)
+  }
+}
+
 const failure = (status: number | undefined, code?: string, details?: object) =>
   Object.assign(new Error('as the server says'), { status, code, details })
 const conflict = (...conflicts: { index: number; current: unknown }[]) =>
@@ -223,16 +233,11 @@ test.each(['its page', 'the next page'])(
 )
 
 test('what the program takes back on the course for the player is no edit to undo', async () => {
-  const { read, store, client, line } = await openDraft()
+  const draft = await openDraft()
+  const { read, store, line } = draft
   read().setMapContext({ sources })
-  read().setMap(map => pushMapBatch(map, [drag('green', 1)]))
-  read().setMap(map => pushMapBatch(map, [drag('green', 2)]))
-  const send = client.submitChangeset
-  client.submitChangeset = async (...args) => {
-    await send(...args)
-    line.isCut = true
-    throw failure(undefined)
-  }
+  for (const x of [1, 2]) read().setMap(map => pushMapBatch(map, [drag('green', x)]))
+  cutAtSubmit(draft)
   await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
   read().undo(['map'])
   line.isCut = false
@@ -312,14 +317,10 @@ test.each([
 ])(
   'a page that ends after an unheard submit that $fate leaves the rest',
   async ({ isIn, left }) => {
-    const { read, store, client, line, reopen } = await openDraft()
+    const draft = await openDraft()
+    const { read, store, line, reopen } = draft
     read().setLook([['grass', { value: 'bent', from: null }]])
-    const send = client.submitChangeset
-    client.submitChangeset = async (...args) => {
-      if (isIn) await send(...args)
-      line.isCut = true
-      throw failure(undefined)
-    }
+    cutAtSubmit(draft, isIn)
     await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
     read().setLook([['ground', { value: 'desert', from: null }]])
     store.endPage()
@@ -412,15 +413,11 @@ test('what was edited after a submit of unknown outcome follows it, and nothing 
 test.each(['at once', 'later'])(
   'what went in unheard stays on the course when the draft is thrown away %s',
   async when => {
-    const { read, store, client, line } = await openDraft()
+    const draft = await openDraft()
+    const { read, store, line } = draft
     read().setLook([['grass', { value: 'bent', from: 'rye' }]])
     read().setHoleOrder([2, 1])
-    const send = client.submitChangeset
-    client.submitChangeset = async (...args) => {
-      await send(...args)
-      line.isCut = true
-      throw failure(undefined)
-    }
+    cutAtSubmit(draft)
     await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
     line.isCut = when === 'at once'
     await read().discard()
