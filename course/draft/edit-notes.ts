@@ -4,7 +4,9 @@
  * leaves those of other steps.
  */
 import { sameJson } from './canonical-value'
+import type { DraftChange } from './draft-change'
 import { type DraftContent, isHoleOrder, withMap, withPart, withSlot } from './draft-content'
+import { isMadeByProgram } from './edits-since-submit'
 import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
@@ -191,11 +193,13 @@ export function stepToUndo(
 function stepBeforeNotes({ content, notes }: NotedDraft, parts: readonly EditedPart[]): EditNote[] {
   const step = -notes.count
   const { batches, cursor } = content.map
-  if (parts.includes('map') && cursor > 0) {
-    return [{ part: 'map', step, state: batches[cursor - 1] }]
+  const batch = batches[cursor - 1]
+  if (parts.includes('map') && batch && !batch.some(isMadeByProgram)) {
+    return [{ part: 'map', step, state: batch }]
   }
-  const layout = stateOf(content, 'layout') as readonly unknown[]
-  if (!parts.includes('layout') || layout.length === 0) return []
+  const layout = stateOf(content, 'layout') as readonly DraftChange[]
+  const last = layout.at(-1)
+  if (!parts.includes('layout') || !last || isMadeByProgram(last)) return []
   return [{ part: 'layout', step, state: layout.slice(0, -1) }]
 }
 

@@ -26,6 +26,11 @@ export type EditsSince = {
   stuck: readonly DraftChange[]
 }
 
+const madeByProgram = new WeakSet<DraftChange>()
+
+/** Whether nobody made this edit: it takes back on the course what the player had taken back in the draft. */
+export const isMadeByProgram = (change: DraftChange) => madeByProgram.has(change)
+
 /**
  * Later edits of the same things start from what was published, and what was taken back meanwhile is
  * changed back on the course.
@@ -95,8 +100,10 @@ export function editsSinceSubmit(
     else stuck.push(change)
   }
   const order = lastOrder([...draft, ...now]) ? orderSince(lists, now) : null
-  const all = [back, ...later, order ? [order] : []]
-  return { lists: all.filter(list => list.length > 0), stuck }
+  if (order && lastOrder(now)) later.push([order])
+  else if (order) back.push(order)
+  for (const change of back) madeByProgram.add(change)
+  return { lists: [back, ...later].filter(list => list.length > 0), stuck }
 }
 
 const lastOrder = (lists: DraftLists) =>

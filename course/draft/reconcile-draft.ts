@@ -48,6 +48,10 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   saves: readonly SentSave[]
   /** A submit whose outcome nobody knows. */
   submit: Submit | null
+  /** When the server was last asked for the draft. */
+  askedAt: number
+  /** When it last said what it has; 0 when something was sent since without an answer. */
+  heardAt: number
 }
 
 export const nothingKnown: KnownDraft<never> = {
@@ -58,6 +62,8 @@ export const nothingKnown: KnownDraft<never> = {
   isTakenAway: false,
   saves: [],
   submit: null,
+  askedAt: 0,
+  heardAt: 0,
 }
 
 /** No server takes longer to carry out what it was sent. */
@@ -71,6 +77,7 @@ export const saveSent = <S extends SentSubmit>(
 ): KnownDraft<S> => ({
   ...known,
   saves: [...known.saves.slice(1 - mostSaves), { lists, at, since: known.updatedAt }],
+  heardAt: 0,
 })
 
 /** The server has not taken it. */
@@ -97,6 +104,7 @@ export const saveAnswered = <S extends SentSubmit>(
   saves: stillUnderWay(known.saves, saved.updatedAt, now).filter(
     ({ lists }) => lists !== saved.lists,
   ),
+  heardAt: now,
 })
 
 export type Mine = { lists: DraftLists; baseRevision: string }
@@ -172,6 +180,7 @@ export function reconcileDraft<S extends SentSubmit>(
     updatedAt,
     isTakenAway: false,
     isThrownAway: after.known.isThrownAway && updatedAt === known.updatedAt,
+    heardAt: now,
   }
   const answer = (lists: DraftLists, merged = after.mine) => ({
     known: { ...next, lists },

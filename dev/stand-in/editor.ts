@@ -7,6 +7,7 @@ import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draf
 import { historyRecords } from './history-records'
 import { mergeListings } from './merges'
 import { Refusal, type RouteGroup } from './routing'
+import { shapeSubjects } from './shape-subjects'
 import type { State } from './state'
 import { asStored } from './stored-places'
 import { type Club, type Course, findCourse, newClub } from './world/course/course'
@@ -29,9 +30,13 @@ export const editorRoutes: RouteGroup = {
         const clubs = state.courses.map(({ club }) => club)
         const named = [...state.towns, ...clubs, ...state.assets]
         const nameOf = (id: unknown) => named.find(one => one.id === id)?.name
-        const records = changes.map(change =>
-          historyRecords(change, { course, live: body.live, nameOf }),
-        )
+        const where = {
+          course,
+          live: body.live,
+          subjectOf: shapeSubjects(course, body.live),
+          nameOf,
+        }
+        const records = changes.map(change => historyRecords(change, where))
         const conflicts = findConflicts(course, body?.baseRevision, changes, records)
         if (conflicts.length > 0) {
           const message = 'Somebody changed the same things since your draft was made'

@@ -1,5 +1,6 @@
 /** What the course's history says of each published change. */
 
+import { type GroundSetting, isGroundSetting } from '../../course/catalogs/surfaces/ground-settings'
 import type {
   AddYardages,
   DraftChange,
@@ -13,14 +14,18 @@ import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit } from '../../course/draft/live-rows'
 import type { Ring } from '../../course/geometry/point'
+import { roundPoint } from '../../course/geometry/round-metres'
 import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { isCustomAssetTags } from '../../course/sources/map/placed-objects'
+import { datumConverter } from '../../course/sources/trace/canvas-datum'
+import { pointSlotDatum, withSlotPoint } from '../../course/sources/trace/slot-datum'
 import type { HistoryChange } from '../../server/types/course-history'
 import { islandOf, shapeIdOf } from './golf-shapes'
 import { holeLayoutOf } from './hole-layout'
 import { joinedId } from './imported-changes'
-import { type LiveMap, nameOfAdded, rowNameOf } from './map-rows'
+import { type LiveMap, nameOfAdded, rowNameOf, storedUnit } from './map-rows'
+import type { ShapeSubjects } from './shape-subjects'
 import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
 export type HistoryRecord = Omit<HistoryChange, 'id'>
@@ -28,6 +33,7 @@ export type HistoryRecord = Omit<HistoryChange, 'id'>
 type Where = {
   course: Course
   live?: LiveMap
+  subjectOf: ShapeSubjects
   /** Of a club or town, by its id. */
   nameOf(id: unknown): string | undefined
 }
@@ -114,8 +120,10 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     case 'points':
     case 'unit':
     case 'add':
-    case 'remove':
-      return [shapeRecord(change, where)]
+    case 'remove': {
+      const record = shapeRecord(change, where)
+      return [{ ...record, subject: { ...where.subjectOf(change), ...record.subject } }]
+    }
     default: {
       const { op, ...after } = change as { op: string; from?: unknown }
       return [{ table: `course.${op}`, field: op, kind: 'setField', before: after.from, after }]
@@ -216,12 +224,25 @@ function shapeRecord(
       before: shape && storedRing(shape, ring),
       after: polygon(points),
       targetId: row.id,
-      ...(shape && { subject: { kind: shape.kind } }),
     }
   }
   const { unitId } = change
+  const unit = storedUnit(course, live, unitId)
+  const setting = [change.op === 'remove' ? null : change.value, unit?.value].find(isGroundSetting)
+  if (setting) {
+    const before = (unit?.value as GroundSetting | undefined)?.value
+    const after = change.op === 'remove' ? null : setting.value
+    const kind = change.op === 'unit' ? 'setField' : change.op
+    return { ...fieldRecord(setting.key, before, after, unitId), kind }
+  }
   if (change.op === 'unit') {
-    return fieldRecord('value', null, change.value, rowName(change.row) ?? rowNameOf(live, unitId))
+    const targetId = rowName(change.row) ?? rowNameOf(live, unitId)
+    const datum = unit && change.lonLat && pointSlotDatum(unit.slot, change.value)
+    if (!datum) return fieldRecord('value', unit?.value, change.value, targetId)
+    const { toCanvas } = datumConverter(live!.frame, datum)
+    const before = withSlotPoint(unit.slot, unit.value, roundPoint)
+    const after = withSlotPoint(unit.slot, change.value, point => roundPoint(toCanvas(point)))
+    return fieldRecord('value', before, after, targetId)
   }
   if (change.op === 'add') {
     const { tags } = (change.value ?? {}) as { tags?: Record<string, string> }
@@ -237,14 +258,7 @@ function shapeRecord(
     }
     const kind = slotSurfaceKind(change.slot, change.value)
     return kind
-      ? {
-          table,
-          field: 'shape',
-          kind: 'add',
-          after: change.value,
-          targetId: unitId,
-          subject: { kind },
-        }
+      ? { table, field: 'shape', kind: 'add', after: change.value, targetId: unitId }
       : { table: 'directory.features', field: 'source', kind: 'add', targetId: nameOfAdded(change) }
   }
   const targetId = shapeIdOf(live, unitId)
@@ -252,11 +266,10 @@ function shapeRecord(
   const island = shape && islandOf(course, unitId, live)
   if (island) {
     const before = storedRing(shape, shape.rings.indexOf(island))
-    const subject = { kind: shape.kind }
-    return { table, field: 'geometry', kind: 'setField', before, after: null, targetId, subject }
+    return { table, field: 'geometry', kind: 'setField', before, after: null, targetId }
   }
   const gone = { field: 'deleted', kind: 'remove', before: false, after: true }
   return shape
-    ? { table, ...gone, targetId, subject: { kind: shape.kind } }
+    ? { table, ...gone, targetId }
     : { table: 'directory.features', ...gone, targetId: rowNameOf(live, unitId) }
 }

@@ -180,6 +180,10 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : undefine
 const unitOf = (live: LiveMap, unitId: string) =>
   live?.sources.units.find(({ id }) => id === unitId)
 
+/** As the course has it before a change: what has no row is no part of the client's own map. */
+export const storedUnit = (course: Course, live: LiveMap, unitId: string) =>
+  unitOf(live, unitId) ?? course.units.find(({ id }) => id === unitId)
+
 const listOf = (live: LiveMap, pointsId: string | null) =>
   live?.sources.pointLists.find(({ id }) => id === pointsId)
 

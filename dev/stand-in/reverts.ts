@@ -73,7 +73,8 @@ function putBack(course: Course, change: Change) {
   }
   if (table === 'directory.hole_order') putOrderBack(course, (after as { order: number[] }).order)
   const isOnMap = table === 'directory.landmarks' || table === 'directory.features'
-  if (isOnMap && change.kind === 'add' && targetId) takeRowOff(course, targetId)
+  const isAdded = change.kind === 'add' && (isOnMap || table === 'directory.feature_fields')
+  if (isAdded && targetId) takeRowOff(course, targetId)
   // A thing may have been taken away under two of its names.
   const isGone = isOnMap && field === 'deleted' && targetId && !hasRow(course, targetId)
   if (targetId && (isGone || field.startsWith('v/'))) putRowBack(course, targetId)

@@ -2,10 +2,14 @@ import { afterAll, expect, test } from 'vitest'
 import { layerKinds } from '../../course/catalogs/surfaces/layer-kinds'
 import { withLiveRows } from '../../course/draft/changeset'
 import type { SourceEdit } from '../../course/draft/draft-change'
+import { shapeRowNamer } from '../../course/draft/shape-rows'
 import type { Point } from '../../course/geometry/point'
+import { projectSourcesToLayout } from '../../course/layout/project-sources'
 import type { NewPointList } from '../../course/sources/document/document'
 import { collectPointListRefs, pointsIdOf } from '../../course/sources/document/source-refs'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
+import type { HistoryPage } from '../../server/types/course-history'
+import { historyChangeWords } from '../../ui/draft/history/history-change-words'
 import { startStandIn } from './start'
 
 const server = await startStandIn({ port: 0 })
@@ -151,4 +155,49 @@ test('whatever can be drawn comes back as it was drawn, and goes with its versio
   await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
   const last = await readCourse()
   expect(last.live.sources).toEqual(before.live.sources)
+})
+
+/** The latest version as a page shows it. */
+async function toldInHistory() {
+  const { live } = await readCourse()
+  const { input, layouts, referenceImages } = await call(`/api/directory/${courseId}/editor`)
+  const sources = { ...live.sources, units: [...live.sources.units, ...referenceImages] }
+  const stored = projectSourcesToLayout(sources, { input, layouts })
+  const namer = shapeRowNamer({ drafted: stored, sources })
+  const rowLabels = { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() }
+  const { items }: HistoryPage = await call(`/api/course-history/${courseId}`)
+  return items[0]!.changes.map(change => {
+    const { group, row, text } = historyChangeWords(change, { namer, rowLabels, sources })
+    return [group.label, row.title, text].join(' | ')
+  })
+}
+
+test('history calls a shape what the draft called it, also once it is deleted', async () => {
+  const { live, revision, units, pointLists } = await readCourse()
+  const unitOf = (slot: string) => units.find(unit => unit.slot === slot)!
+  const outlineOf = (slot: string) => [...collectPointListRefs(unitOf(slot).value)][0]!
+  const moved = (slot: string): SourceEdit => {
+    const { id, points } = pointLists.find(list => list.id === outlineOf(slot))!
+    return { op: 'points', pointsId: id, points: points.map(([x, y]) => [x + 3, y]) }
+  }
+  const { id: house, value } = unitOf('osmCtx.houseRings')
+  const name = { key: 'shape.name', value: 'The Coffin', shape: outlineOf('osmGolf.fairways') }
+  const edits: SourceEdit[] = [
+    moved('osmGolf.greens'),
+    moved('osmCtx.waterRings'),
+    { op: 'unit', unitId: house, value: { ...(value as object), type: 'barn' } },
+    { op: 'add', unitId: 'name', slot: 'groundSettings', value: name, pointLists: [] },
+    { op: 'remove', unitId: unitOf('osmGolf.bunkers').id },
+    { op: 'remove', unitId: unitOf('osmCtx.roadLines').id },
+  ]
+  const changeset = { baseRevision: revision, ...withLiveRows(edits, live) }
+  await call(`/api/directory/${courseId}/changesets`, changeset)
+  expect(await toldInHistory()).toEqual([
+    'Greens | Green 1 | Moved 3 m east',
+    'Water | Lake 1 | Reshaped',
+    'Buildings | Clubhouse | Building type: Clubhouse → Barn',
+    'Fairways | The Coffin | Name: (none) → The Coffin',
+    'Bunker | Bunker 1 | Deleted',
+    'Road | Road 1 | Deleted',
+  ])
 })

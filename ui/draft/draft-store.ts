@@ -53,6 +53,7 @@ import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } f
 import { createDraftSync, type DraftNews } from './draft-sync'
 import { markGameEditsTaken } from './game-edits-log'
 import { createRetry } from './retry'
+import { sayWentIn } from './say-went-in'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
@@ -178,7 +179,7 @@ export function createDraftStore(
     const { content, notes } = change(state)
     const isEdited = content !== state.content
     if (notes !== state.notes) learn({ content, notes })
-    if (isEdited) sync.edited()
+    if (isEdited) sync.saveSoon()
   }
 
   // The course's revision
@@ -306,7 +307,7 @@ export function createDraftStore(
     const split = splitDraftLists(left)
     if (split.card.length > 0 && !state.card) return
     opened = null
-    for (const one of [own, ...others]) fileGameEdits(one?.published ?? [], left)
+    for (const one of [own, ...others]) wentIn(one?.published ?? [], left)
 
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
@@ -345,11 +346,12 @@ export function createDraftStore(
 
   // What the server says
 
-  /** The game can't take back what is part of the course. */
-  function fileGameEdits(published: DraftNews['published'], left: DraftLists) {
+  function wentIn(published: DraftNews['published'], left: DraftLists) {
     for (const { gameEdits } of published) {
+      // The game can't take back what is part of the course.
       if (gameEdits || left.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
     }
+    if (published.length > 0 && !state.isSubmitting) sayWentIn()
   }
 
   /** Edits that are part of the course by now stay in sight until pages have read it again. */
@@ -358,7 +360,7 @@ export function createDraftStore(
       draftFromLists(splitDraftLists(given), state.card, courseId)
     const read = withUnnamedTees(contentOf(left.lists), state.content)
     const isEmptied = published.length > 0 && left.lists.length === 0
-    fileGameEdits(published, left.lists)
+    wentIn(published, left.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
     learn({
       content: { ...read, drafts: withValueNames(read.drafts), overruled },

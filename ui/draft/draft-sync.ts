@@ -4,6 +4,7 @@
  */
 import { sameLists } from '../../course/draft/merge-drafts'
 import {
+  arrivesWithinMs,
   type KnownDraft,
   nothingKnown,
   type SentSubmit,
@@ -74,18 +75,6 @@ export function createDraftSync(
 ) {
   /** What the server may have. */
   let known: KnownDraft<Publish> = nothingKnown
-  /** When the server was last asked for the draft. */
-  let askedAt = 0
-  /** When it last said what it has; 0 when something was sent since without an answer. */
-  let heardAt = 0
-  /**
-   * The revision that the latest submit made, where its answer was lost and a look at the server showed that
-   * the whole draft is in. The player was told to submit again to find out, so that the draft stays in sight
-   * until then, or until the next edit. It must not be saved meanwhile: that would bring it back.
-   */
-  let allInAt: string | null = null
-  /** Whether pages may show what went in with the latest submit. The draft can't stay in sight beside that. */
-  let isReadSinceSubmit = false
   /** The latest read for what the player has submitted in another window. */
   let ownCourseRead = Promise.resolve()
 
@@ -149,23 +138,20 @@ export function createDraftSync(
 
   /**
    * The submit is part of the course. The answer to a `repeated` one is as old as the first try, and says nothing
-   * of the server as it is now. One that was `found` to be in has no answer, and may have made an earlier
-   * revision than this.
+   * of the server as it is now.
    */
-  function submitted(submit: Publish, revision: string, how: 'new' | 'repeated' | 'found') {
-    allInAt = null
+  function submitted(submit: Publish, revision: string, how: 'new' | 'repeated') {
     const mine = page.mine()
     // Found out already by reading the draft.
     if (!mine || known.submit?.id !== submit.id) return
-    heardAt = how === 'new' ? Date.now() : 0
     const result = submitArrived(known, submit, mine, revision)
     // A draft that was read with the new version, or a later one, was begun after the submit had taken the old one.
     const isReadSince = Number(known.revision) >= Number(revision)
-    known = isReadSince ? { ...known, submit: null } : result.known
+    const heardAt = how === 'new' ? Date.now() : 0
+    known = { ...(isReadSince ? { ...known, submit: null } : result.known), heardAt }
     page.take({ ...result, published: [submit] })
     void keep()
-    const isCertain = how !== 'found' || Number(revision) === Number(submit.revision) + 1
-    if (isCertain) void tellOthers(told?.id === submit.id ? told : submit, revision)
+    void tellOthers(told?.id === submit.id ? told : submit, revision)
   }
 
   /**
@@ -175,7 +161,7 @@ export function createDraftSync(
    */
   async function readAgain(): Promise<boolean> {
     const asked = known.submit
-    const now = Date.now()
+    const askedAt = Date.now()
     const reply = await answered(client.getEditorDraft(courseId))
     const isNewVersion = reply.revision !== known.revision
     const elsewhere = isNewVersion ? await journal.submits().catch(() => []) : []
@@ -183,17 +169,10 @@ export function createDraftSync(
     if (page.isSubmitting() || known.submit !== asked) return false
     const before = page.mine()
     if (!before || Number(reply.revision) < Number(known.revision)) return false
-    askedAt = now
     const result = reconcileReads({ known, mine: before }, [reply], elsewhere, Date.now())
-    const { published, mine, stuck } = result
-    const isIn = published.length > 0
-    const isOwnIn = published.some(one => one === known.submit)
-    const isAllIn = isOwnIn && mine.lists.length === 0 && stuck.length === 0
-    allInAt = isAllIn && !isReadSinceSubmit ? reply.revision : null
-    if (allInAt) return true
-    heardAt = Date.now()
-    known = result.known
-    if (isIn || mine.lists !== before.lists) page.take(result)
+    known = { ...result.known, askedAt }
+    const isIn = result.published.length > 0
+    if (isIn || result.mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
     if (isNewVersion) {
@@ -213,7 +192,7 @@ export function createDraftSync(
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
   const hasToAsk = () =>
     known.submit !== null ||
-    Date.now() - heardAt > certainForMs ||
+    Date.now() - known.heardAt > certainForMs ||
     // The server takes a first save whatever was saved meanwhile.
     (known.updatedAt === null && !known.isTakenAway)
 
@@ -226,21 +205,20 @@ export function createDraftSync(
       if (!page.mine() || page.isSubmitting()) return
     }
     const mine = page.mine()
-    if (!mine || page.isSubmitting() || allInAt || isStoredAt(known, mine)) return
+    if (!mine || page.isSubmitting() || isStoredAt(known, mine)) return
     const before = known
     await know(saveSent(known, mine.lists, Date.now()))
-    heardAt = 0
     try {
       const updatedAt = await answered(sendDraft(client, courseId, before, mine))
-      if (!updatedAt) return
-      heardAt = Date.now()
-      void know(saveAnswered(known, { ...mine, updatedAt }, heardAt))
+      if (updatedAt) void know(saveAnswered(known, { ...mine, updatedAt }, Date.now()))
     } catch (error) {
       const { status } = error as { status?: number }
       if (status !== undefined && status < 500) void know(saveRefused(known, mine.lists))
       throw error
     }
   }
+
+  const saveLater = () => retry.later(() => runner.run(() => save(true)))
 
   async function save(isRetry = false) {
     if (!page.mine() || page.isSubmitting()) return
@@ -253,14 +231,16 @@ export function createDraftSync(
         if (error?.status !== 409) throw error
         return journal.inTurn(send)
       })
-      retry.reset()
       page.tellFailure(null)
+      // Nothing else tells an idle player that it went in after all.
+      if (known.submit && Date.now() - known.submit.at < arrivesWithinMs) saveLater()
+      else retry.reset()
     } catch (error) {
       // Only the question failed whether the draft was changed elsewhere.
       if (isSaved(page.mine())) return page.tellFailure(null)
       if (!isRetry) console.warn(`[draft] save of course ${courseId} failed: ${messageOf(error)}`)
       page.tellFailure(messageOf(error))
-      retry.later(() => runner.run(() => save(true)))
+      saveLater()
     } finally {
       clearInterval(silence)
     }
@@ -282,23 +262,10 @@ export function createDraftSync(
   return {
     /** The draft is open, and this is what the server has of it. */
     begin(read: KnownDraft<Publish>, readAt: number) {
-      known = read
-      askedAt = readAt
-      heardAt = Date.now()
+      known = { ...read, askedAt: readAt, heardAt: Date.now() }
     },
     recogniseStored,
     keep,
-
-    /** After each edit. */
-    edited() {
-      if (allInAt && known.submit) {
-        const revision = allInAt
-        // Another window may have begun a draft since that was found out.
-        submitted(known.submit, revision, 'found')
-        void page.courseChanged(revision)
-      }
-      saveSoon()
-    },
 
     /** The course's revision, as far as the draft knows. */
     revision: () => known.revision,
@@ -307,7 +274,7 @@ export function createDraftSync(
     async courseWasRead(submits: readonly SubmitElsewhere[]) {
       const isUnsure = () =>
         (known.submit !== null && !known.submit.isOut) ||
-        submits.some(one => mayBeUnheardOf(one, known.revision ?? '0', askedAt))
+        submits.some(one => mayBeUnheardOf(one, known.revision ?? '0', known.askedAt))
       for (let tries = 0; tries < mostCatchUps && isUnsure(); tries++) {
         if (page.isSubmitting()) {
           // Nothing has gone in so far. A submit may take minutes to say so.
@@ -315,14 +282,13 @@ export function createDraftSync(
           if (revision === known.revision) return
           await page.whenSubmitted()
         }
-        isReadSinceSubmit = true
         if (await readBetweenSaves()) return
       }
     },
 
     // Saving
 
-    /** Also after the browser has shown a left page again. */
+    /** After each edit, and after the browser has shown a left page again. */
     saveSoon,
     saveNow,
     /** Does not let the latest edits wait for others to follow. */
@@ -337,19 +303,18 @@ export function createDraftSync(
     /** The player comes back to this window, perhaps from another one. */
     comeBack() {
       if (!page.mine()) return
-      heardAt = 0
+      known = { ...known, heardAt: 0 }
       saveNow()
     },
     /** The page may end any moment now. */
     endPage() {
       const mine = page.mine()
       if (!mine) return
-      const isToSend = !known.submit && heardAt > 0 && !isStoredAt(known, mine)
+      const isToSend = !known.submit && known.heardAt > 0 && !isStoredAt(known, mine)
       const isSent = isToSend && sendDraftLast(client, courseId, known, mine)
       if (isSent) {
         // It may arrive after the next page has asked for the draft.
         known = saveSent(known, mine.lists, Date.now())
-        heardAt = 0
       }
       // There may be no time to let an earlier write end.
       if (isSent || keeper.isRunning()) void writeDown()
@@ -375,10 +340,9 @@ export function createDraftSync(
         saveNow()
         await runner.whenIdle()
         if ((await readBetweenSaves()) === null) continue
-        if (allInAt) return { isEarlierOut: false }
         const mine = page.mine()
         // Edits made meanwhile may be on their way.
-        if (heardAt > 0 && mine && isStoredAt(known, mine)) {
+        if (known.heardAt > 0 && mine && isStoredAt(known, mine)) {
           return { isEarlierOut: known.submit?.hadDraft === true }
         }
       }
@@ -401,7 +365,6 @@ export function createDraftSync(
       const revision = known.revision ?? '0'
       const now = { draft, hadDraft, stored, revision, at: Date.now(), isOut: false }
       const sent = { ...now, ...submit, at: now.at, isOut: false }
-      isReadSinceSubmit = false
       await Promise.all([know({ ...known, submit: sent }), tellOthers({ ...sent, ...now }, null)])
       return sent
     },
@@ -409,15 +372,9 @@ export function createDraftSync(
     submitted,
 
     /** It did not go in, or no longer matters. */
-    forgetSubmit(): Promise<void> {
-      allInAt = null
-      return know({ ...known, submit: null })
-    },
+    forgetSubmit: () => know({ ...known, submit: null }),
 
     /** The player has thrown the draft away. */
-    forgetDraft() {
-      allInAt = null
-      void know({ ...known, submit: null, isThrownAway: true })
-    },
+    forgetDraft: () => void know({ ...known, submit: null, isThrownAway: true }),
   }
 }

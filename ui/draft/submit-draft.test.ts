@@ -26,12 +26,16 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
   const saved: (readonly (readonly DraftChange[])[])[] = []
   let revision = '7'
   let draft: EditorDraftReply['draft'] = { baseRevision: '3', batches: stored, updatedAt: 's0' }
+  const line = { isCut: false }
   const keep = (baseRevision: string, batches: readonly DraftList[]) => {
     draft = { baseRevision, batches, updatedAt: `s${saved.push(batches)}` }
     return { updatedAt: draft.updatedAt }
   }
   const client = {
-    getEditorDraft: async () => ({ draft, revision }),
+    getEditorDraft: async () => {
+      if (line.isCut) throw failure(undefined)
+      return { draft, revision }
+    },
     saveEditorDraft: async (_id, { baseRevision, batches }) => keep(baseRevision, batches),
     patchEditorDraft: async (_id, { baseRevision, since, keep: kept, append }) => {
       if (draft?.updatedAt !== since) throw failure(409)
@@ -70,7 +74,17 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     await vi.waitFor(() => expect(next.state().isLoaded).toBe(true))
     return next
   }
-  return { read, store, client, posted, saved, answers, cache, reopen }
+  return { read, store, client, line, posted, saved, answers, cache, reopen }
+}
+
+/** The next submit arrives, or doesn't, and from then on nothing is heard from the server. */
+function cutAtSubmit({ client, line }: Awaited<ReturnType<typeof openDraft>>, isIn = true) {
+  const send = client.submitChangeset
+  client.submitChangeset = async (...args) => {
+    if (isIn) await send(...args)
+    line.isCut = true
+    throw failure(undefined)
+  }
 }
 
 const failure = (status: number | undefined, code?: string, details?: object) =>
@@ -198,6 +212,40 @@ test('a submit whose outcome is unknown is recognised when it is sent again', as
   expect(readGameEditsTaken('c1').get(1)?.state).toBe('filed')
 })
 
+test.each(['its page', 'the next page'])(
+  'a draft that goes in after its answer was lost empties by itself in %s',
+  async where => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const { read, store, client, reopen } = await openDraft()
+    read().setLook([['grass', { value: 'bent', from: null }]])
+    const send = client.submitChangeset
+    client.submitChangeset = async (...args) => {
+      setTimeout(() => void send(...args), 30_000)
+      throw failure(502)
+    }
+    await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+    const open = where === 'its page' ? store : await reopen()
+    expect(open.lists()).toHaveLength(1)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(open.lists()).toEqual([])
+  },
+)
+
+test('what the program takes back on the course for the player is no edit to undo', async () => {
+  const draft = await openDraft()
+  const { read, store, line } = draft
+  read().setMapContext({ sources })
+  for (const x of [1, 2]) read().setMap(map => pushMapBatch(map, [drag('green', x)]))
+  cutAtSubmit(draft)
+  await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
+  read().undo(['map'])
+  line.isCut = false
+  await store.whenCaughtUp()
+  expect(store.lists()).toEqual([[drag('green', 1)]])
+  expect(read().undoes(['map'])).toBeNull()
+})
+
 test('a server that never answers leaves the outcome open', async () => {
   const { read, client } = await openDraft()
   read().setLook([['grass', { value: 'bent', from: null }]])
@@ -269,16 +317,14 @@ test.each([
 ])(
   'a page that ends after an unheard submit that $fate leaves the rest',
   async ({ isIn, left }) => {
-    const { read, store, client, reopen } = await openDraft()
+    const draft = await openDraft()
+    const { read, store, line, reopen } = draft
     read().setLook([['grass', { value: 'bent', from: null }]])
-    const send = client.submitChangeset
-    client.submitChangeset = async (...args) => {
-      if (isIn) await send(...args)
-      throw failure(undefined)
-    }
+    cutAtSubmit(draft, isIn)
     await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
     read().setLook([['ground', { value: 'desert', from: null }]])
     store.endPage()
+    line.isCut = false
     expect([...(await reopen()).state().content.look.keys()]).toEqual(left)
   },
 )
@@ -310,7 +356,7 @@ test.each([
 ])(
   'edits of the game are known to be submitted, found out $way, and later ones are not',
   async ({ isHeard, later, states }) => {
-    const { read, store, client, reopen } = await openDraft()
+    const { read, store, client, line, reopen } = await openDraft()
     const takeFromGame = (seq: number, field: string) => {
       read().setLook([[field, { value: 'x', from: null }]])
       addGameEditsTaken('c1', [{ seq, state: 'draft' }])
@@ -320,6 +366,7 @@ test.each([
     client.submitChangeset = async (...args) => {
       const reply = await send(...args)
       takeFromGame(later, 'ground')
+      line.isCut = !isHeard
       if (!isHeard) throw failure(undefined)
       return reply
     }
@@ -328,6 +375,7 @@ test.each([
       .then(Boolean, () => false)
     expect(outcome).toBe(isHeard)
     store.endPage()
+    line.isCut = false
     await reopen()
     expect([...readGameEditsTaken('c1').values()].map(({ state }) => state)).toEqual(states)
   },
@@ -365,17 +413,16 @@ test('what was edited after a submit of unknown outcome follows it, and nothing 
 test.each(['at once', 'later'])(
   'what went in unheard stays on the course when the draft is thrown away %s',
   async when => {
-    const { read, store, client } = await openDraft()
+    const draft = await openDraft()
+    const { read, store, line } = draft
     read().setLook([['grass', { value: 'bent', from: 'rye' }]])
     read().setHoleOrder([2, 1])
-    const send = client.submitChangeset
-    client.submitChangeset = async (...args) => {
-      await send(...args)
-      throw failure(undefined)
-    }
+    cutAtSubmit(draft)
     await expect(read().submit('')).rejects.toThrow(/^Your changes may still be going in/)
-    if (when === 'later') await store.whenSaved()
+    line.isCut = when === 'at once'
     await read().discard()
+    line.isCut = false
+    await store.whenCaughtUp()
     expect(store.lists()).toEqual([])
   },
 )

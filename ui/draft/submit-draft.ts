@@ -67,7 +67,7 @@ type Posted = Pick<ChangesetRecord, 'comment' | 'changes' | 'live'> &
     posted: readonly PostedChange[]
   }
 
-/** Without a version where nothing was left to submit. */
+/** Without a version where nothing was left to submit, or its answer was lost. */
 export type SubmitReply = Partial<ChangesetReply> & {
   /** An earlier try turned out to hold everything, so that its note is the one that counts. */
   hasEarlierNote?: true
@@ -164,13 +164,19 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     return reply
   }
 
-  async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply> {
+  async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply | SubmitReply> {
     store.learn({ isSubmitting: true, conflicts: [], refused: [], stuck: [] })
     try {
-      return await work()
-    } finally {
-      store.learn({ isSubmitting: false })
-      store.saveNow()
+      return await work().finally(() => {
+        store.learn({ isSubmitting: false })
+        store.saveNow()
+      })
+    } catch (error) {
+      if (!isSubmitInDoubt(error as ServerError)) throw error
+      // Only the answer may be lost, as the look at the server shows that comes before a save.
+      await atMost(mostRenewalMs, [store.whenSaved()])
+      if (store.pendingSubmit()) throw error
+      return {}
     }
   }
 
@@ -232,8 +238,15 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
     /** A second press while the first is under way is the same submit. */
     submit(note: string): Promise<SubmitReply> {
+      const earlier = store.pendingSubmit()
       underWay ??= mapOpened()
         .then(() => inTurn(() => draftToPost(note)))
+        .catch((error): SubmitReply => {
+          // It turned out to be in as the draft caught up with the server.
+          const isIn = earlier && !store.pendingSubmit() && store.lists().length === 0
+          if (isIn) return { hasEarlierNote: true }
+          throw error
+        })
         .finally(() => {
           underWay = null
         })

@@ -276,7 +276,7 @@ test('a page is not held up by a submit, and sees the submitted course only once
   await vi.waitFor(() => expect(store.state().isLoaded).toBe(true))
   operations.setLook(look('grass', 'bent'))
   await minutes(1)
-  const submit = expect(operations.submit('')).rejects.toThrow('may still be going in')
+  const submit = operations.submit('')
   await minutes(0.2)
   const page = new QueryObserver(cache, {
     queryKey: ['course-editor', 'c1'],
@@ -290,9 +290,6 @@ test('a page is not held up by a submit, and sees the submitted course only once
   expect([...draftBeside]).toEqual([['at 1', 1]])
   await minutes(1)
   await submit
-  expect(store.lists()).toHaveLength(1)
-  void page.refetch()
-  await minutes(1)
   expect([...draftBeside]).toEqual([
     ['at 1', 1],
     ['at 2', 0],

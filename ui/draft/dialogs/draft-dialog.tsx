@@ -14,6 +14,7 @@ import { capitalise, countNoun } from '../../../course/draft/word-forms'
 import { askToSignInAgain } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
+import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Dialog } from '../../kit/dialog'
 import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
@@ -84,7 +85,7 @@ export function DraftDialog({ onClose, studio }: Props) {
       closeTitle="Close the list; your draft is kept"
       onClose={submitting ? undefined : onClose}
       footer={
-        (count > 0 || error) && (
+        count > 0 && (
           <div className={styles.footer}>
             <Field label="What did you change? (optional, shown in the course's history)">
               <FormTextarea
@@ -101,23 +102,18 @@ export function DraftDialog({ onClose, studio }: Props) {
               </p>
             )}
             <div className={styles.buttons}>
-              <Button
-                variant="quiet"
-                title="Throw your whole draft away"
-                disabled={count === 0 || submitting}
-                onClick={() => {
+              <DiscardButton
+                count={count}
+                disabled={submitting}
+                onDiscard={() => {
                   setError(null)
                   void draft.discard()
                 }}
-              >
-                Discard draft
-              </Button>
+              />
               <Button
                 variant="primary"
                 title="Make your changes part of the course everybody plays, as one version in its history"
-                disabled={
-                  count === 0 || submitting || blockers.length > 0 || draft.conflicts.length > 0
-                }
+                disabled={submitting || blockers.length > 0 || draft.conflicts.length > 0}
                 onClick={() => void submit()}
               >
                 {submitting ? 'Submitting…' : `Submit ${countNoun(count, 'change')}`}
@@ -152,6 +148,35 @@ export function DraftDialog({ onClose, studio }: Props) {
         </p>
       ))}
     </Dialog>
+  )
+}
+
+type DiscardProps = { count: number; disabled: boolean; onDiscard(): void }
+
+function DiscardButton({ count, disabled, onDiscard }: DiscardProps) {
+  const [isAsking, setAsking] = useState(false)
+  const changes = countNoun(count, 'change')
+  return (
+    <>
+      <Button
+        variant="quiet"
+        title="Throw your whole draft away"
+        disabled={disabled}
+        onClick={() => setAsking(true)}
+      >
+        Discard draft
+      </Button>
+      <ConfirmDialog
+        open={isAsking}
+        destructive
+        title={`Discard ${changes}?`}
+        confirmLabel={`Discard ${changes}`}
+        onConfirm={onDiscard}
+        onCancel={() => setAsking(false)}
+      >
+        Your whole draft of this course is thrown away. This can't be undone.
+      </ConfirmDialog>
+    </>
   )
 }
 

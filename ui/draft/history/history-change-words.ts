@@ -1,5 +1,6 @@
 /** Tells each published change of a course as the draft's own list would, and in its place. */
 import { isPlainObject } from '../../../course/catalogs/json-value'
+import { isGroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
 import type { DraftRowLabels } from '../../../course/draft/card-rows'
 import { cardFieldNoun } from '../../../course/draft/card-words'
 import {
@@ -16,10 +17,12 @@ import type {
 } from '../../../course/draft/draft-change'
 import { draftChangeWords } from '../../../course/draft/draft-change-words'
 import { draftListEntry } from '../../../course/draft/draft-list-entry'
-import { fieldLabelOf, fieldValueText } from '../../../course/draft/field-words'
+import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/field-words'
+import { groundSettingLabels } from '../../../course/draft/ground-setting-words'
+import { pointListRows, pointUnitRows } from '../../../course/draft/live-rows'
 import { reshapeWords } from '../../../course/draft/outline-words'
 import { rememberedOf } from '../../../course/draft/remembered-of'
-import { isPlacedByNoun, type ShapeRowNamer } from '../../../course/draft/shape-rows'
+import { isPlacedByNoun, type RowPlace, type ShapeRowNamer } from '../../../course/draft/shape-rows'
 import { capitalise, countNoun } from '../../../course/draft/word-forms'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import type { HistoryChange } from '../../../server/types/course-history'
@@ -164,10 +167,18 @@ const holeElement: Teller = ({ kind, field, before, after, subject }, context) =
     : null
 }
 
-const shapeLists = rememberedOf(
-  ({ pointLists }: PreparedSources) =>
-    new Map(pointLists.flatMap(({ id, shape }) => (shape ? [[shape.shapeId, id]] : []))),
-)
+/** What the server's rows are called on the map; of several outlines of one row the first counts. */
+const shapesOfRows = rememberedOf((sources: PreparedSources) => {
+  const rows = [...pointListRows(sources), ...pointUnitRows(sources)].reverse()
+  return new Map([
+    ...rows.flatMap(([key, { row }]) =>
+      [row.id, row.ref].flatMap(name => (name ? [[name, key] as const] : [])),
+    ),
+    ...sources.units.flatMap(({ id, value }) =>
+      isGroundSetting(value) && value.shape ? [[id, value.shape] as const] : [],
+    ),
+  ])
+})
 
 const placedKind = (kind: string) =>
   kind === 'remove' ? 'removed' : kind === 'add' ? 'added' : 'changed'
@@ -176,24 +187,21 @@ const isPutBack = (after: unknown) => unwrapValue(after) === false
 
 const deletedText = (after: unknown) => (isPutBack(after) ? 'Put back' : 'Deleted')
 
-const golfShape: Teller = (change, { namer, sources }) => {
-  const { id, kind, targetId, subject } = change
-  const noun = subject?.kind ? capitalise(subject.kind.replaceAll('_', ' ')) : 'Shape'
-  const listId = sources && targetId ? shapeLists(sources).get(targetId) : undefined
-  const place = namer.shape({
-    key: listId ?? targetId ?? id,
-    kind: placedKind(kind),
-    noun,
-    ...(listId !== undefined && { shape: listId }),
-  })
+function placeOfShape(
+  { id, kind, targetId, subject }: HistoryChange,
+  { namer, sources }: HistoryContext,
+): RowPlace {
   const { title } = subject ?? {}
-  const isNamed = title && isPlacedByNoun(place)
-  return {
-    group: place.group,
-    row: isNamed ? { ...place.row, title } : place.row,
-    text: golfShapeText(change),
-  }
+  const noun = subject?.kind ? capitalise(subject.kind.replaceAll('_', ' ')) : 'Shape'
+  const key = (sources && shapesOfRows(sources).get(targetId ?? '')) ?? targetId ?? id
+  const place = namer.shape({ key, kind: placedKind(kind), noun })
+  return title && isPlacedByNoun(place) ? { ...place, row: { ...place.row, title } } : place
 }
+
+const golfShape: Teller = (change, context) => ({
+  ...placeOfShape(change, context),
+  text: golfShapeText(change),
+})
 
 function golfShapeText({ field, kind, before, after }: HistoryChange): string {
   const [from, to] = [before, after].map(historyValueText) as [string, string]
@@ -217,18 +225,23 @@ function golfShapeText({ field, kind, before, after }: HistoryChange): string {
 }
 
 function fieldText(field: string, before: unknown, after: unknown): string {
-  const label = fieldLabelOf(field, '', before, after) ?? humanizeFieldName(field)
+  const label =
+    groundSettingLabels.get(field) ??
+    fieldLabelOf(field, '', before, after) ??
+    humanizeFieldName(field)
   return `${label}: ${fromTo(fieldValueText(field, before), fieldValueText(field, after))}`
 }
 
-const mapFeature: Teller = (change, { namer }) => {
-  const { id, table, kind, targetId, field, before, after } = change
-  const place = namer.shape({ key: targetId ?? id, kind: placedKind(kind), noun: 'Shape' })
+const mapFeature: Teller = (change, context) => {
+  const { table, field, before, after } = change
+  const place = placeOfShape(change, context)
   if (table === 'directory.features') return { ...place, text: featureText(change) }
   const name = field.replace(/^v\//, '')
-  const text = ['points', 'curve', 'keys', 'geometry'].includes(name)
-    ? 'Reshaped'
-    : fieldText(name, typedValueOf(before), typedValueOf(after))
+  if (['points', 'curve', 'keys', 'geometry'].includes(name)) return { ...place, text: 'Reshaped' }
+  const text =
+    name === 'value'
+      ? fieldDiffs(before, after, '').join(', ') || 'Changed'
+      : fieldText(name, typedValueOf(before), typedValueOf(after))
   return { ...place, text }
 }
 
