@@ -24,7 +24,10 @@ export type Download = {
   onLength?: (length: number) => void
 }
 
-/** Streams a blob beside its target, and replaces the target only when the hash holds. */
+/**
+ * Streams a blob beside its target, and replaces the target only when the hash holds. Goes on with
+ * what a failed try has left.
+ */
 export async function downloadVerified(download: Download) {
   const { url, target, sha256, size, unfinished, signal, onLength } = download
   const temporary = temporaryName(join(dirname(target), basename(unfinished)))

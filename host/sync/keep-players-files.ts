@@ -14,13 +14,12 @@ import type { SyncRun } from './sync-run'
  * same name. Theirs then stays beside it, under a name that the game doesn't read.
  */
 export function playersFilesKeeper(
-  run: SyncRun,
+  { installDir, signal }: SyncRun,
   installedPaths: readonly string[] | null,
   { entrypoint }: ContentManifest,
   record: PlacedRecord,
   localCopies: Map<string, string>,
 ) {
-  const { installDir, signal } = run
   const installed = new Set((installedPaths ?? [entrypoint ?? '']).map(foldedPath))
   /** A copy of the game that lost its manifest has large files of an earlier version. */
   const isEarlierVersion = (file: ManifestFile) =>
@@ -30,16 +29,12 @@ export function playersFilesKeeper(
   return async (files: readonly ManifestFile[]) => {
     for (const file of files) {
       signal.throwIfAborted()
-      const { path, sha256, size } = file
+      const { path, sha256 } = file
       const target = join(installDir, path)
       if (installed.has(foldedPath(path)) || record.changed.has(path) || !holdsFile(target))
         continue
       const onDisk = await hashFile(target).catch(() => '')
-      if (onDisk === sha256 && !localCopies.has(sha256)) {
-        // A run was killed before it had noted this file, or its record was lost.
-        localCopies.set(sha256, path)
-        run.bytesBefore += size
-      }
+      if (onDisk === sha256 && !localCopies.has(sha256)) localCopies.set(sha256, path)
       if (onDisk === sha256 || record.added.get(path)?.has(onDisk)) continue
       if (await isEarlierVersion(file)) continue
       const kept = freeName(target)

@@ -4,7 +4,7 @@ import { setImmediate as letOthersWork } from 'node:timers/promises'
 import type { ManifestFile } from './content-manifest'
 import { setAside } from './download'
 import { scratchFolderName } from './install-folder'
-import { isTemporaryName } from './place-file'
+import { findUnfinishedName, isTemporaryName } from './place-file'
 
 /** Plain file calls take far less time than waits for each; these many hold nothing up. */
 const atOnce = 500
@@ -42,10 +42,7 @@ function setMode(target: string, mode: number) {
   }
 }
 
-/**
- * Deletes what killed runs were writing beside these paths. Only downloads can go on, and wait for
- * that in the scratch folder.
- */
+/** Deletes what killed runs were writing beside these paths, but for downloads that can go on. */
 export async function sweepTemporaryFiles(installDir: string, paths: Iterable<string>) {
   const folders = new Set(['.', scratchFolderName, ...Array.from(paths, dirname)])
   let swept = 0
@@ -55,8 +52,8 @@ export async function sweepTemporaryFiles(installDir: string, paths: Iterable<st
       for (const entry of readdirSync(join(installDir, folder), { withFileTypes: true })) {
         if (!entry.isFile() || !isTemporaryName(entry.name)) continue
         const path = join(installDir, folder, entry.name)
-        const download = /^(part-.+)\.qztmp/.exec(entry.name)?.[1]
-        if (download) await setAside(path, join(installDir, scratchFolderName, download))
+        const unfinished = findUnfinishedName(entry.name)
+        if (unfinished) await setAside(path, join(installDir, scratchFolderName, unfinished))
         else rmSync(path, { force: true })
       }
     } catch {

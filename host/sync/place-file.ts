@@ -6,8 +6,9 @@ import { hashFile } from './hash'
 
 /** Content is written under this name beside its target and then renamed onto it. */
 export const temporaryName = (target: string) => `${target}.qztmp-${process.pid}`
-/** A download is named for its content instead: whatever stops it, the next try finds it. */
+/** What a download has under its temporary name goes by its content: the next try can use it. */
 export const unfinishedName = (sha256: string) => `part-${sha256}`
+export const findUnfinishedName = (name: string) => /^(part-.+)\.qztmp-/.exec(name)?.[1]
 /** Also the names under which the sync's own records are written. */
 export const isTemporaryName = (name: string) => /(\.qztmp|^\.qz.+\.tmp)-\d+$/.test(name)
 

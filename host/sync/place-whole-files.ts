@@ -52,9 +52,12 @@ async function placeFile(
 ) {
   const target = await makeWay(run, plan, file.path)
   const copy = plan.localCopies.get(file.sha256)
-  if (copy === undefined) {
+  if (copy === file.path) {
+    // A run was killed before it had noted this file, or its record was lost.
+    run.bytesBefore += file.size
+  } else if (copy === undefined) {
     await fetchFile(run, file, target, signal, urls)
-  } else if (copy !== file.path && !(await placeLocalCopy(run, copy, file, target))) {
+  } else if (!(await placeLocalCopy(run, copy, file, target))) {
     run.bytesTotal += file.size
     await fetchFile(run, file, target, signal, urls)
   }

@@ -9,11 +9,11 @@ import type { SyncRun } from './sync-run'
 const filesAtOnce = 8
 
 /**
- * Deletes what the scratch folder holds for other versions, and answers which whole files an
- * earlier run has left there, by their hashes.
+ * Deletes what the scratch folder holds for other versions only. Answers where whole files are, by
+ * their hashes, that a stopped run had made there and not yet put in place.
  */
 export async function reuseScratchFolder(
-  { installDir, scratchDir, signal }: SyncRun,
+  { scratchDir, signal }: SyncRun,
   files: readonly ManifestFile[],
 ): Promise<Map<string, string>> {
   const whole = new Map<string, string>()
@@ -23,12 +23,12 @@ export async function reuseScratchFolder(
   await runParallel(names, filesAtOnce, signal, async name => {
     if (signal.aborted) return
     const [, kind, sha256 = ''] = /^(?:(\w+)-)?(.+)$/.exec(name) ?? []
-    const path = join(scratchFolderName, name)
+    const path = join(scratchDir, name)
     if (!blobs.has(sha256)) {
-      await rm(join(installDir, path), { force: true }).catch(() => {})
+      await rm(path, { force: true }).catch(() => {})
     } else if (kind === 'file' || kind === 'moved') {
-      if ((await hashFile(join(installDir, path)).catch(() => '')) === sha256)
-        whole.set(sha256, path)
+      const onDisk = await hashFile(path).catch(() => '')
+      if (onDisk === sha256) whole.set(sha256, join(scratchFolderName, name))
     }
   })
   return whole

@@ -32,7 +32,7 @@ export class SyncRun {
   filesDone = 0
   filesTotal = 0
   filesDeleted = 0
-  /** What earlier runs have brought, where the total counts it too. */
+  /** What earlier runs have brought of the total. */
   bytesBefore = 0
   bytesDownloaded = 0
   bytesInFlight = 0
