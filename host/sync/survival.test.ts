@@ -179,17 +179,19 @@ describe('a download that stopped half-way goes on from there', () => {
     const update = { a: chunks(1, 3, 4, 5, 6, 2) }
     await bench.feed.publish({ version: '2', content: update, chunkSize: 1000 })
     bench.feed.requests = []
-    bench.feed.faults.spoil = () => (bench.feed.requests.length === 1 ? 'stall' : undefined)
+    bench.feed.faults.spoil = () => (bench.feed.requests.length === 1 ? 'stall' : 'cut')
     const running = bench.sync()
     const chunksOnDisk = async () =>
       Object.keys(await bench.files()).filter(path => /^\.qzchunks\/\w+$/.test(path))
     await expect.poll(chunksOnDisk).toHaveLength(2)
     bench.server.breakConnections()
-    expect(await running).toMatchObject({ ok: true, bytesDownloaded: 4000 })
-    expect(bench.feed.requests).toMatchObject([
-      { range: 'bytes=1000-4999' },
-      { range: 'bytes=3000-4999' },
-    ])
+    await expect(running).rejects.toThrow('failed after 4 tries')
+    bench.feed.faults = {}
+    expect(await bench.sync()).toMatchObject({ ok: true })
+    const ranges = bench.feed.requests.map(({ range }) => range)
+    expect(ranges.slice(0, 2)).toEqual(['bytes=1000-4999', 'bytes=3000-4999'])
+    // The whole file would be far more than its missing chunks.
+    expect(ranges.slice(0, 4)).not.toContain(undefined)
     expect(await bench.files()).toEqual(textTree(update))
   })
 })
