@@ -45,12 +45,14 @@ export type FeedVersion = {
   modes?: Record<string, number>
 }
 
+type Spoiling = 'cut' | 'stall' | 'corrupt'
+
 export type FeedFaults = {
   ranges?: 'single' | 'none'
   /** Compresses every blob, asked or not. */
   gzip?: boolean
-  /** Spoils the answer for a blob: breaks off half-way, or flips a byte. */
-  spoil?: (sha256: string) => 'cut' | 'corrupt' | undefined
+  /** Spoils the answer for a blob: breaks off or falls silent half-way, or flips a byte. */
+  spoil?: (sha256: string) => Spoiling | undefined
 }
 
 const platforms = ['Windows', 'Mac', 'Linux']
@@ -225,6 +227,7 @@ export async function listen(feed: FeedServer) {
   const url = await listenOnLoopback(server)
   return {
     url,
+    breakConnections: () => server.closeAllConnections(),
     close: () => {
       server.closeAllConnections()
       return new Promise(resolve => server.close(resolve))
@@ -286,15 +289,16 @@ async function* bytesOf(parts: Blob[]): AsyncGenerator<Buffer> {
 async function* spoiled(
   pieces: AsyncIterable<Buffer>,
   size: number,
-  fault: 'cut' | 'corrupt' | undefined,
+  fault: Spoiling | undefined,
   onSent: (count: number) => void,
 ): AsyncGenerator<Buffer> {
   const place = Math.floor(size / 2)
   let sent = 0
   for await (let piece of pieces) {
     if (fault && sent <= place && place < sent + piece.length) {
-      if (fault === 'cut') {
+      if (fault !== 'corrupt') {
         yield piece.subarray(0, place - sent)
+        if (fault === 'stall') await new Promise(() => {})
         throw new Error('cut')
       }
       piece = Buffer.from(piece)

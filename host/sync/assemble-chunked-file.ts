@@ -42,11 +42,11 @@ export async function assembleChunkedFile(run: SyncRun, file: ManifestFile, targ
     if (digest !== file.sha256) {
       throw new Error(`assembled ${file.path} hashes to ${digest}, expected ${file.sha256}`)
     }
+    await renameWithLockRetry(temporary, target)
   } catch (error) {
     await rm(temporary, { force: true }).catch(() => {})
     throw error
   }
-  await renameWithLockRetry(temporary, target)
   await setMode(target, file.mode)
 }
 

@@ -46,14 +46,18 @@ export function requireConfinedManifest(manifest: ContentManifest, installDir: s
       refuse(`"${file.path}" can't be put together`)
     }
     // Hashes become names in the scratch folder.
-    const hashes = [file.sha256, ...(file.chunks ?? []).map(chunk => chunk.sha256)]
-    if (file.bundle) hashes.push(file.bundle.sha256)
-    for (const hash of hashes) {
+    for (const hash of blobsOf(file)) {
       if (typeof hash !== 'string' || !isFileNameComponent(hash)) {
         refuse(`"${file.path}" has the hash "${hash}"`)
       }
     }
   }
+}
+
+/** The hashes of all blobs that a file can be made from. */
+export function blobsOf({ sha256, chunks, bundle }: ManifestFile): string[] {
+  const hashes = [sha256, ...(chunks ?? []).map(chunk => chunk.sha256)]
+  return bundle ? [...hashes, bundle.sha256] : hashes
 }
 
 const isRecord = (value: unknown) => typeof value === 'object' && value !== null

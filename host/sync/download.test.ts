@@ -29,7 +29,13 @@ test('a cancel ends a transfer whose compressed answer is still being unpacked',
   const transfers = [
     (signal: AbortSignal) => fetchChunk(url, chunk, signal),
     (signal: AbortSignal) =>
-      downloadVerified({ ...chunk, url, target: join(folder, 'file'), signal }),
+      downloadVerified({
+        ...chunk,
+        url,
+        target: join(folder, 'file'),
+        unfinished: join(folder, 'part'),
+        signal,
+      }),
   ]
   for (const transfer of transfers) {
     for (let round = 0; round < 60; round++) {

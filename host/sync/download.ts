@@ -1,4 +1,6 @@
-import { rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { movePatiently } from '../files/move-patiently'
 import { httpRequest } from '../network/http-request'
 import type { ManifestChunk } from './content-manifest'
 import { hashBytes } from './hash'
@@ -15,34 +17,42 @@ export type Download = {
   sha256: string
   /** What the manifest says; an answer that brings more is cut off. */
   size: number
+  /** Where what has arrived of it waits for the next try. */
+  unfinished: string
   signal: AbortSignal
-  onBytes?: (count: number) => void
+  /** Hears how much of the blob is there, with what earlier tries have brought. */
+  onLength?: (length: number) => void
 }
 
-/** Streams a blob beside its target, and replaces the target only when the hash holds. */
+/**
+ * Streams a blob beside its target, and replaces the target only when the hash holds. Goes on with
+ * what a failed try has left.
+ */
 export async function downloadVerified(download: Download) {
-  const { target, sha256 } = download
-  const temporary = temporaryName(target)
-  const digest = await receive(download, temporary)
-  if (digest !== sha256) {
-    await rm(temporary, { force: true }).catch(() => {})
-    throw new Error(`checksum mismatch for ${target}: expected ${sha256}, got ${digest}`)
+  const { url, target, sha256, size, unfinished, signal, onLength } = download
+  const temporary = temporaryName(join(dirname(target), basename(unfinished)))
+  await movePatiently(unfinished, temporary).catch(() => {})
+  try {
+    const details = { url, path: temporary, sha256, size }
+    const answer = await nextThread().run('download', details, { signal, onLength })
+    if ('status' in answer) throw new Error(`download failed (${answer.status}) for ${sha256}`)
+    if (answer.digest !== sha256) {
+      throw new Error(`checksum mismatch for ${target}: expected ${sha256}, got ${answer.digest}`)
+    }
+    await renameWithLockRetry(temporary, target)
+  } catch (error) {
+    await setAside(temporary, unfinished)
+    throw wrapNetworkError(error, url)
   }
-  await renameWithLockRetry(temporary, target)
 }
 
-async function receive({ url, sha256, size, signal, onBytes }: Download, path: string) {
+/** Keeps an unfinished download for the next try, where its disk allows it. */
+export async function setAside(temporary: string, unfinished: string) {
   try {
-    const { status, digest } = await nextThread().run(
-      'download',
-      { url, path, size },
-      { signal, onBytes },
-    )
-    if (digest === undefined) throw new Error(`download failed (${status}) for ${sha256}`)
-    return digest
-  } catch (error) {
-    await rm(path, { force: true }).catch(() => {})
-    throw wrapNetworkError(error, url)
+    await mkdir(dirname(unfinished), { recursive: true })
+    await movePatiently(temporary, unfinished)
+  } catch {
+    await rm(temporary, { force: true }).catch(() => {})
   }
 }
 

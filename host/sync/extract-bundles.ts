@@ -36,6 +36,7 @@ export async function extractBundles(run: SyncRun, plan: SyncPlan, manifest: Con
         signal,
         reportedBytes: bytesOf(files),
       })
+      run.bytesDownloaded += bytesOf(files)
       await cutOut(run, plan, files, path, signal)
       await rm(path, { force: true }).catch(() => {})
     },
@@ -82,8 +83,8 @@ async function cutOut(
     for (const [index, file] of batch.entries()) {
       if (held[index]) {
         plan.localCopies.set(file.sha256, join(scratchFolderName, `file-${file.sha256}`))
-        run.bytesDownloaded += file.size
       } else {
+        run.bytesTotal += file.size
         console.warn(`[sync] ${file.path}: not where the bundle says; fetching it on its own`)
       }
     }

@@ -1,4 +1,6 @@
+import { join } from 'node:path'
 import { downloadVerified } from './download'
+import { unfinishedName } from './place-file'
 import type { BlobUrls, SyncRun } from './sync-run'
 
 export type BlobFetch = {
@@ -17,22 +19,18 @@ export type BlobFetch = {
 
 /** Downloads a blob, trying again where it fails, and reports its bytes while they arrive. */
 export async function fetchBlob(run: SyncRun, blob: BlobFetch) {
-  const { label, sha256, size, target, signal, urls, reportedBytes, progress } = blob
+  const { label, sha256, size, target, signal, urls, reportedBytes = size, progress } = blob
+  const unfinished = join(run.scratchDir, unfinishedName(sha256))
   const received = run.countInFlight(reportedBytes)
+  const onLength = (length: number) => {
+    received.reach(length)
+    run.emitProgress('downloading', progress)
+  }
   try {
-    await run.retry(
-      label,
-      signal,
-      async tryNumber => {
-        const url = await run.urlFor(sha256, tryNumber, urls)
-        const onBytes = (bytes: number) => {
-          received.add(bytes)
-          run.emitProgress('downloading', progress)
-        }
-        await downloadVerified({ url, target, sha256, size, signal, onBytes })
-      },
-      received.takeBack,
-    )
+    await run.retry(label, signal, async tryNumber => {
+      const url = await run.urlFor(sha256, tryNumber, urls)
+      await downloadVerified({ url, target, sha256, size, unfinished, signal, onLength })
+    })
   } finally {
     received.takeBack()
   }

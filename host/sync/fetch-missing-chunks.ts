@@ -108,25 +108,26 @@ export async function fetchSingleChunk(fetch: ChunkFetch, chunk: ManifestChunk, 
 async function fetchRanges(fetch: ChunkFetch, group: RangeGroup, urls: BlobUrls): Promise<boolean> {
   const { run, file, signal } = fetch
   const { chunks, bytes, segments } = group
-  const paths = chunks.map(chunk => temporaryName(chunkFile(run, chunk.sha256)))
-  let counted = 0
+  const missing = new Set(chunks.map(chunk => chunk.sha256))
   return run.retry(
     `${chunks.length} chunks (${bytes} bytes in ${segments.length} range(s)) of ${file.path}`,
     signal,
     async tryNumber => {
+      // Without the chunks that an earlier try has brought.
+      const [rest] = groupChunkRanges(file.chunks ?? [], missing)
+      if (!rest) return true
       const url = await run.urlFor(file.sha256, tryNumber, urls)
-      const kept: Promise<void>[] = []
+      const paths = rest.chunks.map(chunk => temporaryName(chunkFile(run, chunk.sha256)))
+      const kept: Promise<unknown>[] = []
       const onChunk = (place: number) => {
-        const chunk = chunks[place]!
-        const moved = keepChunk(fetch, chunk).then(() => {
-          counted += chunk.size
-        })
+        const chunk = rest.chunks[place]!
+        const moved = keepChunk(fetch, chunk).then(() => missing.delete(chunk.sha256))
         // Looked at below, once the transfer has ended.
         moved.catch(() => {})
         kept.push(moved)
       }
       try {
-        const details = { url, group, paths }
+        const details = { url, group: rest, paths }
         const { refusal } = await nextThread().run('downloadRanges', details, { signal, onChunk })
         if (refusal) console.warn(`[sync] ${file.path}: ${refusal}`)
         await Promise.all(kept)
@@ -135,10 +136,6 @@ async function fetchRanges(fetch: ChunkFetch, group: RangeGroup, urls: BlobUrls)
         await Promise.allSettled(kept)
         throw wrapNetworkError(error, url)
       }
-    },
-    () => {
-      run.bytesDownloaded -= counted
-      counted = 0
     },
   )
 }

@@ -7,16 +7,18 @@ import { foldedPath } from './folded-path'
 import { hashBytes, hashFile } from './hash'
 import { holdsFile } from './holds-file'
 import type { PlacedRecord } from './placed-record'
+import type { SyncRun } from './sync-run'
 
 /**
  * Players put mods and notes among the installed files, and a new version may bring a file of the
  * same name. Theirs then stays beside it, under a name that the game doesn't read.
  */
 export function playersFilesKeeper(
-  installDir: string,
+  { installDir, signal }: SyncRun,
   installedPaths: readonly string[] | null,
   { entrypoint }: ContentManifest,
   record: PlacedRecord,
+  localCopies: Map<string, string>,
 ) {
   const installed = new Set((installedPaths ?? [entrypoint ?? '']).map(foldedPath))
   /** A copy of the game that lost its manifest has large files of an earlier version. */
@@ -26,11 +28,13 @@ export function playersFilesKeeper(
   /** Before the files are announced: whatever stands there then is taken for the game's. */
   return async (files: readonly ManifestFile[]) => {
     for (const file of files) {
+      signal.throwIfAborted()
       const { path, sha256 } = file
       const target = join(installDir, path)
       if (installed.has(foldedPath(path)) || record.changed.has(path) || !holdsFile(target))
         continue
       const onDisk = await hashFile(target).catch(() => '')
+      if (onDisk === sha256 && !localCopies.has(sha256)) localCopies.set(sha256, path)
       if (onDisk === sha256 || record.added.get(path)?.has(onDisk)) continue
       if (await isEarlierVersion(file)) continue
       const kept = freeName(target)

@@ -2,8 +2,9 @@ import { chmodSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setImmediate as letOthersWork } from 'node:timers/promises'
 import type { ManifestFile } from './content-manifest'
+import { setAside } from './download'
 import { scratchFolderName } from './install-folder'
-import { isTemporaryName } from './place-file'
+import { findUnfinishedName, isTemporaryName } from './place-file'
 
 /** Plain file calls take far less time than waits for each; these many hold nothing up. */
 const atOnce = 500
@@ -41,7 +42,7 @@ function setMode(target: string, mode: number) {
   }
 }
 
-/** Deletes what killed runs were writing beside these paths; nothing reads it again. */
+/** Deletes what killed runs were writing beside these paths, but for downloads that can go on. */
 export async function sweepTemporaryFiles(installDir: string, paths: Iterable<string>) {
   const folders = new Set(['.', scratchFolderName, ...Array.from(paths, dirname)])
   let swept = 0
@@ -50,7 +51,10 @@ export async function sweepTemporaryFiles(installDir: string, paths: Iterable<st
     try {
       for (const entry of readdirSync(join(installDir, folder), { withFileTypes: true })) {
         if (!entry.isFile() || !isTemporaryName(entry.name)) continue
-        rmSync(join(installDir, folder, entry.name), { force: true })
+        const path = join(installDir, folder, entry.name)
+        const unfinished = findUnfinishedName(entry.name)
+        if (unfinished) await setAside(path, join(installDir, scratchFolderName, unfinished))
+        else rmSync(path, { force: true })
       }
     } catch {
       // Not there yet, or in use: the next run tries again.

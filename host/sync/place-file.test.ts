@@ -45,13 +45,13 @@ test('waits until another program lets go of the file', async () => {
   expect(await readFile(join(folder, 'game.pak'), 'utf8')).toBe('new')
 })
 
-test('gives up on a file that stays locked, and names it', async () => {
+test('gives up on a file that stays locked, names it, and leaves the new one', async () => {
   vi.mocked(rename).mockClear().mockRejectedValue(locked)
   const { error, ms } = await place()
   expect(error.code).toBe('ELOCKED')
   expect(error.message).toContain(`Couldn't replace "game.pak" — it's locked by another program.`)
   expect(rename).toHaveBeenCalledTimes(9)
   expect(ms).toBeGreaterThanOrEqual(3490)
-  expect(await readdir(folder)).toEqual(['game.pak'])
+  expect(await readdir(folder)).toEqual(['game.pak', 'new'])
   expect(await readFile(join(folder, 'game.pak'), 'utf8')).toBe('old')
 })

@@ -6,13 +6,19 @@ import { hashFile } from './hash'
 
 /** Content is written under this name beside its target and then renamed onto it. */
 export const temporaryName = (target: string) => `${target}.qztmp-${process.pid}`
+/** What a download has under its temporary name goes by its content: the next try can use it. */
+export const unfinishedName = (sha256: string) => `part-${sha256}`
+export const findUnfinishedName = (name: string) => /^(part-.+)\.qztmp-/.exec(name)?.[1]
 /** Also the names under which the sync's own records are written. */
 export const isTemporaryName = (name: string) => /(\.qztmp|^\.qz.+\.tmp)-\d+$/.test(name)
 
 const lockWaitsMs = [40, 80, 160, 320, 640, 750, 750, 750]
 const lockCodes = new Set(['EPERM', 'EBUSY', 'EACCES'])
 
-/** Moves a finished file onto its target, waiting for a while when another program holds it. */
+/**
+ * Moves a finished file onto its target, waiting for a while when another program holds it. A file
+ * that could not be moved is left to the caller.
+ */
 export async function renameWithLockRetry(temporary: string, target: string): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {
@@ -20,10 +26,7 @@ export async function renameWithLockRetry(temporary: string, target: string): Pr
     } catch (error) {
       if (!lockCodes.has(errorCode(error) ?? '')) throw error
       const wait = lockWaitsMs[attempt]
-      if (wait === undefined) {
-        await rm(temporary, { force: true }).catch(() => {})
-        throw lockedError(target, error)
-      }
+      if (wait === undefined) throw lockedError(target, error)
       await new Promise(resolve => setTimeout(resolve, wait))
     }
   }
@@ -48,8 +51,13 @@ export async function copyIntoPlace(
 ): Promise<boolean> {
   const temporary = temporaryName(target)
   if (!(await copyVerified(source, temporary, sha256))) return false
-  await renameWithLockRetry(temporary, target)
-  return true
+  try {
+    await renameWithLockRetry(temporary, target)
+    return true
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw error
+  }
 }
 
 /** Copies and hashes; a copy that fails or differs is deleted and answers false. */

@@ -12,6 +12,7 @@ import type { BlobUrls, SyncRun } from './sync-run'
 const batchSize = 256
 const filesAtOnce = 8
 const filesPerSave = 100
+const largeFile = 64 * 1024 * 1024
 
 export async function placeWholeFiles(run: SyncRun, plan: SyncPlan) {
   let placed = 0
@@ -29,7 +30,7 @@ export async function placeWholeFiles(run: SyncRun, plan: SyncPlan) {
       const place = async () => {
         if (signal.aborted) return
         await placeFile(run, plan, file, urls, signal)
-        if (++placed % filesPerSave === 0) await plan.record.save()
+        if (++placed % filesPerSave === 0 || file.size >= largeFile) await plan.record.save()
       }
       const turn = (turns.get(file.sha256) ?? Promise.resolve()).then(place)
       turns.set(
@@ -51,11 +52,14 @@ async function placeFile(
 ) {
   const target = await makeWay(run, plan, file.path)
   const copy = plan.localCopies.get(file.sha256)
-  if (copy === undefined) {
-    await fetchFile(run, file, target, urls, signal)
+  if (copy === file.path) {
+    // A run was killed before it had noted this file, or its record was lost.
+    run.bytesBefore += file.size
+  } else if (copy === undefined) {
+    await fetchFile(run, file, target, signal, urls)
   } else if (!(await placeLocalCopy(run, copy, file, target))) {
     run.bytesTotal += file.size
-    await fetchFile(run, file, target, urls, signal)
+    await fetchFile(run, file, target, signal, urls)
   }
   plan.localCopies.set(file.sha256, file.path)
   await setMode(target, file.mode)
@@ -84,12 +88,12 @@ async function placeLocalCopy(run: SyncRun, copy: string, file: ManifestFile, ta
   return copyIntoPlace(source, target, file.sha256)
 }
 
-async function fetchFile(
+export async function fetchFile(
   run: SyncRun,
   file: ManifestFile,
   target: string,
-  urls: BlobUrls,
   signal: AbortSignal,
+  urls?: BlobUrls,
 ) {
   await fetchBlob(run, {
     label: `download of ${file.path}`,

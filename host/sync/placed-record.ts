@@ -35,7 +35,7 @@ export class PlacedRecord {
     }
     for (const [path, sha256] of Object.entries(earlier?.placed ?? {})) {
       this.placed.set(path, sha256)
-      if (earlier?.version !== version || !isWanted(path, sha256)) this.distrust(path)
+      if (!isWanted(path, sha256)) this.distrust(path)
     }
   }
 

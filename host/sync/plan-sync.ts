@@ -9,6 +9,7 @@ import { playersFilesKeeper } from './keep-players-files'
 import { findDamagedFiles, sweepTemporaryFiles } from './look-over-files'
 import { findPathConflicts } from './path-conflicts'
 import { PlacedRecord } from './placed-record'
+import { reuseScratchFolder } from './reuse-scratch-folder'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
 
@@ -58,7 +59,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const isPlaced = (file: ManifestFile) => placed.get(file.path) === file.sha256
   const toPlace = files.filter(file => !isInstalled(file) && !isPlaced(file))
 
-  const localCopies = new Map<string, string>()
+  const localCopies = await reuseScratchFolder(run, files)
   for (const file of files) if (isInstalled(file)) localCopies.set(file.sha256, file.path)
   for (const [path, sha256] of placed) localCopies.set(sha256, path)
 
@@ -84,10 +85,13 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
     conflicts: findPathConflicts(stale, new Set(wanted.keys())),
     localCopies,
     movedContent,
-    keepPlayersFiles: playersFilesKeeper(run.installDir, installedPaths, manifest, record),
+    keepPlayersFiles: playersFilesKeeper(run, installedPaths, manifest, record, localCopies),
   }
   run.filesTotal = toPlace.length
-  run.bytesTotal = await expectedBytes(run, plan)
+  const toFetch = await expectedBytes(run, plan)
+  // A first install that was stopped goes on from where its progress stood.
+  run.bytesBefore = before ? 0 : distinctBytes(files) - toFetch
+  run.bytesTotal = run.bytesBefore + toFetch
   return plan
 }
 
@@ -141,6 +145,11 @@ async function settle(
       plan.installed.delete(path)
     }
   })
+}
+
+function distinctBytes(files: ManifestFile[]) {
+  const sizes = new Map(files.map(file => [file.sha256, file.size]))
+  return [...sizes.values()].reduce((sum, size) => sum + size, 0)
 }
 
 async function expectedBytes(run: SyncRun, plan: SyncPlan): Promise<number> {

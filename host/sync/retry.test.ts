@@ -51,18 +51,16 @@ describe('small requests', () => {
 describe('downloads', () => {
   const never = new AbortController().signal
 
-  test('four tries, each failed one taken back', async () => {
+  test('four tries with doubling waits', async () => {
     const tries: number[] = []
-    const onRetry = vi.fn()
     const attempt = async (tryNumber: number) => {
       tries.push(tryNumber)
       throw new Error('cut')
     }
-    const ended = await failure(retryDownload('download of a', never, 2000, attempt, onRetry))
+    const ended = await failure(retryDownload('download of a', never, 2000, attempt))
     expect(ended.error.message).toBe('download of a failed after 4 tries: cut')
     expect(ended.seconds).toBe(14)
     expect(tries).toEqual([1, 2, 3, 4])
-    expect(onRetry).toHaveBeenCalledTimes(3)
   })
 
   test('a full disk is not tried again, and a cancel ends the wait at once', async () => {

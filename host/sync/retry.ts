@@ -25,6 +25,7 @@ const requestTries = 5
 const downloadTries = 4
 /** Trying again cannot help: the disk is full or read-only, or the target is not ours to write. */
 const hopelessCodes = new Set(['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM', 'ELOCKED'])
+export const isHopeless = (error: unknown) => hopelessCodes.has(errorCode(error) ?? '')
 
 /** Runs a small request up to five times, waiting 1, 2, 4 and 8 seconds in between. */
 export async function requestWithRetry<T>(
@@ -64,13 +65,12 @@ export async function retryDownload<T>(
   signal: AbortSignal,
   baseMs: number,
   attempt: (tryNumber: number) => Promise<T>,
-  onRetry?: () => void,
 ): Promise<T> {
   for (let tryNumber = 1; ; tryNumber++) {
     try {
       return await attempt(tryNumber)
     } catch (error) {
-      if (signal.aborted || hopelessCodes.has(errorCode(error) ?? '')) throw error
+      if (signal.aborted || isHopeless(error)) throw error
       if (tryNumber === downloadTries) {
         const message = `${label} failed after ${downloadTries} tries: ${messageOf(error)}`
         throw new Error(message, { cause: error })
@@ -80,7 +80,6 @@ export async function retryDownload<T>(
         `[sync] ${label} failed (try ${tryNumber}/${downloadTries}), retrying in ${wait / 1000}s:`,
         error,
       )
-      onRetry?.()
       await abortableDelay(wait, signal)
       if (signal.aborted) throw error
     }

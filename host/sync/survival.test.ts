@@ -1,11 +1,25 @@
 import { fork } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
-import { expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { SyncResult } from '../../bridge/types/sync'
 import type { FeedFaults } from '../../dev/feed-server'
 import { threadPrograms } from '../../scripts/thread-program.mjs'
 import { noise, syncBench, textTree } from './sync.fixture'
+
+let folder: string
+let program: string
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'sync-program-'))
+  program = await bundleChild(folder)
+})
+afterAll(() => rm(folder, { recursive: true }))
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
 
 /**
  * Kills installs, updates and roll-backs at random moments, under every fault a feed or a disk can
@@ -17,9 +31,7 @@ const rounds = 24
 const chunkSize = 20_000
 
 test('an install survives being killed at any moment', { timeout: 300_000 }, async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const bench = await syncBench()
-  const program = await bundleChild(join(bench.folder, 'program'))
   const versions = makeVersions()
   for (const [version, content] of Object.entries(versions)) {
     await bench.feed.publish({ version, content, chunkSize, bundleFilesUpTo: 500 })
@@ -45,7 +57,7 @@ test('an install survives being killed at any moment', { timeout: 300_000 }, asy
       [bench.server.url, bench.installDir],
       fullDisk
         ? { diskSpace: random() * 100_000 }
-        : { killAfterMs: finishes ? undefined : random() * 0.5 * longest },
+        : { killWhen: finishes ? undefined : () => wait(random() * 0.5 * longest) },
     )
     if (outcome === 'killed') seen.killed++
     else if ('error' in outcome) seen.failed++
@@ -63,6 +75,125 @@ test('an install survives being killed at any moment', { timeout: 300_000 }, asy
   }
   expect(seen.killed).toBeGreaterThan(5)
   expect(seen.failed).toBeGreaterThan(0)
+})
+
+describe('a download that stopped half-way goes on from there', () => {
+  const size = 200_000
+  const half = size / 2
+  const rest = { range: `bytes=${half}-${size - 1}` }
+  const content = { a: noise(1, size), b: noise(2, size), c: noise(3, size) }
+
+  /** A feed whose first answers for `a` and `b` fall silent half-way. */
+  async function stallingBench() {
+    const bench = await syncBench()
+    const { files } = await bench.feed.publish({ version: '1', content })
+    const toStall = new Set(files.slice(0, 2).map(file => file.sha256))
+    bench.feed.faults.spoil = sha256 => (toStall.delete(sha256) ? 'stall' : undefined)
+    const unfinished = async () =>
+      Object.entries(await bench.files()).filter(([path]) => path.includes('part-'))
+    const untilStalled = async () => {
+      const lengths = async () => (await unfinished()).map(([, bytes]) => bytes.length)
+      await expect.poll(lengths).toEqual([half, half])
+      await expect.poll(bench.files).toHaveProperty('c')
+    }
+    return { ...bench, unfinished, untilStalled }
+  }
+
+  async function cancelledBench() {
+    const bench = await stallingBench()
+    const cancel = new AbortController()
+    const running = bench.sync(cancel.signal)
+    await bench.untilStalled()
+    cancel.abort()
+    expect(await running).toMatchObject({ cancelled: true })
+    bench.feed.requests = []
+    bench.events.length = 0
+    return bench
+  }
+
+  test('after a cancel, and so does its progress', async () => {
+    const bench = await cancelledBench()
+    expect(await bench.sync()).toMatchObject({ ok: true, filesWritten: 2 })
+    expect(bench.feed.requests).toMatchObject([rest, rest])
+    expect(await bench.files()).toEqual(textTree(content))
+    expect(bench.events[1]).toMatchObject({ bytesDone: size, bytesTotal: 3 * size })
+    expect(bench.events.at(-1)).toMatchObject({ bytesDone: 3 * size, bytesTotal: 3 * size })
+  })
+
+  test('after the launcher was killed, though its record is lost', async () => {
+    const bench = await stallingBench()
+    const { server, installDir } = bench
+    await runChild(program, [server.url, installDir], { killWhen: bench.untilStalled })
+    await rm(join(installDir, '.qzsync-progress.json'))
+    bench.feed.requests = []
+    await bench.sync()
+    expect(bench.feed.requests).toMatchObject([rest, rest])
+    expect(await bench.files()).toEqual(textTree(content))
+  })
+
+  test('after a lost line, within the same run', async () => {
+    const bench = await stallingBench()
+    const running = bench.sync()
+    await bench.untilStalled()
+    bench.feed.requests = []
+    bench.server.breakConnections()
+    expect(await running).toMatchObject({ ok: true })
+    expect(bench.feed.requests).toMatchObject([rest, rest])
+    expect(await bench.files()).toEqual(textTree(content))
+  })
+
+  test('for a version that came meanwhile, which leaves nothing else behind', async () => {
+    const bench = await cancelledBench()
+    const next = { 'moved/a': content.a, c: content.c }
+    await bench.feed.publish({ version: '2', content: next })
+    bench.feed.faults.spoil = () => 'cut'
+    await expect(bench.sync()).rejects.toThrow('download of moved/a failed')
+    expect(await bench.unfinished()).toHaveLength(1)
+    bench.feed.faults = {}
+    await bench.sync()
+    expect(bench.feed.requests.every(({ range }) => range)).toBe(true)
+    expect(await bench.files()).toEqual(textTree(next))
+  })
+
+  test.each<{ trouble: string; faults?: FeedFaults; onDisk?: Buffer }>([
+    { trouble: 'the store serves no ranges', faults: { ranges: 'none' } },
+    { trouble: 'the store packs everything', faults: { gzip: true } },
+    { trouble: 'what was there is damaged', onDisk: noise(9, half) },
+    { trouble: 'what was there is too long', onDisk: noise(9, 2 * size) },
+  ])('or begins again: $trouble', async ({ faults = {}, onDisk }) => {
+    const bench = await cancelledBench()
+    bench.feed.faults = faults
+    for (const [path] of onDisk ? await bench.unfinished() : []) await bench.write(path, onDisk!)
+    expect(await bench.sync()).toMatchObject({ ok: true })
+    expect(await bench.files()).toEqual(textTree(content))
+    const shown = bench.events.slice(1).map(event => event.bytesDone)
+    expect(shown).toEqual(shown.toSorted((a, b) => a - b))
+    expect(shown.at(-1)).toBe(3 * size)
+  })
+
+  test('chunk by chunk, where an installed file is rebuilt', async () => {
+    const chunks = (...seeds: number[]) => Buffer.concat(seeds.map(seed => noise(seed, 1000)))
+    const bench = await syncBench()
+    await bench.feed.publish({ version: '1', content: { a: chunks(1, 2) }, chunkSize: 1000 })
+    await bench.sync()
+    const update = { a: chunks(1, 3, 4, 5, 6, 2) }
+    await bench.feed.publish({ version: '2', content: update, chunkSize: 1000 })
+    bench.feed.requests = []
+    bench.feed.faults.spoil = () => (bench.feed.requests.length === 1 ? 'stall' : 'cut')
+    const running = bench.sync()
+    const chunksOnDisk = async () =>
+      Object.keys(await bench.files()).filter(path => /^\.qzchunks\/\w+$/.test(path))
+    await expect.poll(chunksOnDisk).toHaveLength(2)
+    bench.server.breakConnections()
+    await expect(running).rejects.toThrow('failed after 4 tries')
+    bench.feed.faults = {}
+    expect(await bench.sync()).toMatchObject({ ok: true })
+    const ranges = bench.feed.requests.map(({ range }) => range)
+    expect(ranges.slice(0, 2)).toEqual(['bytes=1000-4999', 'bytes=3000-4999'])
+    // The whole file would be far more than its missing chunks.
+    expect(ranges.slice(0, 4)).not.toContain(undefined)
+    expect(await bench.files()).toEqual(textTree(update))
+  })
 })
 
 function makeVersions() {
@@ -136,11 +267,11 @@ type Outcome = 'killed' | SyncResult | { error: string }
 
 const fullDiskProgram = join(import.meta.dirname, 'full-disk.fixture.cjs')
 
-/** Runs a sync in its own process, which dies the given time after it began to work. */
+/** Runs a sync in its own process, which may be killed after it began to work. */
 function runChild(
   program: string,
   args: string[],
-  { killAfterMs, diskSpace }: { killAfterMs?: number; diskSpace?: number },
+  { killWhen, diskSpace }: { killWhen?: () => Promise<unknown>; diskSpace?: number },
 ): Promise<{ outcome: Outcome; workMs: number }> {
   return new Promise((resolve, reject) => {
     const child = fork(program, args, {
@@ -156,7 +287,7 @@ function runChild(
         return
       }
       started = performance.now()
-      if (killAfterMs !== undefined) setTimeout(() => child.kill('SIGKILL'), killAfterMs)
+      killWhen?.().then(() => child.kill('SIGKILL'))
     })
     child.on('error', reject)
     child.on('exit', () => resolve({ outcome, workMs: performance.now() - started }))

@@ -1,24 +1,21 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SyncResult } from '../../bridge/types/sync'
+import { isUnanswered } from '../error-message'
 import { nameFolder } from '../files/folder-failure'
 import { makeFolder } from '../files/make-folder'
 import { assembleChunkedFile } from './assemble-chunked-file'
-import {
-  type ContentManifest,
-  type ManifestFile,
-  requireConfinedManifest,
-} from './content-manifest'
+import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import type { ContentSource } from './content-source'
-import { downloadVerified } from './download'
 import { extractBundles } from './extract-bundles'
 import { removeSyncProgressFile, writeInstalledManifest } from './install-folder'
 import { installedPath } from './installed-path'
 import { makeWay } from './make-way'
 import { copyVerified, setMode } from './place-file'
-import { countPlaced, placeWholeFiles } from './place-whole-files'
+import { countPlaced, fetchFile, placeWholeFiles } from './place-whole-files'
 import { planSync, type SyncPlan } from './plan-sync'
 import { removeStaleFiles } from './remove-stale-files'
+import { isHopeless } from './retry'
 import { type SyncOptions, SyncRun } from './sync-run'
 
 /**
@@ -144,23 +141,16 @@ async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
     try {
       await assembleChunkedFile(run, file, target)
     } catch (error) {
-      if (run.signal.aborted) throw error
+      // The whole file would meet the same, while the chunks that are here serve the next run.
+      if (run.signal.aborted || isHopeless(error) || isUnanswered(error)) throw error
       console.warn(`[sync] chunk assembly failed for ${file.path}, fetching it whole:`, error)
-      await fetchWhole(run, file, target)
+      run.bytesTotal += file.size
+      await fetchFile(run, file, target, run.signal)
+      await setMode(target, file.mode)
     }
     run.index.setFile(file)
     plan.localCopies.set(file.sha256, file.path)
     countPlaced(run, plan, file)
     await plan.record.save()
   }
-}
-
-async function fetchWhole(run: SyncRun, file: ManifestFile, target: string) {
-  run.bytesTotal += file.size
-  await run.retry(`download of ${file.path}`, run.signal, async tryNumber => {
-    const url = await run.urlFor(file.sha256, tryNumber)
-    await downloadVerified({ ...file, url, target, signal: run.signal })
-  })
-  run.bytesDownloaded += file.size
-  await setMode(target, file.mode)
 }

@@ -32,6 +32,8 @@ export class SyncRun {
   filesDone = 0
   filesTotal = 0
   filesDeleted = 0
+  /** What earlier runs have brought of the total. */
+  bytesBefore = 0
   bytesDownloaded = 0
   bytesInFlight = 0
   bytesTotal = 0
@@ -59,7 +61,7 @@ export class SyncRun {
       phase,
       filesDone: this.filesDone,
       filesTotal: this.filesTotal,
-      bytesDone: this.bytesDownloaded + this.bytesInFlight,
+      bytesDone: this.bytesBefore + this.bytesDownloaded + this.bytesInFlight,
       bytesTotal: this.bytesTotal,
       ...details,
     })
@@ -97,17 +99,19 @@ export class SyncRun {
     label: string,
     signal: AbortSignal,
     attempt: (tryNumber: number) => Promise<T>,
-    onRetry?: () => void,
   ): Promise<T> {
-    return retryDownload(label, signal, this.options.retryBaseMs ?? 2000, attempt, onRetry)
+    return retryDownload(label, signal, this.options.retryBaseMs ?? 2000, attempt)
   }
 
-  /** Counts the received bytes of a running download, up to a limit. */
-  countInFlight(limit = Number.POSITIVE_INFINITY) {
+  /**
+   * Counts how far a running download has come, up to a limit. One that has to begin again counts
+   * no more until it gets further.
+   */
+  countInFlight(limit: number) {
     let counted = 0
     return {
-      add: (bytes: number) => {
-        const more = Math.min(bytes, limit - counted)
+      reach: (length: number) => {
+        const more = Math.max(0, Math.min(length, limit) - counted)
         counted += more
         this.bytesInFlight += more
       },

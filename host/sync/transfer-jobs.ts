@@ -18,10 +18,10 @@ export type Jobs = {
     answer: number
   }
   finishJoining: { details: { joined: number }; answer: string }
-  /** Streams a blob of at most `size` bytes into a file; a refusal has no digest. */
+  /** Streams a blob of at most `size` bytes into a file, or answers the status of a refusal. */
   download: {
-    details: { url: string; path: string; size: number }
-    answer: { status: number; digest?: string }
+    details: { url: string; path: string; sha256: string; size: number }
+    answer: { digest: string } | { status: number }
   }
   /**
    * Fetches ranges of a blob and writes each chunk to its path, telling of it at once. Answers why
@@ -43,7 +43,8 @@ export type JobMessage = { id: number } & (
 export type ThreadMessage = {
   id: number
   answer?: unknown
-  received?: number
+  /** How much of its blob a download has on disk. */
+  length?: number
   /** The place in its group of a chunk that has been written. */
   written?: number
   error?: {

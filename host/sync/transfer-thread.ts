@@ -5,9 +5,10 @@
 import { createHash, type Hash } from 'node:crypto'
 import fs from 'node:fs'
 import { parentPort } from 'node:worker_threads'
-import { blobRequest } from '../network/blob-request'
 import { TransportFailure } from '../network/http-request'
 import { downloadRangeGroup, RangeRefusedError } from './download-range-group'
+import { hashToEnd } from './hash-to-end'
+import { resumeDownload } from './resume-download'
 import type { ChunkPlace, JobMessage, Jobs, ThreadMessage } from './transfer-jobs'
 
 type Answers = {
@@ -17,9 +18,6 @@ type Answers = {
   ) => Jobs[K]['answer'] | Promise<Jobs[K]['answer']>
 }
 
-const blockSize = 1024 * 1024
-const reportPeriodMs = 100
-
 /** The files that are being put together from chunks. */
 const joins = new Map<number, { file: fs.promises.FileHandle; hash: Hash }>()
 const downloads = new Map<number, AbortController>()
@@ -27,13 +25,9 @@ const downloads = new Map<number, AbortController>()
 const jobs: Answers = {
   async hashFile({ path }) {
     const hash = createHash('sha256')
-    const block = Buffer.allocUnsafeSlow(blockSize)
     const file = fs.openSync(path, 'r')
     try {
-      for (let length = fs.readSync(file, block); length > 0; length = fs.readSync(file, block)) {
-        hash.update(block.subarray(0, length))
-        await letOthersWork()
-      }
+      await hashToEnd(file, hash)
     } finally {
       fs.closeSync(file)
     }
@@ -75,15 +69,8 @@ const jobs: Answers = {
     return hash.digest('hex')
   },
 
-  download: ({ url, path, size }, id) =>
-    transfer(id, async signal => {
-      const answer = await blobRequest(url, { signal })
-      if (!answer.ok) {
-        answer.discard()
-        return { status: answer.status }
-      }
-      return { status: answer.status, digest: await writeBody(answer.body, path, size, id) }
-    }),
+  download: (details, id) =>
+    transfer(id, signal => resumeDownload(details, signal, length => post({ id, length }))),
 
   downloadRanges: ({ url, group, paths }, id) =>
     transfer(id, async signal => {
@@ -130,9 +117,6 @@ async function transfer<T>(id: number, work: (signal: AbortSignal) => Promise<T>
 
 const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
 
-/** Downloads that share this thread go on between two blocks of a long job. */
-const letOthersWork = () => new Promise(resolve => setImmediate(resolve))
-
 /** Stays open for the next chunk, which often follows in the same file. */
 type OpenSource = { path: string; file: number }
 
@@ -150,45 +134,10 @@ function readAt(source: OpenSource, { path, offset }: ChunkPlace, buffer: Buffer
   }
 }
 
-function writeFully(file: number, bytes: Uint8Array) {
-  for (let written = 0; written < bytes.length; ) {
-    written += fs.writeSync(file, bytes, written)
-  }
-}
-
 async function writeMeanwhile(file: fs.promises.FileHandle, bytes: Uint8Array) {
   for (let written = 0; written < bytes.length; ) {
     written += (await file.write(bytes, written, bytes.length - written)).bytesWritten
   }
-}
-
-async function writeBody(body: AsyncIterable<Uint8Array>, path: string, size: number, id: number) {
-  const hash = createHash('sha256')
-  const file = fs.openSync(path, 'w')
-  let written = 0
-  let reported = 0
-  let reportedAt = 0
-  const report = () => {
-    post({ id, received: written - reported })
-    reported = written
-    reportedAt = performance.now()
-  }
-  try {
-    for await (const piece of body) {
-      // Wrong whatever follows, and must not fill the disk.
-      if (written + piece.length > size) {
-        throw new Error(`the answer is longer than the ${size} bytes of the manifest`)
-      }
-      hash.update(piece)
-      writeFully(file, piece)
-      written += piece.length
-      if (performance.now() - reportedAt >= reportPeriodMs) report()
-    }
-  } finally {
-    fs.closeSync(file)
-  }
-  report()
-  return hash.digest('hex')
 }
 
 /** Errors lose their codes and causes on the way between threads. */

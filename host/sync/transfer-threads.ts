@@ -6,14 +6,14 @@ import threadProgram from './transfer-thread?thread'
 
 type JobOptions = {
   signal?: AbortSignal
-  onBytes?: (count: number) => void
+  onLength?: (length: number) => void
   onChunk?: (place: number) => void
 }
 
 type RunningJob = {
   resolve: (answer: never) => void
   reject: (error: unknown) => void
-  onBytes?: (count: number) => void
+  onLength?: (length: number) => void
   onChunk?: (place: number) => void
 }
 
@@ -33,7 +33,7 @@ class TransferThread {
   async run<K extends keyof Jobs>(
     job: K,
     details: Jobs[K]['details'],
-    { signal, onBytes, onChunk }: JobOptions = {},
+    { signal, onLength, onChunk }: JobOptions = {},
   ): Promise<Jobs[K]['answer']> {
     signal?.throwIfAborted()
     if (this.ended) throw new Error('a transfer thread ended')
@@ -45,7 +45,7 @@ class TransferThread {
     if (this.#running.size === 0) this.#worker.ref()
     try {
       return await new Promise((resolve, reject) => {
-        this.#running.set(id, { resolve, reject, onBytes, onChunk })
+        this.#running.set(id, { resolve, reject, onLength, onChunk })
         post({ id, job, details } as JobMessage)
       })
     } finally {
@@ -55,9 +55,9 @@ class TransferThread {
     }
   }
 
-  #receive({ id, answer, received, written, error }: ThreadMessage) {
+  #receive({ id, answer, length, written, error }: ThreadMessage) {
     const job = this.#running.get(id)
-    if (received !== undefined) job?.onBytes?.(received)
+    if (length !== undefined) job?.onLength?.(length)
     else if (written !== undefined) job?.onChunk?.(written)
     else if (error) job?.reject(revive(error))
     else job?.resolve(answer as never)
