@@ -1,18 +1,18 @@
 import type { HostJobNews } from './types/host-job'
 
-/** As many lines as the log of an export shows. */
-const keptWords = 2000
+/** As many as the log of an export shows. */
+const keptLines = 2000
 
-/** A later word on a step takes the place of the one before; the latest lines of a log stay. */
+/** A later word on a step takes the place of the one before; of a log the latest lines stay. */
 export function keepNews(news: HostJobNews[], word: unknown): void {
   const step = stepOf(word)
-  const known = step === undefined ? undefined : news.find(one => stepOf(one.word) === step)
-  if (known) known.word = word
+  const index = step === undefined ? -1 : news.findIndex(one => stepOf(one.word) === step)
+  const at = news[index]?.at
+  if (at !== undefined) news[index] = { at, word }
   else news.push({ at: Date.now(), word })
-  if (news.length > keptWords) news.splice(news.findIndex(isLine), 1)
+  const lines = news.filter(one => stepOf(one.word) === undefined)
+  if (lines.length > keptLines) news.splice(news.indexOf(lines[0]!), 1)
 }
-
-const isLine = ({ word }: HostJobNews) => stepOf(word) === undefined
 
 function stepOf(word: unknown): string | undefined {
   const { phase, stepId, courseId, line, logLine } = (word ?? {}) as Record<string, unknown>

@@ -90,7 +90,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
         const method = (methods as Record<string, RecookMethod> | null)?.[lowerCase(courseId)]
         const plugins = await coursePluginsIn(installDir, courseId)
         const error = whyInUse(host, plugins)
-        files.push(...plugins)
+        if (!error) files.push(...plugins)
         const outcome = error
           ? { courseId, courseTitle, ok: false, error }
           : await (stage === 'publish' ? publish(rebuild) : prepare(rebuild, method))

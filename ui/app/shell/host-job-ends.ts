@@ -1,6 +1,16 @@
 import type { QueryClient } from '@tanstack/react-query'
 import type { HostJob, HostJobAnswers, HostJobKind } from '../../../bridge/types/host-job'
 import { joinHostJob } from '../../frame/host-job'
+import {
+  tellAssetExportEnd,
+  tellDuplicateEnd,
+  tellExportEnd,
+  tellProjectSyncEnd,
+  tellPublishEnd,
+  tellRebuildEnd,
+  tellRestoreEnd,
+  tellUpgradePublishEnd,
+} from '../../ue5/job-ends'
 
 type Ends = {
   [K in HostJobKind]?: (
@@ -11,7 +21,16 @@ type Ends = {
 }
 
 /** The same words that the page has which begins such a job. */
-const ends: Ends = {}
+const ends: Ends = {
+  projectSync: tellProjectSyncEnd,
+  export: tellExportEnd,
+  duplicate: tellDuplicateEnd,
+  assetExport: tellAssetExportEnd,
+  publish: tellPublishEnd,
+  restore: tellRestoreEnd,
+  upgradeRebuild: tellRebuildEnd,
+  upgradePublish: tellUpgradePublishEnd,
+}
 
 export function tellEnd(job: HostJob, cache: QueryClient) {
   const tell = ends[job.kind] as Ends[HostJobKind]

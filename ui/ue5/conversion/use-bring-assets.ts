@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
+import type { CustomAssetExportResult } from '../../../bridge/types/ue5'
 import type { ConversionAllowance } from '../../../server/types/assets'
 import { assetQueryKeys } from '../../assets/asset-queries'
 import { convertModel } from '../../assets/convert/convert-model'
@@ -17,6 +18,9 @@ import { afterExportLine, type ExportProgress, exportStarting } from './export-p
 export type RunPhase = { step: 'export'; progress: ExportProgress } | BringPhase
 
 type Outcome = { result: BringResult } | { failure: string }
+
+/** `left` only goes on with the export that was under way when the page was loaded again. */
+export type BringWay = 'usual' | 'exportAgain' | 'left'
 
 const nothingBrought: BringResult = {
   assets: 0,
@@ -42,6 +46,7 @@ export function useBringAssets(courseId: string) {
   async function bring(
     plugin: string,
     allowance: ConversionAllowance,
+    way: BringWay,
     signal: AbortSignal,
   ): Promise<BringResult> {
     const bridge = getBridge()!
@@ -49,11 +54,16 @@ export function useBringAssets(courseId: string) {
     let progress = exportStarting
     setPhase({ step: 'export', progress })
     const exported = await runHostJob({
-      start: () => bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
+      start: async (): Promise<CustomAssetExportResult> =>
+        way === 'left'
+          ? { ok: false, manifest: null, reused: false, cancelled: true }
+          : bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
+      isSame: ({ kind, subject }) => kind === 'assetExport' && subject === plugin,
       cancel: () => bridge.cancelUe5(),
       listen: bridge.onUe5Progress,
-      onProgress({ logLine }) {
+      onProgress({ logLine }, at = Date.now()) {
         if (!logLine) return
+        setStartedAt(before => Math.min(before, at))
         progress = afterExportLine(progress, logLine)
         setPhase({ step: 'export', progress })
       },
@@ -92,16 +102,16 @@ export function useBringAssets(courseId: string) {
     /** Cancel was pressed, and the step under way has yet to end. */
     isStopping,
 
-    async run(plugin: string, allowance: ConversionAllowance, exportAgain = false) {
+    async run(plugin: string, allowance: ConversionAllowance, way: BringWay = 'usual') {
       if (running.current) return
       const stop = new AbortController()
       running.current = stop
-      wantsExport.current ||= exportAgain
+      wantsExport.current ||= way === 'exportAgain'
       setStartedAt(Date.now())
       setOutcome(null)
       setStopping(false)
       try {
-        setOutcome({ result: await bring(plugin, allowance, stop.signal) })
+        setOutcome({ result: await bring(plugin, allowance, way, stop.signal) })
       } catch (error) {
         setOutcome({ failure: failureText(error, 'Your UE5 assets could not be brought over') })
       }
