@@ -4,6 +4,7 @@ import { getBridge } from '../frame/bridge'
 import { showFailure } from '../frame/failure-text'
 import { Button } from '../kit/button'
 import { Notice } from '../kit/notice'
+import styles from './host-work.module.css'
 
 type Work = { doing: string; cancel?: 'cancelUe5' | 'cancelSync' | 'cancelRecook' }
 
@@ -31,14 +32,17 @@ export const worksOn = ({ courseId: of, files = [] }: HostJob, courseId: string)
 export function HostWork({ jobs }: { jobs: readonly HostJob[] }) {
   return jobs.map(({ id, kind, subject }) => {
     const { doing, cancel } = works[kind] ?? {}
+    if (!doing) return null
     return (
-      doing && (
-        <Notice key={id} tone="info" role="status">
-          {`${[doing, subject].filter(Boolean).join(' ')} in the background…`}
+      <Notice key={id} tone="info">
+        <div className={styles.work}>
+          <span role="status">
+            {`${[doing, subject].filter(Boolean).join(' ')} in the background…`}
+          </span>
           {cancel && (
             <Button
               size="sm"
-              title="Cancel this task"
+              title="Cancel the running task"
               onClick={() =>
                 getBridge()
                   ?.[cancel]()
@@ -48,8 +52,8 @@ export function HostWork({ jobs }: { jobs: readonly HostJob[] }) {
               Cancel
             </Button>
           )}
-        </Notice>
-      )
+        </div>
+      </Notice>
     )
   })
 }

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { act } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
 import type { HostJob } from '../../../bridge/types/host-job'
@@ -180,7 +181,7 @@ test('what goes on while the page is loaded again is in sight, and keeps its fil
   expect(page.text()).toContain(`Copying ${plugin} in the background…`)
   await page.click(page.button('Cancel'))
   expect(page.fake.calls.at(-1)?.name).toBe('cancelUe5')
-  page.fake.emit('hostJobs', [])
+  await act(async () => page.fake.emit('hostJobs', []))
   await page.until(() => !page.button('Delete').disabled, 'the end')
   expect(page.text()).not.toContain('in the background')
   await page.close()
