@@ -20,15 +20,25 @@ export async function tellExportEnd(
   cache: QueryClient,
   { subject }: { subject?: string },
 ): Promise<Ue5ExportResult> {
-  const end: Ue5ExportResult = await answer.catch(error => ({
-    ok: false,
-    error: failureText(error, 'Export failed'),
-  }))
-  if (end.cancelled) showToast('Export cancelled', 'info')
-  else if (end.ok) showToast(`Exported ${subject} — ready to publish`, 'success')
-  else showToast(briefMessage(end.error || 'Export failed'))
+  const end = await tellExported(answer, `Exported ${subject} — ready to publish`)
   const { exports, testInstalls, localVersions } = ue5Keys
   makeStale(cache, [['courses', 'detail'], exports, testInstalls, localVersions])
+  return end
+}
+
+/** For a player who has left the page that would bring the assets over. */
+export const tellAssetExportEnd = (answer: Answer<'assetExport'>) =>
+  tellExported(answer, 'Your UE5 assets are exported — bring them over on the Convert step')
+
+async function tellExported(answer: Promise<Ue5ExportResult>, words: string) {
+  const failed = 'Export failed'
+  const end = await answer.catch(error => ({ ok: false, error: failureText(error, failed) }))
+  const { ok, cancelled, error }: Ue5ExportResult = end
+  // Each visit of a page that has followed the export hears of it.
+  const once = { onlyOnce: true }
+  if (cancelled) showToast('Export cancelled', 'info', once)
+  else if (ok) showToast(words, 'success', once)
+  else showToast(briefMessage(error || failed), 'error', once)
   return end
 }
 
@@ -63,18 +73,6 @@ export async function tellPublishEnd(answer: Answer<'publish'>, cache: QueryClie
   }
   // Also after a failure: the version may be there, and only the answer lost.
   makeStale(cache, [...staleAfterPublishing, ue5Keys.exports, ue5Keys.testInstalls])
-}
-
-/** Only where the page has gone that would have brought the assets over. */
-export async function tellAssetExportEnd(answer: Answer<'assetExport'>) {
-  const { ok, cancelled, error } = await answer
-  if (cancelled) showToast('Export cancelled', 'info')
-  else if (ok) {
-    showToast(
-      "Your UE5 assets are exported. Bring them over on the course's Convert step.",
-      'success',
-    )
-  } else showToast(briefMessage(error || 'The export of your UE5 assets failed'))
 }
 
 export async function tellProjectSyncEnd(answer: Answer<'projectSync'>) {

@@ -8,7 +8,8 @@ import { uploadConvertedAsset } from '../../assets/upload-converted-asset'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { runHostJob } from '../../frame/host-job'
+import { runHostJob, tellOwnEnd } from '../../frame/host-job'
+import { tellAssetExportEnd } from '../job-ends'
 import type { AssetManifest } from './asset-manifest'
 import { type BringPhase, type BringResult, bringAssets } from './bring-assets'
 import { parseBringRecord } from './bring-record'
@@ -19,7 +20,7 @@ export type RunPhase = { step: 'export'; progress: ExportProgress } | BringPhase
 
 type Outcome = { result: BringResult } | { failure: string }
 
-/** `left` only goes on with the export that was under way when the page was loaded again. */
+/** `left` only goes on with an export that is under way since before the page was opened. */
 export type BringWay = 'usual' | 'exportAgain' | 'left'
 
 const nothingBrought: BringResult = {
@@ -31,6 +32,9 @@ const nothingBrought: BringResult = {
   cancelled: true,
 }
 
+/** The one whose page is open. */
+let openCourse: string | null = null
+
 /** Exports the player's own meshes, uploads each once, and places them on the course. */
 export function useBringAssets(courseId: string) {
   const cache = useQueryClient()
@@ -41,7 +45,13 @@ export function useBringAssets(courseId: string) {
   const running = useRef<AbortController | null>(null)
   /** A new export was asked for, and has not come about yet. */
   const wantsExport = useRef(false)
-  useEffect(() => () => running.current?.abort(), [])
+  useEffect(() => {
+    openCourse = courseId
+    return () => {
+      openCourse = null
+      running.current?.abort()
+    }
+  }, [courseId])
 
   async function bring(
     plugin: string,
@@ -53,13 +63,12 @@ export function useBringAssets(courseId: string) {
     const { usage, placements, canvasSize } = allowance
     let progress = exportStarting
     setPhase({ step: 'export', progress })
-    const exported = await runHostJob({
+    const exporting = runHostJob({
       start: async (): Promise<CustomAssetExportResult> =>
         way === 'left'
           ? { ok: false, manifest: null, reused: false, cancelled: true }
           : bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
       isSame: ({ kind, subject }) => kind === 'assetExport' && subject === plugin,
-      cancel: () => bridge.cancelUe5(),
       listen: bridge.onUe5Progress,
       onProgress({ logLine }, at = Date.now()) {
         if (!logLine) return
@@ -67,8 +76,12 @@ export function useBringAssets(courseId: string) {
         progress = afterExportLine(progress, logLine)
         setPhase({ step: 'export', progress })
       },
-      signal,
     })
+    // It goes on when the page is left, which follows it again once it is opened.
+    void tellOwnEnd(exporting, async answer => {
+      if (openCourse !== courseId) await tellAssetExportEnd(answer)
+    })
+    const exported = await exporting
     if (exported.cancelled || signal.aborted) return nothingBrought
     const { ok, manifest, error } = exported
     if (!ok || !manifest) throw new Error(error || 'The export of your UE5 assets failed')
@@ -129,6 +142,11 @@ export function useBringAssets(courseId: string) {
     cancel() {
       setStopping(true)
       running.current?.abort()
+      // The work ends by itself if the host could not be told.
+      if (phase?.step === 'export')
+        getBridge()!
+          .cancelUe5()
+          .catch(() => {})
     },
   }
 }
