@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ReactNode, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
 import type { HostJob } from '../../../bridge/types/host-job'
@@ -55,12 +55,24 @@ const project: FakeAnswers = {
   listTestInstalls: () => ({ ok: true, target: 'installed', installs: [] }),
 }
 
+function Guide({ children }: { children: ReactNode }) {
+  const [isOpen, setOpen] = useState(true)
+  return (
+    <UnsavedChangesProvider>
+      {isOpen && children}
+      <button type="button" onClick={() => setOpen(!isOpen)}>
+        Other step
+      </button>
+    </UnsavedChangesProvider>
+  )
+}
+
 const openPage = (step: 3 | 4, answers: FakeAnswers | null = project, onStep = vi.fn()) =>
   openAt(
     '/',
-    <UnsavedChangesProvider>
+    <Guide>
       <Ue5CoursePage projectId={courseId} step={step} onStep={onStep} />
-    </UnsavedChangesProvider>,
+    </Guide>,
     { accounts: [testAccount('p')], ...(answers && { platform: 'win32', answers }) },
   )
 
@@ -133,6 +145,23 @@ test('an export that is cancelled while it is still being prepared does not star
   answer()
   await page.shows('Export cancelled')
   expect(page.fake.calls.some(({ name }) => name === 'exportCourseViaUe5')).toBe(false)
+  await page.close()
+})
+
+test('an export that is still being prepared is in sight when its step is opened again', async () => {
+  serve()
+  const page = await openPage(3, {
+    ...project,
+    checkForUpdate: () => new Promise(() => {}),
+    cancelUe5: () => undefined,
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.shows('Exporting from UE5')
+  await page.click(page.button('Other step'))
+  expect(page.text()).not.toContain('Exporting from UE5')
+  await page.click(page.button('Other step'))
+  await page.shows('Exporting from UE5')
   await page.close()
 })
 
