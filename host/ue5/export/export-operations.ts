@@ -18,7 +18,7 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
   // Archives that a launcher which was killed has left.
   rm(publishWorkFolder(host), { recursive: true, force: true }).catch(() => {})
 
-  /** The latest export of each course, so that a page opened anew finds it again. */
+  /** The latest export of each course. */
   const ue5JobRecords = new Map<string, Ue5JobRecord>()
   const recordKey = (courseId: unknown) =>
     typeof courseId === 'string' ? courseId.toLowerCase() : ''

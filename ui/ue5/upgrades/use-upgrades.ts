@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import type { HostJobKind } from '../../../bridge/types/host-job'
 import type { ApiAuth } from '../../../bridge/types/sync'
@@ -77,7 +77,8 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   useEffect(() => {
     void lookAgain()
   }, [])
-  useEffect(() => {
+  // Before anybody can choose courses that the new look would take from them.
+  useLayoutEffect(() => {
     if (hasEnded) void lookAgain()
   }, [hasEnded])
 
