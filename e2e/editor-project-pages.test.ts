@@ -60,6 +60,8 @@ test('a course of the editor project goes out to players, to a newer engine and 
   server.delayWrites(/^\/api\/files\/uploads/, 600_000)
   await press(page, 'Publish')
   await expect.poll(() => server.requests.some(({ method }) => method === 'PUT')).toBe(true)
+  await page.reload()
+  await page.getByText('Uploading Windows').waitFor()
   server.setReachable(false)
   await page.getByText("The server can't be reached. Check your connection.").waitFor()
   server.setReachable(true)

@@ -19,7 +19,9 @@ export type HostJobAnswers = {
   assetExport: CustomAssetExportResult
   migration: MigrateCourseResult
   publish: PublishResult
-  upgrades: { outcomes: RecookOutcome[] }
+  restore: CourseVersions
+  upgradeRebuild: { outcomes: RecookOutcome[] }
+  upgradePublish: { outcomes: RecookOutcome[] }
   terrain: TerrainJobResult
 }
 
@@ -32,20 +34,20 @@ export type HostJob = {
   /** What it works on, as players know it: a course's title, or the name of a plugin or package. */
   subject?: string
   /** The plugins and packages that it reads or writes. */
-  files?: string[]
+  files?: readonly string[]
   /** What a terrain job was asked for, but for its surveys: its steps follow from it. */
   payload?: TerrainJobPayload
   /** The user who was signed in when it began. */
   account?: string
-  /** One that has ended is listed until a page is told how. */
+  /** One that has ended is listed until a page of that user is told how. */
   hasEnded: boolean
   /** The first and the latest word on each of its steps, and the last lines of its log. */
   news: HostJobNews[]
 }
 
-export type HostJobNews = {
+export type HostJobNews<Word = unknown> = {
   /** In milliseconds since 1970. */
   at: number
   /** The payload of the job's progress event. */
-  word: unknown
+  word: Word
 }

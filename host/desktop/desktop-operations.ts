@@ -9,10 +9,12 @@ import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import type { DesktopShell } from '../shell/desktop-shell'
 import { exportsDir } from '../state/folders'
+import { whyInUse } from '../ue5/files-in-use'
 import { fetchBytes, isWebAddress } from './fetch-bytes'
 
 /** File dialogs, the file manager and downloads. */
-export function registerDesktop(handlers: HandlerTable, { settings, shell }: HostContext): void {
+export function registerDesktop(handlers: HandlerTable, host: HostContext): void {
+  const { settings, shell } = host
   handlers.handle('pickInstallDir', () =>
     shell.chooseFolder({ title: 'Choose Plotwright install folder' }),
   )
@@ -34,9 +36,12 @@ export function registerDesktop(handlers: HandlerTable, { settings, shell }: Hos
     const file = resolveInside(exportsDir(await settings.getSettings()), path)
     if (file) await shell.revealFile(file)
   })
-  handlers.handle('deleteExport', async (_caller, path) =>
-    deleteExportZip(path, exportsDir(await settings.getSettings())),
-  )
+  handlers.handle('deleteExport', async (_caller, path) => {
+    const error = whyInUse(host, [String(path)])
+    return error
+      ? { ok: false, error }
+      : deleteExportZip(path, exportsDir(await settings.getSettings()))
+  })
   handlers.handle('downloadFileToDisk', (_caller, url, defaultName) =>
     downloadFileToDisk(url, defaultName, shell),
   )

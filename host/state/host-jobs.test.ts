@@ -57,10 +57,17 @@ test.each([
     isGone: true,
     left: [{ hasEnded: true }],
   },
+  {
+    case: 'another player would hear of stays, too',
+    isGone: false,
+    account: 'ada',
+    left: [{ hasEnded: true }],
+  },
   { case: 'its own page hears of is forgotten', isGone: false, left: [] },
-])('an end that $case', async ({ isGone, left }) => {
+])('an end that $case', async ({ isGone, account = 'pia', left }) => {
   const { jobs, page, answer, end } = terrainBuild()
   page.isGone = isGone
+  jobs.setAccount(account)
   end()
   await answer
   expect(jobs.list()).toMatchObject(left)

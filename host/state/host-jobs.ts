@@ -2,7 +2,7 @@
  * The host's long jobs. The list outlives the page that began them: one that is opened or loaded
  * again meanwhile finds there what runs, how far it is, and what has ended without anybody being told.
  */
-import type { EventName, EventPayload } from '../../bridge/operations'
+import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
@@ -14,6 +14,7 @@ const jobSlots = {
   terrainJob: { busy: 'A terrain job is already running', abortedAtQuit: true },
   ue5Job: { busy: 'A UE5 operation is already running', abortedAtQuit: true },
   gameSyncJob: { busy: 'A game sync is already in progress', abortedAtQuit: true },
+  restoreJob: { busy: 'A plugin source is already being downloaded', abortedAtQuit: true },
   recookJob: { busy: 'A re-cook run is already in progress', abortedAtQuit: false },
 } as const
 
@@ -28,7 +29,9 @@ const slotOf: Record<HostJobKind, JobSlot> = {
   assetExport: 'ue5Job',
   migration: 'ue5Job',
   gameSync: 'gameSyncJob',
-  upgrades: 'recookJob',
+  restore: 'restoreJob',
+  upgradeRebuild: 'recookJob',
+  upgradePublish: 'recookJob',
 }
 
 type JobAbout<K> = Pick<HostJob, 'courseId' | 'subject' | 'files' | 'payload'> & { kind: K }
@@ -104,7 +107,9 @@ export function createHostJobs(onChange: (jobs: HostJob[]) => void = () => {}): 
         return await answer
       } finally {
         job.hasEnded = true
-        if (job.callers.some(({ isGone }) => !isGone)) remove(job)
+        // Another player may have signed in since.
+        const isHeard = !job.account || job.account === account
+        if (isHeard && job.callers.some(({ isGone }) => !isGone)) remove(job)
         else changeTo(jobs)
       }
     },
@@ -125,23 +130,6 @@ export function createHostJobs(onChange: (jobs: HostJob[]) => void = () => {}): 
       account = userId
     },
   }
-}
-
-const keptLines = 500
-
-/** Of each step the first and the latest word stay, and so do the lines of a log. */
-function keepNews(news: HostJobNews[], word: EventPayload<EventName>) {
-  const step = stepOf(word)
-  const said = step === undefined ? [] : news.filter(one => stepOf(one.word) === step)
-  const latest = { at: Date.now(), word }
-  if (said[1]) Object.assign(said[1], latest)
-  else news.push(latest)
-  if (news.length > keptLines) news.shift()
-}
-
-function stepOf(word: unknown): string | undefined {
-  const { phase, stepId, line, logLine, outcome } = (word ?? {}) as Record<string, unknown>
-  return line || logLine || outcome ? undefined : String(stepId ?? phase)
 }
 
 export function registerHostJobs(handlers: HandlerTable, { jobs }: HostContext): void {

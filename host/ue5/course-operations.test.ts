@@ -183,7 +183,11 @@ test('only imported elevation files are deleted', async () => {
 
 test('each cancel ends the job of its own slot', async () => {
   const { call, jobs } = await editorProject()
-  const kinds = { cancelUe5: 'export', cancelRecook: 'upgrades', cancelTerrain: 'terrain' } as const
+  const kinds = {
+    cancelUe5: 'export',
+    cancelRecook: 'upgradeRebuild',
+    cancelTerrain: 'terrain',
+  } as const
   const running = Object.values(kinds).map(kind =>
     jobs.run(
       { send() {} },

@@ -5,10 +5,17 @@ import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { exportsDir } from '../state/folders'
 import { courseMapPath, isCoursePlugin, isPluginName } from './course-plugin-name'
-import { findPlugin, listPluginVersions, pluginsFolder, removeCourseFiles } from './course-plugins'
+import {
+  coursePluginsIn,
+  findPlugin,
+  listPluginVersions,
+  pluginsFolder,
+  removeCourseFiles,
+} from './course-plugins'
 import { engineRequirementMessage, openInEditor, projectFileName } from './editor'
 import { detectConfiguredEngine } from './engine-detection'
 import { listExportZips } from './export-zips'
+import { refuseInUse } from './files-in-use'
 
 /** The editor project's courses: what needs the files on this machine only. */
 export function registerCourses(handlers: HandlerTable, host: HostContext): void {
@@ -61,6 +68,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
     if (!project || !isText(courseId) || !isText(plugin) || !isCoursePlugin(plugin, courseId)) {
       throw new Error(`${plugin} is not a plugin of this course.`)
     }
+    refuseInUse(host, [plugin])
     await rm(join(pluginsFolder(project), plugin), { recursive: true, force: true })
     return versionsOf(courseId)
   })
@@ -82,6 +90,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
   handlers.handle('removeCourseLocalFiles', async (_caller, courseId) => {
     const current = await settings.getSettings()
     if (!current.installDir || !isText(courseId)) return { removedPlugins: [], removedZips: 0 }
+    refuseInUse(host, await coursePluginsIn(current.installDir, courseId))
     return removeCourseFiles(current.installDir, exportsDir(current), courseId)
   })
   handlers.handle('listExports', async (_caller, courseId) =>

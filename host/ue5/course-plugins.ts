@@ -7,6 +7,7 @@ import { exists } from '../files/exists'
 import { subfoldersOf } from '../files/subfolders'
 import { isCoursePlugin, isPluginName, versionNumberOf, withVersion } from './course-plugin-name'
 import { listExportZips } from './export-zips'
+import { unfinishedPlugins } from './unfinished-plugins'
 
 export const pluginsFolder = (projectFolder: string) => join(projectFolder, 'Plugins')
 
@@ -52,13 +53,16 @@ export async function nextVersionName(
   return withVersion(plugin, number)
 }
 
+/** Those that can be worked with: not the ones that are still being made. */
 export async function listPluginVersions(
   projectFolder: string,
   courseId: string,
 ): Promise<CoursePluginVersion[]> {
   const plugins = await coursePluginsIn(projectFolder, courseId)
+  const unfinished = await unfinishedPlugins(projectFolder)
+  const finished = plugins.filter(plugin => !unfinished.includes(plugin))
   const versions = await Promise.all(
-    plugins.map(async plugin => {
+    finished.map(async plugin => {
       const found = await stat(join(pluginsFolder(projectFolder), plugin)).catch(() => undefined)
       return {
         plugin,

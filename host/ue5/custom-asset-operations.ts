@@ -62,7 +62,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
     }
     // Only a slot that is taken fails here.
     return host.jobs
-      .run(caller, { kind: 'assetExport', subject: plugin }, run)
+      .run(caller, { kind: 'assetExport', subject: plugin, files: [plugin] }, run)
       .catch(error => ({ ...nothing, error: errorMessage(error) }))
   })
 

@@ -74,6 +74,40 @@ test('a version is copied to the next number', async () => {
   expect(await plugins()).toHaveLength(3)
 })
 
+test('what a running job reads or writes is kept, and half a version is none yet', async () => {
+  const { call, auth, project, engine, server, plugins } = await editorWorld()
+  await project.addCourse(plugin, course)
+  await call('exportCourseViaUe5', plugin, courseId)
+  const [zip] = await call('listExports', courseId)
+
+  await engine.misbehave({ ue_duplicate_course: { at: 'copy', how: 'hang' } })
+  const copying = call('duplicateCourseVersion', courseId, plugin).catch(() => {})
+  await expect.poll(engine.hangingProcesses).toHaveLength(2)
+  expect(await plugins()).toHaveLength(2)
+  expect((await call('listCourseVersions', courseId)).versions).toMatchObject([{ plugin }])
+  const isCopied = `${plugin} is being copied. Try again once that has ended.`
+  for (const removal of [
+    call('deleteCourseVersion', courseId, plugin),
+    call('removeCourseLocalFiles', courseId),
+  ]) {
+    await expect(removal).rejects.toThrow(isCopied)
+  }
+  await call('cancelUe5')
+  await copying
+
+  server.delayWrites(/uploads/, 2000)
+  const publishing = call('publishExport', auth, zip!.path)
+  await expect.poll(() => server.requests.some(({ method }) => method === 'PUT')).toBe(true)
+  expect(await call('deleteExport', zip!.path)).toEqual({
+    ok: false,
+    error: `${plugin}.zip is being published. Try again once that has ended.`,
+  })
+  await expect(call('deleteCourseVersion', courseId, plugin)).rejects.toThrow('is being published')
+  await publishing
+  expect(await call('deleteExport', zip!.path)).toEqual({ ok: true })
+  expect(await call('deleteCourseVersion', courseId, plugin)).toEqual({ versions: [] })
+})
+
 test('a version that was not copied to its end is gone, unless somebody may have worked on it', async () => {
   const world = await editorWorld()
   const { call, auth, project, engine, plugins } = world

@@ -18,7 +18,7 @@ export function registerMigration(handlers: HandlerTable, host: HostContext): vo
   handlers.handle('migrateExistingCourse', (caller, auth, courseId, olderProject, course) =>
     host.jobs.run(
       caller,
-      { kind: 'migration', courseId, subject: course?.plugin },
+      { kind: 'migration', courseId, subject: course?.plugin, files: [course?.plugin] },
       async (signal, page) => {
         const notDone = { ok: false, plugin: null, holes: null, cancelled: false }
         const { installDir } = await host.settings.getSettings()

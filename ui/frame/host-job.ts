@@ -1,29 +1,86 @@
-import { useEffect, useState } from 'react'
-import type { HostJob, HostJobAnswers, HostJobKind } from '../../bridge/types/host-job'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { keepNews } from '../../bridge/host-job-news'
+import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import { getBridge } from './bridge'
+import { getSession } from './session'
 
 /** What runs in the host, and what ended there without anybody being told, as its list says. */
 export function useHostJobs(): readonly HostJob[] {
   const [jobs, setJobs] = useState<readonly HostJob[]>([])
-  useEffect(() => {
-    const bridge = getBridge()
-    if (!bridge) return
-    let isOpen = true
-    const hear = (listed: readonly HostJob[]) => isOpen && setJobs(listed)
-    const unsubscribe = bridge.onHostJobs(hear)
-    // Without an answer the page is as one that was opened with nothing running.
-    bridge.listHostJobs().then(hear, () => {})
-    return () => {
-      isOpen = false
-      unsubscribe()
-    }
-  }, [])
+  useEffect(() => hearHostJobs(setJobs), [])
   return jobs
+}
+
+export type FollowedJob<Word> = Omit<HostJob, 'news'> & { news: readonly HostJobNews<Word>[] }
+
+/**
+ * A job with all that it tells, also from before this page was opened. One that ends meanwhile stays
+ * as it was last, until it is let go.
+ */
+export function useHostJob<Word>(
+  isIt: (job: HostJob) => boolean,
+  /** How the host tells of it, such as `bridge.onPublishProgress`. */
+  listen: ((listener: (word: Word) => void) => () => void) | undefined,
+): { job: FollowedJob<Word> | null; letGo: () => void } {
+  const [job, setJob] = useState<HostJob | null>(null)
+  const find = useEffectEvent((jobs: readonly HostJob[]) =>
+    jobs.find(one => !one.hasEnded && isIt(one)),
+  )
+  useEffect(() => {
+    const stopJobs = hearHostJobs(jobs => {
+      const running = find(jobs)
+      setJob(
+        before => running ?? (before?.hasEnded === false ? { ...before, hasEnded: true } : before),
+      )
+    })
+    const stopNews = listen?.(word =>
+      setJob(before => {
+        if (!before || before.hasEnded) return before
+        const news = [...before.news]
+        keepNews(news, word)
+        return { ...before, news }
+      }),
+    )
+    return () => {
+      stopJobs?.()
+      stopNews?.()
+    }
+  }, [listen])
+  return { job: job as FollowedJob<Word> | null, letGo: () => setJob(null) }
+}
+
+function hearHostJobs(hear: (jobs: readonly HostJob[]) => void) {
+  const bridge = getBridge()
+  if (!bridge) return
+  let isOpen = true
+  const unsubscribe = bridge.onHostJobs(hear)
+  // Without an answer the page is as one that was opened with nothing running.
+  bridge.listHostJobs().then(
+    jobs => isOpen && hear(jobs),
+    () => {},
+  )
+  return () => {
+    isOpen = false
+    unsubscribe()
+  }
 }
 
 /** The answer that the job's own request gets, also when the page that made it is gone. */
 export const joinHostJob = <K extends HostJobKind>(_kind: K, { id }: HostJob) =>
   getBridge()!.joinHostJob(id) as Promise<HostJobAnswers[K]>
+
+/**
+ * Tells how work ended that this page began, wherever the player is by then. Once another player has
+ * signed in it tells nothing: the host keeps the end of a job for its own player.
+ */
+export async function tellOwnEnd<Answer, Told>(
+  answer: Promise<Answer>,
+  tell: (answer: Promise<Answer>) => Promise<Told>,
+): Promise<Told | undefined> {
+  const userId = getSession()?.user.id
+  await answer.catch(() => {})
+  return getSession()?.user.id === userId ? tell(answer) : undefined
+}
 
 /** For aborting because the page goes: what it began ends, and what it joined goes on. */
 export const pageLeft = new Error('The page was left')

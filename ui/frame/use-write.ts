@@ -1,4 +1,4 @@
-import { type QueryKey, useQueryClient } from '@tanstack/react-query'
+import { type QueryKey, useIsMutating, useQueryClient } from '@tanstack/react-query'
 import { useRef } from 'react'
 import { isPassing } from './until-read'
 import { isSame, useSingleMutation } from './use-single-mutation'
@@ -13,7 +13,7 @@ export type Write<Sent, Reply> = {
   /** Once what it changed is fresh. */
   onFresh?: (sent: Sent, reply: Reply) => void
   onFailed?: (sent: Sent, error: Error) => void
-  /** Lets other parts of the page find it while it runs. */
+  /** For one that takes long: it is known as under way also when its page was left and opened again. */
   mutationKey?: QueryKey
 }
 
@@ -23,7 +23,8 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
   const cache = useQueryClient()
   const unanswered = useRef<{ sent: Sent; find: () => Promise<Reply | undefined> } | null>(null)
   const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
-  return useSingleMutation<Reply, Sent>({
+  const begun = useIsMutating({ mutationKey, predicate: () => mutationKey !== undefined })
+  const writing = useSingleMutation<Reply, Sent>({
     mutationKey,
     async mutationFn(sent) {
       const last = unanswered.current
@@ -54,4 +55,5 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
       void readAgain()
     },
   })
+  return { ...writing, isUnderWay: writing.isPending || begun > 0 }
 }

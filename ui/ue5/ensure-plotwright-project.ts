@@ -1,3 +1,4 @@
+import type { SyncResult } from '../../bridge/types/sync'
 import { currentApiAuth } from '../frame/api-auth'
 import { getBridge } from '../frame/bridge'
 import { runHostJob } from '../frame/host-job'
@@ -33,7 +34,7 @@ export async function ensurePlotwrightProject(
       ? 'Updating the Plotwright project'
       : 'Downloading the Plotwright project — a one-time download of several GB',
   )
-  const { ok, cancelled, error } = await runHostJob({
+  const synced = await runHostJob({
     start: () => bridge.syncProject(auth),
     isSame: ({ kind }) => kind === 'projectSync',
     cancel: () => bridge.cancelSync(),
@@ -42,6 +43,10 @@ export async function ensurePlotwrightProject(
     signal,
   })
   signal?.throwIfAborted()
+  requireSynced(synced)
+}
+
+export function requireSynced({ ok, cancelled, error }: SyncResult) {
   if (cancelled) throw new Error('The Plotwright download was cancelled.')
   if (!ok) throw new Error(error || 'Project download failed.')
 }

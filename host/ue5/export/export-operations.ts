@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises'
+import { basename } from 'node:path'
 import type { Ue5JobRecord, Ue5ProgressEvent } from '../../../bridge/types/ue5'
 import { errorMessage } from '../../error-message'
 import type { Caller, HandlerTable } from '../../handlers'
@@ -17,7 +18,7 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
   // Archives that a launcher which was killed has left.
   rm(publishWorkFolder(host), { recursive: true, force: true }).catch(() => {})
 
-  /** The latest export of each course, so that a page opened anew finds it again. */
+  /** The latest export of each course. */
   const ue5JobRecords = new Map<string, Ue5JobRecord>()
   const recordKey = (courseId: unknown) =>
     typeof courseId === 'string' ? courseId.toLowerCase() : ''
@@ -27,8 +28,9 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
     (_caller, courseId) => ue5JobRecords.get(recordKey(courseId)) ?? null,
   )
 
-  handlers.handle('exportCourseViaUe5', (caller, plugin, courseId) =>
-    host.jobs.run(caller, { kind: 'export', courseId, subject: plugin }, async signal => {
+  handlers.handle('exportCourseViaUe5', (caller, plugin, courseId) => {
+    const about = { kind: 'export', courseId, subject: plugin, files: [plugin] } as const
+    return host.jobs.run(caller, about, async (signal, page) => {
       const notDone = { ok: false, zipName: null, cancelled: false }
       const { installDir } = await host.settings.getSettings()
       if (!(await findPlugin(installDir, plugin))) {
@@ -48,7 +50,7 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
           }
         : undefined
       if (record) ue5JobRecords.set(key, record)
-      const tell = progressTeller(caller, record)
+      const tell = progressTeller(page, record)
       try {
         tell({ phase: 'exporting', stepId: 'boot', message: 'Launching the headless UE editor…' })
         const editor = await editorContext(host)
@@ -71,25 +73,27 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
         tell({ phase: 'error', error: text })
         return { ...notDone, error: text }
       }
-    }),
-  )
+    })
+  })
 
-  handlers.handle('publishExport', (caller, auth, zipPath) =>
-    host.jobs.run(caller, { kind: 'publish', files: [zipPath] }, (signal, page) =>
-      publishExport(host, auth, zipPath, {
+  handlers.handle('publishExport', (caller, auth, zipPath) => {
+    const files: string[] = []
+    const about = { kind: 'publish', subject: basename(String(zipPath)), files } as const
+    return host.jobs.run(caller, about, (signal, page) =>
+      publishExport(host, auth, zipPath, files, {
         signal,
         onProgress: progress => page.send('publishProgress', progress),
       }),
-    ),
-  )
+    )
+  })
 }
 
 /** Sends an export's progress to its page and keeps it in the course's record. */
-function progressTeller(caller: Caller, record: Ue5JobRecord | undefined) {
+function progressTeller(page: Caller, record: Ue5JobRecord | undefined) {
   let isCooking = false
   const tell = (event: Ue5ProgressEvent) => {
     if (event.stepId) record?.stepTimeline.push({ id: event.stepId, at: Date.now() })
-    caller.send('ue5Progress', event)
+    page.send('ue5Progress', event)
   }
   const line = (logLine: string) => {
     if (record && worthTelling.test(logLine)) {

@@ -3,24 +3,20 @@
  * The launcher may be ended or killed at any moment, so what lies parked is put back later, what was
  * half made goes, and nothing of the player's is ever deleted on the way.
  */
-import { mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { errorMessage } from '../../error-message'
 import { errorCode } from '../../files/error-code'
 import { exists } from '../../files/exists'
 import { movePatiently } from '../../files/move-patiently'
-import { isPluginName } from '../course-plugin-name'
 import { pluginsFolder } from '../course-plugins'
+import { parkingOf, unfinishedNote, unfinishedPlugins } from '../unfinished-plugins'
 
-const parkingOf = (project: string) => join(project, 'Saved', 'RecookTemp')
 const asideOf = (project: string) => join(project, 'Saved', 'RecookAside')
 const timeStamp = () => new Date().toISOString().replace(/[:.]/g, '-')
 const timeOfStamp = (stamp: string) =>
   Date.parse(stamp.replace(/T(\d+)-(\d+)-(\d+)-(\d+)Z/, 'T$1:$2:$3.$4Z'))
 const parkedName = /^(\w+)-(\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z)$/
-const unfinishedNote = (project: string, plugin: string) =>
-  join(parkingOf(project), `${plugin}.unfinished`)
-const unfinishedName = /^(\w+)\.unfinished$/
 
 /** Keeps the player's plugin out of the way during the work; it returns whatever happened. */
 export async function withPluginParked<T>(
@@ -71,32 +67,17 @@ async function moveAside(project: string, plugin: string): Promise<string | unde
   }
 }
 
-/** Notes which plugin is being made, so that a half-made one is known after a sudden end. */
-export async function withPluginUnfinished<T>(
-  project: string,
-  plugin: string,
-  work: () => Promise<T>,
-): Promise<T> {
-  const note = unfinishedNote(project, plugin)
-  await mkdir(parkingOf(project), { recursive: true })
-  await writeFile(note, '')
-  try {
-    return await work()
-  } finally {
-    await rm(note, { force: true }).catch(() => {})
-  }
-}
-
 /**
  * Clears up after a launcher that ended in the middle of its work. Only while no rebuild is going;
  * whatever else is being made since `startedAt` is left alone.
  */
 export async function restoreParkedPlugins(project: string, startedAt: number): Promise<void> {
+  for (const plugin of await unfinishedPlugins(project)) {
+    await removeHalfMade(project, plugin, startedAt)
+  }
   const names = await readdir(parkingOf(project)).catch(() => [])
   for (const name of names.sort()) {
     const left = join(parkingOf(project), name)
-    const unfinished = unfinishedName.exec(name)?.[1]
-    if (unfinished && isPluginName(unfinished)) await removeHalfMade(project, unfinished, startedAt)
     const [, parked, stamp] = parkedName.exec(name) ?? []
     if (parked && stamp) {
       const aside = await putBack(project, parked, left)

@@ -6,7 +6,7 @@ import { writeFileAtomically } from '../../files/atomic-write'
 import type { HostContext } from '../../host-context'
 import { isPluginName } from '../course-plugin-name'
 import { pluginsFolder } from '../course-plugins'
-import { withPluginUnfinished } from './parked-plugins'
+import { withPluginUnfinished } from '../unfinished-plugins'
 
 export interface PendingRebuild {
   courseId: string

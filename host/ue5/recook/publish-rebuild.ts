@@ -24,6 +24,7 @@ export async function publishPreparedRebuild(
     tell(`cooking (${plugin})`)
     const editor = await editorContext(host, 'PlotwrightRecook')
     const { zipPath } = await exportCourse(host, editor, plugin, { signal, onLine: tell })
+    rebuild.files.push(zipPath)
     tell('publishing new version')
     await publishCourseExport(auth, {
       zipPath,

@@ -10,6 +10,8 @@ export interface Rebuild {
   auth: ApiAuth
   target: TargetEngine
   candidate: RecookCandidate
+  /** What the run reads and writes, for others to leave alone. */
+  files: string[]
   signal: AbortSignal
   /** A line for the page's log. */
   tell(line: string): void

@@ -6,8 +6,9 @@ import type { HostContext } from '../../host-context'
 import { coursesServer } from '../../network/courses-server'
 import { createTaskSlots } from '../../task-slots'
 import { courseMapPath } from '../course-plugin-name'
-import { basePluginIn, findPlugin, pluginHasFiles } from '../course-plugins'
+import { basePluginIn, coursePluginsIn, findPlugin, pluginHasFiles } from '../course-plugins'
 import { openInEditor, projectFileName } from '../editor'
+import { refuseInUse, whyInUse } from '../files-in-use'
 import { endLeftEditors } from '../left-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { findTargetEngine, projectForEngine } from './editor-projects'
@@ -63,8 +64,10 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
     return { targetEngine: target.version, items }
   })
 
-  handlers.handle('recookRun', (caller, auth, courseIds, methods = {}, stage = 'prepare') =>
-    host.jobs.run(caller, { kind: 'upgrades' }, async (signal, page) => {
+  handlers.handle('recookRun', (caller, auth, courseIds, methods = {}, stage = 'prepare') => {
+    const kind = stage === 'publish' ? 'upgradePublish' : 'upgradeRebuild'
+    const files: string[] = []
+    return host.jobs.run(caller, { kind, files }, async (signal, page) => {
       const target = await findTargetEngine(host)
       // What can't be put back now must not be parked over.
       await oneAtATime(clearUpAfterLastRun)
@@ -72,6 +75,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
       const candidates = (await listUpgradeCandidates(host, auth, target.version)).filter(
         ({ courseId }) => wanted.has(lowerCase(courseId)),
       )
+      const { installDir } = await host.settings.getSettings()
       const total = candidates.length
       const send = (event: RecookProgressEvent) => page.send('recookProgress', event)
       send({ phase: 'start', total })
@@ -82,17 +86,22 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
         const course = { index: position + 1, total, courseId, courseTitle }
         const tell = (line: string) =>
           send({ phase: 'line', ...course, line: `[${courseTitle}] ${line}` })
-        const rebuild = { host, auth, target, candidate, signal, tell }
+        const rebuild = { host, auth, target, candidate, files, signal, tell }
         const method = (methods as Record<string, RecookMethod> | null)?.[lowerCase(courseId)]
-        const outcome = await (stage === 'publish' ? publish(rebuild) : prepare(rebuild, method))
+        const plugins = await coursePluginsIn(installDir, courseId)
+        const error = whyInUse(host, plugins)
+        if (!error) files.push(...plugins)
+        const outcome = error
+          ? { courseId, courseTitle, ok: false, error }
+          : await (stage === 'publish' ? publish(rebuild) : prepare(rebuild, method))
         if (!outcome.ok) console.error(`[recook] ${courseTitle}: ${outcome.error}`)
         outcomes.push(outcome)
         send({ phase: 'courseDone', ...course, outcome })
       }
       send({ phase: 'done', total })
       return { outcomes }
-    }),
-  )
+    })
+  })
   handlers.handle('cancelRecook', () => host.jobs.cancel('recookJob'))
 
   handlers.handle('recookDownloadSource', async (_caller, auth, courseId, versionId, cooked) => {
@@ -135,13 +144,17 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
 
   handlers.handle('recookDiscardPending', async (_caller, courseId) => {
     const pending = await pendingRebuildFor(host, lowerCase(courseId))
-    if (pending) await discardPendingRebuild(host, pending)
+    if (!pending) return
+    refuseInUse(host, [pending.plugin])
+    await discardPendingRebuild(host, pending)
   })
 
   handlers.handle('recookDeleteVersion', async (_caller, auth, courseId, versionId) => {
-    await coursesServer(auth, 'delete version').deleteVersion(courseId, versionId)
     const pending = await pendingRebuildFor(host, lowerCase(courseId))
-    if (pending?.fromVersionId === versionId) await discardPendingRebuild(host, pending)
+    const madeOfIt = pending?.fromVersionId === versionId ? pending : undefined
+    if (madeOfIt) refuseInUse(host, [madeOfIt.plugin])
+    await coursesServer(auth, 'delete version').deleteVersion(courseId, versionId)
+    if (madeOfIt) await discardPendingRebuild(host, madeOfIt)
   })
 }
 

@@ -297,6 +297,21 @@ test('a rescue tool older than its successor is warned of', async () => {
   expect(await check(root, current!)).toEqual([])
 })
 
+test('a course that the editor is copying is not rebuilt meanwhile', async () => {
+  const world = await editorWorld()
+  const { call, auth, engine } = world
+  await publishedCourse(world, { keep: true })
+  await engine.misbehave({ ue_duplicate_course: { at: 'copy', how: 'hang' } })
+  const copying = call('duplicateCourseVersion', courseId, plugin).catch(() => {})
+  await expect.poll(engine.hangingProcesses).toHaveLength(2)
+  expect(await outcomeOf(call('recookRun', auth, [courseId]))).toMatchObject({
+    ok: false,
+    error: `${plugin} is being copied. Try again once that has ended.`,
+  })
+  await call('cancelUe5')
+  await copying
+})
+
 test('the source of a published version is fetched once and opened in its engine', async () => {
   const world = await editorWorld()
   const { call, auth, project, engine, plugins } = world

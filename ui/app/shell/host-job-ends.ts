@@ -1,15 +1,42 @@
 import type { QueryClient } from '@tanstack/react-query'
-import type { HostJob, HostJobKind } from '../../../bridge/types/host-job'
+import type { HostJob, HostJobAnswers, HostJobKind } from '../../../bridge/types/host-job'
 import { joinHostJob } from '../../frame/host-job'
 import { terrainJobsOf } from '../../terrain/step/terrain-jobs'
+import {
+  tellAssetExportEnd,
+  tellDuplicateEnd,
+  tellExportEnd,
+  tellProjectSyncEnd,
+  tellPublishEnd,
+  tellRebuildEnd,
+  tellRestoreEnd,
+  tellUpgradePublishEnd,
+} from '../../ue5/job-ends'
 
-/** Told in the words of the page that begins such a job. */
-const ends: { [K in HostJobKind]?: (job: HostJob, cache: QueryClient) => unknown } = {
-  terrain: (job, cache) => terrainJobsOf(String(job.courseId), cache).resume(job),
+type Ends = {
+  [K in HostJobKind]?: (
+    answer: Promise<HostJobAnswers[K]>,
+    cache: QueryClient,
+    job: HostJob,
+  ) => unknown
+}
+
+/** The same words that the page has which begins such a job. */
+const ends: Ends = {
+  projectSync: tellProjectSyncEnd,
+  export: tellExportEnd,
+  duplicate: tellDuplicateEnd,
+  assetExport: tellAssetExportEnd,
+  publish: tellPublishEnd,
+  restore: tellRestoreEnd,
+  upgradeRebuild: tellRebuildEnd,
+  upgradePublish: tellUpgradePublishEnd,
+  terrain: (answer, cache, job) => terrainJobsOf(String(job.courseId), cache).resume(job, answer),
 }
 
 export function tellEnd(job: HostJob, cache: QueryClient) {
-  const tell = ends[job.kind]
-  if (tell) tell(job, cache)
-  else joinHostJob(job.kind, job).catch(() => {})
+  const tell = ends[job.kind] as Ends[HostJobKind]
+  const answer = joinHostJob(job.kind, job)
+  if (tell) tell(answer as never, cache, job)
+  else answer.catch(() => {})
 }

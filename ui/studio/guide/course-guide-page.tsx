@@ -32,7 +32,7 @@ const cardSteps = new Set(['club', 'scorecard', 'teeCard'])
 export default function CourseGuidePage() {
   const { directoryId = '', step: requested } = useParams()
   const navigate = useNavigate()
-  const { confirmLeave } = useUnsavedGuard()
+  const { wouldLose, confirmLeave } = useUnsavedGuard()
   const { data: record, isPending: recordIsPending } = useEditableCard(directoryId)
   const map = useCourseMap(directoryId)
   useBuiltFootprint(directoryId)
@@ -60,9 +60,11 @@ export default function CourseGuidePage() {
   const [blocked, block] = useStepBlock(stepId)
   const go = useCallback(
     async (id: string) => {
-      if (await confirmLeave()) await navigate(guideAddress(directoryId, id))
+      const address = guideAddress(directoryId, id)
+      // An operation of one step goes on while another is open.
+      if (!wouldLose(address) || (await confirmLeave())) await navigate(address)
     },
-    [confirmLeave, navigate, directoryId],
+    [wouldLose, confirmLeave, navigate, directoryId],
   )
 
   const redirectTo = (id: string) => <Navigate to={guideAddress(directoryId, id)} replace />

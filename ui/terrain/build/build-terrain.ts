@@ -97,8 +97,11 @@ export async function fetchTerrainImagery(
 }
 
 /** Goes on with a job whose page was closed or loaded anew. */
-export const resumeTerrainJob = (job: HostJob, watcher: TerrainJobWatcher) =>
-  runJob(job.payload ?? {}, () => joinHostJob('terrain', job), watcher)
+export const resumeTerrainJob = (
+  job: HostJob,
+  watcher: TerrainJobWatcher,
+  answer?: Promise<TerrainJobResult>,
+) => runJob(job.payload ?? {}, () => answer ?? joinHostJob('terrain', job), watcher)
 
 export async function cancelTerrainJob(): Promise<void> {
   await getBridge()?.cancelTerrain()

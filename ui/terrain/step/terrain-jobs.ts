@@ -4,7 +4,11 @@
  */
 import type { QueryClient } from '@tanstack/react-query'
 import type { HostJob } from '../../../bridge/types/host-job'
-import type { CrsRecord, ElevationSourceItem } from '../../../bridge/types/terrain'
+import type {
+  CrsRecord,
+  ElevationSourceItem,
+  TerrainJobResult,
+} from '../../../bridge/types/terrain'
 import type { SurroundingsChange } from '../../../course/draft/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
@@ -15,6 +19,7 @@ import { directoryApi } from '../../frame/api/server'
 import { terrainJobAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
+import { tellOwnEnd } from '../../frame/host-job'
 import { isPassing } from '../../frame/until-read'
 import { createValueStore, type ValueStore } from '../../frame/value-store'
 import type { JobProgress } from '../../kit/job-progress'
@@ -115,10 +120,10 @@ export class TerrainJobs {
     if (running && !this.work.get().action) await this.resume(running)
   }
 
-  async resume(job: HostJob): Promise<void> {
+  async resume(job: HostJob, answer?: Promise<TerrainJobResult>): Promise<void> {
     const isBuild = job.payload?.tasksEnabled?.terrain === true
     await this.#runWithSteps(isBuild ? 'build' : 'imagery', async (signal, watcher) => {
-      await resumeTerrainJob(job, { ...watcher, signal })
+      await resumeTerrainJob(job, { ...watcher, signal }, answer)
       if (!isBuild) return picturesFetched
       await this.#measure(signal, watcher)
       return terrainBuilt
@@ -398,14 +403,17 @@ export class TerrainJobs {
     // A second press must not start it twice.
     if (this.work.get().action) return
     const running = this.#begin(action, status)
-    try {
-      const message = await task(running)
-      this.#end(running, message === null ? { kind: 'idle' } : { kind: 'done', message })
-      if (message && !this.#isShown) showToast(message, 'success')
-    } catch (error) {
-      this.#end(running, failed(error))
-      showFailure(error, unexpected)
-    }
+    const ended = await tellOwnEnd(task(running), async answer => {
+      try {
+        const message = await answer
+        if (message && !this.#isShown) showToast(message, 'success')
+        return message === null ? idle : ({ kind: 'done', message } as const)
+      } catch (error) {
+        showFailure(error, unexpected)
+        return failed(error)
+      }
+    })
+    this.#end(running, ended ?? idle)
   }
 
   #runWithSteps(
@@ -450,6 +458,7 @@ type Watcher = {
 }
 
 const unexpected = 'Something went wrong'
+const idle = { kind: 'idle' } as const
 const failed = (error: unknown) =>
   ({ kind: 'failed', error: failureText(error, unexpected) }) as const
 

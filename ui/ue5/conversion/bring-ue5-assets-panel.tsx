@@ -1,18 +1,20 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { useHostJobs } from '../../frame/host-job'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
 import { SelectField } from '../../kit/select-field'
-import { localVersionsQuery } from '../local-versions'
+import { HostWork, holdsEditor } from '../host-work'
+import { localVersionsQuery } from '../ue5-queries'
 import { BringProgress } from './bring-progress'
 import { BringResult } from './bring-result'
 import styles from './bring-ue5-assets-panel.module.css'
 import { formatMegabytes } from './bring-words'
 import { bringQueryKeys } from './conversion-queries'
-import { useBringAssets } from './use-bring-assets'
+import { type BringWay, useBringAssets } from './use-bring-assets'
 
 type BringUe5AssetsPanelProps = {
   courseId: string
@@ -66,7 +68,17 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
   })
   const { phase, startedAt, outcome, isStopping, run, cancel } = useBringAssets(courseId)
   const canRun = allowance !== undefined && plugin !== undefined
-  const start = (exportAgain = false) => canRun && run(plugin, allowance, exportAgain)
+  const start = (way?: BringWay) => canRun && run(plugin, allowance, way)
+  const jobs = useHostJobs().filter(job => !job.hasEnded && holdsEditor(job))
+  const exported = jobs.find(({ kind }) => kind === 'assetExport')?.subject
+  const left = allowance && versions.find(version => version.plugin === exported)?.plugin
+  const goOn = useEffectEvent((plugin: string) => {
+    choose(plugin)
+    void run(plugin, allowance!, 'left')
+  })
+  useEffect(() => {
+    if (left) goOn(left)
+  }, [left])
   const isMissing = projectId === '' || local.data?.length === 0
 
   return (
@@ -120,29 +132,32 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
           </Button>
         </>
       ) : (
-        <div className={styles.buttons}>
-          <Button
-            variant="primary"
-            title={
-              record
-                ? 'Pick up bringing your UE5 assets where it stopped'
-                : 'Export your UE5 actors and bring them onto the runtime course'
-            }
-            disabled={!canRun}
-            onClick={() => start()}
-          >
-            {record ? 'Resume bringing your assets' : 'Bring your UE5 assets'}
-          </Button>
-          {record && (
+        <>
+          <HostWork jobs={jobs} />
+          <div className={styles.buttons}>
             <Button
-              title="Export from your UE5 project again (after changing it), then bring what isn't on the course yet"
+              variant="primary"
+              title={
+                record
+                  ? 'Pick up bringing your UE5 assets where it stopped'
+                  : 'Export your UE5 actors and bring them onto the runtime course'
+              }
               disabled={!canRun}
-              onClick={() => start(true)}
+              onClick={() => start()}
             >
-              Export again
+              {record ? 'Resume bringing your assets' : 'Bring your UE5 assets'}
             </Button>
-          )}
-        </div>
+            {record && (
+              <Button
+                title="Export from your UE5 project again (after changing it), then bring what isn't on the course yet"
+                disabled={!canRun}
+                onClick={() => start('exportAgain')}
+              >
+                Export again
+              </Button>
+            )}
+          </div>
+        </>
       )}
       {outcome && 'failure' in outcome && (
         <Notice tone="danger">

@@ -5,6 +5,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
 import { isSecondClick } from '../../kit/second-click'
+import { showToast } from '../../kit/toast'
 import { BringUe5AssetsPanel } from './bring-ue5-assets-panel'
 import styles from './convert-to-runtime-course.module.css'
 import type { Converted } from './join-ways-section'
@@ -23,14 +24,16 @@ export function ConvertedPanel(props: ConvertedPanelProps) {
   const { courseId, projectId, converted, refresh, onDone } = props
   const [isAsking, setAsking] = useState(false)
   const removal = useWrite({
+    mutationKey: ['ue5-convert', 'delete-original', courseId],
     write: () => directoryApi.ue5DeleteOriginal(courseId),
     stale: [],
     onSaved(_, { into }) {
+      showToast('The original UE5 course is deleted', 'success')
       refresh(into)
       onDone(into)
     },
   })
-  const { isPending: isDeleting } = removal
+  const { isUnderWay: isDeleting } = removal
   return (
     <>
       <section className={styles.section}>
@@ -70,6 +73,7 @@ export function ConvertedPanel(props: ConvertedPanelProps) {
             ) : (
               <Button
                 title="Delete the original UE5 course now that it has been converted (asked again first)"
+                disabled={isDeleting}
                 onClick={() => setAsking(true)}
               >
                 Delete the original UE5 course

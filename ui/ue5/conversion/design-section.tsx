@@ -6,6 +6,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
 import { SelectField } from '../../kit/select-field'
+import { showToast } from '../../kit/toast'
 import { joinQueryKeys } from './conversion-queries'
 import styles from './convert-to-runtime-course.module.css'
 import { DesignVersionMap } from './design-version-map'
@@ -27,9 +28,11 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
   const [chosen, choose] = useState<number | null>(null)
   const version = versions.find(({ versionNumber }) => versionNumber === chosen)
   const replacement = useWrite({
+    mutationKey: ['ue5-convert', 'start-from', courseId],
     write: (version: number) => directoryApi.ue5StartFrom(courseId, version),
     stale: [],
-    onSaved() {
+    onSaved(version) {
+      showToast(`Your course's map is version ${version} now`, 'success')
       choose(null)
       setChoosing(false)
       onReplaced()
@@ -50,7 +53,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
               <SelectField
                 aria-label="Version of your design"
                 isSearchable={false}
-                disabled={replacement.isPending}
+                disabled={replacement.isUnderWay}
                 value={chosen === null ? '' : String(chosen)}
                 options={[
                   { value: '', label: asItIs },
@@ -83,7 +86,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
             <Button
               variant="danger"
               title={`Replace your course's whole map with version ${number}`}
-              disabled={replacement.isPending}
+              disabled={replacement.isUnderWay}
               onClick={() => replacement.mutate(number)}
             >
               {`Replace my course with version ${number}`}
@@ -92,7 +95,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
           </div>
         </>
       )}
-      {replacement.isPending && <p role="status">Replacing your course's map…</p>}
+      {replacement.isUnderWay && <p role="status">Replacing your course's map…</p>}
       {replacement.error && (
         <Notice tone="danger">
           {failureText(replacement.error, "Your course's map couldn't be replaced")}

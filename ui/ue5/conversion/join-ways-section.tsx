@@ -1,4 +1,4 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useMutationState, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { JoinPreview } from '../../../server/types/directory-ue5'
 import { directoryApi } from '../../frame/api/server'
@@ -7,6 +7,7 @@ import { useWrite } from '../../frame/use-write'
 import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
+import { showToast } from '../../kit/toast'
 import { joinQueryKeys } from './conversion-queries'
 import styles from './convert-to-runtime-course.module.css'
 import { JoinPreviewPanel } from './join-preview-panel'
@@ -21,7 +22,14 @@ type JoinWaysSectionProps = { courseId: string; onConverted: (converted: Convert
 
 /** The real world where the course sits, and what is to become of the course there. */
 export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps) {
-  const [chosen, choose] = useState<Way | null>(null)
+  const [picked, pick] = useState<Way | null>(null)
+  const mutationKey = ['ue5-convert', 'convert', courseId]
+  /** The way that it is being converted, also when the step was left meanwhile. */
+  const [underWay] = useMutationState({
+    filters: { mutationKey, status: 'pending' },
+    select: ({ state }) => state.variables as Way,
+  })
+  const chosen = underWay ?? picked
   const isWhole = chosen !== 'merge'
   const join = useQuery({
     queryKey: joinQueryKeys.preview(courseId, isWhole),
@@ -42,14 +50,19 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
   const ways = waysFor(into)
   const way = ways.find(one => one.way === chosen)
 
+  // Converted again after a lost answer, it would go onto the real course twice.
+  const findMade = async () => (await directoryApi.ue5Converted(courseId)).converted ?? undefined
   const conversion = useWrite({
-    write: (way: Way) => convert(courseId, way, into?.id),
-    // Converted again after a lost answer, it would go onto the real course twice.
-    findMade: async () => (await directoryApi.ue5Converted(courseId)).converted ?? undefined,
+    mutationKey,
+    write: async (way: Way) => (await findMade()) ?? convert(courseId, way, into?.id),
+    findMade,
     stale: [joinQueryKeys.converted(courseId)],
-    onSaved: (_way, converted) => onConverted(converted),
+    onSaved(_way, converted) {
+      showToast('Your course is converted', 'success')
+      onConverted(converted)
+    },
   })
-  const isConverting = conversion.isPending
+  const isConverting = conversion.isUnderWay
   const canConvert = way && !isConverting && (way.way === 'fantasy' || !isPlaceholderData)
   const joins = chosen === 'merge' || chosen === 'whole'
   return (
@@ -107,7 +120,7 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
                 name="conversion-way"
                 checked={chosen === way}
                 disabled={isConverting}
-                onChange={() => choose(way)}
+                onChange={() => pick(way)}
               />
               <span>
                 <b>{label}</b>

@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
+import type { CustomAssetExportResult } from '../../../bridge/types/ue5'
 import type { ConversionAllowance } from '../../../server/types/assets'
 import { assetQueryKeys } from '../../assets/asset-queries'
 import { convertModel } from '../../assets/convert/convert-model'
@@ -7,7 +8,8 @@ import { uploadConvertedAsset } from '../../assets/upload-converted-asset'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { runHostJob } from '../../frame/host-job'
+import { runHostJob, tellOwnEnd } from '../../frame/host-job'
+import { tellAssetExportEnd } from '../job-ends'
 import type { AssetManifest } from './asset-manifest'
 import { type BringPhase, type BringResult, bringAssets } from './bring-assets'
 import { parseBringRecord } from './bring-record'
@@ -18,6 +20,9 @@ export type RunPhase = { step: 'export'; progress: ExportProgress } | BringPhase
 
 type Outcome = { result: BringResult } | { failure: string }
 
+/** `left` only goes on with an export that is under way since before the page was opened. */
+export type BringWay = 'usual' | 'exportAgain' | 'left'
+
 const nothingBrought: BringResult = {
   assets: 0,
   placed: 0,
@@ -26,6 +31,9 @@ const nothingBrought: BringResult = {
   listed: [],
   cancelled: true,
 }
+
+/** The one whose page is open. */
+let openCourse: string | null = null
 
 /** Exports the player's own meshes, uploads each once, and places them on the course. */
 export function useBringAssets(courseId: string) {
@@ -37,28 +45,43 @@ export function useBringAssets(courseId: string) {
   const running = useRef<AbortController | null>(null)
   /** A new export was asked for, and has not come about yet. */
   const wantsExport = useRef(false)
-  useEffect(() => () => running.current?.abort(), [])
+  useEffect(() => {
+    openCourse = courseId
+    return () => {
+      openCourse = null
+      running.current?.abort()
+    }
+  }, [courseId])
 
   async function bring(
     plugin: string,
     allowance: ConversionAllowance,
+    way: BringWay,
     signal: AbortSignal,
   ): Promise<BringResult> {
     const bridge = getBridge()!
     const { usage, placements, canvasSize } = allowance
     let progress = exportStarting
     setPhase({ step: 'export', progress })
-    const exported = await runHostJob({
-      start: () => bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
-      cancel: () => bridge.cancelUe5(),
+    const exporting = runHostJob({
+      start: async (): Promise<CustomAssetExportResult> =>
+        way === 'left'
+          ? { ok: false, manifest: null, reused: false, cancelled: true }
+          : bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
+      isSame: ({ kind, subject }) => kind === 'assetExport' && subject === plugin,
       listen: bridge.onUe5Progress,
-      onProgress({ logLine }) {
+      onProgress({ logLine }, at = Date.now()) {
         if (!logLine) return
+        setStartedAt(before => Math.min(before, at))
         progress = afterExportLine(progress, logLine)
         setPhase({ step: 'export', progress })
       },
-      signal,
     })
+    // It goes on when the page is left, which follows it again once it is opened.
+    void tellOwnEnd(exporting, async answer => {
+      if (openCourse !== courseId) await tellAssetExportEnd(answer)
+    })
+    const exported = await exporting
     if (exported.cancelled || signal.aborted) return nothingBrought
     const { ok, manifest, error } = exported
     if (!ok || !manifest) throw new Error(error || 'The export of your UE5 assets failed')
@@ -92,16 +115,16 @@ export function useBringAssets(courseId: string) {
     /** Cancel was pressed, and the step under way has yet to end. */
     isStopping,
 
-    async run(plugin: string, allowance: ConversionAllowance, exportAgain = false) {
+    async run(plugin: string, allowance: ConversionAllowance, way: BringWay = 'usual') {
       if (running.current) return
       const stop = new AbortController()
       running.current = stop
-      wantsExport.current ||= exportAgain
+      wantsExport.current ||= way === 'exportAgain'
       setStartedAt(Date.now())
       setOutcome(null)
       setStopping(false)
       try {
-        setOutcome({ result: await bring(plugin, allowance, stop.signal) })
+        setOutcome({ result: await bring(plugin, allowance, way, stop.signal) })
       } catch (error) {
         setOutcome({ failure: failureText(error, 'Your UE5 assets could not be brought over') })
       }
@@ -119,6 +142,11 @@ export function useBringAssets(courseId: string) {
     cancel() {
       setStopping(true)
       running.current?.abort()
+      // The work ends by itself if the host could not be told.
+      if (phase?.step === 'export')
+        getBridge()!
+          .cancelUe5()
+          .catch(() => {})
     },
   }
 }

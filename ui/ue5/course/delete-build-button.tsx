@@ -2,21 +2,26 @@ import { useState } from 'react'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
+import { useHostJobs } from '../../frame/host-job'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { showToast } from '../../kit/toast'
+import { worksOn } from '../host-work'
 import { staleAfterPublishing } from './stale-after-publishing'
 
 /** Deletes a player's own build of a course, with what it left on this machine. */
 export function DeleteBuildButton({ projectId, title }: { projectId: string; title: string }) {
   const navigate = useNavigateFromHere()
   const [isAsking, setAsking] = useState(false)
-  const { mutate, isPending } = useWrite({
+  const isInUse = useHostJobs().some(job => !job.hasEnded && worksOn(job, projectId))
+  const { mutate, isUnderWay } = useWrite({
+    mutationKey: ['delete-build', projectId],
     write: () => deleteBuild(projectId),
     stale: [...staleAfterPublishing, ['directory-editable-card']],
     onSaved() {
+      showToast(`${title} is deleted`, 'success')
       setAsking(false)
       navigate('/app/courses')
     },
@@ -26,8 +31,12 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
     <>
       <Button
         size="sm"
-        title="Delete this build: its paks stop being played; its rounds and history are kept"
-        disabled={isPending}
+        title={
+          isInUse
+            ? 'Something is still at work on this build: wait for it, or cancel it on the Export step'
+            : 'Delete this build: its paks stop being played; its rounds and history are kept'
+        }
+        disabled={isUnderWay || isInUse}
         onClick={() => setAsking(true)}
       >
         Delete
@@ -37,7 +46,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
         title="Delete this build?"
         confirmLabel="Delete build"
         destructive
-        busy={isPending}
+        busy={isUnderWay}
         onConfirm={() => mutate()}
         onCancel={() => setAsking(false)}
       >

@@ -16,7 +16,6 @@ const stepMarks = { completed: '✓', running: '▸', pending: '·' }
 export function ExportJobPanel({ job, onCancel }: { job: ExportJob; onCancel: () => void }) {
   const { steps, log, busy, error } = job
   const now = useSeconds(busy)
-  if (!steps) return null
   return (
     <>
       <section className={styles.job} aria-label="Export">

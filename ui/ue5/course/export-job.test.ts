@@ -1,14 +1,7 @@
 import { expect, test } from 'vitest'
-import type { Ue5JobRecord } from '../../../bridge/types/ue5'
+import type { Ue5ProgressEvent } from '../../../bridge/types/ue5'
 import { groupExports } from './course-exports'
-import {
-  afterEditorNews,
-  briefMessage,
-  exportTitle,
-  newExport,
-  noExport,
-  runningExport,
-} from './export-job'
+import { briefMessage, exportJobOf, exportTitle } from './export-job'
 
 const courseId = '12345678-77aa-4000-8000-000000000001'
 
@@ -25,43 +18,38 @@ test('exports stand under their plugin, and without one among the others', () =>
   expect(others).toEqual([lost])
 })
 
-test('an export goes on from where it was found', () => {
-  const record: Ue5JobRecord = {
-    courseId,
-    kind: 'export',
-    state: 'running',
-    stepTimeline: [
-      { id: 'boot', at: 1000 },
-      { id: 'cook', at: 4000 },
-    ],
-    logs: ['first'],
-    startedAt: 1000,
-  }
-  const found = runningExport(record)
-  expect(found).toMatchObject({
-    busy: true,
+const news = (...words: [number, Ue5ProgressEvent][]) => words.map(([at, word]) => ({ at, word }))
+const cooking = news(
+  [1000, { phase: 'exporting', stepId: 'boot' }],
+  [2000, { phase: 'exporting', logLine: 'first' }],
+  [4000, { phase: 'exporting', stepId: 'cook' }],
+)
+
+test('an export is told by what the editor said of it', () => {
+  const running = exportJobOf(cooking, true)
+  expect(running).toMatchObject({
     log: ['first'],
     steps: [
       { status: 'completed', durationMs: 3000 },
       { status: 'running', startedAt: 4000 },
     ],
   })
-  const done = afterEditorNews(found, { phase: 'done' }, 9000)
-  expect(done.steps?.[1]).toMatchObject({ status: 'completed', durationMs: 5000 })
+  const done = exportJobOf([...cooking, ...news([9000, { phase: 'done' }])], false)
+  expect(done.steps[1]).toMatchObject({ status: 'completed', durationMs: 5000 })
   expect(exportTitle(done)).toBe('Export complete')
-  const failed = afterEditorNews(found, { phase: 'error', error: 'disk full' }, 9000)
-  expect(failed).toMatchObject({ busy: false, error: 'disk full', steps: found.steps })
+  const error = news([9000, { phase: 'error', error: 'disk full' }])
+  const failed = exportJobOf([...cooking, ...error], false)
+  expect(failed).toMatchObject({ error: 'disk full', steps: running.steps })
+  expect(exportTitle(failed)).toBe('Export failed')
 })
 
-test('a later step ends those before it, and the log keeps its latest lines', () => {
-  const cooking = afterEditorNews(newExport, { phase: 'exporting', stepId: 'cook' }, 5)
-  expect(cooking.steps?.map(({ status }) => status)).toEqual(['completed', 'running'])
-  expect(cooking.steps?.[0]).not.toHaveProperty('durationMs')
-
-  const log = Array.from({ length: 2000 }, (_, line) => `${line}`)
-  const told = afterEditorNews({ ...noExport, log }, { phase: 'exporting', logLine: 'new' }, 5)
-  expect([told.log.length, told.log[0], told.log.at(-1)]).toEqual([2000, '1', 'new'])
-  expect(told.steps).toBeNull()
+test('an export that the host never had is told by its answer', () => {
+  const refused = exportJobOf([], false, { ok: false, error: 'A UE5 operation is already running' })
+  expect(exportTitle(refused)).toBe('Export failed')
+  expect(refused.steps.map(({ status }) => status)).toEqual(['pending', 'pending'])
+  expect(exportTitle(exportJobOf([], false, { ok: false, cancelled: true }))).toBe(
+    'Export cancelled',
+  )
 })
 
 test.each([

@@ -1,5 +1,6 @@
 /** How an export is told to the player: its steps, its log and how it ended. */
-import type { Ue5JobRecord, Ue5ProgressEvent } from '../../../bridge/types/ue5'
+import type { HostJobNews } from '../../../bridge/types/host-job'
+import type { Ue5ExportResult, Ue5ProgressEvent } from '../../../bridge/types/ue5'
 
 export type ExportJobStep = {
   id: string
@@ -11,8 +12,7 @@ export type ExportJobStep = {
 }
 
 export type ExportJob = {
-  /** Null until an export was started or found running. */
-  steps: ExportJobStep[] | null
+  steps: ExportJobStep[]
   log: string[]
   busy: boolean
   error: string | null
@@ -21,61 +21,35 @@ export type ExportJob = {
 
 export const exportLogLimit = 2000
 
-export const exportJobSteps: readonly ExportJobStep[] = [
+const exportJobSteps: readonly ExportJobStep[] = [
   { id: 'boot', label: 'Launching the headless UE editor', status: 'pending' },
   { id: 'cook', label: 'Cooking + packaging course (UAT)', status: 'pending' },
 ]
 
-export const noExport: ExportJob = {
-  steps: null,
-  log: [],
-  busy: false,
-  error: null,
-  cancelled: false,
-}
-
-export const newExport: ExportJob = { ...noExport, steps: [...exportJobSteps], busy: true }
-
-/** An export that began before this page was opened. */
-export function runningExport({ stepTimeline, logs }: Ue5JobRecord): ExportJob {
-  const steps = exportJobSteps.map((step): ExportJobStep => {
-    const index = stepTimeline.findIndex(({ id }) => id === step.id)
-    const [start, next] = stepTimeline.slice(index, index + 2)
-    if (index < 0 || !start) return step
-    return next
-      ? { ...step, status: 'completed', durationMs: next.at - start.at }
-      : { ...step, status: 'running', startedAt: start.at }
-  })
-  return { ...newExport, steps, log: logs.slice(-exportLogLimit) }
-}
-
-const completed = (step: ExportJobStep, now: number): ExportJobStep =>
-  step.status === 'completed'
-    ? step
-    : {
-        ...step,
-        status: 'completed',
-        ...(step.startedAt !== undefined && { durationMs: now - step.startedAt }),
-      }
-
-/** What the job has become once the host has told something of its editor. */
-export function afterEditorNews(job: ExportJob, news: Ue5ProgressEvent, now: number): ExportJob {
-  const { phase, stepId, logLine } = news
-  const next = { ...job }
-  const at = job.steps?.findIndex(({ id }) => id === stepId) ?? -1
-  if (job.steps && at >= 0) {
-    next.steps = job.steps.map((step, index) => {
-      if (index < at) return completed(step, now)
-      if (index > at || step.status === 'running') return step
-      return { ...step, status: 'running', startedAt: now }
-    })
+/** An export by all that the editor has told of it, and by the answer of one that never got that far. */
+export function exportJobOf(
+  news: readonly HostJobNews<Ue5ProgressEvent>[],
+  busy: boolean,
+  answer?: Ue5ExportResult,
+): ExportJob {
+  const endOf = (phase: Ue5ProgressEvent['phase']) => news.find(({ word }) => word.phase === phase)
+  const begun = exportJobSteps.map(({ id }) => news.find(({ word }) => word.stepId === id)?.at)
+  const ended = [...begun.slice(1), endOf('done')?.at]
+  const failure = endOf('error')?.word.error ?? answer?.error
+  return {
+    steps: exportJobSteps.map((step, index) => {
+      const startedAt = begun[index]
+      const endedAt = ended.slice(index).find(at => at !== undefined)
+      if (startedAt === undefined) return step
+      return endedAt === undefined
+        ? { ...step, status: 'running', startedAt }
+        : { ...step, status: 'completed', durationMs: endedAt - startedAt }
+    }),
+    log: news.flatMap(({ word }) => word.logLine ?? []),
+    busy,
+    error: failure || null,
+    cancelled: endOf('cancelled') !== undefined || answer?.cancelled === true,
   }
-  if (logLine) next.log = [...job.log, logLine].slice(-exportLogLimit)
-  if (phase === 'done') next.steps = next.steps?.map(step => completed(step, now)) ?? null
-  if (phase === 'done' || phase === 'error' || phase === 'cancelled') next.busy = false
-  if (phase === 'error') next.error = news.error || 'Export failed'
-  if (phase === 'cancelled') next.cancelled = true
-  return next
 }
 
 export function exportTitle({ busy, error, cancelled }: ExportJob): string {

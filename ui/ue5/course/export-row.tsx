@@ -55,7 +55,7 @@ export function ExportRow({ zip, work }: { zip: ExportZipEntry; work: ExportRowW
           disabled={!publishing.canPublish}
           onClick={() => publishing.publish(path)}
         >
-          {publishing.publishingPath === path ? 'Publishing…' : 'Publish'}
+          {publishing.running?.files?.includes(path) ? 'Publishing…' : 'Publish'}
         </Button>
         <Button
           size="sm"
@@ -72,7 +72,7 @@ export function ExportRow({ zip, work }: { zip: ExportZipEntry; work: ExportRowW
           size="sm"
           variant="quiet"
           title="Delete this exported package from disk"
-          disabled={publishing.publishingPath !== null}
+          disabled={publishing.isRunning}
           onClick={() => onDelete(zip)}
         >
           Delete

@@ -10,7 +10,10 @@ import type { PluginWork } from './use-plugin-work'
 type ListProps = {
   versions: readonly CoursePluginVersion[]
   plugins: PluginWork
-  isExporting: boolean
+  /** Something is at work on this course. */
+  isBusy: boolean
+  /** The editor is at work, for whichever course. */
+  isEditorTaken: boolean
   onDelete: (plugin: string) => void
 }
 
@@ -19,8 +22,7 @@ export const PluginsToExport = ({
   onExport,
   ...list
 }: ListProps & { onExport: (plugin: string) => void }) => {
-  const { plugins, isExporting } = list
-  const isBusy = plugins.isBusy || isExporting
+  const { plugins, isBusy, isEditorTaken } = list
   return (
     <ProjectBlock hint="Open or export any of them. Each export is named after the plugin it was cooked from.">
       {list.versions.map(version => (
@@ -37,10 +39,10 @@ export const PluginsToExport = ({
             size="sm"
             variant="primary"
             title="Cook this plugin into a packaged build"
-            disabled={isBusy}
+            disabled={isEditorTaken}
             onClick={() => onExport(version.plugin)}
           >
-            {isExporting ? 'Working…' : 'Export'}
+            {isBusy ? 'Working…' : 'Export'}
           </Button>
         </PluginRow>
       ))}
@@ -120,7 +122,8 @@ const ProjectBlock = ({ hint, children }: { hint: string; children: ReactNode })
 function PluginRow({
   version: { plugin, versionNumber, createdAt },
   plugins,
-  isExporting,
+  isBusy,
+  isEditorTaken,
   onDelete,
   children,
   below,
@@ -129,7 +132,6 @@ function PluginRow({
   children?: ReactNode
   below?: ReactNode
 }) {
-  const isBusy = plugins.isBusy || isExporting
   return (
     <li>
       <div className={styles.row}>
@@ -145,7 +147,7 @@ function PluginRow({
               {
                 label: 'Duplicate',
                 title: 'Copy this plugin (with its current edits) into a new one',
-                disabled: isBusy,
+                disabled: isEditorTaken,
                 onClick: () => plugins.duplicate(plugin),
               },
               {

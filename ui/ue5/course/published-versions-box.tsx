@@ -1,10 +1,11 @@
-import type { UseQueryResult } from '@tanstack/react-query'
+import { type UseQueryResult, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishedVersion } from '../../../server/types/courses'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
+import { tellOwnEnd } from '../../frame/host-job'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
@@ -13,26 +14,27 @@ import { Table } from '../../kit/table'
 import { showToast } from '../../kit/toast'
 import { type Action, ActionsMenu } from '../actions-menu'
 import { HoverTip } from '../hover-tip'
+import { tellRestoreEnd } from '../job-ends'
 import styles from './published-versions-box.module.css'
 import { staleAfterPublishing } from './stale-after-publishing'
-import type { PluginWork } from './use-plugin-work'
 import { type VersionChange, versionChanges } from './version-changes'
 
 type PublishedVersionsBoxProps = {
   courseId: string
   published: UseQueryResult<PublishedVersion[]>
   auth: ApiAuth | null
-  isExporting: boolean
-  plugins: PluginWork
+  /** Something is at work on the course's files. */
+  isBusy: boolean
 }
 
 /** Every version of the course that the server holds; players download the active one. */
 export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
-  const { courseId, published, auth, isExporting, plugins } = props
+  const { courseId, published, auth, isBusy } = props
+  const cache = useQueryClient()
   const { data: versions = [], isPending, error } = published
   const [asked, ask] = useState<{ change: VersionChange; version: PublishedVersion } | null>(null)
 
-  const stale = [...staleAfterPublishing, ['course-versions', courseId]]
+  const stale = staleAfterPublishing
   const onSaved = () => ask(null)
   const writes = {
     activate: useWrite({
@@ -56,12 +58,11 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
 
   async function restoreSource(version: PublishedVersion) {
     const bridge = getBridge()
-    if (!bridge || !auth || isExporting) return
-    await plugins.change(() => bridge.restoreCourseSource(auth, courseId, version.id), {
-      begun: 'Downloading plugin source…',
-      done: 'Restored plugin source locally',
-      failed: 'Could not download plugin source',
-    })
+    if (!bridge || !auth) return
+    showToast('Downloading plugin source…', 'info')
+    await tellOwnEnd(bridge.restoreCourseSource(auth, courseId, version.id), answer =>
+      tellRestoreEnd(answer, cache),
+    )
   }
 
   const actionsOf = (version: PublishedVersion): Action[] => {
@@ -81,7 +82,7 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
         ? [
             {
               label: 'Download source',
-              disabled: isChanging || plugins.isBusy || isExporting,
+              disabled: isChanging || isBusy,
               onClick: () => restoreSource(version),
             },
           ]

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import { act, type ReactNode, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
+import type { HostJob } from '../../../bridge/types/host-job'
 import type { EngineDetection } from '../../../bridge/types/ue5'
 import { openAt, testAccount } from '../../frame/test-app'
 import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
@@ -48,18 +50,29 @@ const project: FakeAnswers = {
     removedFiles: 0,
     downloadBytes: 0,
   }),
-  getUe5JobStatus: () => null,
   listCourseVersions: () => ({ versions: [{ plugin, versionNumber: 1, createdAt: '' }] }),
   listExports: () => [zip(`${plugin}.zip`), zip(`${plugin}_v2.zip`)],
   listTestInstalls: () => ({ ok: true, target: 'installed', installs: [] }),
 }
 
+function Guide({ children }: { children: ReactNode }) {
+  const [isOpen, setOpen] = useState(true)
+  return (
+    <UnsavedChangesProvider>
+      {isOpen && children}
+      <button type="button" onClick={() => setOpen(!isOpen)}>
+        Other step
+      </button>
+    </UnsavedChangesProvider>
+  )
+}
+
 const openPage = (step: 3 | 4, answers: FakeAnswers | null = project, onStep = vi.fn()) =>
   openAt(
     '/',
-    <UnsavedChangesProvider>
+    <Guide>
       <Ue5CoursePage projectId={courseId} step={step} onStep={onStep} />
-    </UnsavedChangesProvider>,
+    </Guide>,
     { accounts: [testAccount('p')], ...(answers && { platform: 'win32', answers }) },
   )
 
@@ -135,6 +148,23 @@ test('an export that is cancelled while it is still being prepared does not star
   await page.close()
 })
 
+test('an export that is still being prepared is in sight when its step is opened again', async () => {
+  serve()
+  const page = await openPage(3, {
+    ...project,
+    checkForUpdate: () => new Promise(() => {}),
+    cancelUe5: () => undefined,
+  })
+  await page.shows('In your UE5 project')
+  await page.click(page.button('Export'))
+  await page.shows('Exporting from UE5')
+  await page.click(page.button('Other step'))
+  expect(page.text()).not.toContain('Exporting from UE5')
+  await page.click(page.button('Other step'))
+  await page.shows('Exporting from UE5')
+  await page.close()
+})
+
 test('a file that is chosen while another is being published waits for its own press', async () => {
   serve()
   let choose = (_path: string) => {}
@@ -144,14 +174,45 @@ test('a file that is chosen while another is being published waits for its own p
       new Promise(resolve => {
         choose = resolve
       }),
-    publishExport: () => new Promise(() => {}),
+    publishExport: (_, path) =>
+      path === '/x/chosen.zip'
+        ? Promise.reject(new Error('A publish is already in progress'))
+        : new Promise(() => {}),
   })
   await page.shows('Other exports')
   await page.click(page.button('Choose zip…'))
   await page.click(page.button('Publish'))
   choose('/x/chosen.zip')
   await page.shows('A publish is already in progress')
-  expect(page.fake.calls.filter(({ name }) => name === 'publishExport')).toHaveLength(1)
+  await page.close()
+})
+
+test('what goes on while the page is loaded again is in sight, and keeps its files', async () => {
+  serve()
+  const path = `/x/${plugin}.zip`
+  const word = { phase: 'uploading', message: 'Uploading Windows' }
+  const publish: HostJob = {
+    id: 1,
+    kind: 'publish',
+    files: [path],
+    hasEnded: false,
+    news: [{ at: 0, word }],
+  }
+  const copy: HostJob = { ...publish, id: 2, kind: 'duplicate', subject: plugin, files: [plugin] }
+  const page = await openPage(4, {
+    ...project,
+    listHostJobs: () => [publish, copy],
+    cancelUe5: () => undefined,
+  })
+  await page.shows('Uploading Windows')
+  await page.shows('Publishing…')
+  expect(page.button('Delete').disabled).toBe(true)
+  expect(page.text()).toContain(`Copying ${plugin} in the background…`)
+  await page.click(page.button('Cancel'))
+  expect(page.fake.calls.at(-1)?.name).toBe('cancelUe5')
+  await act(async () => page.fake.emit('hostJobs', []))
+  await page.until(() => !page.button('Delete').disabled, 'the end')
+  expect(page.text()).not.toContain('in the background')
   await page.close()
 })
 

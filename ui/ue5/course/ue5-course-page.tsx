@@ -9,6 +9,7 @@ import { currentApiAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
 import { formatBytes } from '../../frame/format-bytes'
+import { useHostJobs } from '../../frame/host-job'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
@@ -17,13 +18,13 @@ import { ErrorState } from '../../kit/error-state'
 import { Notice } from '../../kit/notice'
 import { Progress } from '../../kit/progress'
 import { showToast } from '../../kit/toast'
-import { localVersionsQuery } from '../local-versions'
+import { HostWork, holdsEditor, worksOn } from '../host-work'
+import { localVersionsQuery, ue5Keys } from '../ue5-queries'
 import { useEngineCheck, useLinuxSupportCheck } from './engine-checks'
 import { ExportJobPanel } from './export-job-panel'
 import type { ExportRowWork } from './export-row'
 import { PluginsToExport, PluginsToPublish } from './local-versions-list'
 import { PublishedVersionsBox } from './published-versions-box'
-import { staleAfterPublishing } from './stale-after-publishing'
 import styles from './ue5-course-page.module.css'
 import { useExportJob } from './use-export-job'
 import { usePluginWork } from './use-plugin-work'
@@ -68,7 +69,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
 
   const local = useQuery({ ...localVersionsQuery(courseId), staleTime: 0 })
   const { data: versions = [] } = local
-  const exportsKey = ['ue5-exports', courseId]
+  const exportsKey = [...ue5Keys.exports, courseId]
   const cooked = useQuery({
     queryKey: exportsKey,
     queryFn: () => bridge!.listExports(courseId),
@@ -77,9 +78,8 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
     refetchOnWindowFocus: false,
   })
   const { data: exports = [] } = cooked
-  const versionsKey = ['course-versions', courseId]
   const published = useQuery({
-    queryKey: versionsKey,
+    queryKey: [...ue5Keys.publishedVersions, courseId],
     queryFn: async () => (await coursesApi.listVersions(courseId)).items,
   })
 
@@ -88,27 +88,18 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
     void cache.invalidateQueries({ queryKey: exportsKey })
     void tests.reload()
   }
-  const reloadPlugins = () => cache.invalidateQueries(localVersionsQuery(courseId))
-  const { job, start, cancel } = useExportJob({
+  const exporting = useExportJob(
     courseId,
-    mayStart: async () => (await ensureEngine()) && (await ensureLinuxSupport()),
-    onExported() {
-      reloadPackages()
-      void reloadPlugins()
-    },
-  })
-  const plugins = usePluginWork(courseId, ensureEngine, job.busy)
-  const publishing = usePublish(auth, () => {
-    for (const queryKey of [versionsKey, ...staleAfterPublishing]) {
-      void cache.invalidateQueries({ queryKey })
-    }
-    reloadPackages()
-  })
+    async () => (await ensureEngine()) && (await ensureLinuxSupport()),
+  )
+  const plugins = usePluginWork(courseId, ensureEngine)
+  const publishing = usePublish(auth)
+  const jobs = useHostJobs().filter(({ hasEnded }) => !hasEnded)
   useLeaveGuard({
     isDirty: () => false,
     save: () => {},
-    isBusy: () => job.busy,
-    cancelBusy: cancel,
+    isBusy: () => exporting.isBusy,
+    cancelBusy: exporting.cancel,
     busyMessage: 'A UE5 export is still running. Leaving will cancel it.',
   })
 
@@ -127,19 +118,21 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
     }
   }
 
-  async function deletePlugin(plugin: string) {
-    if (!(await plugins.remove(plugin))) return
-    setPluginToDelete(null)
-    void reloadPlugins()
-  }
-
   const isOpen = versions.length + exports.length + (published.data?.length ?? 0) > 0
   async function goTo(next: number) {
-    if (job.busy || publishing.publishingPath || !isOpen) return
+    if (exporting.isBusy || publishing.isRunning || !isOpen) return
     if (await confirmLeave()) onStep(next)
   }
 
-  const list = { versions, plugins, isExporting: job.busy, onDelete: setPluginToDelete }
+  const isBusy =
+    exporting.isBusy || jobs.some(job => job.kind !== 'publish' && worksOn(job, courseId))
+  const list = {
+    versions,
+    plugins,
+    isBusy,
+    isEditorTaken: isBusy || jobs.some(holdsEditor),
+    onDelete: setPluginToDelete,
+  }
   const work: ExportRowWork = { tests, publishing, onDelete: setZipToDelete }
   const isPublishStep = step === ue5PageSteps.publish
   const isReading = local.isLoading || cooked.isLoading || published.isLoading
@@ -165,6 +158,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
         </Notice>
       ) : (
         <section className={styles.box}>
+          <HostWork jobs={jobs.filter(job => isPublishStep || job.id !== exporting.id)} />
           {isPublishStep ? (
             <>
               <PublishWords
@@ -177,11 +171,11 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
             </>
           ) : (
             <>
-              <ExportJobPanel job={job} onCancel={cancel} />
+              {exporting.job && <ExportJobPanel job={exporting.job} onCancel={exporting.cancel} />}
               <ExportWords>
                 <Button
                   title="Re-scan the exports folder for newly cooked packages"
-                  disabled={!bridge || publishing.publishingPath !== null}
+                  disabled={!bridge || publishing.isRunning}
                   onClick={reloadPackages}
                 >
                   Refresh
@@ -190,14 +184,14 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
                   <Button
                     variant="primary"
                     title="Continue to the Publish step"
-                    disabled={job.busy || publishing.publishingPath !== null}
+                    disabled={exporting.isBusy || publishing.isRunning}
                     onClick={() => goTo(ue5PageSteps.publish)}
                   >
                     Next: Publish →
                   </Button>
                 )}
               </ExportWords>
-              {hasPlugins && <PluginsToExport {...list} onExport={start} />}
+              {hasPlugins && <PluginsToExport {...list} onExport={exporting.start} />}
             </>
           )}
         </section>
@@ -207,8 +201,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           courseId={courseId}
           published={published}
           auth={auth}
-          isExporting={job.busy}
-          plugins={plugins}
+          isBusy={isBusy}
         />
       )}
       {zipToDelete && (
@@ -242,15 +235,19 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           title="Delete Local Plugin"
           footer={
             <>
-              <Button disabled={plugins.isBusy} onClick={() => setPluginToDelete(null)}>
+              <Button disabled={plugins.removal.isPending} onClick={() => setPluginToDelete(null)}>
                 Cancel
               </Button>
               <Button
                 variant="danger"
-                disabled={plugins.isBusy}
-                onClick={() => deletePlugin(pluginToDelete)}
+                disabled={plugins.removal.isPending}
+                onClick={() =>
+                  plugins.removal.mutate(pluginToDelete, {
+                    onSuccess: () => setPluginToDelete(null),
+                  })
+                }
               >
-                {plugins.isBusy ? 'Deleting...' : 'Delete'}
+                {plugins.removal.isPending ? 'Deleting...' : 'Delete'}
               </Button>
             </>
           }
@@ -309,7 +306,7 @@ function PublishWords(props: {
   openExport: () => void
 }) {
   const { hasExports, publishing, canChoose, openExport } = props
-  const { progress, canPublish, chooseZip } = publishing
+  const { running, canPublish, chooseZip } = publishing
   return (
     <>
       <h2>Step 4 · Publish</h2>
@@ -331,7 +328,7 @@ function PublishWords(props: {
           , or choose a zip manually below.
         </p>
       )}
-      {progress && <PublishProgressLine progress={progress} />}
+      {running && <PublishProgressLine job={running} />}
       <div className={styles.buttons}>
         <Button
           title="Pick a cooked course .zip from disk and publish it"
@@ -345,7 +342,9 @@ function PublishWords(props: {
   )
 }
 
-function PublishProgressLine({ progress }: { progress: NonNullable<Publishing['progress']> }) {
+function PublishProgressLine({ job }: { job: NonNullable<Publishing['running']> }) {
+  const progress = job.news.at(-1)?.word
+  if (!progress) return null
   const { phase, message, currentFile, bytesDone, bytesTotal } = progress
   const isMeasured = Boolean(currentFile) && bytesTotal > 0
   return (

@@ -1,102 +1,65 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useRef } from 'react'
+import type { Ue5ExportResult } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
-import { failureText } from '../../frame/failure-text'
-import { showToast } from '../../kit/toast'
+import { runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
-import {
-  afterEditorNews,
-  briefMessage,
-  type ExportJob,
-  newExport,
-  noExport,
-  runningExport,
-} from './export-job'
+import { tellExportEnd } from '../job-ends'
+import { usePreparedJob } from '../use-prepared-job'
+import { exportJobOf } from './export-job'
 
-type Options = {
-  courseId: string
+/** The export of a course. It goes on when its step is left or the page is loaded again. */
+export function useExportJob(
+  courseId: string,
   /** Asked before the editor is started. */
-  mayStart: () => Promise<boolean>
-  /** There may be new packages and plugins. */
-  onExported: () => void
-}
-
-/**
- * The export of a course. The host runs it, so it goes on when the page is left, and a page that
- * is opened meanwhile shows it again.
- */
-export function useExportJob({ courseId, mayStart, onExported }: Options) {
+  mayStart: () => Promise<boolean>,
+) {
+  const bridge = getBridge()
   const cache = useQueryClient()
-  const [job, setJob] = useState<ExportJob>(noExport)
-  const isStarting = useRef(false)
-  /** Until the host has the export, and can stop it itself. */
-  const preparing = useRef<AbortController>(undefined)
-
-  const exported = useEffectEvent(() => {
-    void cache.invalidateQueries({ queryKey: ['courses', 'detail', courseId] })
-    onExported()
+  const { job, answer, isBusy, start, cancel } = usePreparedJob({
+    key: ['ue5-export', courseId],
+    isIt: ({ kind, courseId: of }) => kind === 'export' && of === courseId,
+    listen: bridge?.onUe5Progress,
+    run: (plugin: string, signal) =>
+      tellOwnEnd(exportPlugin(plugin, courseId, signal), answer =>
+        tellExportEnd(answer, cache, { subject: plugin }),
+      ),
+    cancel: () => bridge?.cancelUe5(),
   })
-  useEffect(() => {
-    const bridge = getBridge()
-    if (!bridge) return
-    let isOpen = true
-    const unsubscribe = bridge.onUe5Progress(news => {
-      setJob(before => afterEditorNews(before, news, Date.now()))
-      if (news.phase === 'done') exported()
-    })
-    // Without an answer the page is as one that was opened with no export running.
-    bridge.getUe5JobStatus(courseId).then(
-      record => isOpen && record?.state === 'running' && setJob(runningExport(record)),
-      () => {},
-    )
-    return () => {
-      isOpen = false
-      unsubscribe()
-    }
-  }, [courseId])
-
-  async function run(plugin: string) {
-    const bridge = getBridge()
-    if (!bridge || job.busy || !(await mayStart())) return
-    setJob(newExport)
-    const fail = (text: string) => {
-      setJob(before => ({ ...before, busy: false, error: text }))
-      showToast(briefMessage(text))
-    }
-    const tellCancelled = () => {
-      setJob(before => ({ ...before, busy: false, cancelled: true }))
-      showToast('Export cancelled', 'info')
-    }
-    const { signal } = (preparing.current = new AbortController())
-    try {
-      await ensurePlotwrightProject(undefined, signal)
-      preparing.current = undefined
-      const { ok, cancelled, error } = await bridge.exportCourseViaUe5(plugin, courseId)
-      if (cancelled) tellCancelled()
-      else if (ok) {
-        setJob(before => ({ ...before, busy: false }))
-        showToast(`Exported ${plugin} — ready to publish`, 'success')
-        onExported()
-      } else fail(error || 'Export failed')
-    } catch (error) {
-      if (signal.aborted) tellCancelled()
-      else fail(failureText(error, 'Export failed'))
-    }
-  }
+  const isAsking = useRef(false)
 
   return {
-    job,
+    isBusy,
+    id: job?.id,
+    job: isBusy || job || answer ? exportJobOf(job?.news ?? [], isBusy, answer) : null,
+    cancel,
+
     async start(plugin: string) {
       // The questions before an export take a while, and a second click may fall into it.
-      if (isStarting.current) return
-      isStarting.current = true
-      await run(plugin).finally(() => {
-        isStarting.current = false
-      })
+      if (isBusy || isAsking.current) return
+      isAsking.current = true
+      const isAllowed = await mayStart()
+      isAsking.current = false
+      if (isAllowed) start(plugin)
     },
-    cancel() {
-      preparing.current?.abort()
-      return getBridge()?.cancelUe5()
-    },
+  }
+}
+
+async function exportPlugin(
+  plugin: string,
+  courseId: string,
+  signal: AbortSignal,
+): Promise<Ue5ExportResult> {
+  const bridge = getBridge()!
+  try {
+    await ensurePlotwrightProject(undefined, signal)
+    return await runHostJob({
+      start: () => bridge.exportCourseViaUe5(plugin, courseId),
+      cancel: () => bridge.cancelUe5(),
+      signal,
+    })
+  } catch (error) {
+    if (signal.aborted) return { ok: false, cancelled: true }
+    throw error
   }
 }

@@ -1,47 +1,28 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import type { Bridge } from '../../../bridge/operations'
-import type { CourseVersions } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
-import { showFailure } from '../../frame/failure-text'
+import { failureText, showFailure } from '../../frame/failure-text'
+import { tellOwnEnd } from '../../frame/host-job'
+import { useWrite } from '../../frame/use-write'
 import { showToast } from '../../kit/toast'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
-import { localVersionsKey } from '../local-versions'
+import { tellDuplicateEnd } from '../job-ends'
+import { localVersionsQuery } from '../ue5-queries'
 
-/** Work on the course's plugins in the editor project, one piece at a time. */
-export function usePluginWork(
-  courseId: string,
-  ensureEngine: () => Promise<boolean>,
-  isExporting: boolean,
-) {
+/** Work on the course's plugins in the editor project. */
+export function usePluginWork(courseId: string, ensureEngine: () => Promise<boolean>) {
   const bridge = getBridge()
   const cache = useQueryClient()
-  const [isBusy, setBusy] = useState(false)
-  const isRunning = useRef(false)
   const isOpening = useRef(false)
-
-  /** The host answers with the plugins as they are afterwards. True when it went well. */
-  async function change(
-    start: () => Promise<CourseVersions>,
-    words: { begun?: string; done: string; failed: string },
-  ): Promise<boolean> {
-    if (isRunning.current) return false
-    isRunning.current = true
-    setBusy(true)
-    if (words.begun) showToast(words.begun, 'info')
-    try {
-      const { versions } = await start()
-      cache.setQueryData(localVersionsKey(courseId), versions)
-      showToast(words.done, 'success')
-      return true
-    } catch (error) {
-      showFailure(error, words.failed)
-      return false
-    } finally {
-      isRunning.current = false
-      setBusy(false)
-    }
-  }
+  const removal = useWrite({
+    write: (plugin: string) =>
+      bridge!.deleteCourseVersion(courseId, plugin).catch(error => {
+        throw new Error(failureText(error, 'Could not delete version'))
+      }),
+    stale: [localVersionsQuery(courseId).queryKey],
+    onSaved: () => showToast('Deleted copy', 'success'),
+  })
 
   async function open(host: Bridge, plugin: string) {
     if (!(await ensureEngine())) return
@@ -60,12 +41,11 @@ export function usePluginWork(
   }
 
   return {
-    isBusy,
-    change,
+    removal,
 
     async openInEditor(plugin: string) {
       // The project may be brought up to date first; a second click must not open it twice.
-      if (!bridge || isExporting || isOpening.current) return
+      if (!bridge || isOpening.current) return
       isOpening.current = true
       await open(bridge, plugin).finally(() => {
         isOpening.current = false
@@ -73,20 +53,11 @@ export function usePluginWork(
     },
 
     async duplicate(plugin: string) {
-      if (!bridge || isBusy || isExporting || !(await ensureEngine())) return
-      await change(() => bridge.duplicateCourseVersion(courseId, plugin), {
-        begun: 'Duplicating copy — this opens UE5 in the background…',
-        done: 'Duplicated copy',
-        failed: 'Could not duplicate copy',
-      })
-    },
-
-    async remove(plugin: string): Promise<boolean> {
-      if (!bridge) return false
-      return change(() => bridge.deleteCourseVersion(courseId, plugin), {
-        done: 'Deleted copy',
-        failed: 'Could not delete version',
-      })
+      if (!bridge || !(await ensureEngine())) return
+      showToast('Duplicating copy — this opens UE5 in the background…', 'info')
+      await tellOwnEnd(bridge.duplicateCourseVersion(courseId, plugin), answer =>
+        tellDuplicateEnd(answer, cache),
+      )
     },
 
     async openFolder(plugin: string) {

@@ -1,51 +1,42 @@
-import { useEffect, useRef, useState } from 'react'
+import { useQueryClient } from '@tanstack/react-query'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress } from '../../../bridge/types/ue5'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
-import { showToast } from '../../kit/toast'
+import { tellOwnEnd, useHostJob } from '../../frame/host-job'
+import { useSingleMutation } from '../../frame/use-single-mutation'
+import { tellPublishEnd } from '../job-ends'
 
 /** Uploads a package as the course's new live version. */
-export function usePublish(auth: ApiAuth | null, onEnded: () => void) {
+export function usePublish(auth: ApiAuth | null) {
   const bridge = getBridge()
-  const [publishingPath, setPublishingPath] = useState<string | null>(null)
-  const [progress, setProgress] = useState<PublishProgress | null>(null)
-  const isPublishing = useRef(false)
-  useEffect(() => getBridge()?.onPublishProgress(setProgress), [])
-
-  async function publish(path: string) {
-    if (!bridge || !auth) return
-    // Another may have begun while a file was being chosen.
-    if (isPublishing.current) return showToast('A publish is already in progress')
-    isPublishing.current = true
-    setPublishingPath(path)
-    setProgress(null)
-    try {
-      const { courseTitle } = await bridge.publishExport(auth, path)
-      showToast(`Published ${courseTitle || 'course'}`, 'success')
-    } catch (error) {
-      showFailure(error, 'Publish failed')
-    }
-    // Also after a failure: the version may be there, and only the answer lost.
-    onEnded()
-    isPublishing.current = false
-    setPublishingPath(null)
-  }
+  const cache = useQueryClient()
+  const { job } = useHostJob<PublishProgress>(
+    ({ kind }) => kind === 'publish',
+    bridge?.onPublishProgress,
+  )
+  const running = job?.hasEnded ? null : job
+  const { mutate, isPending } = useSingleMutation({
+    mutationFn: (path: string) =>
+      tellOwnEnd(bridge!.publishExport(auth!, path), answer => tellPublishEnd(answer, cache)),
+  })
+  const isRunning = running !== null || isPending
 
   async function chooseZip() {
     try {
       const path = await bridge?.pickExportZip()
-      if (path) await publish(path)
+      if (path) mutate(path)
     } catch (error) {
       showFailure(error, 'Publish failed')
     }
   }
 
   return {
-    publishingPath,
-    progress: publishingPath ? progress : null,
-    canPublish: auth !== null && !publishingPath,
-    publish,
+    /** Which package, of whichever course. */
+    running,
+    isRunning,
+    canPublish: bridge !== null && auth !== null && !isRunning,
+    publish: mutate,
     chooseZip,
   }
 }

@@ -3,27 +3,26 @@ import { useEffect, useState } from 'react'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
 import { showToast } from '../../kit/toast'
+import { ue5Keys } from '../ue5-queries'
 import { testInstallOf, testTargetWords } from './course-exports'
-
-const installsKey = ['ue5-test-installs']
 
 /** Exports tried out in the player's own game, without publishing them. */
 export function useTestInstalls(courseId: string) {
   const bridge = getBridge()
   const cache = useQueryClient()
   const { data } = useQuery({
-    queryKey: installsKey,
+    queryKey: ue5Keys.testInstalls,
     queryFn: () => bridge!.listTestInstalls(),
     enabled: bridge !== null,
     staleTime: 0,
   })
   const [installingPath, setInstallingPath] = useState<string | null>(null)
   const [isUninstalling, setUninstalling] = useState(false)
-  const reload = () => cache.invalidateQueries({ queryKey: installsKey })
+  const reload = () => cache.invalidateQueries({ queryKey: ue5Keys.testInstalls })
 
   // The game may have been changed meanwhile.
   useEffect(() => {
-    const look = () => void cache.invalidateQueries({ queryKey: installsKey })
+    const look = () => void cache.invalidateQueries({ queryKey: ue5Keys.testInstalls })
     addEventListener('focus', look)
     return () => removeEventListener('focus', look)
   }, [cache])

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
+import type { HostJob } from '../../../bridge/types/host-job'
 import type { RecookCandidate, RecookOutcome } from '../../../bridge/types/ue5'
 import { openAt, testAccount } from '../../frame/test-app'
 import CourseEngineUpgrades from './course-engine-upgrades'
-import { upgradeLogLine, withLogLine } from './upgrade-log'
+import { upgradeLog } from './upgrade-log'
 
 const candidate = (courseId: string, more: Partial<RecookCandidate> = {}): RecookCandidate => ({
   courseId,
@@ -37,6 +38,10 @@ test('only administrators get to see the courses', async () => {
   await page.close()
 })
 
+const course = { index: 1, total: 2, courseId: 'A', courseTitle: 'Course A' }
+const good = { courseId: 'A', courseTitle: 'Course A', ok: true, prepared: true, plugin: 'A_v2' }
+const rebuild: HostJob = { id: 1, kind: 'upgradeRebuild', hasEnded: false, news: [] }
+
 test('a run tells its progress, keeps what came of it, and publishes only what was reviewed', async () => {
   const items = [candidate('A'), candidate('B', { pendingPlugin: 'B_v2', canAutoUpgrade: false })]
   let finish = (_: { outcomes: RecookOutcome[] }) => {}
@@ -56,8 +61,7 @@ test('a run tells its progress, keeps what came of it, and publishes only what w
   await page.until(() => calls().length > 0, 'the run')
   expect(calls()[0]!.args.slice(1)).toEqual([['A', 'B'], { a: 'source', b: 'pak' }, 'prepare'])
 
-  const course = { index: 1, total: 2, courseId: 'A', courseTitle: 'Course A' }
-  const good = { courseId: 'A', courseTitle: 'Course A', ok: true, prepared: true, plugin: 'A_v2' }
+  page.fake.emit('hostJobs', [rebuild])
   page.fake.emit('recookProgress', { phase: 'line', ...course, line: '[Course A] starting' })
   page.fake.emit('recookProgress', { phase: 'courseDone', ...course, outcome: good })
   await page.shows('Rebuilding 1/2')
@@ -65,10 +69,25 @@ test('a run tells its progress, keeps what came of it, and publishes only what w
   expect(page.find('[aria-label="Log of the run"]').textContent).toMatch(
     /^\[Course A\] starting\n✓ Course A: rebuilt/,
   )
+  page.fake.emit('hostJobs', [])
   finish({ outcomes: [good, { ...good, courseId: 'B', ok: false }] })
   await page.shows('Rebuild done: 1/2 ready for review')
   await page.shows('Rebuild 0 selected')
   expect(page.text()).toContain('✓ rebuilt — review in editor')
+  await page.close()
+})
+
+test('a run that goes on while the page is loaded again is in sight, and can be ended', async () => {
+  const line = { phase: 'line', ...course, line: 'downloading' }
+  const page = await openPage({
+    recookScan: () => ({ targetEngine: '5.8', items: [candidate('A')] }),
+    listHostJobs: () => [{ ...rebuild, news: [{ at: 0, word: line }] }],
+    cancelRecook: () => undefined,
+  })
+  await page.shows('Rebuilding 1/2')
+  await page.shows('[Course A] downloading')
+  await page.click(page.button('Cancel'))
+  expect(page.fake.calls.at(-1)?.name).toBe('cancelRecook')
   await page.close()
 })
 
@@ -94,10 +113,8 @@ test('a run that is cancelled while the project is still being looked at does no
 })
 
 test('a line has its course once, and the log its latest 201 lines', () => {
-  const line = { phase: 'line', total: 1, courseTitle: 'A' } as const
-  expect(upgradeLogLine({ ...line, line: 'cooking' })).toBe('[A] cooking')
-  expect(upgradeLogLine({ ...line, line: '[A] cooking' })).toBe('[A] cooking')
-  let log: string[] = []
-  for (let count = 1; count <= 300; count++) log = withLogLine(log, `${count}`)
-  expect([log.length, log[0]]).toEqual([201, '100'])
+  const told = (line: string) => ({ phase: 'line', total: 1, courseTitle: 'A', line }) as const
+  expect(upgradeLog([told('cooking'), told('[A] cooking')])).toEqual(['[A] cooking', '[A] cooking'])
+  const log = upgradeLog(Array.from({ length: 300 }, (_, index) => told(`${index + 1}`)))
+  expect([log.length, log[0]]).toEqual([201, '[A] 100'])
 })

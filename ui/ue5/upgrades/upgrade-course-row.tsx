@@ -22,7 +22,7 @@ type UpgradeCourseRowProps = {
 export function UpgradeCourseRow(props: UpgradeCourseRowProps) {
   const { item, targetEngine, upgrades } = props
   const { courseId, courseTitle, versionNumber, canAutoUpgrade } = item
-  const isRunning = upgrades.run !== null
+  const isFixed = upgrades.run !== null || upgrades.isScanning
   const methods: RecookMethod[] = canAutoUpgrade ? ['source', 'pak'] : ['pak']
   return (
     <tr>
@@ -32,7 +32,7 @@ export function UpgradeCourseRow(props: UpgradeCourseRowProps) {
           className={checkbox.box}
           aria-label={`Select ${courseTitle}`}
           checked={upgrades.selected.has(courseId)}
-          disabled={isRunning}
+          disabled={isFixed}
           onChange={event => upgrades.select(courseId, event.target.checked)}
         />
       </td>
@@ -65,7 +65,7 @@ export function UpgradeCourseRow(props: UpgradeCourseRowProps) {
             isSearchable={false}
             // The table scrolls sideways, and would cut the list off.
             menuPortalTarget={document.body}
-            disabled={isRunning}
+            disabled={isFixed}
             options={methods.map(value => ({ value, label: methodWords[value] }))}
             value={upgrades.methodOf(item)}
             onChange={value => upgrades.chooseMethod(courseId, value as RecookMethod)}

@@ -1,10 +1,12 @@
 /** What a run of upgrades tells, line by line. */
 import type { RecookOutcome, RecookProgressEvent } from '../../../bridge/types/ue5'
 
-const keptLines = 200
+const keptLines = 201
 
-/** The line that an event adds to the log, if any. */
-export function upgradeLogLine({ phase, line, courseTitle, outcome }: RecookProgressEvent) {
+export const upgradeLog = (events: readonly RecookProgressEvent[]): string[] =>
+  events.flatMap(event => lineOf(event) ?? []).slice(-keptLines)
+
+function lineOf({ phase, line, courseTitle, outcome }: RecookProgressEvent) {
   if (phase === 'line' && line) {
     const title = courseTitle ? `[${courseTitle}] ` : ''
     // The host says most of them with the title already.
@@ -21,8 +23,3 @@ function outcomeLine({ courseTitle, ok, prepared, plugin, asNewVersion, error }:
   const where = plugin ? ` — plugin ${plugin}` : ''
   return `✓ ${courseTitle}: published new version${where}${asNewVersion ? ' (local plugin kept)' : ''}`
 }
-
-export const withLogLine = (log: readonly string[], line: string) => [
-  ...log.slice(-keptLines),
-  line,
-]

@@ -1,28 +1,27 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
+import type { HostJobKind } from '../../../bridge/types/host-job'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type {
   DownloadedSource,
   RecookCandidate,
   RecookMethod,
-  RecookOutcome,
-  RecookProgressEvent,
   RecookScan,
 } from '../../../bridge/types/ue5'
 import { failureText, showFailure } from '../../frame/failure-text'
-import { runHostJob } from '../../frame/host-job'
+import { runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { showToast } from '../../kit/toast'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
-import { upgradeLogLine, withLogLine } from './upgrade-log'
+import { tellRebuildEnd, tellUpgradePublishEnd } from '../job-ends'
+import { usePreparedJob } from '../use-prepared-job'
+import { upgradeLog } from './upgrade-log'
 
 export type UpgradeStage = 'prepare' | 'publish'
 
-type Run = {
-  stage: UpgradeStage
-  /** Which course of how many, counted from 1. */
-  at: { index: number; total: number } | null
-  isCancelling: boolean
-}
+const stageOf = new Map<HostJobKind, UpgradeStage>([
+  ['upgradeRebuild', 'prepare'],
+  ['upgradePublish', 'publish'],
+])
 
 const failed = 'An unexpected error occurred'
 
@@ -35,13 +34,18 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   const [methods, setMethods] = useState<Record<string, RecookMethod>>({})
   const [sources, setSources] = useState<Record<string, DownloadedSource>>({})
   const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
-  const [run, setRun] = useState<Run | null>(null)
-  const [log, setLog] = useState<string[]>([])
-  const [outcomes, setOutcomes] = useState<Record<string, RecookOutcome>>({})
+  const [isCancelling, setCancelling] = useState(false)
+  /** Of the last run, but deleted since. */
+  const [deleted, setDeleted] = useState<readonly string[]>([])
   const latestScan = useRef(0)
-  const isRunning = useRef(false)
-  /** Until the host has the run, and can stop it itself. */
-  const preparing = useRef<AbortController>(undefined)
+  const { job, started, isBusy, ...running } = usePreparedJob({
+    key: ['ue5-upgrades'],
+    isIt: ({ kind }) => stageOf.has(kind),
+    listen: bridge.onRecookProgress,
+    run: runUpgrades,
+    cancel: () => bridge.cancelRecook(),
+  })
+  const told = job?.news.map(({ word }) => word) ?? []
 
   async function look() {
     if (!auth) return
@@ -68,56 +72,15 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     }
     if (own === latestScan.current) setScanning(false)
   }
-  const firstLook = useEffectEvent(look)
+  const lookAgain = useEffectEvent(look)
+  const hasEnded = job?.hasEnded === true
   useEffect(() => {
-    void firstLook()
+    void lookAgain()
   }, [])
-
-  function hear(event: RecookProgressEvent) {
-    const { index, total, phase, outcome } = event
-    if (index && total) setRun(before => before && { ...before, at: { index, total } })
-    if (phase === 'courseDone' && outcome) {
-      setOutcomes(before => ({ ...before, [outcome.courseId]: outcome }))
-    }
-    const line = upgradeLogLine(event)
-    if (line) setLog(before => withLogLine(before, line))
-  }
-
-  async function start(stage: UpgradeStage, courseIds: string[]) {
-    if (!auth || courseIds.length === 0 || isRunning.current) return
-    isRunning.current = true
-    setRun({ stage, at: null, isCancelling: false })
-    setLog([])
-    setOutcomes({})
-    const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
-    const { signal } = (preparing.current = new AbortController())
-    try {
-      await ensurePlotwrightProject(
-        // A download tells of itself several times a second.
-        line => showToast(line, 'info', { id: 'plotwright-project' }),
-        signal,
-      )
-      preparing.current = undefined
-      const { outcomes } = await runHostJob({
-        start: () => bridge.recookRun(auth, courseIds, Object.fromEntries(chosen), stage),
-        listen: bridge.onRecookProgress,
-        onProgress: hear,
-      })
-      const good = outcomes.filter(({ ok }) => ok).length
-      const counted = `${good}/${outcomes.length}`
-      showToast(
-        stage === 'prepare'
-          ? `Rebuild done: ${counted} ready for review`
-          : `Publish done: ${counted} published`,
-        good === outcomes.length ? 'success' : 'error',
-      )
-      await look()
-    } catch (error) {
-      if (!signal.aborted) showFailure(error, failed)
-    }
-    isRunning.current = false
-    setRun(null)
-  }
+  // Before anybody can choose courses that the new look would take from them.
+  useLayoutEffect(() => {
+    if (hasEnded) void lookAgain()
+  }, [hasEnded])
 
   async function openEditor(launch: () => ReturnType<Bridge['launchCourse']>) {
     try {
@@ -160,15 +123,31 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
     methodOf: (item: RecookCandidate) => methods[item.courseId] ?? usualMethod(item),
     chooseMethod: (courseId: string, method: RecookMethod) =>
       setMethods(before => ({ ...before, [courseId]: method })),
-    run,
-    log,
-    outcomes,
-    start,
+    run: isBusy
+      ? {
+          stage: started?.stage ?? stageOf.get(job!.kind),
+          /** Which course of how many, counted from 1. */
+          at: told.findLast(({ index, total }) => index && total),
+          isCancelling,
+        }
+      : null,
+    log: upgradeLog(told),
+    outcomes: Object.fromEntries(
+      told.flatMap(({ outcome }) =>
+        outcome && !deleted.includes(outcome.courseId) ? [[outcome.courseId, outcome]] : [],
+      ),
+    ),
+    start(stage: UpgradeStage, courseIds: string[]) {
+      if (!auth || courseIds.length === 0) return
+      setCancelling(false)
+      setDeleted([])
+      const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
+      running.start({ bridge, auth, stage, courseIds, methods: Object.fromEntries(chosen) })
+    },
     cancel() {
-      setRun(before => before && { ...before, isCancelling: true })
-      preparing.current?.abort()
-      bridge.cancelRecook().catch(error => {
-        setRun(before => before && { ...before, isCancelling: false })
+      setCancelling(true)
+      running.cancel().catch(error => {
+        setCancelling(false)
         showFailure(error, failed)
       })
     },
@@ -185,7 +164,7 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
       try {
         await bridge.recookDiscardPending(courseId)
         // What the last run made is gone, so its row must not offer it.
-        setOutcomes(({ [courseId]: _, ...others }) => others)
+        setDeleted(before => [...before, courseId])
         showToast(`Deleted local rebuild ${plugin}.`, 'success')
         await look()
       } catch (error) {
@@ -210,6 +189,34 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
 }
 
 export type Upgrades = ReturnType<typeof useUpgrades>
+
+type Upgrade = {
+  bridge: Bridge
+  auth: ApiAuth
+  stage: UpgradeStage
+  courseIds: string[]
+  methods: Record<string, RecookMethod>
+}
+
+async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
+  const { bridge, auth, stage, courseIds, methods } = upgrade
+  try {
+    await ensurePlotwrightProject(
+      // A download tells of itself several times a second.
+      line => showToast(line, 'info', { id: 'plotwright-project' }),
+      signal,
+    )
+  } catch (error) {
+    if (!signal.aborted) showFailure(error, failed)
+    return
+  }
+  const run = runHostJob({
+    start: () => bridge.recookRun(auth, courseIds, methods, stage),
+    cancel: () => bridge.cancelRecook(),
+    signal,
+  })
+  await tellOwnEnd(run, stage === 'prepare' ? tellRebuildEnd : tellUpgradePublishEnd)
+}
 
 const usualMethod = ({ canAutoUpgrade }: RecookCandidate): RecookMethod =>
   canAutoUpgrade ? 'source' : 'pak'
