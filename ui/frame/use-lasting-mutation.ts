@@ -17,8 +17,8 @@ export type LastingMutation<Reply, Sent, Result> = UseMutationOptions<
   Sent,
   Result
 > & {
-  /** As in "The event" and "added": whoever has left its page by the end is told so. */
-  told?: readonly [what: string, done: string]
+  /** As in "Event added": whoever has left its page by the end is told so, or what `say` makes of the reply. */
+  told?: readonly [what: string, done: string, say?: (reply: Reply) => string]
 }
 
 const noKey: MutationKey = []
@@ -42,7 +42,12 @@ export function useLastingMutation<Reply, Sent, Result>({
       },
     },
     async onSettled(...args) {
-      if (told && !isHere.current) tellEnd(told, args[1])
+      const [reply, error] = args
+      if (told && !isHere.current) {
+        const [what, done, say] = told
+        if (error) showToast(`${what} not ${done}: ${failureText(error, 'something went wrong')}`)
+        else showToast(say?.(reply!) || `${what} ${done}`, 'success')
+      }
       await options.onSettled?.(...args)
     },
   }
@@ -73,11 +78,6 @@ export function useLastingMutation<Reply, Sent, Result>({
       forgetEnded()
     },
   } as UseMutationResult<Reply, Error, Sent, Result>
-}
-
-function tellEnd([what, done]: readonly [string, string], error: Error | null) {
-  if (!error) showToast(`${what} was ${done}.`, 'success')
-  else showToast(`${what} was not ${done}: ${failureText(error, 'something went wrong')}`)
 }
 
 /** What a page that was left had sent under that key, unless it ended well. */

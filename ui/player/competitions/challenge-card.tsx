@@ -4,6 +4,7 @@ import { challengesApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { drawableSign } from '../../kit/drawable-sign'
@@ -23,7 +24,6 @@ import {
 import styles from './competitions.module.css'
 import { playBegun } from './play-begun'
 import { StartButton } from './start-button'
-import { useStart } from './use-start'
 
 type ChallengeCardProps = {
   challenge: Challenge
@@ -91,7 +91,8 @@ export function ChallengeCard({ challenge, now }: ChallengeCardProps) {
 
 function useStartRun({ id, courseKind }: Challenge) {
   const { launch } = useGameStatus()
-  return useStart([...challengesKey, 'start', id], {
+  return useWrite({
+    mutationKey: [...challengesKey, 'start', id],
     write: () =>
       playBegun(challengesApi.startRun(id), ({ runId, courseId }) => {
         // The game has its practice facilities built in.
@@ -105,7 +106,7 @@ function useStartRun({ id, courseKind }: Challenge) {
 type PlayButtonProps = { starting: ReturnType<typeof useStartRun>; hasPlayed: boolean }
 
 const PlayButton = ({ starting, hasPlayed }: PlayButtonProps) => (
-  <StartButton disabled={starting.isUnderWay} onClick={() => starting.mutate()}>
-    {starting.isUnderWay ? 'Starting…' : hasPlayed ? 'Play again' : 'Play'}
+  <StartButton disabled={starting.isPending} onClick={() => starting.mutate()}>
+    {starting.isPending ? 'Starting…' : hasPlayed ? 'Play again' : 'Play'}
   </StartButton>
 )

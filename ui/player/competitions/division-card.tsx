@@ -4,6 +4,7 @@ import { tournamentsApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { humanizeValue } from '../../play/game-settings/game-settings'
 import { isFigure } from '../shared/figures'
@@ -14,7 +15,6 @@ import { StartButton } from './start-button'
 import { DivisionLeaderboard } from './tournament-leaderboard'
 import { tournamentsKey } from './tournament-queries'
 import { divisionTeeText, entryRoundText, isOut } from './tournament-texts'
-import { useStart } from './use-start'
 
 type DivisionCardProps = { event: TournamentEvent; division: EventDivision }
 
@@ -71,7 +71,8 @@ export function DivisionCard({ event, division }: DivisionCardProps) {
 /** Registers the player, or starts the next round of their entry. */
 function usePlayDivision({ eventDivisionId }: EventDivision) {
   const { launch } = useGameStatus()
-  return useStart([...tournamentsKey, 'start', eventDivisionId], {
+  return useWrite({
+    mutationKey: [...tournamentsKey, 'start', eventDivisionId],
     write: async (entryId: string | null) => {
       if (entryId === null) return tournamentsApi.enter(eventDivisionId)
       await playBegun(tournamentsApi.startRound(entryId), ({ roundId, directoryCourseId }) =>
@@ -95,7 +96,7 @@ function DivisionAction({
         <Button
           size="sm"
           variant="primary"
-          disabled={playing.isUnderWay}
+          disabled={playing.isPending}
           onClick={() => playing.mutate(null)}
         >
           Register
@@ -135,7 +136,7 @@ function DivisionAction({
     )
   }
   return (
-    <StartButton disabled={playing.isUnderWay} onClick={() => playing.mutate(entry.entryId)}>
+    <StartButton disabled={playing.isPending} onClick={() => playing.mutate(entry.entryId)}>
       {`Start round ${entry.rounds.length + 1}`}
     </StartButton>
   )
