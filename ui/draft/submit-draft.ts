@@ -21,6 +21,7 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
+import { failureText } from '../frame/failure-text'
 import { answered } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
@@ -270,10 +271,15 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const footprint = slots.terrain.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
       if (unnamed > 0) throw new Error(unnamedTeeText)
-      const reply = await client.proposeAddCourse(proposal)
-      if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
-      store.empty()
-      return { courseId: reply.courseId ?? null }
+      try {
+        const reply = await locked(() => client.proposeAddCourse(proposal))
+        if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
+        store.empty()
+        return { courseId: reply.courseId ?? null }
+      } catch (error) {
+        store.learn({ saveError: failureText(error, String(error)) })
+        throw error
+      }
     },
   }
 }
