@@ -11,6 +11,7 @@ import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { isPassing } from '../../frame/until-read'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
@@ -39,6 +40,7 @@ export default function NewCoursePage() {
   return <AddFlow key={String(isPractice)} isPractice={isPractice} />
 }
 
+const addKey = ['courses', 'add']
 const nameKey = cardDraftKey({ table: 'courses', rowId: 'new', field: 'name' })
 
 const searchKeys = new Set([nameKey, cardDraftKey(townCell), cardDraftKey(parentCourseCell)])
@@ -91,8 +93,13 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   )
 
   const kind = isPractice ? 'practice facility' : 'course'
-  const isLast = stepId === steps.at(-1)!.id
-
+  const lastStep = steps.at(-1)!.id
+  const isLast = stepId === lastStep
+  const isUnfinished = useLeft(addKey) !== undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back begins where they left
+  useEffect(() => {
+    if (isUnfinished) go(lastStep)
+  }, [])
   const done = () => (isLast ? proposal.send() : finish(go))
   // After a reload the steps are done still, but what was typed is gone.
   const missing = blocked ?? (name ? null : `Give the ${kind} its name.`)
@@ -119,7 +126,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
           }
           actions={
             <>
-              {(isLast || proposal.isRunning) && (
+              {isLast && (
                 <Button
                   size="sm"
                   variant="primary"
@@ -160,7 +167,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
       expectedHoles={0}
       checked={false}
       blocked={blocked ? { [stepId]: blocked } : {}}
-      ownFinish={['find', steps.at(-1)!.id]}
+      ownFinish={['find', lastStep]}
       locked
       notices={proposal.similar && <SimilarListings listings={proposal.similar} />}
     >
@@ -225,7 +232,7 @@ function useProposal(
   const cache = useQueryClient()
   const proposeNewCourse = useDraft(draft => draft.proposeNewCourse)
   const { mutate, isPending, error, variables } = useSingleMutation({
-    mutationKey: ['courses', 'add'],
+    mutationKey: addKey,
     told: [name, 'added to the directory'],
     mutationFn: (proposal: Proposal) =>
       proposeNewCourse({ force: proposal.similar !== null, practice }),
