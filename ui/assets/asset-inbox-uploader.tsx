@@ -46,7 +46,11 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
     if (!next) return
     isBusy.current = true
     void uploadFromInbox(next, { bridge, cache, userId })
-      .catch(error => bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' ')))
+      .catch(async error => {
+        // A page that is loaded anew ends its requests, and is gone before a timer: the next one uploads it.
+        await new Promise(resolve => setTimeout(resolve))
+        await bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' '))
+      })
       .catch(() => {})
       .finally(() => {
         setAssetInboxProgress([])
