@@ -274,6 +274,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       try {
         const reply = await locked(() => client.proposeAddCourse(proposal))
         if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
+        store.learn({ saveError: null })
         store.empty()
         return { courseId: reply.courseId ?? null }
       } catch (error) {
