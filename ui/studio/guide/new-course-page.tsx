@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useNavigate, useParams, useSearchParams } from 'react-router'
 import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import type { DraftChange } from '../../../course/draft/draft-change'
 import { addCourseSteps } from '../../../course/draft/studio-steps'
 import type { SimilarListing } from '../../../server/types/edits'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
@@ -35,7 +36,9 @@ const CourseRecordEditor = lazyPage(async () => ({
 
 /** Adds a course or a practice facility to the directory, step by step. */
 export default function NewCoursePage() {
-  const isPractice = useSearchParams()[0].get('kind') === 'practice'
+  const isAsked = useSearchParams()[0].get('kind') === 'practice'
+  // What is still being added comes first, whichever link led here.
+  const isPractice = useLeft<Proposal>(addKey)?.variables?.practice ?? isAsked
   // Each kind has progress of its own.
   return <AddFlow key={String(isPractice)} isPractice={isPractice} />
 }
@@ -61,8 +64,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const [area, setArea] = useState<ViewerArea | null>(null)
   const name = String(drafts.get(nameKey)?.value ?? '').trim()
   const progressKey = isPractice ? 'new-facility' : 'new-course'
-  const looked = JSON.stringify([name, footprint])
-  const proposal = useProposal(looked, name, isPractice, courseId => {
+  const proposal = useProposal(name, footprint, isPractice, courseId => {
     // The next course begins anew.
     forgetProgress(progressKey)
     goOn(guideAddress(courseId))
@@ -221,11 +223,12 @@ type Proposal = {
   looked: string
   /** What it is known to have that may be the same course. */
   similar: readonly SimilarListing[] | null
+  practice: boolean
 }
 
 function useProposal(
-  looked: string,
   name: string,
+  footprint: readonly DraftChange[],
   practice: boolean,
   onAdded: (courseId: string) => void,
 ) {
@@ -234,8 +237,8 @@ function useProposal(
   const { mutate, isPending, error, variables } = useSingleMutation({
     mutationKey: addKey,
     told: [name, 'added to the directory'],
-    mutationFn: (proposal: Proposal) =>
-      proposeNewCourse({ force: proposal.similar !== null, practice }),
+    mutationFn: ({ similar, practice }: Proposal) =>
+      proposeNewCourse({ force: similar !== null, practice }),
     // The page says what failed.
     meta: { quiet: true },
     onSuccess({ courseId }) {
@@ -244,6 +247,7 @@ function useProposal(
     },
   })
 
+  const looked = JSON.stringify([name, footprint])
   function findSimilar() {
     // Under another name or elsewhere there may be others.
     if (variables?.looked !== looked) return null
@@ -257,7 +261,7 @@ function useProposal(
     failure:
       error && !(error instanceof SimilarCourseError) ? failureText(error, String(error)) : null,
     similar,
-    send: () => mutate({ looked, similar }),
+    send: () => mutate({ looked, similar, practice }),
   }
 }
 
