@@ -91,7 +91,7 @@ test('no page or dialog keeps anyone out', async () => {
   await check('a failure')
   await page.getByLabel('Password').fill('teskgolf')
   await press('Sign in')
-  await page.getByRole('button', { name: 'Pia Player' }).click()
+  await page.getByRole('button', { name: /^Pia Player/ }).click()
   await page.getByRole('menuitem', { name: 'Add account' }).waitFor()
   await check('account menu')
   await page.keyboard.press('Escape')

@@ -81,7 +81,11 @@ test('a model is converted, uploaded, and comes from Blender by itself', async (
   await mkdir(inbox, { recursive: true })
   const sent = await glbFile('Bench.glb', chair(1))
   await writeFile(join(inbox, '.part'), sent.bytes)
+  server.delayWrites(/^\/api\/assets/, 1000)
   await rename(join(inbox, '.part'), join(inbox, 'Bench.glb'))
+  await page.getByText('Uploading from Blender: Uploading').waitFor()
+  // The next page goes on with it.
+  await page.reload()
   await page.getByText('Bench: Uploaded as version 1').waitFor()
   expect(await find('Bench')).toMatchObject({ size: { x: 1, y: 1, z: 1 } })
   await page.getByRole('heading', { name: 'Bench', exact: true }).waitFor()

@@ -50,6 +50,8 @@ function InboxUploads({ bridge }: { bridge: Bridge }) {
       .catch(async error => {
         // It waits for the next login, too.
         if (expiredLogin.get()) return
+        // A page that is loaded anew ends its requests, and is gone before a timer: the next one uploads it.
+        await new Promise(resolve => setTimeout(resolve))
         await bridge.markAssetInboxFailed(next.name, uploadErrorReasons(error).join(' '))
       })
       .catch(() => {})

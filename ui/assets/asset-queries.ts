@@ -4,7 +4,9 @@ import type { AssetList, CustomAsset } from '../../server/types/assets'
 import { assetsApi } from '../frame/api/server'
 import { useAuth } from '../frame/auth-provider'
 import { getBridge } from '../frame/bridge'
+import { useIsHere } from '../frame/use-is-here'
 import { useSingleMutation } from '../frame/use-single-mutation'
+import { showToast } from '../kit/toast'
 import { type ConvertedUpload, uploadConvertedAsset } from './upload-converted-asset'
 import { uploadPictureAsset } from './upload-picture'
 
@@ -103,6 +105,7 @@ const readAgain = (cache: QueryClient) => () =>
 
 export function useUploadConvertedAsset(cancelled: AbortSignal) {
   const cache = useQueryClient()
+  const isHere = useIsHere()
   const userId = useUserId()
   return useSingleMutation({
     // It would hold the whole model.
@@ -111,6 +114,7 @@ export function useUploadConvertedAsset(cancelled: AbortSignal) {
     mutationFn: (upload: ConvertedUpload) => uploadConvertedAsset({ ...upload, signal: cancelled }),
     onError: readAgain(cache),
     async onSuccess({ outcome: _, ...asset }) {
+      if (!isHere.current) showToast(`${asset.name} is in your library.`, 'success')
       await changeList(cache, assetQueryKeys.list(userId), list => addAssetToList(list, asset))
       void cache.invalidateQueries({ queryKey: assetQueryKeys.all })
     },
@@ -121,6 +125,8 @@ export function useUploadImageAsset() {
   const cache = useQueryClient()
   const userId = useUserId()
   return useSingleMutation({
+    mutationKey: [...assetQueryKeys.images(userId), 'upload'],
+    told: ['Picture', 'added'],
     mutationFn: uploadPictureAsset,
     onError: readAgain(cache),
     onSuccess: ({ outcome: _, ...asset }) =>

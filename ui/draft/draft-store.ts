@@ -407,7 +407,8 @@ export function createDraftStore(
     },
 
     /** Whether nothing would be lost without this store. */
-    isSettled: () => !state.isSubmitting && (!state.isLoaded || sync.isAtRest()),
+    isSettled: () =>
+      !state.isSubmitting && (isStored ? !state.isLoaded || sync.isAtRest() : !state.saveError),
 
     takeCard(card: DraftedCard) {
       if (card === state.card) return

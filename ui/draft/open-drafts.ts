@@ -64,7 +64,8 @@ export function createOpenDrafts() {
       }
       return () => {
         entry.pages--
-        store.learn({ mapContext: null })
+        // Why a new course was not added is known by now; if that happens later, it is kept.
+        store.learn({ mapContext: null, ...(!store.isStored && { saveError: null }) })
         store.saveWaiting()
         closeWhenSaved()
       }

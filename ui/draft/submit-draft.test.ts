@@ -478,7 +478,7 @@ test('what keeps a draft from being submitted is told together', async () => {
 })
 
 test('a course that may be in the directory already is not added unless the player insists', async () => {
-  const { read, answers } = await openDraft('new')
+  const { read, store, answers } = await openDraft('new')
   read().setDraft({ table: 'courses', rowId: 'new', field: 'name', value: 'Dunes' }, '')
   const similar = [{ id: 'x' }]
   answers.push({ proposed: false, similar }, { proposed: true, courseId: 'c9' })
@@ -488,8 +488,11 @@ test('a course that may be in the directory already is not added unless the play
   expect(refused).toBeInstanceOf(SimilarCourseError)
   expect(refused).toMatchObject({ similar })
   expect(read().drafts.size).toBe(1)
+  // Whoever has left meanwhile finds what they typed.
+  expect(store.isSettled()).toBe(false)
   expect(await read().proposeNewCourse({ force: true })).toEqual({ courseId: 'c9' })
   expect(read().drafts.size).toBe(0)
+  expect(store.isSettled()).toBe(true)
 })
 
 test('what is in the course is not taken for new because the draft was saved with it after a lost answer', async () => {

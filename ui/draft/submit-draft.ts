@@ -21,6 +21,7 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
+import { failureText } from '../frame/failure-text'
 import { answered } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
@@ -141,13 +142,13 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (earlier && earlier.text !== text) {
       const isKept = holdsAll(store.lists(), earlier.draft)
       // It is sent again, unless it never went in and holds what the player has taken back since.
-      const reply = isEarlierOut && !isKept ? null : await locked(() => finishEarlier(earlier))
+      const reply = isEarlierOut && !isKept ? null : await sending(() => finishEarlier(earlier))
       if (!reply) await store.forgetSubmit()
       return reply && store.lists().length === 0
         ? { ...reply, hasEarlierNote: true }
         : await post(read)
     }
-    const reply = await locked(async () => {
+    const reply = await sending(async () => {
       const changeset = { ...body, ...(live && { live }) }
       const id = crypto.randomUUID()
       const publish = await store.submitting(
@@ -164,13 +165,19 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     return reply
   }
 
-  async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply | SubmitReply> {
+  async function locked<Reply>(work: () => Promise<Reply>): Promise<Reply> {
     store.learn({ isSubmitting: true, conflicts: [], refused: [], stuck: [] })
     try {
-      return await work().finally(() => {
-        store.learn({ isSubmitting: false })
-        store.saveNow()
-      })
+      return await work()
+    } finally {
+      store.learn({ isSubmitting: false })
+      store.saveNow()
+    }
+  }
+
+  async function sending<Reply>(work: () => Promise<Reply>): Promise<Reply | SubmitReply> {
+    try {
+      return await locked(work)
     } catch (error) {
       if (!isSubmitInDoubt(error as ServerError)) throw error
       // Only the answer may be lost, as the look at the server shows that comes before a save.
@@ -283,10 +290,16 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const footprint = slots.terrain.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
       if (unnamed > 0) throw new Error(unnamedTeeText)
-      const reply = await client.proposeAddCourse(proposal)
-      if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
-      store.empty()
-      return { courseId: reply.courseId ?? null }
+      try {
+        const reply = await locked(() => client.proposeAddCourse(proposal))
+        if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
+        store.learn({ saveError: null })
+        store.empty()
+        return { courseId: reply.courseId ?? null }
+      } catch (error) {
+        store.learn({ saveError: failureText(error, String(error)) })
+        throw error
+      }
     },
   }
 }

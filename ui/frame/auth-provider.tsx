@@ -153,9 +153,12 @@ export function AuthProvider({
 function clearForNextPlayer(cache: QueryClient) {
   dismissToasts()
   cache.getQueryCache().clear()
-  for (const write of cache.getMutationCache().getAll()) {
-    const { mutationFn, scope, gcTime } = write.options
-    write.options = { mutationFn, scope, gcTime, meta: { quiet: true } }
+  const writes = cache.getMutationCache()
+  for (const write of writes.getAll()) {
+    const { mutationFn, scope } = write.options
+    if (write.state.status === 'pending') {
+      write.options = { mutationFn, scope, meta: { quiet: true } }
+    } else writes.remove(write)
   }
 }
 

@@ -1,5 +1,6 @@
-import { useCallback, useEffect, useRef } from 'react'
+import { useCallback } from 'react'
 import { type NavigateOptions, useNavigate } from 'react-router'
+import { useIsHere } from './use-is-here'
 
 /**
  * Goes on to another page at the end of a request. It may take a while, and whoever has left
@@ -7,17 +8,11 @@ import { type NavigateOptions, useNavigate } from 'react-router'
  */
 export function useNavigateFromHere() {
   const navigate = useNavigate()
-  const isHere = useRef(false)
-  useEffect(() => {
-    isHere.current = true
-    return () => {
-      isHere.current = false
-    }
-  }, [])
+  const isHere = useIsHere()
   return useCallback(
     (to: string, options?: NavigateOptions) => {
       if (isHere.current) void navigate(to, options)
     },
-    [navigate],
+    [navigate, isHere],
   )
 }

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { QueryClient, QueryClientProvider, useQuery } from '@tanstack/react-query'
-import { act } from 'react'
+import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openScreen } from '../kit/test-screen'
+import { openAt } from './test-app'
+import { useLeft } from './use-lasting-mutation'
 import { useWrite } from './use-write'
 
 type Settle = { resolve: (reply: string) => void; reject: (error: Error) => void }
@@ -106,4 +108,88 @@ test('a write that was made although its answer got lost shows', async () => {
   await click(button('a'))
   await answer(({ reject }) => reject(new TypeError('Failed to fetch')))
   await vi.waitFor(() => expect(shown()).toBe('1'))
+})
+
+type Notes = {
+  write: (text: string) => Promise<string>
+  findMade: (() => Promise<string>) | undefined
+}
+
+function NoteForm(notes: Notes) {
+  const [text, setText] = useState(useLeft<string>(['note'])?.variables ?? 'Fog')
+  const add = useWrite({
+    mutationKey: ['note'],
+    told: ['Note', 'added'],
+    stale: [],
+    onSaved: () => setText('empty'),
+    ...notes,
+  })
+  return (
+    <button type="button" onClick={() => add.mutate(text)}>
+      {add.isPending ? 'Adding' : 'Add'} {text} {add.error?.message}
+    </button>
+  )
+}
+
+/** A page with the form, and a way to leave it and come back. */
+function Pages(notes: Notes) {
+  const [isOpen, open] = useState(true)
+  return (
+    <>
+      <button type="button" onClick={() => open(!isOpen)}>
+        Go
+      </button>
+      {isOpen && <NoteForm {...notes} />}
+    </>
+  )
+}
+
+async function leaveDuringWrite(findMade?: Notes['findMade']) {
+  const sent: string[] = []
+  const waiting: Settle[] = []
+  const write = (text: string) => {
+    sent.push(text)
+    return new Promise<string>((resolve, reject) => waiting.push({ resolve, reject }))
+  }
+  const page = await openAt('/', <Pages write={write} findMade={findMade} />)
+  const go = () => page.click(page.button('Go'))
+  await page.click(page.button('Add Fog '))
+  await go()
+  const answer = (how: (settle: Settle) => void) => act(async () => how(waiting.shift()!))
+  return { ...page, sent, answer, go }
+}
+
+test('a page that is opened during a write shows it, makes it no second time, and hears its end', async () => {
+  const { go, click, button, sent, answer, shows, text } = await leaveDuringWrite()
+  await go()
+  await click(button('Adding Fog '))
+  expect(sent).toEqual(['Fog'])
+  await answer(({ resolve }) => resolve(''))
+  await shows('Add empty')
+  expect(text()).not.toContain('Note added')
+})
+
+test('whoever has left is told how a write ended, and finds what was not saved', async () => {
+  const { go, click, button, answer, shows } = await leaveDuringWrite()
+  await answer(({ reject }) => reject(new Error('Too busy')))
+  await shows('Note not added: Too busy')
+  await go()
+  await click(button('Add Fog Too busy'))
+  await go()
+  await answer(({ resolve }) => resolve(''))
+  await shows('Note added')
+  await go()
+  await shows('Add Fog')
+})
+
+test('the next page looks for a write of unknown outcome before it makes it again', async () => {
+  const findMade = vi.fn(async () => 'Fog')
+  findMade.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  const { go, click, button, sent, answer, shows } = await leaveDuringWrite(findMade)
+  await answer(({ reject }) => reject(new TypeError('Failed to fetch')))
+  await shows('Note not added')
+  await go()
+  await click(button('Add Fog Failed to fetch'))
+  await shows('Add empty')
+  expect(sent).toEqual(['Fog'])
 })

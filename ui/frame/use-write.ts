@@ -1,6 +1,7 @@
-import { type QueryKey, useIsMutating, useQueryClient } from '@tanstack/react-query'
-import { useRef } from 'react'
+import { type QueryKey, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
 import { isPassing } from './until-read'
+import { type LastingMutation, useLeft } from './use-lasting-mutation'
 import { isSame, useSingleMutation } from './use-single-mutation'
 
 export type Write<Sent, Reply> = {
@@ -13,22 +14,24 @@ export type Write<Sent, Reply> = {
   /** Once what it changed is fresh. */
   onFresh?: (sent: Sent, reply: Reply) => void
   onFailed?: (sent: Sent, error: Error) => void
-  /** For one that takes long: it is known as under way also when its page was left and opened again. */
-  mutationKey?: QueryKey
-}
+} & Pick<LastingMutation<Reply, Sent, unknown>, 'mutationKey' | 'told'>
+
+type Unanswered<Sent, Reply> = { sent: Sent; find: () => Promise<Reply | undefined> }
 
 /** A write to the server from a form or a button, once however often it is pressed. */
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
-  const { write, stale, findMade, onSaved, onFresh, onFailed, mutationKey } = options
+  const { write, stale, findMade, onSaved, onFresh, onFailed, ...others } = options
   const cache = useQueryClient()
-  const unanswered = useRef<{ sent: Sent; find: () => Promise<Reply | undefined> } | null>(null)
+  const left = useLeft<Sent, { last?: Unanswered<Sent, Reply> }>(options.mutationKey)
+  const [unanswered] = useState(left?.context ?? {})
   const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
-  const begun = useIsMutating({ mutationKey, predicate: () => mutationKey !== undefined })
-  const writing = useSingleMutation<Reply, Sent>({
-    mutationKey,
+  return useSingleMutation<Reply, Sent>({
+    ...others,
+    // The next page goes on with it.
+    onMutate: () => unanswered,
     async mutationFn(sent) {
-      const last = unanswered.current
-      const isAgain = last !== null && isSame(last.sent, sent)
+      const { last } = unanswered
+      const isAgain = last !== undefined && isSame(last.sent, sent)
       const madeBefore = isAgain ? await last.find() : undefined
       if (madeBefore !== undefined) return madeBefore
       try {
@@ -37,14 +40,14 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
         if (!findMade || !isPassing(error)) throw error
         // The first try knows best what was there before.
         const find = isAgain ? last.find : () => findMade(sent)
-        unanswered.current = { sent, find }
+        unanswered.last = { sent, find }
         const made = await find().catch(() => undefined)
         if (made === undefined) throw error
         return made
       }
     },
     onSuccess: async (reply, sent) => {
-      unanswered.current = null
+      unanswered.last = undefined
       onSaved?.(sent, reply)
       await readAgain()
       onFresh?.(sent, reply)
@@ -55,5 +58,4 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
       void readAgain()
     },
   })
-  return { ...writing, isUnderWay: writing.isPending || begun > 0 }
 }

@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import type { AdminChallenge, ChallengeType } from '../../../server/types/challenges'
 import type { EventTier } from '../../../server/types/tournaments'
 import { challengesApi } from '../../frame/api/server'
-import { isSame } from '../../frame/use-single-mutation'
+import { useLeft } from '../../frame/use-lasting-mutation'
+import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -54,21 +55,22 @@ export type SetField = <Name extends keyof ChallengeForm>(
 type Props = { challenge: AdminChallenge | undefined; onDone: () => void }
 type Entered = { form: ChallengeForm; choice: CourseChoice | null }
 
-const blank = (): Entered => ({ form: newChallengeForm(), choice: null })
+const startOf = (challenge: AdminChallenge | undefined): Entered =>
+  challenge
+    ? {
+        form: challengeToForm(challenge),
+        choice: { kind: 'existing', courseId: challenge.courseId },
+      }
+    : { form: newChallengeForm(), choice: null }
 
 /**
  * Adds a challenge as a draft, or edits one. It needs a `key` for each challenge. One that was
  * deleted meanwhile becomes a new draft, with all that was entered.
  */
 export function ChallengeEditor({ challenge, onDone }: Props) {
-  const [entered, setEntered] = useState<Entered>(() =>
-    challenge
-      ? {
-          form: challengeToForm(challenge),
-          choice: { kind: 'existing', courseId: challenge.courseId },
-        }
-      : blank(),
-  )
+  const [saveKey] = useState(['challenges', 'save', challenge?.id ?? 'new'])
+  const left = useLeft<Entered>(saveKey)
+  const [entered, setEntered] = useState(() => left?.variables ?? startOf(challenge))
   const [stored, setStored] = useState(challenge)
   if (challenge && challenge !== stored) setStored(challenge)
   const latest = useRef(entered)
@@ -83,6 +85,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
 
   const challenges = useAdminChallenges()
   const save = useWrite({
+    mutationKey: saveKey,
+    told: ['Challenge', challenge ? 'saved' : 'added'],
     write: async ({ form, choice }: Entered) => {
       if (challenge && isPublished) {
         return challengesApi.adminUpdate(challenge.id, publishedChallengeRecord(form))
@@ -114,7 +118,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   })
   const missing = missingInChallenge(form, choice, isPublished)
   const isHalfFilled = !isSame(form, stored ? challengeToForm(stored) : newChallengeForm())
-  useHalfFilled(isHalfFilled)
+  useHalfFilled(isHalfFilled && !isSending(save, entered))
   const isOver = stored !== challenge && !isHalfFilled
   useEffect(() => {
     if (isOver) onDone()

@@ -22,6 +22,7 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
   const { id, status, closesAt } = challenge
   const [copyWeek, setCopyWeek] = useState(() => nextMondayUtc())
   const life = useLifecycle({
+    of: ['Challenge', id],
     status,
     closesAt,
     stale,
@@ -31,6 +32,8 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
   })
   const challenges = useAdminChallenges()
   const copy = useWrite({
+    mutationKey: ['challenges', 'copy', id],
+    told: ['Challenge', 'copied'],
     write: async (week: string) => challengesApi.adminDuplicate(id, utcWeekWindow(week)),
     findMade: week =>
       findNew(

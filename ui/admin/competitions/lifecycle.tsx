@@ -9,6 +9,7 @@ import styles from './competitions.module.css'
 import { isGraceOver } from './weeks'
 
 type Options = {
+  of: readonly [kind: 'Event' | 'Challenge', id: string]
   status: EventStatus
   closesAt: string | null
   stale: readonly QueryKey[]
@@ -20,12 +21,20 @@ type Options = {
 export function useLifecycle(options: Options) {
   const { status, closesAt, stale } = options
   const [openedAt] = useState(() => Date.now())
+  const step = (done: string) => ({
+    mutationKey: [...options.of, done],
+    told: [options.of[0], done] as const,
+    stale,
+  })
   return {
     status,
     isTooEarly: status === 'published' && !isGraceOver(closesAt ?? '', openedAt),
-    publish: useWrite({ write: options.publish, stale }),
+    publish: useWrite({ write: options.publish, ...step('published') }),
     remove: useWrite({ write: options.remove, stale }),
-    finalize: useWrite({ write: () => options.finalize(status === 'final'), stale }),
+    finalize: useWrite({
+      write: () => options.finalize(status === 'final'),
+      ...step('finalized'),
+    }),
   }
 }
 

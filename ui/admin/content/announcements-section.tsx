@@ -10,7 +10,6 @@ import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { findNew } from '../shared/find-new'
-import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import {
   type AnnouncementForm,
@@ -25,6 +24,7 @@ import { ContentForm, ContentRow, ContentSection, type EditorLife } from './cont
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
 
 const stale = [['announcements']]
+const publishKey = ['announcements', 'publish']
 const targetAppOptions = optionsOf(targetAppLabels)
 const severityOptions = Object.entries(severityLooks).map(([value, { label }]) => ({
   value,
@@ -72,17 +72,19 @@ const publishLabels = ['Publish', 'Publishing…'] as const
 const cleared = { title: '', message: '', linkUrl: '', linkLabel: '', startsAt: '', endsAt: '' }
 
 function PublishAnnouncement() {
-  const fields = useCheckedForm(newAnnouncement, validateAnnouncement)
+  const fields = useCheckedForm(publishKey, newAnnouncement, validateAnnouncement)
   const publish = useWrite({
+    mutationKey: publishKey,
+    told: ['Announcement', 'published'],
     write: (form: AnnouncementForm) =>
       announcementsApi.create({ ...announcementRecord(form), isActive: true }),
     findMade: useFindNewAnnouncement(),
     stale,
     onSaved: sent => fields.setForm(form => nextForm(form, sent, { ...sent, ...cleared })),
   })
-  useHalfFilled(!isSame({ ...fields.form, ...cleared }, fields.form))
+  const isHalfFilled = !isSame({ ...fields.form, ...cleared }, fields.form)
   return (
-    <ContentForm fields={fields} saving={publish} labels={publishLabels}>
+    <ContentForm {...{ fields, isHalfFilled }} saving={publish} labels={publishLabels}>
       <AnnouncementFields {...fields} linkHint="https://…" />
     </ContentForm>
   )
@@ -184,9 +186,13 @@ function AnnouncementRow({ announcement, onEdit }: RowProps) {
 type EditProps = { stored: ManagedAnnouncement } & EditorLife
 
 function EditAnnouncement({ stored, isGone, onDone }: EditProps) {
-  const fields = useCheckedForm(announcementToForm(stored), validateAnnouncement)
+  const before = announcementToForm(stored)
+  const saveKey = ['announcements', 'save', stored.id]
+  const fields = useCheckedForm(saveKey, before, validateAnnouncement)
   const findNewAnnouncement = useFindNewAnnouncement()
   const save = useWrite({
+    mutationKey: saveKey,
+    told: ['Announcement', 'saved'],
     write(form: AnnouncementForm) {
       const record = announcementRecord(form, stored)
       return isGone
@@ -197,10 +203,10 @@ function EditAnnouncement({ stored, isGone, onDone }: EditProps) {
     stale,
     onFresh: sent => fields.isStill(sent) && onDone(),
   })
-  useHalfFilled(!isSame(fields.form, announcementToForm(stored)))
   return (
     <ContentForm
       fields={fields}
+      isHalfFilled={!isSame(fields.form, before)}
       saving={save}
       labels={isGone ? publishLabels : ['Save', 'Saving…']}
       onCancel={onDone}

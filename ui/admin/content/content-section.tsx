@@ -1,12 +1,14 @@
 /** What release notes and announcements share: a form above a list of rows edited in place. */
 import type { QueryKey } from '@tanstack/react-query'
 import { type FormEvent, type ReactNode, useState } from 'react'
+import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { classNames } from '../../kit/class-names'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
+import { useHalfFilled } from '../shared/half-filled'
 import { useArrivals } from '../shared/use-arrivals'
 import type { CheckedForm } from './use-checked-form'
 
@@ -93,6 +95,8 @@ export function ContentRow({ children, actions, remove, stale, onEdit }: RowProp
 
 type FormProps<Form extends object> = {
   fields: CheckedForm<Form>
+  /** Whether it holds something to lose. */
+  isHalfFilled: boolean
   saving: ReturnType<typeof useWrite<Form, unknown>>
   /** What the button says, at rest and while the form is sent. */
   labels: readonly [save: string, saving: string]
@@ -102,7 +106,8 @@ type FormProps<Form extends object> = {
 
 /** Sends only what passes its check. */
 export function ContentForm<Form extends object>(props: FormProps<Form>) {
-  const { fields, saving, labels, onCancel, children } = props
+  const { fields, isHalfFilled, saving, labels, onCancel, children } = props
+  useHalfFilled(isHalfFilled && !isSending(saving, fields.form))
   function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
     if (saving.isPending) return

@@ -11,7 +11,6 @@ import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { findNew } from '../shared/find-new'
-import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import {
@@ -26,6 +25,7 @@ import {
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
 
 const stale = [['releaseNotes']]
+const addKey = ['releaseNotes', 'add']
 const addLabels = ['Add note', 'Adding…'] as const
 const productOptions = optionsOf(productLabels)
 const tagOptions = Object.entries(tagLooks).map(([value, { label }]) => ({ value, label }))
@@ -68,9 +68,11 @@ export function ReleaseNotesSection() {
 }
 
 function AddReleaseNote() {
-  const fields = useCheckedForm(newReleaseNote, validateReleaseNote)
+  const fields = useCheckedForm(addKey, newReleaseNote, validateReleaseNote)
   const title = useRef<HTMLInputElement>(null)
   const add = useWrite({
+    mutationKey: addKey,
+    told: ['Release note', 'added'],
     write: (form: ReleaseNoteForm) => releaseNotesApi.create(releaseNoteRecord(form)),
     findMade: useFindNewNote(),
     stale,
@@ -79,9 +81,9 @@ function AddReleaseNote() {
       title.current?.focus()
     },
   })
-  useHalfFilled(Boolean(fields.form.title.trim() || fields.form.body.trim()))
+  const isHalfFilled = Boolean(fields.form.title.trim() || fields.form.body.trim())
   return (
-    <ContentForm fields={fields} saving={add} labels={addLabels}>
+    <ContentForm {...{ fields, isHalfFilled }} saving={add} labels={addLabels}>
       <ReleaseNoteFields {...fields} titleRef={title} />
     </ContentForm>
   )
@@ -158,9 +160,13 @@ function ReleaseNoteRow({ note, onEdit }: { note: ReleaseNote; onEdit: () => voi
 }
 
 function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & EditorLife) {
-  const fields = useCheckedForm(releaseNoteToForm(note), validateReleaseNote)
+  const stored = releaseNoteToForm(note)
+  const saveKey = ['releaseNotes', 'save', note.id]
+  const fields = useCheckedForm(saveKey, stored, validateReleaseNote)
   const findNewNote = useFindNewNote()
   const save = useWrite({
+    mutationKey: saveKey,
+    told: ['Release note', 'saved'],
     write(form: ReleaseNoteForm) {
       const record = releaseNoteRecord(form)
       if (isGone) return releaseNotesApi.create(record)
@@ -170,10 +176,10 @@ function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & Edito
     stale,
     onFresh: sent => fields.isStill(sent) && onDone(),
   })
-  useHalfFilled(!isSame(fields.form, releaseNoteToForm(note)))
   return (
     <ContentForm
       fields={fields}
+      isHalfFilled={!isSame(fields.form, stored)}
       saving={save}
       labels={isGone ? addLabels : ['Save', 'Saving…']}
       onCancel={onDone}

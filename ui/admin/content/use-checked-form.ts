@@ -1,12 +1,18 @@
+import type { MutationKey } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import type { FormErrors } from './release-note-form'
 
-/** A form whose fields show what is wrong with them until they are edited. */
+/**
+ * A form whose fields show what is wrong with them until they are edited. `saveKey` is that of its
+ * write: what was sent when the page was left, and is not saved, is still there.
+ */
 export function useCheckedForm<Form extends object>(
+  saveKey: MutationKey,
   start: Form,
   check: (form: Form) => FormErrors<Form>,
 ) {
-  const [form, setForm] = useState(start)
+  const [form, setForm] = useState(useLeft<Form>(saveKey)?.variables ?? start)
   const [errors, setErrors] = useState<FormErrors<Form>>({})
   const latest = useRef(form)
   latest.current = form

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { deepRoughLabelsApi } from '../../frame/api/server'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -13,11 +14,14 @@ import { labelCourseRecord } from './label-texts'
 import styles from './labels.module.css'
 
 const blank = { courseId: '', world: '' }
+const makeKey = [...labelListKey, 'make']
 
 export function MakeLabelCourseForm() {
-  const [form, setForm] = useState(blank)
+  const [form, setForm] = useState(useLeft<typeof blank>(makeKey)?.variables ?? blank)
   const record = labelCourseRecord(form.courseId, form.world)
   const make = useWrite({
+    mutationKey: makeKey,
+    told: ['Label course', 'made'],
     write: ({ courseId, world }: typeof blank) =>
       deepRoughLabelsApi.create(labelCourseRecord(courseId, world)!),
     stale: [labelListKey],

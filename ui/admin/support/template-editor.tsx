@@ -4,6 +4,8 @@ import type { DraftProgress, ReplyTemplate } from '../../../server/types/support
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
+import { useLeft } from '../../frame/use-lasting-mutation'
+import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
@@ -19,12 +21,15 @@ import styles from './support.module.css'
 import { supportKey, supportTemplatesKey, useReplyTemplates } from './support-queries'
 import { openTemplate, type TemplateForm, templateRecord, whileOpen } from './template-form'
 
+const saveKey = [...supportTemplatesKey, 'save']
+
 type Props = { templates: readonly ReplyTemplate[]; progress: DraftProgress | undefined }
 
 export function TemplateEditor({ templates, progress }: Props) {
   const cache = useQueryClient()
   const list = useReplyTemplates()
-  const [form, setForm] = useState(() => openTemplate(templates[0]))
+  const left = useLeft<TemplateForm>(saveKey)
+  const [form, setForm] = useState(() => left?.variables ?? openTemplate(templates[0]))
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
   const showProblem = (fallback: string) => (sent: TemplateForm, error: Error) =>
     setForm(whileOpen(sent, now => ({ ...now, problem: failureText(error, fallback) })))
@@ -35,7 +40,6 @@ export function TemplateEditor({ templates, progress }: Props) {
   const isHalfFilled = (['title', 'keywords', 'body'] as const).some(
     name => form[name] !== begun[name],
   )
-  useHalfFilled(isHalfFilled)
   const { confirmLeave } = useUnsavedGuard()
   async function open(template: ReplyTemplate | null) {
     if (isHalfFilled && !(await confirmLeave())) return
@@ -43,6 +47,7 @@ export function TemplateEditor({ templates, progress }: Props) {
   }
 
   const save = useWrite({
+    mutationKey: saveKey,
     write: (sent: TemplateForm) =>
       sent.id
         ? supportApi.adminUpdateTemplate(sent.id, templateRecord(sent))
@@ -69,6 +74,7 @@ export function TemplateEditor({ templates, progress }: Props) {
     onFresh: () => showToast('Template saved', 'success'),
     onFailed: showProblem('The template could not be saved'),
   })
+  useHalfFilled(isHalfFilled && !isSending(save, form))
   const remove = useWrite({
     write: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.id!),
     stale: [supportKey],

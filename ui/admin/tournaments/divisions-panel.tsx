@@ -31,6 +31,8 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
   const [form, setForm] = useState(openDivision)
   const set = (change: Partial<Form>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({
+    mutationKey: [...divisionsKey(seasonId), 'add'],
+    told: ['Division', 'added'],
     write: (record: DivisionRecord) => tournamentsApi.adminCreateDivision(record),
     findMade: ({ branch, name }) =>
       findNew(

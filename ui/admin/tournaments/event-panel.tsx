@@ -30,6 +30,7 @@ export function EventPanel({ event }: { event: AdminEvent }) {
   const { id, status, seasonId, closesAt } = event
   const specs = useEventSpecs(id, status === 'draft')
   const life = useLifecycle({
+    of: ['Event', id],
     status,
     closesAt,
     stale: staleAfterEventChange(seasonId),

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { tournamentsApi } from '../../frame/api/server'
+import { useLeft } from '../../frame/use-lasting-mutation'
+import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
@@ -52,11 +54,16 @@ const roundSelects = [
   ['windSpeed', 'wind speed', orBlank("Setup's", valuesWithoutCustom(WindSpeed))],
 ] as const satisfies readonly [keyof RoundChoice, string, object][]
 
+const addKey = ['tournaments', 'events', 'add']
+
 export function NewEventForm({ seasonId }: { seasonId: string }) {
-  const [form, setForm] = useState(newEvent)
+  const left = useLeft<EventForm>(addKey)
+  const [form, setForm] = useState(() => left?.variables ?? newEvent())
   const set = (change: Partial<EventForm>) => setForm(last => ({ ...last, ...change }))
   const events = useSeasonEvents(seasonId)
   const add = useWrite({
+    mutationKey: addKey,
+    told: ['Event', 'added'],
     write: async (sent: EventForm) => tournamentsApi.adminCreateEvent(eventRecord(sent, seasonId)),
     findMade: ({ name, branch }) =>
       findNew(
@@ -69,7 +76,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
       setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
   })
   const missing = missingInEvent(form)
-  useHalfFilled(form.name.trim() !== '' || form.choices.length > 0)
+  useHalfFilled((form.name.trim() !== '' || form.choices.length > 0) && !isSending(add, form))
 
   return (
     <form

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Season, SeasonRecord } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -13,13 +14,18 @@ import { NumberField } from '../shared/number-field'
 import { newSeason } from './season-form'
 import { seasonsKey, useSeasons } from './tournament-queries'
 
+const addKey = [...seasonsKey, 'add']
+
 type Props = { selected: Season | undefined; onSelect: (seasonId: string) => void }
 
 export function SeasonsPanel({ selected, onSelect }: Props) {
   const seasons = useSeasons()
-  const [form, setForm] = useState(() => newSeason())
+  const left = useLeft<SeasonRecord>(addKey)
+  const [form, setForm] = useState(() => left?.variables ?? newSeason())
   const set = (change: Partial<SeasonRecord>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({
+    mutationKey: addKey,
+    told: ['Season', 'added'],
     write: (record: SeasonRecord) => tournamentsApi.adminCreateSeason(record),
     findMade: record =>
       findNew(

@@ -7,7 +7,8 @@ import type {
 } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
-import { isSame } from '../../frame/use-single-mutation'
+import { useLeft } from '../../frame/use-lasting-mutation'
+import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -27,14 +28,17 @@ import { setupsKey, useSettingsPresets, useSetups } from './tournament-queries'
 type Edited = { id: string | null; form: TournamentSetupRecord }
 
 const nothing: Edited = { id: null, form: emptySetup }
+const saveKey = [...setupsKey, 'save']
 
 export function SetupsPanel() {
   const setups = useSetups()
   const presets = (useSettingsPresets().data?.presets ?? []).filter(({ ranked }) => ranked)
-  const [edited, setEdited] = useState(nothing)
+  const [edited, setEdited] = useState(useLeft<Edited>(saveKey)?.variables ?? nothing)
   const { id, form } = edited
   const name = useRef<HTMLInputElement>(null)
   const save = useWrite({
+    mutationKey: saveKey,
+    told: ['Setup', 'saved'],
     write: ({ id, form }: Edited) =>
       id
         ? tournamentsApi.adminUpdateSetup(id, setupRecord(form))
@@ -61,7 +65,7 @@ export function SetupsPanel() {
   const list = setups.data?.setups ?? []
   const stored = list.find(setup => setup.id === id)
   const isHalfFilled = !isSame(form, stored ? setupToForm(stored) : emptySetup)
-  useHalfFilled(isHalfFilled)
+  useHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
   async function edit(setup: TournamentSetup) {
     if (isHalfFilled && !(await confirmLeave())) return

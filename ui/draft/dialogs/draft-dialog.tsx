@@ -11,14 +11,16 @@ import {
 import { ownIdOf } from '../../../course/draft/map-edit-subjects'
 import { isPlacedByNoun } from '../../../course/draft/shape-rows'
 import { capitalise, countNoun } from '../../../course/draft/word-forms'
-import { askToSignInAgain } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
+import { useLeft } from '../../frame/use-lasting-mutation'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Dialog } from '../../kit/dialog'
 import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
 import { stuckText } from '../draft-state'
+import type { SubmitReply } from '../submit-draft'
 import { useDraft } from '../use-draft'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from './change-list'
 import styles from './draft-dialog.module.css'
@@ -34,11 +36,19 @@ const draftTakeBackWords: TakeBackWords = {
   item: text => `Take back: ${text}`,
 }
 
+function submittedText({ version, hasEarlierNote }: SubmitReply): string {
+  const submitted = version ? `Submitted: version ${version} of the course.` : 'Submitted.'
+  return hasEarlierNote
+    ? `${submitted} It went in with your first try, and has the note that you wrote then.`
+    : submitted
+}
+
 type Props = { onClose(): void; studio: StudioContext }
 
 /** Everything that the player has changed and not submitted yet. */
 export function DraftDialog({ onClose, studio }: Props) {
   const draft = useDraft(draft => ({
+    courseId: draft.courseId,
     count: draft.count,
     blockers: draft.blockers,
     conflicts: draft.conflicts,
@@ -48,33 +58,19 @@ export function DraftDialog({ onClose, studio }: Props) {
     discard: draft.discard,
   }))
   const { count, blockers } = draft
-  // The draft may first have to catch up with the server, which can take long.
-  const [isSending, setSending] = useState(false)
-  const submitting = isSending || draft.submitting
   const whatOf = useLineNames(studio)
-  const [note, setNote] = useState('')
-  const [error, setError] = useState<string | null>(null)
-  const [notice, setNotice] = useState<string | null>(null)
-
-  async function submit() {
-    setError(null)
-    setSending(true)
-    try {
-      const { version, hasEarlierNote } = await draft.submit(note)
-      const submitted = version ? `Submitted: version ${version} of the course.` : 'Submitted.'
-      setNotice(
-        hasEarlierNote
-          ? `${submitted} It went in with your first try, and has the note that you wrote then.`
-          : submitted,
-      )
-      setNote('')
-    } catch (failure) {
-      setError(failureText(failure, 'something went wrong'))
-      askToSignInAgain()
-    } finally {
-      setSending(false)
-    }
-  }
+  const submitKey = ['drafts', 'submit', draft.courseId]
+  const [note, setNote] = useState(useLeft<string>(submitKey)?.variables ?? '')
+  const { mutate, reset, isPending, error, data } = useSingleMutation({
+    mutationKey: submitKey,
+    told: ['Draft', 'submitted', submittedText],
+    mutationFn: (note: string) => draft.submit(note),
+    // The dialog says what failed.
+    meta: { quiet: true },
+    onSuccess: () => setNote(''),
+  })
+  // The draft may first have to catch up with the server, which can take long.
+  const submitting = isPending || draft.submitting
 
   return (
     <Dialog
@@ -98,7 +94,7 @@ export function DraftDialog({ onClose, studio }: Props) {
             </Field>
             {error && (
               <p role="alert" className={styles.error}>
-                Not submitted: {error}
+                Not submitted: {failureText(error, 'something went wrong')}
               </p>
             )}
             <div className={styles.buttons}>
@@ -106,7 +102,7 @@ export function DraftDialog({ onClose, studio }: Props) {
                 count={count}
                 disabled={submitting}
                 onDiscard={() => {
-                  setError(null)
+                  reset()
                   void draft.discard()
                 }}
               />
@@ -114,7 +110,7 @@ export function DraftDialog({ onClose, studio }: Props) {
                 variant="primary"
                 title="Make your changes part of the course everybody plays, as one version in its history"
                 disabled={submitting || blockers.length > 0 || draft.conflicts.length > 0}
-                onClick={() => void submit()}
+                onClick={() => mutate(note)}
               >
                 {submitting ? 'Submitting…' : `Submit ${countNoun(count, 'change')}`}
               </Button>
@@ -123,20 +119,21 @@ export function DraftDialog({ onClose, studio }: Props) {
         )
       }
     >
-      <DraftConflicts whatOf={whatOf} onSettled={() => setError(null)} />
-      <RefusedChanges whatOf={whatOf} onSettled={() => setError(null)} />
+      <DraftConflicts whatOf={whatOf} onSettled={reset} />
+      <RefusedChanges whatOf={whatOf} onSettled={reset} />
       {draft.stuck.length > 0 && (
         <p role="status" className={styles.blocker}>
           {stuckText(draft.stuck.length)}
         </p>
       )}
       {count === 0 ? (
-        (blockers.length === 0 || notice || submitting) && (
+        (blockers.length === 0 || data || submitting) && (
           <p role="status">
             {submitting
               ? 'Your changes are in. Reading the course again…'
-              : (notice ??
-                'No changes yet. Everything you change in Greenloft is listed here until you submit it.')}
+              : data
+                ? submittedText(data)
+                : 'No changes yet. Everything you change in Greenloft is listed here until you submit it.'}
           </p>
         )
       ) : (

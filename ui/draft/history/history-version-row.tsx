@@ -1,10 +1,10 @@
-import { useMutation } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/change-list'
 import { countNoun } from '../../../course/draft/word-forms'
 import type { CourseVersion, PutBackResult } from '../../../server/types/course-history'
 import { courseHistoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/change-list'
@@ -85,7 +85,9 @@ function VersionChanges({ version, courseId, studio }: Props) {
   }, [changes, source, namer, rowLabels, storedSources, mapSources])
 
   const [request, setRequest] = useState<Request | null>(null)
-  const { mutate, data, error, isPending, reset } = useMutation({
+  const { mutate, data, error, isPending, reset } = useSingleMutation({
+    mutationKey: ['versions', 'put-back', changesetId],
+    told: ['Changes', 'reverted', result => resultLines(result, texts).join(' ')],
     mutationFn: (asked: Request) =>
       asked === 'version'
         ? courseHistoryApi.putBackVersion(courseId, changesetId)

@@ -18,7 +18,10 @@ export function OsmDifferencesPanel({ courseId, isAdmin }: Props) {
     queryFn: () => courseHistoryApi.osmDiff(courseId),
     meta: { quiet: true },
   })
-  const { button, failure } = useTwoTaps<unknown>(() => void invalidateCourse(cache, courseId))
+  const { button, failure } = useTwoTaps<unknown>(
+    [...osmDifferencesKey(courseId), 'revert'],
+    () => void invalidateCourse(cache, courseId),
+  )
   const differences = data?.differences ?? []
   if (differences.length === 0) return null
   return (

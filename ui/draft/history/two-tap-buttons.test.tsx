@@ -8,7 +8,7 @@ import { useTwoTaps } from './two-tap-buttons'
 const run = vi.fn(async () => {})
 
 function Reverts() {
-  const { button } = useTwoTaps(() => {})
+  const { button } = useTwoTaps(['reverts'], () => {})
   return button('all', { label: 'Revert all', tooltip: '', armedTooltip: '', run })
 }
 

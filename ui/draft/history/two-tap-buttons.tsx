@@ -1,3 +1,4 @@
+import type { MutationKey } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { failureText } from '../../frame/failure-text'
 import { useSingleMutation } from '../../frame/use-single-mutation'
@@ -16,9 +17,11 @@ export type TwoTapAction<Result> = {
  * Reverts that ask for a second tap. Arming one disarms the others. `onEnd` is also called after a
  * failure, without a result: it may be reverted, and only the answer lost.
  */
-export function useTwoTaps<Result>(onEnd: (result?: Result) => void) {
+export function useTwoTaps<Result>(mutationKey: MutationKey, onEnd: (result?: Result) => void) {
   const [armed, setArmed] = useState<string | null>(null)
   const { mutate, data, error, isPending, reset } = useSingleMutation({
+    mutationKey,
+    told: ['Changes', 'reverted'],
     mutationFn: (action: TwoTapAction<Result>) => action.run(),
     meta: { quiet: true },
     onSuccess: () => setArmed(null),

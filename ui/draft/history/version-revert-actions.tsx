@@ -23,6 +23,7 @@ export function VersionRevertActions({
   const cache = useQueryClient()
   const { changesetId, source, author, authorId, changes } = version
   const { button, result, failure } = useTwoTaps<RevertResult & { isEverywhere?: boolean }>(
+    ['versions', 'revert', changesetId],
     result =>
       void (result?.isEverywhere
         ? invalidateEveryCourse(cache)

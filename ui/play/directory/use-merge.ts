@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import {
   clubMergeMessage,
@@ -25,19 +26,21 @@ async function merge(request: MergeRequest): Promise<string> {
   return clubMergeMessage(await directoryApi.mergeClubs({ clubIds, ...note, ...picks }))
 }
 
+type Merge = { mode: MergeMode | null; request: MergeRequest }
+
+const mergeKey = ['directory', 'merge']
+
 /** The directory's merge mode; `mode` is null while it is off. */
 export function useMerge() {
   const cache = useQueryClient()
-  const [mode, setMode] = useState<MergeMode | null>(null)
-  const [message, setMessage] = useState('')
-  const { mutate, reset, isPending, error } = useSingleMutation({
-    mutationFn: merge,
+  const [mode, setMode] = useState(useLeft<Merge>(mergeKey)?.variables?.mode ?? null)
+  const merging = useSingleMutation({
+    mutationKey: mergeKey,
+    told: ['Duplicates', 'merged', said => said],
+    mutationFn: ({ request }: Merge) => merge(request),
     // The tray says what failed.
     meta: { quiet: true },
-    onSuccess(said) {
-      setMessage(said)
-      setMode(null)
-    },
+    onSuccess: () => setMode(null),
     onSettled() {
       // Whatever is known of the courses may have moved to another, also when the answer got lost.
       void cache.invalidateQueries({
@@ -46,18 +49,18 @@ export function useMerge() {
       })
     },
   })
+  const { reset, error } = merging
   const change = (edit: (mode: MergeMode) => MergeMode) => setMode(mode => mode && edit(mode))
   return {
     mode,
-    message,
-    hideMessage: () => setMessage(''),
+    message: merging.data,
+    hideMessage: reset,
     start() {
-      setMessage('')
       reset()
       setMode(freshMerge('course'))
     },
     tray: {
-      isMerging: isPending,
+      isMerging: merging.isPending,
       error: error && failureText(error, 'Could not merge them'),
       onKind(kind: MergeKind) {
         reset()
@@ -65,7 +68,7 @@ export function useMerge() {
       },
       onTick: (tick: Tick) => change(mode => withTick(mode, tick)),
       onNote: (note: string) => change(mode => ({ ...mode, note })),
-      onMerge: (request: MergeRequest) => mutate(request),
+      onMerge: (request: MergeRequest) => merging.mutate({ mode, request }),
       onCancel() {
         reset()
         setMode(null)

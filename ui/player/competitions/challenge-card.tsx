@@ -106,7 +106,7 @@ function useStartRun({ id, courseKind }: Challenge) {
 type PlayButtonProps = { starting: ReturnType<typeof useStartRun>; hasPlayed: boolean }
 
 const PlayButton = ({ starting, hasPlayed }: PlayButtonProps) => (
-  <StartButton disabled={starting.isUnderWay} onClick={() => starting.mutate()}>
-    {starting.isUnderWay ? 'Starting…' : hasPlayed ? 'Play again' : 'Play'}
+  <StartButton disabled={starting.isPending} onClick={() => starting.mutate()}>
+    {starting.isPending ? 'Starting…' : hasPlayed ? 'Play again' : 'Play'}
   </StartButton>
 )

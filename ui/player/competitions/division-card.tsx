@@ -96,7 +96,7 @@ function DivisionAction({
         <Button
           size="sm"
           variant="primary"
-          disabled={playing.isUnderWay}
+          disabled={playing.isPending}
           onClick={() => playing.mutate(null)}
         >
           Register
@@ -136,7 +136,7 @@ function DivisionAction({
     )
   }
   return (
-    <StartButton disabled={playing.isUnderWay} onClick={() => playing.mutate(entry.entryId)}>
+    <StartButton disabled={playing.isPending} onClick={() => playing.mutate(entry.entryId)}>
       {`Start round ${entry.rounds.length + 1}`}
     </StartButton>
   )

@@ -1,9 +1,11 @@
-import { useMutation } from '@tanstack/react-query'
 import { directoryApi } from '../../frame/api/server'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 
 /** Stores a picture that a player lays under the course. */
 export const useReferenceImageUpload = (courseId: string) =>
-  useMutation({
+  useSingleMutation({
+    mutationKey: ['courses', 'picture', courseId],
+    told: ['Picture', 'uploaded'],
     mutationFn: async (file: File): Promise<{ key: string; aspect: number }> => {
       const aspect = await imageAspectOf(file)
       const { uploadUrl, objectKey } = await directoryApi.referenceImageUpload(courseId, {

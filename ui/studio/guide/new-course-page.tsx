@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useNavigate, useParams, useSearchParams } from 'react-router'
 import { cardDraftKey } from '../../../course/draft/card-draft-keys'
+import type { DraftChange } from '../../../course/draft/draft-change'
 import { addCourseSteps } from '../../../course/draft/studio-steps'
 import type { SimilarListing } from '../../../server/types/edits'
 import { invalidateDirectoryLists } from '../../draft/course-queries'
@@ -11,7 +12,9 @@ import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { isPassing } from '../../frame/until-read'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
@@ -33,11 +36,14 @@ const CourseRecordEditor = lazyPage(async () => ({
 
 /** Adds a course or a practice facility to the directory, step by step. */
 export default function NewCoursePage() {
-  const isPractice = useSearchParams()[0].get('kind') === 'practice'
+  const isAsked = useSearchParams()[0].get('kind') === 'practice'
+  // What is still being added comes first, whichever link led here.
+  const isPractice = useLeft<Proposal>(addKey)?.variables?.practice ?? isAsked
   // Each kind has progress of its own.
   return <AddFlow key={String(isPractice)} isPractice={isPractice} />
 }
 
+const addKey = ['courses', 'add']
 const nameKey = cardDraftKey({ table: 'courses', rowId: 'new', field: 'name' })
 
 const searchKeys = new Set([nameKey, cardDraftKey(townCell), cardDraftKey(parentCourseCell)])
@@ -47,28 +53,31 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const navigate = useNavigate()
   const goOn = useNavigateFromHere()
   const leave = useExit()
-  const { drafts, footprint, hasMoreThanSearch, proposeNewCourse } = useDraft(draft => ({
+  const { drafts, footprint, hasMoreThanSearch } = useDraft(draft => ({
     drafts: draft.drafts,
     footprint: draft.slot('terrain'),
     hasMoreThanSearch:
       [...draft.drafts.keys()].some(key => !searchKeys.has(key)) ||
       draft.addedRows.length + draft.slot('terrain').length > 0,
-    proposeNewCourse: draft.proposeNewCourse,
   }))
-  // What was typed ends with the flow; what the directory was searched for is soon typed again.
-  useLeaveGuard({
-    isDirty: () => hasMoreThanSearch,
-    isKeptAt: path => path.startsWith(guideAddress('new')),
-  })
-  const { confirmLeave } = useUnsavedGuard()
   const place = usePlace(() => ({ country: '', state: '' }))
   const [area, setArea] = useState<ViewerArea | null>(null)
   const name = String(drafts.get(nameKey)?.value ?? '').trim()
-  const proposal = useProposal(isPractice, proposeNewCourse, JSON.stringify([name, footprint]))
+  const progressKey = isPractice ? 'new-facility' : 'new-course'
+  const proposal = useProposal(name, footprint, isPractice, courseId => {
+    // The next course begins anew.
+    forgetProgress(progressKey)
+    goOn(guideAddress(courseId))
+  })
+  // What was typed ends with the flow; what the directory was searched for is soon typed again.
+  useLeaveGuard({
+    isDirty: () => hasMoreThanSearch && !proposal.isRunning,
+    isKeptAt: path => path.startsWith(guideAddress('new')),
+  })
+  const { confirmLeave } = useUnsavedGuard()
 
   const hasParent = typeof drafts.get(cardDraftKey(parentCourseCell))?.value === 'string'
   const steps = addCourseSteps(isPractice, isPractice && hasParent)
-  const progressKey = isPractice ? 'new-facility' : 'new-course'
   useState(() => {
     // What was typed ends with the program; a step that is done without it could not be told from others.
     if (drafts.size === 0) forgetProgress(progressKey)
@@ -86,16 +95,14 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   )
 
   const kind = isPractice ? 'practice facility' : 'course'
-  const isLast = stepId === steps.at(-1)!.id
-
-  async function propose() {
-    const courseId = await proposal.send()
-    if (!courseId) return
-    // The next course begins anew.
-    forgetProgress(progressKey)
-    goOn(guideAddress(courseId))
-  }
-  const done = () => (isLast ? void propose() : finish(go))
+  const lastStep = steps.at(-1)!.id
+  const isLast = stepId === lastStep
+  const isUnfinished = useLeft(addKey) !== undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back begins where they left
+  useEffect(() => {
+    if (isUnfinished) go(lastStep)
+  }, [])
+  const done = () => (isLast ? proposal.send() : finish(go))
   // After a reload the steps are done still, but what was typed is gone.
   const missing = blocked ?? (name ? null : `Give the ${kind} its name.`)
   const addTip = missing
@@ -109,9 +116,9 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
           kind={`Greenloft · adding a ${kind}`}
           title={name || `New ${kind}`}
           status={
-            proposal.error !== null ? (
+            proposal.failure ? (
               <span role="alert" className={styles.error}>
-                Not added: {proposal.error}
+                Not added: {proposal.failure}
               </span>
             ) : stepId === 'find' ? (
               `First, check the directory doesn't already have this ${kind}.`
@@ -128,7 +135,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
                   data-tour="studio-add"
                   title={addTip}
                   disabled={proposal.isRunning || missing !== null}
-                  onClick={propose}
+                  onClick={proposal.send}
                 >
                   {proposal.isRunning
                     ? 'Adding…'
@@ -162,7 +169,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
       expectedHoles={0}
       checked={false}
       blocked={blocked ? { [stepId]: blocked } : {}}
-      ownFinish={['find', steps.at(-1)!.id]}
+      ownFinish={['find', lastStep]}
       locked
       notices={proposal.similar && <SimilarListings listings={proposal.similar} />}
     >
@@ -211,45 +218,51 @@ function useExit() {
   }
 }
 
-type Propose = (options: {
-  force: boolean
+type Proposal = {
+  /** What the directory is searched for before the course is added. */
+  looked: string
+  /** What it is known to have that may be the same course. */
+  similar: readonly SimilarListing[] | null
   practice: boolean
-}) => Promise<{ courseId: string | null }>
+}
 
-/** `looked` is what the directory is searched for before a course is added. */
-function useProposal(practice: boolean, proposeNewCourse: Propose, looked: string) {
+function useProposal(
+  name: string,
+  footprint: readonly DraftChange[],
+  practice: boolean,
+  onAdded: (courseId: string) => void,
+) {
   const cache = useQueryClient()
-  const [isRunning, setRunning] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const [found, setFound] = useState<{ looked: string; similar: readonly SimilarListing[] }>()
-  // Under another name or elsewhere there may be others.
-  const similar = found?.looked === looked ? found.similar : null
-  const isUnderWay = useRef(false)
-
-  async function send(): Promise<string | null> {
-    // A second press must not add the course twice.
-    if (isUnderWay.current) return null
-    isUnderWay.current = true
-    setRunning(true)
-    setError(null)
-    try {
-      const { courseId } = await proposeNewCourse({ force: similar !== null, practice })
+  const proposeNewCourse = useDraft(draft => draft.proposeNewCourse)
+  const { mutate, isPending, error, variables } = useSingleMutation({
+    mutationKey: addKey,
+    told: [name, 'added to the directory'],
+    mutationFn: ({ similar, practice }: Proposal) =>
+      proposeNewCourse({ force: similar !== null, practice }),
+    // The page says what failed.
+    meta: { quiet: true },
+    onSuccess({ courseId }) {
       invalidateDirectoryLists(cache)
-      return courseId
-    } catch (thrown) {
-      if (thrown instanceof SimilarCourseError) setFound({ looked, similar: thrown.similar })
-      else {
-        setError(failureText(thrown, String(thrown)))
-        // It may be added, and only the answer lost: the next try looks for it again.
-        if (isPassing(thrown)) setFound(undefined)
-      }
-      return null
-    } finally {
-      isUnderWay.current = false
-      setRunning(false)
-    }
+      if (courseId) onAdded(courseId)
+    },
+  })
+
+  const looked = JSON.stringify([name, footprint])
+  function findSimilar() {
+    // Under another name or elsewhere there may be others.
+    if (variables?.looked !== looked) return null
+    if (error instanceof SimilarCourseError) return error.similar
+    // It may be added, and only the answer lost: the next try looks for it again.
+    return error && isPassing(error) ? null : variables.similar
   }
-  return { isRunning, error, similar, send }
+  const similar = findSimilar()
+  return {
+    isRunning: isPending,
+    failure:
+      error && !(error instanceof SimilarCourseError) ? failureText(error, String(error)) : null,
+    similar,
+    send: () => mutate({ looked, similar, practice }),
+  }
 }
 
 function SimilarListings({ listings }: { listings: readonly SimilarListing[] }) {

@@ -97,7 +97,10 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
       <section>
         <h4>Tee Boxes</h4>
         {tees.length === 0 && (
-          <p className={styles.hint}>No tees on the card — add them on the Details step</p>
+          <p className={styles.hint}>
+            No tees on the card. Add them on the Tees & yardages step and submit them: then they can
+            be placed here.
+          </p>
         )}
         {tees.map(({ name, colour }) => {
           const tee = ofKind('teeBox').find(({ label }) => label === name)

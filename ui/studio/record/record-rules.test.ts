@@ -53,10 +53,11 @@ test('tees run from the longest to the added, as far as holes are filled in', ()
   expect(teesOf(card, drafted(), ['new:1']).map(({ tee }) => tee.id)).toEqual([
     'Blue',
     'Red',
+    'Unmeasured',
     'new:1',
   ])
   const longer = drafted(['holes backnine added', true], ['hole_tees new:1/newhole:14 par', 5])
-  const [blue, , added] = teesOf(card, longer, ['new:1'])
+  const [blue, , , added] = teesOf(card, longer, ['new:1'])
   expect(blue?.cells.map(({ hole }) => hole.number).at(-1)).toBe(14)
   expect(blue?.cells.at(-1)?.row?.id).toBe('newyd:Blue/newhole:14')
   expect([0, 13].map(at => shownTeePar(longer, added!.cells[at]!))).toEqual([4, 5])

@@ -87,7 +87,6 @@ export function listTees({
         0,
       ),
     }))
-    .filter(({ yards }) => yards > 0)
     .sort((a, b) => b.yards - a.yards)
     .map(({ yards: _, ...listed }) => listed)
 

@@ -1,10 +1,11 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import type { InputActionMeta } from 'react-select'
 import type { City, CityRecord, FoundCity, Region } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { SelectField } from '../../kit/select-field'
@@ -228,7 +229,8 @@ function useAddTown(
 ) {
   const cache = useQueryClient()
   const latest = useRef<NewTown | null>(null)
-  const { mutate, isPending, error, reset } = useMutation({
+  const { mutate, isPending, error, reset } = useSingleMutation({
+    told: ['Town', 'added'],
     mutationFn: async ({ country, ...record }: NewTown) =>
       (await directoryApi.createCity(country, record)).city,
     meta: { quiet: true },

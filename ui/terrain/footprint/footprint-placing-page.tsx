@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { CanvasChange } from '../../../course/draft/draft-change'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { LatLon } from '../../../server/types/place'
 import type { CanvasPlace } from '../../course-map/hole-routes'
@@ -9,6 +10,7 @@ import { useDraft } from '../../draft/use-draft'
 import { ApiError } from '../../frame/api/request'
 import { failureText } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { ErrorState } from '../../kit/error-state'
@@ -105,13 +107,24 @@ export function FootprintPlacingPage(props: Props) {
     if (!isPlaced) setFitKey(key => (key.startsWith('start') ? areaKey : key))
   }, [isPlaced, areaKey])
 
-  const [message, setMessage] = useState<{ text: string; isFailure: boolean } | null>(null)
-  const [isSubmitting, setSubmitting] = useState(false)
+  const submission = useSingleMutation({
+    mutationKey: ['courses', 'place', directoryId],
+    told: ['Footprint', 'placed'],
+    async mutationFn(canvas: CanvasChange) {
+      await submitNow([canvas], "Placed the course's footprint")
+      // First, or the page would have no footprint at all for a moment.
+      await cache.invalidateQueries({ queryKey: directoryCourseQuery(directoryId!).queryKey })
+      setSlot('terrain', [])
+    },
+    // The page says what failed.
+    meta: { quiet: true },
+  })
+  const { isPending: isSubmitting, isSuccess, error: refusal } = submission
 
   const setPlan = (next: FootprintPlan | null) => {
     // The draft is emptied once the footprint is submitted, and a move meanwhile would be lost.
     if (isSubmitting) return
-    setMessage(null)
+    submission.reset()
     const others = changes.filter(change => !isCanvasChange(change))
     if (!next || (unmoved && samePlan(next, unmoved))) return setSlot('terrain', others)
     setSlot('terrain', [...others, canvasChange(next, unmoved)])
@@ -172,24 +185,6 @@ export function FootprintPlacingPage(props: Props) {
     block?.(isPlaced ? null : 'Tap the map where the course is to place its footprint.')
   }, [block, isPlaced, isReading])
 
-  const place = async () => {
-    if (!canvas || !directoryId || isSubmitting) return
-    setSubmitting(true)
-    setMessage(null)
-    try {
-      await submitNow([canvas], "Placed the course's footprint")
-      // First, or the page would have no footprint at all for a moment.
-      await cache.invalidateQueries({ queryKey: directoryCourseQuery(directoryId).queryKey })
-      setSlot('terrain', [])
-      setMessage({ text: 'Placed. Build its terrain below.', isFailure: false })
-    } catch (error) {
-      const text = `Couldn't place it: ${failureText(error, 'something went wrong')}`
-      setMessage({ text, isFailure: true })
-    } finally {
-      setSubmitting(false)
-    }
-  }
-
   const { data: imagery = null } = useCourseImagery(directoryId)
   const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
@@ -231,13 +226,13 @@ export function FootprintPlacingPage(props: Props) {
             variant="primary"
             title="Give the course this footprint now, for everybody, so its terrain can be built"
             disabled={isSubmitting}
-            onClick={place}
+            onClick={() => submission.mutate(canvas)}
           >
             {isSubmitting ? 'Placing…' : 'Place its footprint'}
           </Button>
         )}
       </div>
-      {(!isPlaced || message) && (
+      {(!isPlaced || isSuccess || refusal) && (
         <div className={styles.status}>
           {!isPlaced && (
             <p>
@@ -245,10 +240,9 @@ export function FootprintPlacingPage(props: Props) {
               to look round, and zoom with the buttons.
             </p>
           )}
-          {message && (
-            <p role={message.isFailure ? 'alert' : 'status'} data-failure={message.isFailure}>
-              {message.text}
-            </p>
+          {isSuccess && <p role="status">Placed. Build its terrain below.</p>}
+          {refusal && (
+            <p role="alert">Couldn't place it: {failureText(refusal, 'something went wrong')}</p>
           )}
         </div>
       )}

@@ -33,7 +33,7 @@ export function ConvertedPanel(props: ConvertedPanelProps) {
       onDone(into)
     },
   })
-  const { isUnderWay: isDeleting } = removal
+  const { isPending: isDeleting } = removal
   return (
     <>
       <section className={styles.section}>

@@ -53,7 +53,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
               <SelectField
                 aria-label="Version of your design"
                 isSearchable={false}
-                disabled={replacement.isUnderWay}
+                disabled={replacement.isPending}
                 value={chosen === null ? '' : String(chosen)}
                 options={[
                   { value: '', label: asItIs },
@@ -86,7 +86,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
             <Button
               variant="danger"
               title={`Replace your course's whole map with version ${number}`}
-              disabled={replacement.isUnderWay}
+              disabled={replacement.isPending}
               onClick={() => replacement.mutate(number)}
             >
               {`Replace my course with version ${number}`}
@@ -95,7 +95,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
           </div>
         </>
       )}
-      {replacement.isUnderWay && <p role="status">Replacing your course's map…</p>}
+      {replacement.isPending && <p role="status">Replacing your course's map…</p>}
       {replacement.error && (
         <Notice tone="danger">
           {failureText(replacement.error, "Your course's map couldn't be replaced")}

@@ -62,7 +62,7 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
       onConverted(converted)
     },
   })
-  const isConverting = conversion.isUnderWay
+  const isConverting = conversion.isPending
   const canConvert = way && !isConverting && (way.way === 'fantasy' || !isPlaceholderData)
   const joins = chosen === 'merge' || chosen === 'whole'
   return (

@@ -16,7 +16,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
   const navigate = useNavigateFromHere()
   const [isAsking, setAsking] = useState(false)
   const isInUse = useHostJobs().some(job => !job.hasEnded && worksOn(job, projectId))
-  const { mutate, isUnderWay } = useWrite({
+  const { mutate, isPending } = useWrite({
     mutationKey: ['delete-build', projectId],
     write: () => deleteBuild(projectId),
     stale: [...staleAfterPublishing, ['directory-editable-card']],
@@ -36,7 +36,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
             ? 'Something is still at work on this build: wait for it, or cancel it on the Export step'
             : 'Delete this build: its paks stop being played; its rounds and history are kept'
         }
-        disabled={isUnderWay || isInUse}
+        disabled={isPending || isInUse}
         onClick={() => setAsking(true)}
       >
         Delete
@@ -46,7 +46,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
         title="Delete this build?"
         confirmLabel="Delete build"
         destructive
-        busy={isUnderWay}
+        busy={isPending}
         onConfirm={() => mutate()}
         onCancel={() => setAsking(false)}
       >
