@@ -6,6 +6,7 @@ import type {
   TournamentSetupRecord,
 } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
@@ -93,8 +94,10 @@ export function SetupsPanel() {
             </li>
           ))}
         </ul>
+      ) : setups.data ? (
+        <p className={admin.muted}>No setups yet.</p>
       ) : (
-        <p className={admin.muted}>{setups.isPending ? 'Loading…' : 'No setups yet.'}</p>
+        <ReadState read={setups} failed="The setups couldn't be loaded." />
       )}
 
       <form

@@ -6,6 +6,7 @@ import type { RoundDetail, RoundShot } from '../../../server/types/rounds'
 import { coursesApi, roundsApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { buildCardQuery } from '../../play/course/build-card-query'
@@ -63,11 +64,16 @@ type LoadedRoundProps = {
 }
 
 function LoadedRound({ roundId, ...rest }: LoadedRoundProps) {
-  const { data, isLoading } = useRound(roundId)
-  if (data?.round) return <RoundScreen detail={data} {...rest} />
+  const read = useRound(roundId)
+  if (read.data?.round) return <RoundScreen detail={read.data} {...rest} />
   return (
     <Page>
-      <p className={shared.note}>{isLoading ? 'Loading round...' : 'Round not found.'}</p>
+      <ReadState
+        read={read}
+        loading="Loading round..."
+        failed="This round couldn't be loaded."
+        missing={<p className={shared.note}>Round not found.</p>}
+      />
     </Page>
   )
 }
