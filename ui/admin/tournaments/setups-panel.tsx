@@ -31,7 +31,8 @@ const nothing: Edited = { id: null, form: emptySetup }
 
 export function SetupsPanel() {
   const setups = useSetups()
-  const presets = (useSettingsPresets().data?.presets ?? []).filter(({ ranked }) => ranked)
+  const settingsPresets = useSettingsPresets()
+  const presets = (settingsPresets.data?.presets ?? []).filter(({ ranked }) => ranked)
   const [edited, setEdited] = useState(nothing)
   const { id, form } = edited
   const name = useRef<HTMLInputElement>(null)
@@ -127,6 +128,13 @@ export function SetupsPanel() {
           />
           {!form.presetId && <OwnTee form={form} set={set} presets={presets} />}
         </div>
+        {!settingsPresets.data && (
+          <ReadState
+            read={settingsPresets}
+            loading={null}
+            failed="The presets couldn't be loaded."
+          />
+        )}
         {form.presetId ? (
           <p className={admin.muted}>
             Plays the preset exactly, from the furthest tee. Rounds on it post course records.

@@ -66,7 +66,11 @@ export function TournamentPlayerCard({
       }
     >
       {!player.data && (
-        <ReadState read={player} loading={null} failed="The player's handicap couldn't be loaded." />
+        <ReadState
+          read={player}
+          loading={null}
+          failed="The player's handicap couldn't be loaded."
+        />
       )}
       <div className={styles.tiles}>
         <dl className={styles.tile}>

@@ -20,16 +20,17 @@ export function ClubDistances() {
     <section className={shared.section}>
       <div className={shared.heading}>
         <h2>Club Distances</h2>
-        {distances.data ? (
+        {distances.data && (
           <p className={shared.note}>Click a club to see its shot history and dispersion map.</p>
-        ) : (
-          <ReadState
-            read={distances}
-            loading="Loading club distances..."
-            failed="Your club distances couldn't be loaded."
-          />
         )}
       </div>
+      {!distances.data && (
+        <ReadState
+          read={distances}
+          loading="Loading club distances..."
+          failed="Your club distances couldn't be loaded."
+        />
+      )}
       {clubs.length > 0 && (
         <>
           <div className={shared.panel}>

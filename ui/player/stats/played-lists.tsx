@@ -234,12 +234,7 @@ export function PracticeSessions({ onDelete }: ListProps) {
     none: 'No practice sessions yet',
   })
   return (
-    <PlayedTable
-      title="Practice Sessions"
-      columns={sessionColumns}
-      {...list}
-      footer={pager}
-    >
+    <PlayedTable title="Practice Sessions" columns={sessionColumns} {...list} footer={pager}>
       {items.map(session => {
         const to = `/app/range-sessions/${session.id}`
         const label = `the practice session from ${shownDate(session.startedAt)}`

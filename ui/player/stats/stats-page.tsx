@@ -139,13 +139,15 @@ function StrokesGainedSection() {
             failed="Your strokes gained couldn't be loaded."
           />
         )}
-        <div className={shared.panel} data-loading={!data}>
-          {strokesGainedRows.map(([label, part]) => (
-            <StrokesGainedBar key={part} label={label} value={data?.[part] ?? 0} />
-          ))}
-          <hr className={shared.divider} />
-          <StrokesGainedBar label="Total" value={data?.total ?? 0} />
-        </div>
+        {(data || !gained.isFetched) && (
+          <div className={shared.panel} data-loading={!data}>
+            {strokesGainedRows.map(([label, part]) => (
+              <StrokesGainedBar key={part} label={label} value={data?.[part] ?? 0} />
+            ))}
+            <hr className={shared.divider} />
+            <StrokesGainedBar label="Total" value={data?.total ?? 0} />
+          </div>
+        )}
       </div>
     </section>
   )
