@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { Link, Route, Routes } from 'react-router'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { serverUnreachable } from '../../bridge/server-unreachable'
 import { GameStatusProvider } from '../frame/game-status/game-status-provider'
 import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
@@ -99,6 +100,31 @@ const challenge = {
     lastRun: { verdict: 'rejected', reason: null },
   },
 }
+
+test.each([
+  { address: '/app/stats', told: "Your stats couldn't be loaded." },
+  {
+    address: '/app/rounds/r1',
+    told: "This round couldn't be loaded.",
+    refused: 'Round not found.',
+  },
+  {
+    address: '/app/range-sessions/r1',
+    told: "This session couldn't be loaded.",
+    refused: 'Session not found.',
+  },
+  { address: '/app/tournaments', told: "The events couldn't be loaded." },
+  { address: '/app/challenges', told: "The challenges couldn't be loaded." },
+])('$address says that the server is away, and neither "none" nor "not found"', async page => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  const app = await open(page.address)
+  await app.shows(`${page.told} ${serverUnreachable}`)
+  expect(app.text()).not.toMatch(/not found|\bno\b.*\b(yet|open)/i)
+  answerServer({})
+  await app.click(app.button('Try again'))
+  await app.shows(page.refused ?? 'Nothing at')
+})
 
 const overview = { 'GET /api/stats/overview': {} }
 

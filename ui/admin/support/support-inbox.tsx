@@ -47,6 +47,7 @@ export function SupportInbox() {
   const known = templates.data?.items ?? noTemplates
   const titles = useMemo(() => new Map(known.map(({ id, title }) => [id, title])), [known])
   const found = ownData(list)
+  const hasFailed = !found && list.isFetchedAfterMount
   const listed = found?.items ?? noTemplates
   const shown = shownThreads(listed, topic, titles)
 
@@ -108,7 +109,9 @@ export function SupportInbox() {
           {templates.data ? (
             <TemplateEditor templates={known} progress={progress} />
           ) : (
-            <ReadState read={templates} failed="The templates couldn't be loaded." />
+            <div className={styles.empty}>
+              <ReadState read={templates} failed="The templates couldn't be loaded." />
+            </div>
           )}
         </section>
       )}
@@ -116,7 +119,7 @@ export function SupportInbox() {
       <section className={styles.place} hidden={inbox.showsTemplates} aria-label="Conversation">
         <CurrentThread
           id={currentId}
-          isComing={inbox.awaitsList && list.isFetching}
+          isComing={inbox.awaitsList && list.isFetching && !hasFailed}
           lastMessageAt={listed.find(({ id }) => id === currentId)?.lastMessageAt}
           focusesReply={inbox.focusesReply}
           templates={known}

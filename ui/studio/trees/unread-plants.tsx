@@ -1,4 +1,5 @@
 import { ReadState } from '../../frame/read-state'
+import styles from '../look/look-controls.module.css'
 import type { MapPanelProps } from '../map/map-panels'
 import { useAlignedFrame } from '../map/use-aligned-frame'
 import { rockBox } from './course-plants'
@@ -18,7 +19,9 @@ export function UnreadPlants({ course }: MapPanelProps) {
   const failed = reads.find(read => !read.data && read.isFetchedAfterMount)
   return (
     failed && (
-      <ReadState read={failed} failed="The course's trees and rocks couldn't all be loaded." />
+      <section className={styles.panel}>
+        <ReadState read={failed} failed="The course's trees and rocks couldn't all be loaded." />
+      </section>
     )
   )
 }
