@@ -55,7 +55,7 @@ export default function AdminInsightsPage() {
       {insights.data ? (
         <InsightsPanels insights={insights.data} />
       ) : (
-        <ReadState read={insights} failed="Could not load insights." />
+        <ReadState read={insights} failed="The insights couldn't be loaded." />
       )}
     </Page>
   )

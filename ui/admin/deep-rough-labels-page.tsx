@@ -31,7 +31,7 @@ export default function DeepRoughLabelsPage() {
         <ReadState
           read={labels}
           loading="Loading the labels…"
-          failed="The labels could not be loaded."
+          failed="The labels couldn't be loaded."
         />
       )}
       {labels.data && list.length === 0 && (

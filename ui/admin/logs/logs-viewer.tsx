@@ -174,7 +174,7 @@ export function LogsViewer() {
           Pick an app, or a round, match, session, install, course or launch monitor, to start.
         </p>
       )}
-      {isOn && !found && <ReadState read={logs} failed="Could not load logs." />}
+      {isOn && !found && <ReadState read={logs} failed="The logs couldn't be loaded." />}
       {found && (
         <>
           <p role="status" className={admin.muted}>

@@ -142,7 +142,7 @@ function CurrentThread({ id, isComing, lastMessageAt, ...rest }: CurrentProps) {
   if (thread.data) return <ReplyComposer key={id} detail={thread.data} {...rest} />
   return (
     <div className={styles.empty}>
-      <ReadState read={thread} failed="The conversation could not be loaded." />
+      <ReadState read={thread} failed="The conversation couldn't be loaded." />
     </div>
   )
 }
