@@ -107,7 +107,7 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
         count={search.filterCount}
         onChange={search.setChoices}
       />
-      {error && <ReadState read={search.read} failed="Search failed." />}
+      {error && <ReadState read={search.read} failed="The courses couldn't be loaded." />}
       {merge.message && (
         <Notice role="status" tone="success" className={styles.message}>
           <span>{merge.message}</span>

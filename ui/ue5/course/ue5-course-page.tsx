@@ -149,7 +149,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
   const work: ExportRowWork = { tests, publishing, onDelete: setZipToDelete }
   const isPublishStep = step === ue5PageSteps.publish
   // Without a bridge there are no packages to wait for.
-  const unread = [local, cooked, published].find(read => read.isEnabled && !read.data)
+  const unread = !isOpen && [local, cooked, published].find(read => read.isEnabled && !read.data)
   const hasPlugins = bridge !== null && versions.length > 0
   // Packages outlast the plugin that they were cooked from.
   const hasPackages = hasPlugins || (bridge !== null && exports.length > 0)
@@ -160,7 +160,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           Open this course in the Plotwright desktop app to edit, export and publish it in UE5.
         </Notice>
       )}
-      {!isOpen && unread ? (
+      {unread ? (
         <ReadState
           isWhole
           read={unread}
@@ -214,7 +214,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           )}
         </section>
       )}
-      {isPublishStep && (
+      {isPublishStep && !unread && (
         <PublishedVersionsBox
           courseId={courseId}
           published={published}
