@@ -8,6 +8,7 @@ import type { LauncherSettings } from '../../bridge/types/settings'
 import { createHandlers } from '../handlers'
 import type { HostContext } from '../host-context'
 import type { AppIdentity } from '../state/app-identity'
+import { createHostJobs } from '../state/host-jobs'
 import { registerGame } from './game-operations'
 
 export interface TestGameOptions {
@@ -71,6 +72,7 @@ setInterval(() => {
     userDataFolder: root,
     resourcesFolder: join(root, 'sources', 'launcher', 'resources'),
     settings: { getSettings: async () => settings },
+    jobs: createHostJobs(),
     shell: {
       handleScheme(_name: string, handler: typeof serve) {
         serve = handler

@@ -1,3 +1,4 @@
+import { statusWords } from '../../bridge/status-words'
 import type { HttpAnswer } from './http-request'
 
 /** What to tell of a refused request: "presign upload failed (403): {…}". */
@@ -8,8 +9,12 @@ export async function refusalText(answer: HttpAnswer, label: string): Promise<st
   } catch {
     // Not JSON: the text says it as well as it can.
   }
-  return `${label} failed (${answer.status}): ${body}`
+  return `${label} failed (${answer.status}): ${refusalWords(answer.status, body)}`
 }
+
+/** Nothing at all, or a web page, comes from a server that could not say what is wrong. */
+export const refusalWords = (status: number, body: string) =>
+  /^\s*(<|$)/.test(body) ? statusWords(status) : body
 
 /** Hotels and trains answer with a sign-in page in the place of any server. */
 export function parseAnswer<T>(text: string, label: string): T {

@@ -1,4 +1,5 @@
 import type { ReleaseChannel } from '../../bridge/build-config'
+import { statusWords } from '../../bridge/status-words'
 import type { ApiAuth } from '../../bridge/types/sync'
 import { apiHeaders } from '../../server/api-headers'
 import type { RequestOptions } from '../../server/server-client'
@@ -75,7 +76,11 @@ function fetchFeedJson<T>(url: string, label: string, signal?: AbortSignal): Pro
     }
     return parseAnswer<T>(await answer.text(), label)
   }
-  return requestWithRetry(label, url, request, signal)
+  return requestWithRetry(label, url, request, signal).catch(error => {
+    if (!(error instanceof HttpStatusError && isTransientServerStatus(error.status))) throw error
+    // The log has the address. A player can only wait.
+    throw new Error(statusWords(error.status), { cause: error })
+  })
 }
 
 /** The editor project, served by the maker's server to signed-in people. */

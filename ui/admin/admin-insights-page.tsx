@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { telemetryApi } from '../frame/api/server'
-import { failureText } from '../frame/failure-text'
 import { Page } from '../frame/page'
+import { ReadState } from '../frame/read-state'
 import { Checkbox } from '../kit/checkbox'
 import { PageHeader } from '../kit/page-header'
 import { InsightsPanels } from './insights/insights-panels'
@@ -52,13 +52,11 @@ export default function AdminInsightsPage() {
           </div>
         }
       />
-      {insights.isLoading && <p role="status">Loading…</p>}
-      {insights.isError && !insights.data && (
-        <p role="alert" className={admin.failure}>
-          {failureText(insights.error, 'Could not load insights')}
-        </p>
+      {insights.data ? (
+        <InsightsPanels insights={insights.data} />
+      ) : (
+        <ReadState read={insights} failed="The insights couldn't be loaded." />
       )}
-      {insights.data && <InsightsPanels insights={insights.data} />}
     </Page>
   )
 }

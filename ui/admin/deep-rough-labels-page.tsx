@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { failureText } from '../frame/failure-text'
 import { Page } from '../frame/page'
+import { ReadState } from '../frame/read-state'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
 import { PageHeader } from '../kit/page-header'
@@ -27,15 +27,12 @@ export default function DeepRoughLabelsPage() {
         <Convention name={labels.data.convention} note={labels.data.conventionNote} />
       )}
       <MakeLabelCourseForm />
-      {labels.isLoading && (
-        <p role="status" className={admin.muted}>
-          Loading the labels…
-        </p>
-      )}
-      {labels.isError && (
-        <p role="alert" className={admin.failure}>
-          {failureText(labels.error, 'The labels could not be loaded')}
-        </p>
+      {!labels.data && (
+        <ReadState
+          read={labels}
+          loading="Loading the labels…"
+          failed="The labels couldn't be loaded."
+        />
       )}
       {labels.data && list.length === 0 && (
         <p className={admin.muted}>No label courses yet: make one from a real course above.</p>

@@ -1,6 +1,7 @@
 import type { CustomAsset } from '../../server/types/assets'
 import { failureText } from '../frame/failure-text'
 import { formatBytes } from '../frame/format-bytes'
+import { ReadState } from '../frame/read-state'
 import { Button } from '../kit/button'
 import { useAssetVersions, useMakeVersionCurrent } from './asset-queries'
 import styles from './asset-versions.module.css'
@@ -9,14 +10,7 @@ import { formatVersionDate } from './asset-words'
 export function AssetVersions({ asset }: { asset: CustomAsset }) {
   const versions = useAssetVersions(asset.id, true)
   const change = useMakeVersionCurrent()
-  if (versions.isPending) return <p className={styles.note}>Loading…</p>
-  if (!versions.data) {
-    return (
-      <p role="alert" className={styles.failure}>
-        {failureText(versions.error, "The versions didn't load.")}
-      </p>
-    )
-  }
+  if (!versions.data) return <ReadState read={versions} failed="The versions didn't load." />
   return (
     <>
       <ul className={styles.versions} aria-label={`Versions of ${asset.name}`}>

@@ -1,7 +1,6 @@
 import { useRef } from 'react'
-import { failureText } from '../frame/failure-text'
+import { ReadState } from '../frame/read-state'
 import { Button } from '../kit/button'
-import { ErrorState } from '../kit/error-state'
 import { AssetCard } from './asset-card'
 import cardStyles from './asset-card.module.css'
 import { useImageAssets, useUploadImageAsset } from './asset-queries'
@@ -51,12 +50,7 @@ export function FlagPictures() {
         />
       </header>
       {upload.isError && <ReasonList label="Why the picture was refused" error={upload.error} />}
-      {pictures.isError && !items && (
-        <ErrorState
-          title={failureText(pictures.error, "Your pictures didn't load.")}
-          onRetry={() => void pictures.refetch()}
-        />
-      )}
+      {!items && <ReadState read={pictures} failed="Your pictures didn't load." />}
       {items?.length === 0 && (
         <p className={styles.note}>
           No pictures yet. Add a PNG logo to fly it on your courses' flags.

@@ -3,8 +3,8 @@ import { getBridge } from '../frame/bridge'
 import { failureText } from '../frame/failure-text'
 import { formatBytes } from '../frame/format-bytes'
 import { Page } from '../frame/page'
+import { ReadState } from '../frame/read-state'
 import { Button } from '../kit/button'
-import { ErrorState } from '../kit/error-state'
 import { PageHeader } from '../kit/page-header'
 import { showToast } from '../kit/toast'
 import { AssetCard } from './asset-card'
@@ -83,13 +83,7 @@ export default function MyAssetsPage() {
       )}
       {getBridge() && <FromBlender />}
       <section className={styles.section} aria-label="Your library">
-        {library.isPending && <p className={styles.note}>Loading…</p>}
-        {library.isError && !items && (
-          <ErrorState
-            title={failureText(library.error, "Your library didn't load.")}
-            onRetry={() => void library.refetch()}
-          />
-        )}
+        {!items && <ReadState read={library} failed="Your library didn't load." />}
         {items?.length === 0 && (
           <p className={styles.note}>Your library is empty. Add a model to place it on courses.</p>
         )}

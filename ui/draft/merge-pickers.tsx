@@ -8,7 +8,7 @@ import type {
   MergePreview,
 } from '../../server/types/directory-merges'
 import { directoryApi } from '../frame/api/server'
-import { failureText } from '../frame/failure-text'
+import { ReadState } from '../frame/read-state'
 import { directoryQueryKeys } from './course-queries'
 import {
   clubAddressLine,
@@ -77,18 +77,26 @@ export function ListingMergePicker({
   courseIds: readonly string[]
   onChange: (picks: MergePicks | null) => void
 }) {
-  const { data, error, isLoadingError } = useQuery({
+  const preview = useQuery({
     queryKey: directoryQueryKeys.mergePreview([...courseIds].sort()),
     queryFn: () => directoryApi.previewMerge([...courseIds]),
     enabled: courseIds.length > 1,
     staleTime: previewStaleMs,
     meta: { quiet: true },
   })
+  const { data } = preview
   const { picks, change } = useMergePicks(courseIds, data?.defaults, onChange)
   const { listings, cards } = useMemo(() => courseOptions(courseIds, data), [courseIds, data])
   if (courseIds.length < 2) return null
-  if (isLoadingError) return <p>{failureText(error, 'Could not look the listings up')}</p>
-  if (!picks) return <p role="status">Looking the listings up…</p>
+  if (!picks) {
+    return (
+      <ReadState
+        read={preview}
+        loading="Looking the listings up…"
+        failed="Could not look the listings up."
+      />
+    )
+  }
   const names = distinctBy(listings, nameOf)
   return (
     <Choices>
@@ -145,7 +153,7 @@ export function ClubMergePicker({
   clubIds: readonly string[]
   onChange: (picks: ClubMergePicks | null) => void
 }) {
-  const { data, error, isLoadingError } = useQuery({
+  const preview = useQuery({
     queryKey: directoryQueryKeys.clubMergePreview([...clubIds].sort()),
     queryFn: () => directoryApi.previewClubMerge([...clubIds]),
     enabled: clubIds.length > 1,
@@ -153,11 +161,19 @@ export function ClubMergePicker({
     retry: false,
     meta: { quiet: true },
   })
+  const { data } = preview
   const { picks, change } = useMergePicks(clubIds, data?.defaults, onChange)
   const { clubs, addressed } = useMemo(() => clubOptions(clubIds, data), [clubIds, data])
   if (clubIds.length < 2) return null
-  if (isLoadingError) return <p role="alert">{failureText(error, 'Could not look the clubs up')}</p>
-  if (!picks) return <p role="status">Looking the clubs up…</p>
+  if (!picks) {
+    return (
+      <ReadState
+        read={preview}
+        loading="Looking the clubs up…"
+        failed="Could not look the clubs up."
+      />
+    )
+  }
   const names = distinctBy(clubs, nameOf)
   const addresses = distinctBy(addressed, hintOf)
   return (

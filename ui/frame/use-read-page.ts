@@ -2,6 +2,13 @@ import type { UseQueryResult } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useLastingError } from './use-lasting-error'
 
+/** Not that of an earlier search or page, which is shown meanwhile, once its own could not be read. */
+export const ownData = <Data>({
+  data,
+  isPlaceholderData,
+  isFetchedAfterMount,
+}: UseQueryResult<Data>) => (isPlaceholderData && isFetchedAfterMount ? undefined : data)
+
 /**
  * One page of a long list. When it can't be read, the length of the list is still known, so that the
  * player can turn to another page.
@@ -14,7 +21,7 @@ export function useReadPage<Page extends { total: number }>(read: UseQueryResult
   if (data && data.total !== latestTotal) keepTotal(data.total)
   return {
     /** The one before, while this is read for the first time. */
-    page: error && isUnread ? undefined : data,
+    page: ownData(read),
     total: data?.total ?? latestTotal,
     isUnread,
     /** Of the last try, which may have been to read it anew. */

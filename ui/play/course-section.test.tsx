@@ -319,7 +319,7 @@ test('what could not be looked up is there once the server is back', async () =>
     'GET /api/directory/heath/course': whenBack(record),
     'GET /api/directory/heath/elevation': whenBack({ plan: null, groups: [] }),
   })
-  await openCourse(section, 'This course cannot be built yet')
+  await openCourse(section, "This course couldn't be looked up.")
   isAway = false
   await act(async () => void vi.advanceTimersByTime(20_000))
   await section.shows('Ready to play')

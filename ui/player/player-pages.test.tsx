@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { Link, Route, Routes } from 'react-router'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { serverUnreachable } from '../../bridge/server-unreachable'
 import { GameStatusProvider } from '../frame/game-status/game-status-provider'
 import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
@@ -100,9 +101,37 @@ const challenge = {
   },
 }
 
+test.each([
+  { address: '/app/stats', told: "Your stats couldn't be loaded." },
+  {
+    address: '/app/rounds/r1',
+    told: "This round couldn't be loaded.",
+    refused: 'Round not found.',
+  },
+  {
+    address: '/app/range-sessions/r1',
+    told: "This session couldn't be loaded.",
+    refused: 'Session not found.',
+  },
+  { address: '/app/tournaments', told: "The events couldn't be loaded." },
+  { address: '/app/challenges', told: "The challenges couldn't be loaded." },
+])('$address says that the server is away, and neither "none" nor "not found"', async page => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  const app = await open(page.address)
+  await app.shows(`${page.told} ${serverUnreachable}`)
+  expect(app.text()).not.toMatch(/not found|\bno\b.*\b(yet|open)/i)
+  answerServer({})
+  await app.click(app.button('Try again'))
+  await app.shows(page.refused ?? 'Nothing at')
+})
+
+const overview = { 'GET /api/stats/overview': {} }
+
 test('after the only round of the last page is deleted, the page before it and the new handicap show', async () => {
   const rounds = Array.from({ length: 21 }, (_, index) => summary(index + 1))
   const server = answerServer({
+    ...overview,
     'GET /api/stats/rounds-summary': (_: unknown, { searchParams }: URL) => {
       const offset = Number(searchParams.get('offset'))
       return { items: rounds.slice(offset, offset + 20), total: rounds.length }
@@ -133,13 +162,14 @@ test('after the only round of the last page is deleted, the page before it and t
 
 test('from a page of rounds that could not be read, the player gets back', async () => {
   answerServer({
+    ...overview,
     'GET /api/stats/rounds-summary': (_: unknown, { searchParams }: URL) =>
       searchParams.get('offset') === '0' ? { items: [summary(1)], total: 21 } : undefined,
   })
   const app = await open('/app/stats')
   await app.shows('Page 1 of 2')
   await app.click(app.button('Next'))
-  await app.shows('No rounds yet')
+  await app.shows("Your rounds couldn't be loaded.")
   await app.click(app.button('Previous'))
   await app.shows('Course 1')
 })
@@ -177,7 +207,7 @@ test.each([
     await app.click(app.button('Leaderboard'))
     await app.shows('Ann Early')
     await app.click(app.button('Next'))
-    await app.shows('Loading…')
+    await app.shows("The leaderboard couldn't be loaded.")
     expect(app.text()).not.toContain('Ann Early')
     await app.click(app.button('Previous'))
     await app.shows('Ann Early')
@@ -193,7 +223,7 @@ test('each measured swing leads to the round or range session that it was made i
     isPractice,
   })
   const swingMetrics = [swing('drive', false), swing('warm-up', true)]
-  answerServer({ 'GET /api/stats/swing-metrics': { items: swingMetrics } })
+  answerServer({ ...overview, 'GET /api/stats/swing-metrics': { items: swingMetrics } })
   const app = await open('/app/stats')
   await app.shows('Show the numbers')
   await app.click(app.button('Show the numbers'))
@@ -215,7 +245,7 @@ test('a deleted round is left before anyone asks for it again', async () => {
   server.answers['GET /api/rounds/r1'] = undefined
   await app.click(app.button('Delete'))
   await app.goesTo('/app/stats')
-  await app.shows('No rounds yet')
+  await app.shows("Your stats couldn't be loaded.")
   expect(server.asked('GET /api/rounds/r1')).toHaveLength(1)
 })
 
@@ -223,6 +253,7 @@ test('a round that is deleted after its page was left, by a request sent twice, 
   const rounds = [summary(1)]
   let answerSecond = () => {}
   answerServer({
+    ...overview,
     'GET /api/rounds/r1': detail(playedRound()),
     'GET /api/stats/rounds-summary': () => ({ items: [...rounds], total: rounds.length }),
     'DELETE /api/rounds/r1': () =>

@@ -4,6 +4,7 @@ import { apiHeaders } from '../../../server/api-headers'
 import { directoryEndpoints } from '../../../server/directory'
 import { terrainBuildsEndpoints } from '../../../server/terrain-builds'
 import { httpRequest } from '../../network/http-request'
+import { refusalWords } from '../../network/server-answer'
 import { signedInClient } from '../../network/signed-in-client'
 
 export type TerrainServer = ReturnType<typeof terrainServer>
@@ -24,7 +25,10 @@ export function terrainServer(auth: ApiAuth) {
         ...(signal && { signal }),
       })
       const text = await answer.text()
-      if (!answer.ok) throw new Error(`${what} failed (${answer.status}): ${text.slice(0, 500)}`)
+      if (!answer.ok) {
+        const words = refusalWords(answer.status, text).slice(0, 500)
+        throw new Error(`${what} failed (${answer.status}): ${words}`)
+      }
       return text === '' ? {} : JSON.parse(text)
     })
   return {

@@ -1,13 +1,14 @@
 import { useState } from 'react'
+import { ReadState } from '../../frame/read-state'
 import { PickedCourse } from '../competitions/picked-course'
 import { VenuePicker } from '../competitions/venue-picker'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import type { CourseChoice } from './challenge-form'
+import { useFacilities } from './challenge-queries'
 
 type Props = {
   choice: CourseChoice | null
-  facilities: readonly { id: string; name: string }[]
   /** Of the chosen course, once its card is there. */
   cardTitle: string | undefined
   onPick: (choice: CourseChoice | null) => void
@@ -18,7 +19,8 @@ const modes = [
   { id: 'facility', label: 'Built-in facility' },
 ] as const
 
-export function ChallengeCoursePicker({ choice, facilities, cardTitle, onPick }: Props) {
+export function ChallengeCoursePicker({ choice, cardTitle, onPick }: Props) {
+  const facilities = useFacilities()
   const [mode, setMode] = useState<(typeof modes)[number]['id']>(
     choice?.kind === 'facility' ? 'facility' : 'directory',
   )
@@ -51,17 +53,19 @@ export function ChallengeCoursePicker({ choice, facilities, cardTitle, onPick }:
           venue={choice?.hit ?? null}
           onPick={hit => onPick(hit && { kind: 'directory', hit })}
         />
-      ) : (
+      ) : facilities.data ? (
         <ChoiceField
           label="Facility"
           placeholder="Pick a facility…"
           value={null}
-          options={facilities.map(({ id, name }) => ({ value: id, label: name }))}
+          options={facilities.data.facilities.map(({ id, name }) => ({ value: id, label: name }))}
           onChange={id => {
-            const facility = facilities.find(one => one.id === id)
+            const facility = facilities.data.facilities.find(one => one.id === id)
             if (facility) onPick({ kind: 'facility', id, name: facility.name })
           }}
         />
+      ) : (
+        <ReadState read={facilities} failed="The facilities couldn't be loaded." />
       )}
     </div>
   )

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { AdminChallenge, ChallengeType } from '../../../server/types/challenges'
 import type { EventTier } from '../../../server/types/tournaments'
 import { challengesApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useLeft } from '../../frame/use-lasting-mutation'
 import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
@@ -32,12 +33,7 @@ import {
   newChallengeForm,
   publishedChallengeRecord,
 } from './challenge-form'
-import {
-  staleAfterChallengeChange,
-  useAdminChallenges,
-  useCourseCard,
-  useFacilities,
-} from './challenge-queries'
+import { staleAfterChallengeChange, useAdminChallenges, useCourseCard } from './challenge-queries'
 import { RunConditionsForm } from './run-conditions-form'
 import { StationsEditor } from './stations-editor'
 
@@ -77,8 +73,9 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   latest.current = entered
   const { form, choice } = entered
   const isPublished = challenge !== undefined && challenge.status !== 'draft'
-  const facilities = useFacilities().data?.facilities ?? []
-  const card = useCourseCard(isPublished ? null : courseIdOf(choice)).data
+  const courseId = isPublished ? null : courseIdOf(choice)
+  const courseCard = useCourseCard(courseId)
+  const card = courseCard.data
 
   const set: SetField = (name, value) =>
     setEntered(last => ({ ...last, form: { ...last.form, [name]: value } }))
@@ -212,7 +209,6 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
           <>
             <ChallengeCoursePicker
               choice={choice}
-              facilities={facilities}
               cardTitle={card?.title}
               onPick={choice => setEntered(last => ({ ...last, choice }))}
             />
@@ -224,6 +220,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
                 stations={form.stations}
                 onChange={stations => set('stations', stations)}
               />
+            ) : courseId ? (
+              <ReadState read={courseCard} failed="The course's card couldn't be loaded." />
             ) : (
               <p className={admin.muted}>Pick a course to add stations.</p>
             )}

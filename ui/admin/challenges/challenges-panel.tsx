@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { AdminChallenge } from '../../../server/types/challenges'
+import { ReadState } from '../../frame/read-state'
 import { Card } from '../../kit/card'
 import { drawableSign } from '../../kit/drawable-sign'
 import { Table } from '../../kit/table'
@@ -18,31 +19,36 @@ const numbers = ['Stations', 'Players']
 export function ChallengesPanel({ onEdit }: { onEdit: (id: string) => void }) {
   const challenges = useAdminChallenges()
   const [openId, setOpenId] = useState<string | null>(null)
-  const list = challenges.data?.challenges ?? []
+  const list = challenges.data?.challenges
   const shared = {
     openId,
     onToggle: (id: string) => setOpenId(open => (open === id ? null : id)),
     onEdit,
   }
-  const orLoading = (text: string) => (challenges.isPending ? 'Loading…' : text)
 
   return (
     <Card
       title="Challenges"
       description="Players get unlimited runs and their best verified run is on the board. Publishing a challenge on a directory course pins its current runtime build, so everyone plays the same course until it closes. A draft is invisible to players. The rollover job finalizes a challenge six hours after it closes, with points when it has a tier."
     >
-      <ChallengeTable
-        title="Weekly"
-        challenges={list.filter(({ closesAt }) => !isNeverClosing(closesAt))}
-        emptyText={orLoading('No weekly challenges.')}
-        {...shared}
-      />
-      <ChallengeTable
-        title="Always on"
-        challenges={list.filter(({ closesAt }) => isNeverClosing(closesAt))}
-        emptyText={orLoading('None.')}
-        {...shared}
-      />
+      {list ? (
+        <>
+          <ChallengeTable
+            title="Weekly"
+            challenges={list.filter(({ closesAt }) => !isNeverClosing(closesAt))}
+            emptyText="No weekly challenges."
+            {...shared}
+          />
+          <ChallengeTable
+            title="Always on"
+            challenges={list.filter(({ closesAt }) => isNeverClosing(closesAt))}
+            emptyText="None."
+            {...shared}
+          />
+        </>
+      ) : (
+        <ReadState read={challenges} failed="The challenges couldn't be loaded." />
+      )}
     </Card>
   )
 }

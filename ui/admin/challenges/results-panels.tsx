@@ -1,4 +1,5 @@
 import { challengesApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
@@ -17,14 +18,15 @@ import { reasonText } from './challenge-texts'
 import styles from './challenges.module.css'
 
 export function ChallengeStandingsPanel({ challengeId }: { challengeId: string }) {
-  const board = useChallengeBoard(challengeId).data
+  const read = useChallengeBoard(challengeId)
+  const board = read.data
   const asked = useReason()
   const reject = useWrite({
     write: ({ runId, reason }: { runId: string; reason: string }) =>
       challengesApi.adminRejectRun(runId, reason),
     stale,
   })
-  if (!board) return <p className={admin.muted}>Loading…</p>
+  if (!board) return <ReadState read={read} failed="The leaderboard couldn't be loaded." />
 
   return (
     <section>
@@ -69,11 +71,15 @@ export function ChallengeStandingsPanel({ challengeId }: { challengeId: string }
 }
 
 export function RecentRunsPanel({ challengeId }: { challengeId: string }) {
-  const runs = useRecentRuns(challengeId).data?.runs ?? []
+  const read = useRecentRuns(challengeId)
+  const runs = read.data?.runs
   const reinstate = useWrite({
     write: (runId: string) => challengesApi.adminReinstateRun(runId),
     stale,
   })
+  if (!runs) {
+    return <ReadState read={read} loading={null} failed="The recent runs couldn't be loaded." />
+  }
   if (runs.length === 0) return null
 
   return (

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import type { DirectoryHit } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
@@ -59,10 +60,12 @@ export function VenuePicker({
           }}
         />
       </Field>
-      {search.isFetching && (
-        <p role="status" className={admin.muted}>
-          Searching…
-        </p>
+      {!search.data && taken.length >= leastLetters && (
+        <ReadState
+          read={search}
+          loading="Searching…"
+          failed="The directory couldn't be searched."
+        />
       )}
       {search.data && taken.length >= leastLetters && (
         <ul className={styles.hits} aria-label="Courses found">

@@ -60,7 +60,7 @@ export function AnnouncementsSection() {
       description="Banner shown at the top of the web and desktop apps. Only active banners within their schedule window are shown; users can dismiss them."
       form={<PublishAnnouncement />}
       items={announcements.data?.items}
-      isPending={announcements.isPending}
+      read={announcements}
       emptyText="No announcements yet."
       row={(announcement, edit) => <AnnouncementRow announcement={announcement} onEdit={edit} />}
       editor={(announcement, life) => <EditAnnouncement stored={announcement} {...life} />}

@@ -1,6 +1,7 @@
 /** What release notes and announcements share: a form above a list of rows edited in place. */
 import type { QueryKey } from '@tanstack/react-query'
-import { type FormEvent, type ReactNode, useState } from 'react'
+import { type ComponentProps, type FormEvent, type ReactNode, useState } from 'react'
+import { ReadState } from '../../frame/read-state'
 import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -18,7 +19,7 @@ type SectionProps<Item> = {
   /** The form of a new one. */
   form: ReactNode
   items: readonly Item[] | undefined
-  isPending: boolean
+  read: ComponentProps<typeof ReadState>['read']
   emptyText: string
   row: (item: Item, edit: () => void) => ReactNode
   /** Gets the item as it was when "Edit" was pressed: a refetch must not pass for the writer's change. */
@@ -32,7 +33,7 @@ export type EditorLife = {
 }
 
 export function ContentSection<Item extends { id: string }>(props: SectionProps<Item>) {
-  const { title, description, form, items = [], isPending, emptyText, row, editor } = props
+  const { title, description, form, items = [], read, emptyText, row, editor } = props
   const [edited, setEdited] = useState<readonly Item[]>([])
   const gone = edited.filter(({ id }) => !items.some(item => item.id === id))
   const shown = [...gone, ...items]
@@ -54,8 +55,10 @@ export function ContentSection<Item extends { id: string }>(props: SectionProps<
             )
           })}
         </ul>
+      ) : props.items ? (
+        <p className={admin.muted}>{emptyText}</p>
       ) : (
-        <p className={admin.muted}>{isPending ? 'Loading…' : emptyText}</p>
+        <ReadState read={read} failed={`${title} couldn't be loaded.`} />
       )}
     </Card>
   )

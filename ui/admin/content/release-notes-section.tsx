@@ -59,7 +59,7 @@ export function ReleaseNotesSection() {
       description="Shown in the desktop launcher, grouped by version (newest first). Notes sharing a version are ordered by sort order. Game notes appear on the Play page, Plotwright notes under the course list — the two products version independently."
       form={<AddReleaseNote />}
       items={notes.data?.notes}
-      isPending={notes.isPending}
+      read={notes}
       emptyText="No release notes yet."
       row={(note, edit) => <ReleaseNoteRow note={note} onEdit={edit} />}
       editor={(note, life) => <EditReleaseNote note={note} {...life} />}

@@ -3,7 +3,8 @@ import { useMemo, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import type { LogIdKey, LogSearchReply } from '../../../server/types/telemetry'
 import { telemetryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
+import { ownData } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import { PageHeader } from '../../kit/page-header'
@@ -46,6 +47,8 @@ export function LogsViewer() {
     // The lines stay until those of the changed search are there.
     placeholderData: last => last,
   })
+
+  const found = isOn ? ownData(logs) : undefined
 
   const setLogParams = (changes: LogParams) => setParams(withLogParams(params, changes))
 
@@ -171,16 +174,16 @@ export function LogsViewer() {
           Pick an app, or a round, match, session, install, course or launch monitor, to start.
         </p>
       )}
-      {logs.isError && (
-        <p role="alert" className={admin.failure}>
-          {failureText(logs.error, 'Could not load logs')}
-        </p>
+      {isOn && !found && <ReadState read={logs} failed="The logs couldn't be loaded." />}
+      {found && (
+        <>
+          <p role="status" className={admin.muted}>
+            {logs.isFetching && 'Loading… '}
+            {foundText(found)}
+          </p>
+          <LogLines lines={found.lines} actions={actions} />
+        </>
       )}
-      <p role="status" className={admin.muted}>
-        {logs.isFetching && 'Loading… '}
-        {isOn && logs.data && foundText(logs.data)}
-      </p>
-      {isOn && logs.data && <LogLines lines={logs.data.lines} actions={actions} />}
     </div>
   )
 }

@@ -1,6 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useMemo, useReducer } from 'react'
 import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
+import { ownData } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { FormInput } from '../../kit/form-input'
@@ -44,7 +46,9 @@ export function SupportInbox() {
   const progress = useDraftProgress()
   const known = templates.data?.items ?? noTemplates
   const titles = useMemo(() => new Map(known.map(({ id, title }) => [id, title])), [known])
-  const listed = list.data?.items ?? noTemplates
+  const found = ownData(list)
+  const hasFailed = !found && list.isFetchedAfterMount
+  const listed = found?.items ?? noTemplates
   const shown = shownThreads(listed, topic, titles)
 
   // What stands in an older list may be answered by now, and a topic can't be told before the
@@ -66,7 +70,7 @@ export function SupportInbox() {
     <div className={styles.inbox}>
       <section className={styles.column} aria-label="Inbox">
         <InboxTools inbox={inbox} dispatch={dispatch} list={list} titles={titles} />
-        {list.isError && (
+        {list.isRefetchError && (
           <Notice tone="danger" className={styles.failure}>
             {failureText(list.error, 'No answer')}
           </Notice>
@@ -82,13 +86,15 @@ export function SupportInbox() {
               />
             </li>
           ))}
-          {shown.length === 0 && (list.isPending || list.isSuccess) && (
+          {shown.length === 0 && (
             <li className={styles.empty}>
-              {list.isPending
-                ? 'Loading…'
-                : isAllAnswered
-                  ? 'Nothing needs a reply.'
-                  : 'No conversations.'}
+              {!found ? (
+                <ReadState read={list} failed="The conversations couldn't be loaded." />
+              ) : isAllAnswered ? (
+                'Nothing needs a reply.'
+              ) : (
+                'No conversations.'
+              )}
             </li>
           )}
         </ul>
@@ -103,9 +109,9 @@ export function SupportInbox() {
           {templates.data ? (
             <TemplateEditor templates={known} progress={progress} />
           ) : (
-            <p className={admin.muted}>
-              {templates.isError ? failureText(templates.error, 'No answer') : 'Loading…'}
-            </p>
+            <div className={styles.empty}>
+              <ReadState read={templates} failed="The templates couldn't be loaded." />
+            </div>
           )}
         </section>
       )}
@@ -113,7 +119,7 @@ export function SupportInbox() {
       <section className={styles.place} hidden={inbox.showsTemplates} aria-label="Conversation">
         <CurrentThread
           id={currentId}
-          isComing={inbox.awaitsList && list.isFetching}
+          isComing={inbox.awaitsList && list.isFetching && !hasFailed}
           lastMessageAt={listed.find(({ id }) => id === currentId)?.lastMessageAt}
           focusesReply={inbox.focusesReply}
           templates={known}
@@ -134,12 +140,10 @@ function CurrentThread({ id, isComing, lastMessageAt, ...rest }: CurrentProps) {
   const thread = useSupportThread(id, lastMessageAt)
   if (!id) return <p className={styles.empty}>{isComing ? 'Loading…' : 'Pick a conversation.'}</p>
   if (thread.data) return <ReplyComposer key={id} detail={thread.data} {...rest} />
-  return thread.isError ? (
-    <p role="alert" className={styles.emptyProblem}>
-      {failureText(thread.error, 'The conversation could not be loaded')}
-    </p>
-  ) : (
-    <p className={styles.empty}>Loading…</p>
+  return (
+    <div className={styles.empty}>
+      <ReadState read={thread} failed="The conversation couldn't be loaded." />
+    </div>
   )
 }
 

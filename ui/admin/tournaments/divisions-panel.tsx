@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { DivisionRecord, TournamentBranch } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -49,8 +50,10 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
       title="Divisions"
       description="Open takes anyone. A handicap division sets a minimum tournament handicap, which keeps low handicappers out. Players can enter every division they qualify for. Par 3 is Open only. Publishing an event copies the divisions of its branch."
     >
+      {!divisions.data && <ReadState read={divisions} failed="The divisions couldn't be loaded." />}
       {tournamentBranches.map(({ value: branch, label }) => {
-        const own = (divisions.data?.divisions ?? []).filter(one => one.branch === branch)
+        const own = divisions.data?.divisions.filter(one => one.branch === branch)
+        if (!own) return null
         return (
           <section key={branch}>
             <h3 className={admin.subheading}>{label}</h3>
@@ -68,11 +71,7 @@ export function DivisionsPanel({ seasonId }: { seasonId: string }) {
                 ))}
               </ul>
             ) : (
-              <p className={admin.muted}>
-                {divisions.isPending
-                  ? 'Loading…'
-                  : "None — events in this branch can't be published."}
-              </p>
+              <p className={admin.muted}>None — events in this branch can't be published.</p>
             )}
           </section>
         )

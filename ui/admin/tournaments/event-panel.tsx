@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { AdminEvent, LeaderboardEntry } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
@@ -47,6 +48,9 @@ export function EventPanel({ event }: { event: AdminEvent }) {
         tooEarly="Rounds can still finish until six hours after the close"
       />
       <FailureLine of={[life.publish, life.remove, life.finalize]} />
+      {status !== 'draft' && !specs.data && (
+        <ReadState read={specs} failed="The event's divisions couldn't be loaded." />
+      )}
       {status !== 'draft' &&
         specs.data?.divisions.map(division => (
           <section key={division.eventDivisionId} className={styles.division}>
@@ -85,7 +89,7 @@ function EventEntries({ eventDivisionId }: { eventDivisionId: string }) {
     onSaved: back => setDisqualified(all => all.filter(({ entryId }) => entryId !== back)),
   })
 
-  if (!board.data) return <p className={admin.muted}>Loading…</p>
+  if (!board.data) return <ReadState read={board} failed="The entries couldn't be loaded." />
   const onBoard = new Set(board.data.entries.map(({ entryId }) => entryId))
   const sunken = disqualified.filter(({ entryId }) => !onBoard.has(entryId))
   const entries = [...board.data.entries, ...sunken]

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { AdminEvent } from '../../../server/types/tournaments'
+import { ReadState } from '../../frame/read-state'
 import { Card } from '../../kit/card'
 import { Table } from '../../kit/table'
 import { humanizeValue } from '../../play/game-settings/game-settings'
@@ -47,7 +48,11 @@ export function SchedulePanel({ seasonId }: { seasonId: string }) {
           {list.length === 0 && (
             <tr>
               <td colSpan={columns.length} className={admin.muted}>
-                {events.isPending ? 'Loading…' : 'Nothing scheduled.'}
+                {events.data ? (
+                  'Nothing scheduled.'
+                ) : (
+                  <ReadState read={events} failed="The schedule couldn't be loaded." />
+                )}
               </td>
             </tr>
           )}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Season, SeasonRecord } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useLeft } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -58,8 +59,10 @@ export function SeasonsPanel({ selected, onSelect }: Props) {
             </button>
           ))}
         </fieldset>
+      ) : seasons.data ? (
+        <p className={admin.muted}>No seasons yet.</p>
       ) : (
-        <p className={admin.muted}>{seasons.isPending ? 'Loading…' : 'No seasons yet.'}</p>
+        <ReadState read={seasons} failed="The seasons couldn't be loaded." />
       )}
       <form
         className={admin.form}

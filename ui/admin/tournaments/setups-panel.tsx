@@ -6,6 +6,7 @@ import type {
   TournamentSetupRecord,
 } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useLeft } from '../../frame/use-lasting-mutation'
 import { isSame, isSending } from '../../frame/use-single-mutation'
@@ -32,7 +33,8 @@ const saveKey = [...setupsKey, 'save']
 
 export function SetupsPanel() {
   const setups = useSetups()
-  const presets = (useSettingsPresets().data?.presets ?? []).filter(({ ranked }) => ranked)
+  const settingsPresets = useSettingsPresets()
+  const presets = (settingsPresets.data?.presets ?? []).filter(({ ranked }) => ranked)
   const [edited, setEdited] = useState(useLeft<Edited>(saveKey)?.variables ?? nothing)
   const { id, form } = edited
   const name = useRef<HTMLInputElement>(null)
@@ -97,8 +99,10 @@ export function SetupsPanel() {
             </li>
           ))}
         </ul>
+      ) : setups.data ? (
+        <p className={admin.muted}>No setups yet.</p>
       ) : (
-        <p className={admin.muted}>{setups.isPending ? 'Loading…' : 'No setups yet.'}</p>
+        <ReadState read={setups} failed="The setups couldn't be loaded." />
       )}
 
       <form
@@ -128,6 +132,13 @@ export function SetupsPanel() {
           />
           {!form.presetId && <OwnTee form={form} set={set} presets={presets} />}
         </div>
+        {!settingsPresets.data && (
+          <ReadState
+            read={settingsPresets}
+            loading={null}
+            failed="The presets couldn't be loaded."
+          />
+        )}
         {form.presetId ? (
           <p className={admin.muted}>
             Plays the preset exactly, from the furthest tee. Rounds on it post course records.

@@ -11,7 +11,10 @@ export function ReleaseNotesDialog({ open, onClose }: ReleaseNotesDialogProps) {
       {/* First in line for the focus, so that the arrow keys scroll the notes at once. */}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
       <section tabIndex={0} aria-label="Versions" className={styles.list}>
-        <ErrorBoundary label="release notes" fallback={() => <p>No release notes yet.</p>}>
+        <ErrorBoundary
+          label="release notes"
+          fallback={() => <p>The release notes couldn't be shown.</p>}
+        >
           <ReleaseNotesList product="game" />
         </ErrorBoundary>
       </section>

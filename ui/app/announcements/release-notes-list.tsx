@@ -1,16 +1,17 @@
 import type { ReleaseNoteProduct, ReleaseNoteTag } from '../../../server/types/release-notes'
 import { useReleaseNotes } from '../../frame/announcements/news-queries'
 import { formatReleaseDate } from '../../frame/announcements/release-date'
+import { ReadState } from '../../frame/read-state'
 import styles from './release-notes.module.css'
 
 const tagLabels: Record<ReleaseNoteTag, string> = { new: 'New', fix: 'Fix', improved: 'Improved' }
 
 export function ReleaseNotesList({ product }: { product?: ReleaseNoteProduct }) {
-  const { data, isPending } = useReleaseNotes(product)
-  if (isPending) return <p>Loading…</p>
-  if (!data?.releases?.length) return <p>No release notes yet.</p>
+  const notes = useReleaseNotes(product)
+  if (!notes.data) return <ReadState read={notes} failed="The release notes couldn't be loaded." />
+  if (!notes.data.releases?.length) return <p>No release notes yet.</p>
 
-  return data.releases.map(release => (
+  return notes.data.releases.map(release => (
     <section key={release.version} className={styles.release}>
       <header className={styles.heading}>
         <h3>{release.version}</h3>

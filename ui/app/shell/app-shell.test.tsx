@@ -55,7 +55,7 @@ test('news that cannot be shown leave the page alone', async () => {
   const app = await openShell('/', 'all well')
   await app.until(() => vi.mocked(console.error).mock.calls.length > 0, 'the failure')
   await app.click(app.button('Release notes'))
-  await app.shows('No release notes yet.')
+  await app.shows("The release notes couldn't be shown.")
   expect(app.text()).toContain('all well')
   await app.close()
   vi.stubGlobal('fetch', before)

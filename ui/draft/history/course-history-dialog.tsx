@@ -1,5 +1,6 @@
 import { useInfiniteQuery } from '@tanstack/react-query'
 import { courseHistoryApi } from '../../frame/api/server'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import { courseHistoryKey } from '../course-queries'
@@ -11,17 +12,17 @@ type Props = { courseId: string; studio: StudioContext; onClose(): void }
 
 /** Every version of a course, with what changed in it and the way back. */
 export function CourseHistoryDialog({ courseId, studio, onClose }: Props) {
-  const { data, isPending, refetch, hasNextPage, fetchNextPage, isFetchingNextPage } =
-    useInfiniteQuery({
-      // All pages are one entry, unlike those that the Play page shows one by one.
-      queryKey: courseHistoryKey(courseId, 'studio'),
-      queryFn: ({ pageParam }) => courseHistoryApi.versions(courseId, pageParam),
-      initialPageParam: null as string | null,
-      getNextPageParam: ({ next }) => next,
-      staleTime: 30_000,
-      meta: { quiet: true },
-    })
-  const versions = data?.pages.flatMap(({ items }) => items)
+  const history = useInfiniteQuery({
+    // All pages are one entry, unlike those that the Play page shows one by one.
+    queryKey: courseHistoryKey(courseId, 'studio'),
+    queryFn: ({ pageParam }) => courseHistoryApi.versions(courseId, pageParam),
+    initialPageParam: null as string | null,
+    getNextPageParam: ({ next }) => next,
+    staleTime: 30_000,
+    meta: { quiet: true },
+  })
+  const { hasNextPage, fetchNextPage, isFetchingNextPage } = history
+  const versions = history.data?.pages.flatMap(({ items }) => items)
   return (
     <Dialog
       open
@@ -36,14 +37,12 @@ export function CourseHistoryDialog({ courseId, studio, onClose }: Props) {
         Every version of this course, newest first. Revert a version, or some of its changes, and
         they go back as a new version under your name.
       </p>
-      {isPending && <p role="status">Loading the course's history…</p>}
-      {!isPending && !versions && (
-        <div role="alert" className={styles.failed}>
-          <span>Couldn't load the course's history.</span>
-          <Button size="sm" title="Try loading the history again" onClick={() => void refetch()}>
-            Try again
-          </Button>
-        </div>
+      {!versions && (
+        <ReadState
+          read={history}
+          loading="Loading the course's history…"
+          failed="Couldn't load the course's history."
+        />
       )}
       {versions?.length === 0 && <p>No versions yet.</p>}
       {versions && versions.length > 0 && (

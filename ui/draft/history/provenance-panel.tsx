@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import type { Provenance } from '../../../server/types/directory-course'
 import { directoryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
 import { provenanceKey } from '../course-queries'
 import { FoldedEntry } from './folded-entry'
 import styles from './provenance-panel.module.css'
@@ -12,7 +12,7 @@ type Props = { directoryId: string; back?: string | null }
 /** Where everything that the directory says of a course came from. */
 export function ProvenancePanel({ directoryId, back = null }: Props) {
   const [isOpened, setOpened] = useState(false)
-  const { data, error } = useQuery({
+  const provenance = useQuery({
     queryKey: provenanceKey(directoryId, back),
     queryFn: () => directoryApi.getProvenance(directoryId, back),
     enabled: isOpened,
@@ -33,12 +33,10 @@ export function ProvenancePanel({ directoryId, back = null }: Props) {
       tooltip="Show where this course's record came from"
       onOpen={() => setOpened(true)}
     >
-      {data ? (
-        <Sources provenance={data} />
-      ) : error ? (
-        <p role="alert">{failureText(error, 'Could not load provenance')}</p>
+      {provenance.data ? (
+        <Sources provenance={provenance.data} />
       ) : (
-        <p role="status">loading…</p>
+        <ReadState read={provenance} loading="loading…" failed="Could not load provenance." />
       )}
     </FoldedEntry>
   )

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { CourseVersion } from '../../../server/types/course-history'
 import { courseHistoryApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { courseHistoryKey } from '../course-queries'
 import { ChangePreview } from './change-preview'
@@ -34,26 +35,22 @@ function Versions({ courseId }: { courseId: string }) {
   /** Where each page begins, from the newest to the one that is shown. */
   const [cursors, setCursors] = useState<readonly (string | null)[]>([null])
   const cursor = cursors.at(-1) ?? null
-  const { data, isPending, refetch } = useQuery({
+  const history = useQuery({
     queryKey: courseHistoryKey(courseId, cursor),
     queryFn: () => courseHistoryApi.versions(courseId, cursor),
     meta: { quiet: true },
   })
+  const { data } = history
   const next = data?.next
   return (
     <>
-      {isPending && <p role="status">Loading version history…</p>}
-      {!isPending && !data && (
-        <div role="alert" className={styles.buttons}>
-          <span>Could not load version history.</span>
-          <Button
-            size="sm"
-            title="Try loading version history again"
-            onClick={() => void refetch()}
-          >
-            Load it again
-          </Button>
-        </div>
+      {!data && (
+        <ReadState
+          read={history}
+          loading="Loading version history…"
+          failed="Could not load version history."
+          retryLabel="Load it again"
+        />
       )}
       {data?.items.length === 0 && <p>No published versions recorded yet.</p>}
       {data?.items.map(version => (

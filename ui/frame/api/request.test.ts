@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
+import { statusWords } from '../../../bridge/status-words'
 import { expiredLogin } from '../expired-login'
 import { failureText } from '../failure-text'
 import { getSession, saveSession } from '../session'
@@ -33,11 +34,17 @@ test('a failed reply becomes an error with what the server said', async () => {
   await expect(publicRequest('/api/x')).rejects.toMatchObject({ status: 409, ...error })
 
   fetchMock.mockResolvedValueOnce(refusal(404, { error: { code: 'gone' } }))
-  await expect(publicRequest('/api/x')).rejects.toMatchObject({ message: 'HTTP 404', code: 'gone' })
+  await expect(publicRequest('/api/x')).rejects.toMatchObject({
+    message: statusWords(404),
+    code: 'gone',
+  })
   expect(logged).not.toHaveBeenCalled()
 
   fetchMock.mockResolvedValueOnce(refusal(503))
-  await expect(publicRequest('/api/x')).rejects.toMatchObject({ message: 'HTTP 503', status: 503 })
+  await expect(publicRequest('/api/x')).rejects.toMatchObject({
+    message: statusWords(503),
+    status: 503,
+  })
   expect(logged).toHaveBeenCalledWith('API GET /api/x failed (503):', expect.any(ApiError))
 })
 

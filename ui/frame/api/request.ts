@@ -1,5 +1,6 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
+import { statusWords } from '../../../bridge/status-words'
 import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
@@ -95,12 +96,12 @@ async function bodyOf(response: Response): Promise<unknown> {
 }
 
 async function apiErrorFromResponse(response: Response): Promise<ApiError> {
-  const fallback = `HTTP ${response.status}`
   const reply = (await response.json().catch(() => null)) as {
     error?: { message?: unknown; code?: unknown; details?: unknown } | null
   } | null
   const given = reply?.error
-  const message = typeof given?.message === 'string' && given.message ? given.message : fallback
+  const message =
+    (typeof given?.message === 'string' && given.message) || statusWords(response.status)
   const code = typeof given?.code === 'string' ? given.code : undefined
   const error = new ApiError(message, response.status, code)
   if (given?.details !== undefined) error.details = given.details

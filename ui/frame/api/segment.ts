@@ -12,8 +12,7 @@ export async function segmentWithSam2(request: SegmentRequest): Promise<{ mask: 
     return await service.segment(request)
   } catch (error) {
     if (!(error instanceof ApiError)) throw error
-    const { message, status, code } = error
-    if (message === `HTTP ${status}`) throw new Error(`SAM2 segmentation failed: ${status}`)
+    const { message, code } = error
     throw new Error(code ? `${message} (${code})` : message)
   }
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { useAuth } from '../../frame/auth-provider'
+import { ReadState } from '../../frame/read-state'
 import { Dialog } from '../../kit/dialog'
 import type { CoursePick } from '../directory/course-pick'
 import { FavouriteStar } from '../directory/directory-row'
@@ -130,7 +131,13 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
           ) : (
             <GenerationProgressView run={run} />
           )}
-          {isIdle && !facts.isWaiting && <ReadinessBox {...facts.readiness} />}
+          {isIdle &&
+            !facts.isWaiting &&
+            (facts.unread ? (
+              <ReadState read={facts.unread} failed="This course couldn't be looked up." />
+            ) : (
+              <ReadinessBox {...facts.readiness} />
+            ))}
           {children}
           <LaunchControls
             {...{ place, run, start, cancel, build, onLaunch, launchBlocked, isAdmin }}

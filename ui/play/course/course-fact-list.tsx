@@ -42,7 +42,9 @@ export function CourseFactList({ place, facts }: { place: CoursePick; facts: Cou
             ? describeElevationSource(elevation)
             : 'none found — flat only'}
       </Fact>
-      <Fact name="Canvas">{isLoading ? looking : plan ? canvasText(plan, footprint) : '—'}</Fact>
+      <Fact name="Canvas">
+        {isLoading || facts.unread ? looking : plan ? canvasText(plan, footprint) : '—'}
+      </Fact>
     </dl>
   )
 }

@@ -4,8 +4,7 @@ import type { NinesToPlay } from '../../../server/types/directory'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
-import { Spinner } from '../../kit/loading'
+import { ReadState } from '../../frame/read-state'
 import styles from './nine-chooser.module.css'
 import type { NinesChoice } from './open-place'
 
@@ -27,12 +26,13 @@ const choiceOf = ({ courseId, name }: Nine) => ({ courseId, name })
 
 /** Which of a club's nines are played, and in which order. */
 export function NineChooser({ clubCourseId, current, onChoose, disabled }: NineChooserProps) {
-  const { data, error } = useQuery({
+  const read = useQuery({
     queryKey: directoryQueryKeys.ninesToPlay(clubCourseId),
     queryFn: () => directoryApi.ninesToPlay(clubCourseId),
     staleTime: directoryStaleMs,
     meta: { quiet: true },
   })
+  const { data } = read
   const nines = useMemo(
     () => data && [...data.nines].sort((a, b) => a.name.localeCompare(b.name)),
     [data],
@@ -47,12 +47,13 @@ export function NineChooser({ clubCourseId, current, onChoose, disabled }: NineC
     if (choice) choose.current(choice)
   }, [isUnchosen, nines])
 
-  if (error) return <p>{`Couldn't load this club's nines: ${failureText(error, 'try again')}`}</p>
   if (!nines) {
     return (
-      <p className={styles.waiting}>
-        <Spinner /> Loading the club's nines…
-      </p>
+      <ReadState
+        read={read}
+        loading="Loading the club's nines…"
+        failed="Couldn't load this club's nines:"
+      />
     )
   }
   const front = nines.find(({ courseId }) => courseId === current?.front)

@@ -1,5 +1,5 @@
 /** Everything that is looked up about an opened course. What fails is simply not known. */
-import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type UseQueryResult, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import type { NearbyCourse } from '../../../server/types/osm'
@@ -7,7 +7,7 @@ import { invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
-import { untilRead } from '../../frame/until-read'
+import { isPassing, untilRead } from '../../frame/until-read'
 import { courseElevationGroups, lidarSearchNear } from '../../terrain/build/elevation-search'
 import type { CoursePick } from '../directory/course-pick'
 import { courseCanvas } from './course-canvas'
@@ -21,15 +21,19 @@ const unheard = { meta: { quiet: true }, refetchInterval: untilRead }
 /** Until the first answer or failure. */
 const isAwaited = (read: { isPending: boolean; isFetchedAfterMount: boolean }) =>
   read.isPending && !read.isFetchedAfterMount
+/** The server could not answer, and is asked again. */
+const isUnread = ({ isEnabled, data, error }: UseQueryResult) =>
+  isEnabled && data === undefined && (!error || isPassing(error))
 const toolsKey = ['terrain-tools']
 
 async function elevationOf(place: CoursePick): Promise<ElevationSourceGroup[]> {
-  const { directoryId, lat, lon, osm } = place
   try {
-    return (await directoryApi.getElevation(directoryId!, { back: backOf(place) })).groups
-  } catch {
-    if (osm) return (await courseElevationGroups(osm, osm.center)).groups
-    return lat === null || lon === null ? [] : (await lidarSearchNear(lat, lon)).groups
+    return (await directoryApi.getElevation(place.directoryId!, { back: backOf(place) })).groups
+  } catch (error) {
+    const found = await elevationNear(place, place.osm)
+    // That there is none can't be said without the server.
+    if (found.length === 0 && isPassing(error)) throw error
+    return found
   }
 }
 
@@ -48,7 +52,7 @@ async function candidatesAt({ lat, lon, name, osm }: CoursePick): Promise<Nearby
   return [picked, ...found.filter(one => one !== picked)]
 }
 
-async function elevationNear({ lat, lon }: CoursePick, candidate: NearbyCourse | undefined) {
+async function elevationNear({ lat, lon }: CoursePick, candidate: CoursePick['osm']) {
   if (candidate) return (await courseElevationGroups(candidate, candidate.center)).groups
   return lat === null || lon === null ? [] : (await lidarSearchNear(lat, lon)).groups
 }
@@ -124,6 +128,7 @@ export function useCourseFacts(place: CoursePick) {
     isAwaited(elevationQuery) ||
     (hasGeometry && isAwaited(geometryQuery))
   const isWaiting = isLoading || (inDirectory && isAwaited(recordQuery))
+  const unread = [recordQuery, elevationQuery].find(isUnread)
 
   const derived = useMemo(() => {
     const identity = inDirectory ? mappedIdentity(place, geometry, record) : (candidate ?? null)
@@ -141,13 +146,15 @@ export function useCourseFacts(place: CoursePick) {
     builds: builds.data?.items ?? [],
     isFinding: {
       identity: !inDirectory && isAwaited(candidates),
-      elevation: isAwaited(elevationQuery),
+      elevation: isUnread(elevationQuery),
     },
+    /** What has to be known before the course is played. */
+    unread,
     hasRecordAnswer: !isAwaited(recordQuery),
     isGeometryPending: hasGeometry && isAwaited(geometryQuery),
     isLoading,
     isWaiting,
-    isReady: !isWaiting && derived.readiness.blockers.length === 0,
+    isReady: !isWaiting && !unread && derived.readiness.blockers.length === 0,
     /** After Play built terrain that the course didn't have. */
     noteBuilt() {
       if (record?.footprint?.terrainBuilt) return

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import type { DirectoryHit } from '../../../server/types/directory'
 import { directoryPageSize } from '../../draft/listing-texts'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
 import { Notice } from '../../kit/notice'
@@ -106,11 +107,7 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
         count={search.filterCount}
         onChange={search.setChoices}
       />
-      {error && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
+      {error && <ReadState read={search.read} failed="The courses couldn't be loaded." />}
       {merge.message && (
         <Notice role="status" tone="success" className={styles.message}>
           <span>{merge.message}</span>
@@ -149,23 +146,17 @@ type HeadListProps = {
 }
 
 function HeadList({ head, isStudio, rowsOf }: HeadListProps) {
-  const { data, isPending, isError, refetch } = head
-  const rows = data?.items ?? []
-  if (rows.length === 0 && !(isStudio && (isPending || isError))) return null
+  const rows = head.data?.items ?? []
+  if (rows.length === 0 && (head.data || !isStudio)) return null
   return (
     <section className={styles.head}>
       <h3>{isStudio ? 'Your courses' : 'Favourites'}</h3>
       {rows.length > 0 ? (
         rowsOf(rows)
-      ) : isPending ? (
-        <PlaceholderRows count={3} />
+      ) : head.isFetched ? (
+        <ReadState read={head} failed="Your courses couldn't be loaded." />
       ) : (
-        <Notice role="alert" tone="danger" className={styles.message}>
-          <span>Your courses couldn't be loaded.</span>
-          <Button size="sm" title="Load your courses again" onClick={() => refetch()}>
-            Try again
-          </Button>
-        </Notice>
+        <PlaceholderRows count={3} />
       )}
     </section>
   )

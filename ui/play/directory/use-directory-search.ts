@@ -4,7 +4,6 @@ import type { LatLon } from '../../../server/types/place'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryPageSize, directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
 import { useReadPage } from '../../frame/use-read-page'
 import {
   countFilters,
@@ -86,7 +85,8 @@ export function useDirectorySearch(near: LatLon | null | undefined, isStudio: bo
     total: found.total,
     /** Also from a page that could not be read, to the others of the same search. */
     canTurn: found.page ? found.page.items.length > 0 : isTurning && error !== null,
-    error: error && failureText(error, 'Search failed'),
+    error,
+    read: search,
     isBusy,
     showPlaceholders: isLocating || isLongBusy,
   }

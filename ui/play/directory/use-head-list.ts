@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi } from '../../frame/api/server'
-import { untilRead } from '../../frame/until-read'
 
 const headListSize = 50
 
@@ -20,7 +19,5 @@ export const useHeadList = (isStudio: boolean) =>
         { signal },
       ),
     staleTime: directoryStaleMs,
-    // The studio says that it failed, beside a button to try again.
-    refetchInterval: isStudio ? false : untilRead,
     meta: { quiet: true },
   })

@@ -2,8 +2,8 @@ import { Fragment, useEffect, useState } from 'react'
 import { Link } from 'react-router'
 import type { CurrentChallenges } from '../../../server/types/challenges'
 import { useAuth } from '../../frame/auth-provider'
-import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { classNames } from '../../kit/class-names'
 import { drawableSign } from '../../kit/drawable-sign'
 import { Notice } from '../../kit/notice'
@@ -20,7 +20,8 @@ import styles from './competitions.module.css'
 
 export function ChallengesPage() {
   const { isAuthenticated } = useAuth()
-  const { data, error, isLoading } = useCurrentChallenges()
+  const current = useCurrentChallenges()
+  const { data } = current
   const now = useMinuteClock()
   const challenges = data?.challenges ?? []
   const weekly = challenges.filter(({ closesAt }) => closesAt)
@@ -48,12 +49,7 @@ export function ChallengesPage() {
           </p>
         </Notice>
       )}
-      {isLoading && <p className={shared.note}>Loading…</p>}
-      {error && !data && (
-        <p role="alert" className={shared.danger}>
-          {failureText(error, 'The challenges could not be read.')}
-        </p>
-      )}
+      {!data && <ReadState read={current} failed="The challenges couldn't be loaded." />}
       {data && (
         <section className={shared.section}>
           <h2>This week</h2>
@@ -155,16 +151,18 @@ type ChallengeSeasonStandingsProps = { season: NonNullable<CurrentChallenges['se
 
 export function ChallengeSeasonStandings({ season }: ChallengeSeasonStandingsProps) {
   const { authState } = useAuth()
-  const { data, isLoading } = useChallengeStandings(season.id)
-  const rows = data?.standings ?? []
+  const standings = useChallengeStandings(season.id)
+  const rows = standings.data?.standings ?? []
   return (
     <section className={shared.section}>
       <div>
         <h2>{`Season standings — ${season.name}`}</h2>
         <p className={shared.note}>Points from every weekly challenge that awards them.</p>
       </div>
-      {rows.length === 0 ? (
-        !isLoading && <p className={shared.note}>No points yet this season.</p>
+      {!standings.data ? (
+        <ReadState read={standings} failed="The standings couldn't be loaded." />
+      ) : rows.length === 0 ? (
+        <p className={shared.note}>No points yet this season.</p>
       ) : (
         <div className={shared.panel}>
           <Table aria-label="Season standings">

@@ -1,5 +1,6 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
+import { ReadState } from '../../frame/read-state'
 import { useReadPage } from '../../frame/use-read-page'
 import { Pager } from '../../kit/pager'
 import shared from '../shared/player.module.css'
@@ -25,7 +26,11 @@ export function LeaderboardPages<Board extends { total: number }>({
   if (page && total === 0) return <p className={shared.note}>{none}</p>
   return (
     <>
-      {page ? children(page) : <p className={shared.note}>Loading…</p>}
+      {page ? (
+        children(page)
+      ) : (
+        <ReadState read={read} failed="The leaderboard couldn't be loaded." />
+      )}
       <Pager {...pager} total={total} />
     </>
   )

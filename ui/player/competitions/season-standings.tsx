@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { TournamentBranch } from '../../../server/types/tournaments'
 import { useAuth } from '../../frame/auth-provider'
+import { ReadState } from '../../frame/read-state'
 import { classNames } from '../../kit/class-names'
 import { Table } from '../../kit/table'
 import { shownPoints } from '../shared/figures'
@@ -13,10 +14,18 @@ type SeasonStandingsProps = { seasonId: string; branch: TournamentBranch }
 
 export function SeasonStandings({ seasonId, branch }: SeasonStandingsProps) {
   const { authState } = useAuth()
-  const { data } = useSeasonStandings(seasonId, branch)
+  const standings = useSeasonStandings(seasonId, branch)
   const [picked, pick] = useState<string>()
-  if (!data) return null
-  const { divisions } = data
+  if (!standings.data) {
+    return (
+      <ReadState
+        read={standings}
+        loading={null}
+        failed="The season's standings couldn't be loaded."
+      />
+    )
+  }
+  const { divisions } = standings.data
   const shown = divisions.find(({ divisionId }) => divisionId === picked) ?? divisions[0]
   return (
     <section className={shared.section}>

@@ -6,7 +6,7 @@ import type {
   TournamentCard,
   TournamentPlayer,
 } from '../../../server/types/tournaments'
-import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
 import { Dialog } from '../../kit/dialog'
 import { Tabs } from '../../kit/tabs'
 import { humanizeValue } from '../../play/game-settings/game-settings'
@@ -65,10 +65,12 @@ export function TournamentPlayerCard({
         </span>
       }
     >
-      {player.isError && !player.data && (
-        <p role="alert" className={shared.danger}>
-          {failureText(player.error, 'The player could not be read.')}
-        </p>
+      {!player.data && (
+        <ReadState
+          read={player}
+          loading={null}
+          failed="The player's handicap couldn't be loaded."
+        />
       )}
       <div className={styles.tiles}>
         <dl className={styles.tile}>

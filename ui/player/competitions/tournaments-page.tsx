@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import type { TournamentBranch, TournamentEvent } from '../../../server/types/tournaments'
 import { useAuth } from '../../frame/auth-provider'
-import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { Notice } from '../../kit/notice'
 import { PageHeader } from '../../kit/page-header'
 import { Tabs } from '../../kit/tabs'
@@ -63,7 +63,8 @@ function OwnHandicaps() {
 
 function Branch({ branch }: { branch: TournamentBranch }) {
   const { isAuthenticated } = useAuth()
-  const { data, error, isLoading } = useCurrentTournaments()
+  const current = useCurrentTournaments()
+  const { data } = current
   const events = data?.events ?? []
   const upcoming = data?.upcoming ?? []
   const ofBranch = (all: TournamentEvent[]) => all.filter(event => event.branch === branch)
@@ -82,12 +83,7 @@ function Branch({ branch }: { branch: TournamentBranch }) {
           </p>
         </Notice>
       )}
-      {isLoading && <p className={shared.note}>Loading…</p>}
-      {error && !data && (
-        <p role="alert" className={shared.danger}>
-          {failureText(error, 'The events could not be read.')}
-        </p>
-      )}
+      {!data && <ReadState read={current} failed="The events couldn't be loaded." />}
       {data && open.length === 0 && (
         <p className={shared.note}>{`No ${tourBranchLabels[branch]} event is open this week.`}</p>
       )}

@@ -95,7 +95,9 @@ export function BagRowEditor({
                   ? `${measured.averageRawCarry ?? '--'} yds (${measured.shotCount})`
                   : isLoadingDistances
                     ? 'Loading...'
-                    : 'No shots yet'}
+                    : distances
+                      ? 'No shots yet'
+                      : '--'}
               </span>
             ) : (
               <FormInput

@@ -2,6 +2,7 @@ import { type FormEvent, useState } from 'react'
 import type { BagEntry, PlayerProfile } from '../../../server/types/profile'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
@@ -58,13 +59,15 @@ export function ProfilePage() {
         title="Profile"
         description="Update your player profile and simulator defaults."
       />
-      {profile.isPending && <p className={shared.note}>Loading profile...</p>}
-      {profile.isError && !user && (
-        <p role="alert" className={shared.danger}>
-          {`Could not load your profile: ${failureText(profile.error, 'unknown error')}`}
-        </p>
+      {!user && (
+        <ReadState
+          read={profile}
+          loading="Loading profile..."
+          failed="Could not load your profile:"
+        />
       )}
-      <ProfileEditor user={user} />
+      {/* Its usual clubs would pass for the player's own. */}
+      {(user || !profile.isFetched) && <ProfileEditor user={user} />}
       {user && <PasswordSection hasPassword={user.hasPassword} />}
     </Page>
   )
@@ -275,7 +278,7 @@ function BagRows({ rows, disabled, onClub, onChange, onRemove }: BagRowsProps) {
           taken={taken}
           disabled={disabled}
           distances={distances.data?.items}
-          isLoadingDistances={distances.isPending}
+          isLoadingDistances={!distances.isFetched}
           onClub={club => onClub(row.uid, club)}
           onChange={part => onChange(row.uid, part)}
           onRemove={() => onRemove(row.uid)}

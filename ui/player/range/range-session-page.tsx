@@ -2,6 +2,7 @@ import { useCallback, useMemo, useState } from 'react'
 import { Link, useParams } from 'react-router'
 import type { RoundDetail, RoundShot } from '../../../server/types/rounds'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { readLocalClipDrawing, readLocalClipTrack, roundClipProvider } from '../clips/shot-clips'
@@ -49,24 +50,30 @@ type LoadedSessionProps = {
 }
 
 function LoadedSession({ sessionId, ...rest }: LoadedSessionProps) {
-  const { data, isLoading } = useRound(sessionId)
+  const read = useRound(sessionId)
+  const { data } = read
   if (data?.round?.isPractice || data?.round?.isPracticeFacility) {
     return <SessionScreen detail={data} {...rest} />
   }
   return (
     <Page>
-      {isLoading ? (
-        <p className={shared.note}>Loading session...</p>
-      ) : data?.round ? (
+      {data?.round ? (
         <p className={shared.row}>
           This round isn't a practice session.
           <Link to={`/app/rounds/${data.round.id}`}>Open round details →</Link>
         </p>
       ) : (
-        <p className={shared.row}>
-          Session not found.
-          <Link to="/app/stats">← Back to Stats</Link>
-        </p>
+        <ReadState
+          read={read}
+          loading="Loading session..."
+          failed="This session couldn't be loaded."
+          missing={
+            <p className={shared.row}>
+              Session not found.
+              <Link to="/app/stats">← Back to Stats</Link>
+            </p>
+          }
+        />
       )}
     </Page>
   )

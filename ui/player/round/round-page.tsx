@@ -6,6 +6,7 @@ import type { RoundDetail, RoundShot } from '../../../server/types/rounds'
 import { coursesApi, roundsApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { buildCardQuery } from '../../play/course/build-card-query'
@@ -63,11 +64,16 @@ type LoadedRoundProps = {
 }
 
 function LoadedRound({ roundId, ...rest }: LoadedRoundProps) {
-  const { data, isLoading } = useRound(roundId)
-  if (data?.round) return <RoundScreen detail={data} {...rest} />
+  const read = useRound(roundId)
+  if (read.data?.round) return <RoundScreen detail={read.data} {...rest} />
   return (
     <Page>
-      <p className={shared.note}>{isLoading ? 'Loading round...' : 'Round not found.'}</p>
+      <ReadState
+        read={read}
+        loading="Loading round..."
+        failed="This round couldn't be loaded."
+        missing={<p className={shared.note}>Round not found.</p>}
+      />
     </Page>
   )
 }
@@ -81,7 +87,9 @@ function RoundScreen({
   onDeleted,
 }: Omit<LoadedRoundProps, 'roundId'> & { detail: RoundDetail }) {
   const { round } = detail
-  const card = useCard(detail)
+  const builtCard = useBuiltCard(detail)
+  // The card comes with the round, but for courses that players built.
+  const card = detail.card ?? builtCard.data
   const buildMap = useBuildMap(round.courseVersionId)
   const record = useRecordStatus(detail)
   const swingByShot = useSwingsByShot(round.id, detail)
@@ -130,6 +138,13 @@ function RoundScreen({
             {`${figures.toPar === null ? '--' : formatToPar(figures.toPar)} (Par ${parOf(1, Number.POSITIVE_INFINITY)})`}
           </p>
         </header>
+        {!card && builtCard.isEnabled && (
+          <ReadState
+            read={builtCard}
+            loading={null}
+            failed="The course's card couldn't be loaded, so every hole counts as a par 4."
+          />
+        )}
         <CourseRecordNotice status={record} />
         <StatTiles label="Score">
           <StatTile label="Front 9" value={figures.front || '--'} hint={parHint(1, 9)} />
@@ -199,14 +214,8 @@ const longDate = (time: string) =>
     year: 'numeric',
   })
 
-/** The card comes with the round, but for courses that players built. */
-function useCard({ round, card }: RoundDetail) {
-  const { data } = useQuery({
-    ...buildCardQuery(round.courseId),
-    enabled: round.courseKind === 'user',
-  })
-  return card ?? data
-}
+const useBuiltCard = ({ round }: RoundDetail) =>
+  useQuery({ ...buildCardQuery(round.courseId), enabled: round.courseKind === 'user' })
 
 function useBuildMap(buildId: string | null) {
   const { data } = useQuery({

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ClubDistance } from '../../../server/types/stats'
+import { ReadState } from '../../frame/read-state'
 import { Table } from '../../kit/table'
 import { type BagLabels, clubLabelText, hiddenClubName } from '../shared/bag'
 import { formatFixed } from '../shared/figures'
@@ -11,20 +12,25 @@ import { ClubShotsPanel } from './club-shots-panel'
 import { GappingChart } from './gapping-chart'
 
 export function ClubDistances() {
-  const { data, isLoading } = useClubDistances()
+  const distances = useClubDistances()
   const labels = useBagLabels()
-  const clubs = data?.items ?? []
-  if (!isLoading && clubs.length === 0) return null
+  const clubs = distances.data?.items ?? []
+  if (distances.data && clubs.length === 0) return null
   return (
     <section className={shared.section}>
       <div className={shared.heading}>
         <h2>Club Distances</h2>
-        <p className={shared.note}>
-          {isLoading
-            ? 'Loading club distances...'
-            : 'Click a club to see its shot history and dispersion map.'}
-        </p>
+        {distances.data && (
+          <p className={shared.note}>Click a club to see its shot history and dispersion map.</p>
+        )}
       </div>
+      {!distances.data && (
+        <ReadState
+          read={distances}
+          loading="Loading club distances..."
+          failed="Your club distances couldn't be loaded."
+        />
+      )}
       {clubs.length > 0 && (
         <>
           <div className={shared.panel}>

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import type { ClubShot } from '../../../server/types/stats'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { Table } from '../../kit/table'
@@ -49,9 +50,11 @@ export const lieText = (surface: string | null): string =>
   surface ? (lieLabels.get(surface) ?? surface) : '--'
 
 export function ClubShotsPanel({ clubCode }: { clubCode: string }) {
-  const { data, isPending } = useClubShots(clubCode)
-  if (isPending) return <p className={shared.note}>Loading shots…</p>
-  if (!data) return <p className={shared.danger}>Failed to load shots.</p>
+  const shots = useClubShots(clubCode)
+  const { data } = shots
+  if (!data) {
+    return <ReadState read={shots} loading="Loading shots…" failed="Failed to load shots." />
+  }
   if (data.items.length === 0) {
     return <p className={shared.note}>No shots recorded with this club yet.</p>
   }

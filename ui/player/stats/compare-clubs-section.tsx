@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { BagEntry } from '../../../server/types/profile'
+import { ReadState } from '../../frame/read-state'
 import { SelectField } from '../../kit/select-field'
 import { Table } from '../../kit/table'
 import { bagEntryName } from '../shared/bag'
@@ -19,8 +20,12 @@ import {
 import styles from './compare-clubs-section.module.css'
 
 export function CompareClubs() {
-  const user = useProfile().data?.user
+  const profile = useProfile()
+  const user = profile.data?.user
   const choices = useMemo(() => (user ? compareClubChoices(user) : []), [user])
+  if (!user) {
+    return <ReadState read={profile} loading={null} failed="Your clubs couldn't be loaded." />
+  }
   return choices.length < 2 ? null : <Comparison choices={choices} />
 }
 
@@ -116,7 +121,15 @@ function Comparison({ choices }: { choices: BagEntry[] }) {
             </tbody>
           </Table>
         </div>
-        {series && <ClubDispersionChart series={series} />}
+        {series ? (
+          <ClubDispersionChart series={series} />
+        ) : (
+          <ReadState
+            read={shotsA ? b.stats : a.stats}
+            loading={null}
+            failed="The shots with these clubs couldn't be loaded."
+          />
+        )}
       </div>
     </section>
   )

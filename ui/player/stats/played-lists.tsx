@@ -2,6 +2,7 @@ import type { UseQueryResult } from '@tanstack/react-query'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import type { Page, RoundSummary } from '../../../server/types/stats'
+import { ReadState } from '../../frame/read-state'
 import { useReadPage } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
@@ -29,10 +30,12 @@ type ListProps = { onDelete: (doomed: PendingDelete) => void }
 
 type Paged<Item> = (limit: number, offset: number) => UseQueryResult<Page<Item>>
 
-function useListPage<Item>(usePaged: Paged<Item>) {
+type ListWords = { loading: string; failed: string; none: string }
+
+function useListPage<Item>(usePaged: Paged<Item>, { none, ...words }: ListWords) {
   const [page, onPage] = useState(0)
   const read = usePaged(statsPageSize, page * statsPageSize)
-  const { data, isLoading } = read
+  const { data } = read
   const { total } = useReadPage(read)
   // While the next page loads, and if it fails, the buttons to turn pages stay where they are.
   const panel = useRef<HTMLDivElement>(null)
@@ -46,7 +49,7 @@ function useListPage<Item>(usePaged: Paged<Item>) {
   if (total > 0 && page > lastPage) onPage(lastPage)
   return {
     items: data?.items ?? [],
-    isLoading: isLoading || (total > 0 && page > lastPage),
+    placeholder: data ? data.items.length === 0 && none : <ReadState read={read} {...words} />,
     place: { panel, height },
     pager: <PageSteps page={page} pageSize={statsPageSize} total={total} onPage={turnTo} />,
   }
@@ -58,7 +61,7 @@ type PlayedTableProps = {
   title: string
   columns: readonly ColumnHead[]
   /** Stands in the table while it has no rows. */
-  placeholder: string | null
+  placeholder: ReactNode
   place: { panel: RefObject<HTMLDivElement | null>; height?: number }
   children: ReactNode
   footer: ReactNode
@@ -141,14 +144,16 @@ const roundColumns: ColumnHead[] = [
 ]
 
 export function RoundsList({ onDelete }: ListProps) {
-  const { items, isLoading, place, pager } = useListPage(useRoundsSummary)
-  const placeholder = isLoading ? 'Loading rounds...' : items.length === 0 ? 'No rounds yet' : null
+  const { items, pager, ...list } = useListPage(useRoundsSummary, {
+    loading: 'Loading rounds...',
+    failed: "Your rounds couldn't be loaded.",
+    none: 'No rounds yet',
+  })
   return (
     <PlayedTable
       title="Rounds"
       columns={roundColumns}
-      placeholder={placeholder}
-      place={place}
+      {...list}
       footer={
         <>
           {items.some(({ countsTowardIndex }) => countsTowardIndex) && (
@@ -223,20 +228,13 @@ function DifferentialCell({ round }: { round: RoundSummary }) {
 const sessionColumns: ColumnHead[] = [['Date'], ['Course'], ['Shots', true], ['Clubs Used']]
 
 export function PracticeSessions({ onDelete }: ListProps) {
-  const { items, isLoading, place, pager } = useListPage(useDrivingRangeSessions)
-  const placeholder = isLoading
-    ? 'Loading sessions...'
-    : items.length === 0
-      ? 'No practice sessions yet'
-      : null
+  const { items, pager, ...list } = useListPage(useDrivingRangeSessions, {
+    loading: 'Loading sessions...',
+    failed: "Your practice sessions couldn't be loaded.",
+    none: 'No practice sessions yet',
+  })
   return (
-    <PlayedTable
-      title="Practice Sessions"
-      columns={sessionColumns}
-      placeholder={placeholder}
-      place={place}
-      footer={pager}
-    >
+    <PlayedTable title="Practice Sessions" columns={sessionColumns} {...list} footer={pager}>
       {items.map(session => {
         const to = `/app/range-sessions/${session.id}`
         const label = `the practice session from ${shownDate(session.startedAt)}`

@@ -1,6 +1,7 @@
 import type { Handicap, StrokesGained } from '../../../server/types/stats'
 import type { TournamentHandicap } from '../../../server/types/tournaments'
 import { Page } from '../../frame/page'
+import { ReadState } from '../../frame/read-state'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { PageHeader } from '../../kit/page-header'
 import { useTournamentHandicaps } from '../competitions/tournament-queries'
@@ -23,19 +24,24 @@ export function StatsPage() {
   const handicap = useHandicap()
   const [doomed, doom, closeDelete] = useAskedAbout<PendingDelete>()
 
-  // Only at first: a read that failed is made again whenever the player comes back from the game.
-  if (!overview.isFetched || !handicap.isFetched) {
+  const stats = overview.data
+  const isRead = overview.isFetched && handicap.isFetched && (stats || handicap.data)
+  if (!isRead) {
     return (
       <Page>
-        <p className={shared.note}>Loading stats...</p>
+        <ReadState
+          read={overview}
+          loading="Loading stats..."
+          failed="Your stats couldn't be loaded."
+        />
       </Page>
     )
   }
-  const stats = overview.data
   return (
     <Page>
       <PageHeader title="Stats" />
       <div className={shared.section}>
+        {!stats && <ReadState read={overview} failed="Your averages couldn't be loaded." />}
         <StatTiles label="Handicap and scoring">
           <StatTile
             label="Handicap Index"
@@ -69,11 +75,12 @@ const percentText = (value: number | null | undefined) =>
   typeof value === 'number' ? `${value}%` : null
 
 export function handicapHint(handicap: Handicap | undefined): string | null {
-  if (typeof handicap?.handicapIndex === 'number') {
+  if (!handicap) return null
+  if (typeof handicap.handicapIndex === 'number') {
     const low = handicapText(handicap.lowHandicapIndex)
     return low && `Low ${low} this year`
   }
-  const missing = handicap?.holesToEstablish ?? holesToAnIndex
+  const missing = handicap.holesToEstablish ?? holesToAnIndex
   return missing >= holesToAnIndex
     ? 'No rated rounds yet'
     : `${missing} more rated holes to establish`
@@ -110,26 +117,37 @@ const strokesGainedRows = [
 ] as const satisfies [string, keyof StrokesGained][]
 
 function StrokesGainedSection() {
-  const { data, isLoading } = useStrokesGained()
+  const gained = useStrokesGained()
+  const { data } = gained
   return (
     <section className={shared.section}>
       <div className={shared.heading}>
         <h2>Strokes Gained</h2>
         <p className={shared.note}>
-          {data && data.roundCount > 0
-            ? `vs PGA Tour average (last ${data.roundCount} rounds)`
-            : 'vs PGA Tour average — play rounds with shot position data to see results'}
+          {'vs PGA Tour average'}
+          {data &&
+            (data.roundCount > 0
+              ? ` (last ${data.roundCount} rounds)`
+              : ' — play rounds with shot position data to see results')}
         </p>
       </div>
       <div className={styles.strokesGained}>
-        {isLoading && <p className={shared.note}>Loading strokes gained...</p>}
-        <div className={shared.panel} data-loading={isLoading}>
-          {strokesGainedRows.map(([label, part]) => (
-            <StrokesGainedBar key={part} label={label} value={data?.[part] ?? 0} />
-          ))}
-          <hr className={shared.divider} />
-          <StrokesGainedBar label="Total" value={data?.total ?? 0} />
-        </div>
+        {!data && (
+          <ReadState
+            read={gained}
+            loading="Loading strokes gained..."
+            failed="Your strokes gained couldn't be loaded."
+          />
+        )}
+        {(data || !gained.isFetched) && (
+          <div className={shared.panel} data-loading={!data}>
+            {strokesGainedRows.map(([label, part]) => (
+              <StrokesGainedBar key={part} label={label} value={data?.[part] ?? 0} />
+            ))}
+            <hr className={shared.divider} />
+            <StrokesGainedBar label="Total" value={data?.total ?? 0} />
+          </div>
+        )}
       </div>
     </section>
   )

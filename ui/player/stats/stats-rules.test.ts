@@ -97,7 +97,7 @@ test('hints under the handicaps say how far the player is', () => {
   const handicap = { handicapIndex: null, lowHandicapIndex: null, holesToEstablish: 18 }
   expect(handicapHint(handicap)).toBe('18 more rated holes to establish')
   expect(handicapHint({ ...handicap, holesToEstablish: 54 })).toBe('No rated rounds yet')
-  expect(handicapHint(undefined)).toBe('No rated rounds yet')
+  expect(handicapHint(undefined)).toBeNull()
   expect(handicapHint({ ...handicap, handicapIndex: 2, lowHandicapIndex: -0.8 })).toBe(
     'Low +0.8 this year',
   )

@@ -1,6 +1,7 @@
 import { useId, useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import type { SwingTrendRow } from '../../../server/types/stats'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { Table } from '../../kit/table'
 import { type BagLabels, clubLabelText } from '../shared/bag'
@@ -59,7 +60,8 @@ export function trendPoints(
 }
 
 export function SwingTrends() {
-  const rows = useSwingMetricTrend().data?.items
+  const trend = useSwingMetricTrend()
+  const rows = trend.data?.items
   const labels = useBagLabels()
   const points = useMemo(() => {
     const oldestFirst = rows?.toReversed() ?? []
@@ -67,7 +69,12 @@ export function SwingTrends() {
   }, [rows, labels])
   const [isOpen, setOpen] = useState(false)
   const tableId = useId()
-  if (!rows || rows.length === 0) return null
+  if (!rows) {
+    return (
+      <ReadState read={trend} loading={null} failed="Your swing measurements couldn't be loaded." />
+    )
+  }
+  if (rows.length === 0) return null
   return (
     <section className={shared.section}>
       <div className={shared.heading}>

@@ -1,4 +1,5 @@
 import type { WedgeRow } from '../../../server/types/stats'
+import { ReadState } from '../../frame/read-state'
 import { Table } from '../../kit/table'
 import { clubLabelText, hiddenClubName } from '../shared/bag'
 import { formatRounded } from '../shared/figures'
@@ -14,7 +15,8 @@ export const wedgeCellNote = ({ shots, carrySpreadYards }: WedgeCell): string =>
   shots === 1 ? '1 shot' : `${shots} shots · ±${formatRounded(carrySpreadYards)} yds`
 
 export function WedgeMatrix() {
-  const { data, isPending, isError } = useWedgeMatrix()
+  const matrix = useWedgeMatrix()
+  const { data } = matrix
   return (
     <section className={shared.section}>
       <div className={shared.heading}>
@@ -23,8 +25,13 @@ export function WedgeMatrix() {
           Average raw carry at each swing length, from the shots tagged with one.
         </p>
       </div>
-      {isPending && <p className={shared.note}>Loading the wedge matrix…</p>}
-      {isError && !data && <p className={shared.danger}>Failed to load the wedge matrix.</p>}
+      {!data && (
+        <ReadState
+          read={matrix}
+          loading="Loading the wedge matrix…"
+          failed="Failed to load the wedge matrix."
+        />
+      )}
       {data?.rows.length === 0 && (
         <p className={shared.panel}>
           Nothing here yet. Play the Wedge Matrix game on the driving range to fill it: it walks

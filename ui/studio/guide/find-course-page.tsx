@@ -6,12 +6,12 @@ import type { LatLon } from '../../../server/types/place'
 import { useDraft } from '../../draft/use-draft'
 import { directoryApi } from '../../frame/api/server'
 import { CourseBadges } from '../../frame/course-badges'
-import { failureText } from '../../frame/failure-text'
 import { GuardedLink } from '../../frame/guarded-link'
+import { ReadState } from '../../frame/read-state'
+import { ownData } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
-import { Notice } from '../../kit/notice'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
 import { parentCourseCell } from '../record/course-section'
@@ -139,7 +139,7 @@ function Results({ name, town, place, kind, ...choice }: ResultsProps) {
   const query = useSettled({ name, town, country, state })
   const isAsked = (one: { name: string; town: Town | null }) =>
     one.name.length >= leastName || one.town !== null
-  const { data, error, isPending, isPlaceholderData, refetch } = useQuery({
+  const search = useQuery({
     queryKey: ['find-course', query.name, query.town?.id ?? null, query.country, query.state],
     queryFn: () => findCourses(query),
     enabled: isAsked(query),
@@ -153,25 +153,20 @@ function Results({ name, town, place, kind, ...choice }: ResultsProps) {
       </p>
     )
   }
-  if (error && !data) {
+  const data = ownData(search)
+  if (!data) {
     return (
-      <Notice role="alert" tone="danger">
-        <span>Couldn't search the directory: {failureText(error, 'something went wrong')}</span>
-        <Button size="sm" title="Search the directory again" onClick={() => void refetch()}>
-          Try again
-        </Button>
-      </Notice>
-    )
-  }
-  if (isPending || !data) {
-    return (
-      <p role="status" className={styles.note}>
-        Looking in the directory…
-      </p>
+      <ReadState
+        read={search}
+        loading="Looking in the directory…"
+        failed="Couldn't search the directory:"
+      />
     )
   }
   // Earlier results stay until the next ones are there. That there were none says nothing now.
-  const none = (text: string) => <p>{isPlaceholderData ? 'Looking in the directory…' : text}</p>
+  const none = (text: string) => (
+    <p>{search.isPlaceholderData ? 'Looking in the directory…' : text}</p>
+  )
   const list = (hits: readonly DirectoryHit[]) => (
     <ul>
       {hits.map(hit => (

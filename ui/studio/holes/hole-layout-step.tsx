@@ -6,10 +6,8 @@ import { greenOutlines } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
 import { holeLayoutQuery } from '../../course-map/use-course-hole-layout'
 import { showAll } from '../../editor/editor-commands'
-import { failureText } from '../../frame/failure-text'
 import { isFieldKeyEvent } from '../../frame/is-field-key-event'
-import { StepLoading } from '../../kit/busy-note'
-import { ErrorState } from '../../kit/error-state'
+import { ReadState } from '../../frame/read-state'
 import { useCanvasHillshade } from '../../map/hillshade'
 import type { MapViewController } from '../../map/map-view-keeper'
 import { OverlayLayersControl } from '../../map/overlay-layers-control'
@@ -26,13 +24,16 @@ const Overlays = memo(OverlayLayersControl)
 
 /** Where each hole's tees, aim point, pins and drop zones stand, and which number it plays under. */
 export default function HoleLayoutStep(props: StepBodyProps) {
-  const { data, error, dataUpdatedAt, refetch } = useQuery(holeLayoutQuery(props.directoryId, null))
+  const read = useQuery(holeLayoutQuery(props.directoryId, null))
+  const { data, dataUpdatedAt } = read
   if (data) return <HoleLayoutView {...props} layout={data} readAt={dataUpdatedAt} />
-  if (!error) return <StepLoading what="Reading the course's layout…" />
   return (
-    <ErrorState title="The layout could not be read" onRetry={() => void refetch()}>
-      {failureText(error, '')}
-    </ErrorState>
+    <ReadState
+      isWhole
+      read={read}
+      loading="Reading the course's layout…"
+      failed="The layout could not be read"
+    />
   )
 }
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useImageAssets } from '../../assets/asset-queries'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import { FormInput } from '../../kit/form-input'
@@ -13,7 +14,8 @@ type LogoChooserProps = {
 
 export function LogoChooser({ picked, onPick, onClose }: LogoChooserProps) {
   const [search, setSearch] = useState('')
-  const { data, isError } = useImageAssets()
+  const pictures = useImageAssets()
+  const { data } = pictures
   const wanted = search.trim().toLowerCase()
   const found = data?.items.filter(({ name }) => name.toLowerCase().includes(wanted)) ?? []
   return (
@@ -37,11 +39,11 @@ export function LogoChooser({ picked, onPick, onClose }: LogoChooserProps) {
         onChange={event => setSearch(event.target.value)}
       />
       {!data ? (
-        isError ? (
-          <p role="alert">Couldn't load your pictures.</p>
-        ) : (
-          <p role="status">Loading your pictures…</p>
-        )
+        <ReadState
+          read={pictures}
+          loading="Loading your pictures…"
+          failed="Couldn't load your pictures."
+        />
       ) : data.items.length === 0 ? (
         <p>No pictures in My Assets yet: upload a logo and it goes there.</p>
       ) : found.length === 0 ? (

@@ -8,6 +8,7 @@ import { DesertStylePanel } from '../look/desert-style-panel'
 import { GroundLayersPanel, groundLayerPieces } from '../look/ground-layers-panel'
 import { WaterBodyPanel } from '../look/water-body-panel'
 import { CourseTreesPanel } from '../trees/course-trees-panel'
+import { UnreadPlants } from '../trees/unread-plants'
 import type { CourseMapEditor } from './course-map-editor'
 
 export type MapSelection = {
@@ -46,6 +47,7 @@ const hasDesertGround = ({ course }: MapPanelProps) =>
   (course.shapes?.features.some(({ surface }) => surface === 'desert') ?? false)
 
 export const mapPanels: readonly MapPanel[] = [
+  { id: 'unread', kind: 'trees', Panel: UnreadPlants },
   {
     id: 'trees',
     kind: 'trees',

@@ -9,7 +9,7 @@ import { MergeLetter } from '../../draft/merge-choice-group'
 import { ListingMergePicker } from '../../draft/merge-pickers'
 import { useDraft } from '../../draft/use-draft'
 import { directoryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
@@ -25,7 +25,7 @@ type Props = {
 
 /** Every course of the club, the open one with its fields to edit. */
 export function ClubCourses({ directoryId, current }: Props) {
-  const { data, error, isPending } = useQuery({
+  const read = useQuery({
     queryKey: ['club-courses', directoryId],
     queryFn: () => directoryApi.getClubCourses(directoryId),
     staleTime: 60_000,
@@ -34,6 +34,7 @@ export function ClubCourses({ directoryId, current }: Props) {
   const [ticked, setTicked] = useState<readonly string[]>([])
   const editing = <Badge tone="success">This course · editing</Badge>
 
+  const { data } = read
   const courses = data?.courses ?? []
   const hasSeveral = courses.length > 1
   const toggle = (id: string) =>
@@ -99,14 +100,12 @@ export function ClubCourses({ directoryId, current }: Props) {
           Check this course's details here. Open another course to change its own.
           {hasSeveral && ' If two listings here are one course, tick both and merge them into one.'}
         </p>
-      ) : isPending ? (
-        <p role="status" data-loading="">
-          Reading this club's courses…
-        </p>
       ) : (
-        <p role="alert">
-          Couldn't read this club's courses: {failureText(error, 'no answer came')}
-        </p>
+        <ReadState
+          read={read}
+          loading="Reading this club's courses…"
+          failed="Couldn't read this club's courses:"
+        />
       )}
       <ul>{rows}</ul>
       {data && (

@@ -4,9 +4,7 @@ import type { DraftContent } from '../../../course/draft/draft-content'
 import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
 import { useUntilRead } from '../../draft/use-until-read'
-import { failureText } from '../../frame/failure-text'
-import { ErrorState } from '../../kit/error-state'
-import { StepBusyLine } from '../guide/step-body-frame'
+import { ReadState } from '../../frame/read-state'
 import { ClubSection } from './club-section'
 import { CourseRecordContext } from './course-record-context'
 import { CourseFields, CourseSection, parentCourseCell } from './course-section'
@@ -63,15 +61,16 @@ export function CourseRecordEditor(props: Props) {
   const missing = card ? recordStepCheck(section, { card, drafts, holes, tees, isPractice }) : null
   useEffect(() => block(missing), [block, missing])
 
-  if (!card && stored.isError) {
+  if (!card) {
     return (
-      <ErrorState
-        title={failureText(stored.error, "Could not read this course's record")}
-        onRetry={() => void stored.refetch()}
+      <ReadState
+        isWhole
+        read={stored}
+        loading="Reading this course's record…"
+        failed="Could not read this course's record"
       />
     )
   }
-  if (!card) return <StepBusyLine what="Reading this course's record…" />
 
   const shows = (one: RecordSection) => section === undefined || section === one
   const isAtParent =

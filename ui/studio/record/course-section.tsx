@@ -82,14 +82,14 @@ function ClubChoice({ card }: { card: EditableCard }) {
   const [text, setText] = useState('')
   const { course, club, courseId } = card
   const search = text.trim()
-  const { data, isPending, isPlaceholderData } = useQuery({
+  const { data, isPlaceholderData, isFetchedAfterMount } = useQuery({
     queryKey: ['directory-clubs', courseId, search],
     queryFn: () => directoryApi.clubsForCourse(courseId, search || undefined),
     staleTime: 60_000,
     placeholderData: before => before,
     meta: { quiet: true },
   })
-  const isSearching = search !== '' && (isPending || isPlaceholderData)
+  const isUnread = !data || isPlaceholderData
   const cell = { table: 'courses', rowId: course.id, field: 'clubId' }
   const draft = drafts.get(cardDraftKey(cell))
   const chosen = typeof draft?.value === 'string' ? draft.value : course.clubId
@@ -123,6 +123,7 @@ function ClubChoice({ card }: { card: EditableCard }) {
             )}
           </>
         }
+        error={isUnread && isFetchedAfterMount && 'Could not load the clubs — trying again.'}
       >
         <SelectField
           size="md"
@@ -131,7 +132,7 @@ function ClubChoice({ card }: { card: EditableCard }) {
             ...(chosen && !isListed ? [{ value: chosen, label: current }] : []),
             ...found,
             // An Enter right after the typing is meant for the club that is being looked up.
-            { value: newClubRowId, label: '+ a new club…', isDisabled: isSearching },
+            { value: newClubRowId, label: '+ a new club…', isDisabled: search !== '' && isUnread },
           ]}
           alwaysShow={[newClubRowId]}
           placeholder="Search for a club…"

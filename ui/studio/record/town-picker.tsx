@@ -268,6 +268,7 @@ const typedText = (take: (text: string) => void) => (text: string, meta: InputAc
 }
 
 const noTowns: readonly City[] = []
+const townsFailed = 'Could not load the towns — trying again.'
 const newTown = 'new:'
 
 type TownOfStateProps = Props & {
@@ -292,7 +293,7 @@ function TownOfState(props: TownOfStateProps) {
     onStored,
   } = props
   const [text, setText] = useState('')
-  const { data, isPending, isPlaceholderData } = useQuery({
+  const { data, isPending, isPlaceholderData, isFetchedAfterMount } = useQuery({
     queryKey: ['regions', 'cities', countryCode, stateCode, text],
     queryFn: () => directoryApi.listCities(countryCode, { state: stateCode, q: text }),
     staleTime: minutes(5),
@@ -314,7 +315,8 @@ function TownOfState(props: TownOfStateProps) {
   if (cityId && !stored) {
     options.unshift({ value: cityId, label: city?.trim() || 'the town on record' })
   }
-  const isUnread = isPending || isPlaceholderData
+  const isUnread = !data || isPlaceholderData
+  const isFailed = isUnread && isFetchedAfterMount
   const name = text.trim()
   // An Enter right after the typing must not add a town that the directory has.
   const isNew =
@@ -340,7 +342,11 @@ function TownOfState(props: TownOfStateProps) {
   }
 
   return (
-    <Field label="Town / city" hint={adding.isPending && 'Adding…'} error={adding.error}>
+    <Field
+      label="Town / city"
+      hint={adding.isPending && 'Adding…'}
+      error={adding.error || (isFailed && townsFailed)}
+    >
       <SelectField
         size="md"
         value={cityId}
@@ -368,7 +374,7 @@ function TownByName(props: TownByNameProps) {
   const { countryCode, isLoading, adding } = props
   const [text, setText] = useState('')
   const name = text.trim()
-  const { data, isFetching } = useQuery({
+  const { data, isFetched } = useQuery({
     queryKey: ['regions', 'towns', countryCode, name],
     queryFn: () => directoryApi.searchCities(name, { country: countryCode }),
     enabled: name.length >= 2,
@@ -415,9 +421,11 @@ function TownByName(props: TownByNameProps) {
         noOptionsMessage={() =>
           name.length < 2
             ? "Type the town's name"
-            : isFetching
-              ? 'Searching…'
-              : 'No town by that name. To add one, pick its country and state first.'
+            : data
+              ? 'No town by that name. To add one, pick its country and state first.'
+              : isFetched
+                ? townsFailed
+                : 'Searching…'
         }
         onInputChange={typedText(setText)}
         onChange={choose}

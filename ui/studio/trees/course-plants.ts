@@ -49,7 +49,7 @@ const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
   removeTreesAt(set, (x, y) => isInBox([x, y], box)),
 )
 
-function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
+export function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
   const unproject = makeCanvasUnprojector({ center, outputCrs }, canvasSize)
   const [west, south] = unproject(0, canvasSize)
   const [east, north] = unproject(canvasSize, 0)

@@ -50,7 +50,7 @@ export const useTreeTilesForFrame = (
   frame: Frame | null | undefined,
 ): CourseTreeTiles | undefined => useTreeTilesQuery(courseId, frame).data
 
-function useTreeTilesQuery(courseId: string, frame: Frame | null | undefined) {
+export function useTreeTilesQuery(courseId: string, frame: Frame | null | undefined) {
   const client = useQueryClient()
   const blocks = useMemo(() => (frame ? tileBlocksFor(outerLonLatBox(frame)) : []), [frame])
   return useQuery({

@@ -1,6 +1,7 @@
 import { useNavigate } from 'react-router'
 import { useEditableCard } from '../../draft/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
+import { ReadState } from '../../frame/read-state'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { guideAddress } from '../guide-address'
 import { CourseMapPreview } from '../map/course-map-preview'
@@ -12,12 +13,22 @@ const ConvertToRuntimeCourse = lazyPage(
 
 export default function ConvertStep({ directoryId, course, steps }: StepBodyProps) {
   const navigate = useNavigate()
-  const { data } = useEditableCard(directoryId)
+  const card = useEditableCard(directoryId)
+  if (!card.data) {
+    return (
+      <ReadState
+        isWhole
+        read={card}
+        loading="Reading your course…"
+        failed="Your course couldn't be loaded"
+      />
+    )
+  }
   return (
     <ConvertToRuntimeCourse
       courseId={directoryId}
       courseMap={<CourseMapPreview course={course} steps={steps} />}
-      projectId={projectIdOf(data)}
+      projectId={projectIdOf(card.data)}
       onDone={id => {
         // The deletion of the original may end once another step of it is open, or another page.
         const isStillOpen = window.location.pathname.startsWith(guideAddress(directoryId))

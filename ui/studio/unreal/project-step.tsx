@@ -1,6 +1,6 @@
 import { useEditableCard } from '../../draft/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
-import { StepLoading } from '../../kit/busy-note'
+import { ReadState } from '../../frame/read-state'
 import { ErrorState } from '../../kit/error-state'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { projectIdOf } from './project-id'
@@ -15,10 +15,13 @@ const guideSteps = new Map([
 
 /** Exporting and publishing a course of the editor project. */
 export default function ProjectStep({ directoryId, step, openStep }: StepBodyProps) {
-  const { data, isPending } = useEditableCard(directoryId)
-  const projectId = projectIdOf(data)
-  if (isPending) return <StepLoading what="Loading course..." />
-  if (!projectId) return <ErrorState title="This build couldn't be opened." />
+  const card = useEditableCard(directoryId)
+  const projectId = projectIdOf(card.data)
+  const failed = "This build couldn't be opened."
+  if (!card.data) {
+    return <ReadState isWhole read={card} loading="Loading course..." failed={failed} />
+  }
+  if (!projectId) return <ErrorState title={failed} />
   return (
     <Ue5CoursePage
       projectId={projectId}

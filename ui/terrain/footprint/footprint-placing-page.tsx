@@ -7,13 +7,12 @@ import type { CanvasPlace } from '../../course-map/hole-routes'
 import { golfSurfaceFeatures } from '../../course-map/mapped-shapes'
 import { useCourseHoleLayout } from '../../course-map/use-course-hole-layout'
 import { useDraft } from '../../draft/use-draft'
-import { ApiError } from '../../frame/api/request'
 import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
+import { isPassing } from '../../frame/until-read'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { useSingleMutation } from '../../frame/use-single-mutation'
-import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
-import { ErrorState } from '../../kit/error-state'
 import { useCourseImagery } from '../../map/course-imagery'
 import { TerrainStepPage } from '../step/terrain-step-page'
 import { isCanvasChange, withSurroundingsSetByHand } from '../surroundings/surroundings-choice'
@@ -51,9 +50,6 @@ const townRadiusM = 6000
 const placeRadiusM = 3000
 const leastRadiusM = 1500
 const noFeatures: readonly never[] = []
-
-const isRefusal = (error: unknown) =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500
 
 /** Where a course is: placed by hand at first, then the Terrain step's. */
 export function FootprintPlacingPage(props: Props) {
@@ -179,23 +175,25 @@ export function FootprintPlacingPage(props: Props) {
   const block = placing?.block
   // What was refused is read again whenever the player comes back, who may be placing it by then.
   const failure = useLastingError(course.error, !course.data && course.isFetched)
-  const isReading = isKnown && course.isLoading && !isRefusal(failure)
+  const isUnread = isKnown && !course.data && (!failure || isPassing(failure))
   useEffect(() => {
-    if (isReading) return
+    if (isUnread) return
     block?.(isPlaced ? null : 'Tap the map where the course is to place its footprint.')
-  }, [block, isPlaced, isReading])
+  }, [block, isPlaced, isUnread])
 
   const { data: imagery = null } = useCourseImagery(directoryId)
   const { layout, shapes, loading } = useCourseHoleLayout(directoryId, null, features)
   const built = useMemo(() => golfSurfaceFeatures(courseShapes), [courseShapes])
 
-  if (isReading) return <StepLoading what="Reading where this course is…" />
   // Nobody is to place anew what is only out of sight: it would replace the course's footprint.
-  if (course.error && !course.data && !isRefusal(course.error)) {
+  if (isUnread) {
     return (
-      <ErrorState title="Couldn't read where this course is" onRetry={() => void course.refetch()}>
-        {failureText(course.error, 'Something went wrong')}
-      </ErrorState>
+      <ReadState
+        isWhole
+        read={course}
+        loading="Reading where this course is…"
+        failed="Couldn't read where this course is"
+      />
     )
   }
   const editor = (

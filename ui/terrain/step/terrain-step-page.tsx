@@ -12,12 +12,12 @@ import { useDraft } from '../../draft/use-draft'
 import { canBuildTerrainLocally } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
 import { useHostJobs } from '../../frame/host-job'
-import { untilServerAnswers } from '../../frame/until-read'
+import { ReadState } from '../../frame/read-state'
+import { isPassing, untilServerAnswers } from '../../frame/until-read'
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
 import type { JobProgress } from '../../kit/job-progress'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
-import { Spinner } from '../../kit/loading'
 import { useCourseImagery } from '../../map/course-imagery'
 import { SidebarFoldButton, StudioSidebar } from '../../map/studio-sidebar'
 import { FootprintMapCanvas } from '../footprint/footprint-map-canvas'
@@ -241,13 +241,15 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
           label="Surveys"
           className={sidebar.sidebar}
         >
-          {elevation.isLoading ? (
-            <p className={sidebar.empty}>
-              <span className={sidebar.busy}>
-                <Spinner label="" /> Reading this course's canvas and the surveys that cover it…
-              </span>
-            </p>
-          ) : elevation.error && !elevation.data ? (
+          {!elevation.data && (!elevation.error || isPassing(elevation.error)) ? (
+            <div className={sidebar.empty}>
+              <ReadState
+                read={elevation}
+                loading="Reading this course's canvas and the surveys that cover it…"
+                failed="The surveys that cover this course couldn't be read."
+              />
+            </div>
+          ) : !elevation.data ? (
             <NoFootprint
               reason={failureText(
                 elevation.error,

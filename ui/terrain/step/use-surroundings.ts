@@ -7,6 +7,7 @@ import type { Ring } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
 import { DraftContext } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
+import { useLastingError } from '../../frame/use-lasting-error'
 import type { FootprintPlan } from '../footprint/footprint-plan'
 import {
   isCanvasChange,
@@ -33,6 +34,7 @@ type Inputs = {
 export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inputs) {
   const view = useQuery({ ...footprintViewQuery(jobs.directoryId), enabled: plan !== null })
   const stored = view.data ?? null
+  const viewError = useLastingError(view.error, !view.data && view.isFetched)
   const [preview, setPreview] = useState<SurroundingSizes | null>(null)
   const [failure, setFailure] = useState<{ text: string; choice: SurroundingsChoice } | null>(null)
   const [applying, setApplying] = useState(0)
@@ -89,7 +91,7 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
   return {
     stored,
     state,
-    isLoading: view.isFetching && !view.data,
+    isLoading: view.isFetching && !view.data && !viewError,
     isAuto,
     byHand: isAuto ? null : byHand,
     /** As the page shows them; null while the automatic ones are not measured. */
@@ -100,10 +102,10 @@ export function useSurroundings({ jobs, footprint, plan, changes, setSlot }: Inp
     isApplying: applying > 0,
     applySurroundings,
     failureText:
-      failure?.text ?? (view.error && failureText(view.error, "The surroundings can't be read")),
+      failure?.text ?? (viewError && failureText(viewError, "The surroundings can't be read")),
     retry: failure
       ? () => void applySurroundings(failure.choice)
-      : view.error
+      : viewError
         ? () => void view.refetch()
         : null,
   }

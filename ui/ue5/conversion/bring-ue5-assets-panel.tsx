@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
-import { failureText } from '../../frame/failure-text'
 import { useHostJobs } from '../../frame/host-job'
+import { ReadState } from '../../frame/read-state'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
 import { SelectField } from '../../kit/select-field'
@@ -46,12 +46,13 @@ export function BringUe5AssetsPanel(props: BringUe5AssetsPanelProps) {
 }
 
 function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
-  const { data: allowance, error } = useQuery({
+  const status = useQuery({
     queryKey: bringQueryKeys.allowance(courseId),
     queryFn: () => assetsApi.conversionStatus(courseId),
     staleTime: 30_000,
     meta: { quiet: true },
   })
+  const { data: allowance } = status
   const local = useQuery({
     ...localVersionsQuery(projectId),
     enabled: projectId !== '',
@@ -83,10 +84,12 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
 
   return (
     <>
-      {error && (
-        <Notice tone="danger">
-          {failureText(error, "This conversion's allowance couldn't be read")}
-        </Notice>
+      {!allowance && (
+        <ReadState
+          read={status}
+          loading={null}
+          failed="This conversion's allowance couldn't be read."
+        />
       )}
       {allowance && (
         <p>

@@ -1,9 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { directoryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
-import { StepLoading } from '../../kit/busy-note'
-import { Notice } from '../../kit/notice'
+import { ReadState } from '../../frame/read-state'
 import { joinQueryKeys } from './conversion-queries'
 import styles from './convert-to-runtime-course.module.css'
 import { ConvertedPanel } from './converted-panel'
@@ -24,14 +22,14 @@ type ConvertToRuntimeCourseProps = {
 export default function ConvertToRuntimeCourse(props: ConvertToRuntimeCourseProps) {
   const { courseId, courseMap, projectId, onDone } = props
   const cache = useQueryClient()
-  const { data, isPending, error } = useQuery({
+  const read = useQuery({
     queryKey: joinQueryKeys.converted(courseId),
     queryFn: () => directoryApi.ue5Converted(courseId),
     staleTime: 60_000,
     meta: { quiet: true },
   })
   const [justConverted, setJustConverted] = useState<Converted | null>(null)
-  const converted = justConverted ?? data?.converted
+  const converted = justConverted ?? read.data?.converted
 
   function refresh(otherId?: string) {
     void cache.invalidateQueries({ queryKey: ['ue5-convert'] })
@@ -55,15 +53,15 @@ export default function ConvertToRuntimeCourse(props: ConvertToRuntimeCourseProp
       </header>
       {converted ? (
         <ConvertedPanel {...{ courseId, projectId, converted, refresh, onDone }} />
-      ) : isPending ? (
-        <StepLoading what="Reading your course…" />
+      ) : !read.data ? (
+        <ReadState
+          isWhole
+          read={read}
+          loading="Reading your course…"
+          failed="Whether the course was converted couldn't be read"
+        />
       ) : (
         <>
-          {error && (
-            <Notice tone="danger">
-              {failureText(error, "Whether the course was converted couldn't be read")}
-            </Notice>
-          )}
           <DesignSection courseId={courseId} courseMap={courseMap} onReplaced={() => refresh()} />
           <JoinWaysSection
             courseId={courseId}

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
@@ -18,12 +19,12 @@ type DesignSectionProps = { courseId: string; courseMap: ReactNode; onReplaced: 
 
 /** The design that will be converted, or a saved version of it to go back to. */
 export function DesignSection({ courseId, courseMap, onReplaced }: DesignSectionProps) {
-  const { data } = useQuery({
+  const read = useQuery({
     queryKey: joinQueryKeys.versions(courseId),
     queryFn: () => directoryApi.ue5Versions(courseId),
     staleTime: 5 * 60_000,
   })
-  const versions = data?.versions ?? []
+  const versions = read.data?.versions ?? []
   const [isChoosing, setChoosing] = useState(false)
   const [chosen, choose] = useState<number | null>(null)
   const version = versions.find(({ versionNumber }) => versionNumber === chosen)
@@ -75,6 +76,13 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
             </Button>
           ))}
       </div>
+      {!read.data && (
+        <ReadState
+          read={read}
+          loading={null}
+          failed="The saved versions of your design couldn't be loaded."
+        />
+      )}
       {number === undefined ? (
         <section className={styles.courseMap} aria-label={asItIs}>
           {courseMap}
@@ -91,7 +99,7 @@ export function DesignSection({ courseId, courseMap, onReplaced }: DesignSection
             >
               {`Replace my course with version ${number}`}
             </Button>
-            <p>{overwriteWarning(data?.changesSince ?? 0)}</p>
+            <p>{overwriteWarning(read.data?.changesSince ?? 0)}</p>
           </div>
         </>
       )}

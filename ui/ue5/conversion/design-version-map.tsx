@@ -1,16 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import type { DesignDrawing, WorldMap as World } from '../../../server/types/directory-ue5'
 import { directoryApi } from '../../frame/api/server'
-import { failureText } from '../../frame/failure-text'
-import { StepLoading } from '../../kit/busy-note'
-import { Notice } from '../../kit/notice'
+import { ReadState } from '../../frame/read-state'
 import { joinQueryKeys } from './conversion-queries'
 import { versionSurface } from './join-tables'
 import { WorldMap } from './world-map'
 
 /** A saved version of a design. */
 export function DesignVersionMap({ courseId, version }: { courseId: string; version: number }) {
-  const { data, error } = useQuery({
+  const drawing = useQuery({
     queryKey: joinQueryKeys.versionMap(courseId, version),
     queryFn: async () => {
       const drawing = await directoryApi.ue5VersionPreview(courseId, version)
@@ -20,11 +18,17 @@ export function DesignVersionMap({ courseId, version }: { courseId: string; vers
     staleTime: Number.POSITIVE_INFINITY,
     meta: { quiet: true },
   })
-  if (error) {
-    return <Notice tone="danger">{failureText(error, "The version couldn't be drawn")}</Notice>
+  if (!drawing.data) {
+    return (
+      <ReadState
+        isWhole
+        read={drawing}
+        loading="Drawing this version…"
+        failed="The version couldn't be drawn"
+      />
+    )
   }
-  if (!data) return <StepLoading what="Drawing this version…" />
-  return <WorldMap courseId={courseId} {...data} label={`Version ${version} on the map`} />
+  return <WorldMap courseId={courseId} {...drawing.data} label={`Version ${version} on the map`} />
 }
 
 const worldOf = ({ center, areas, shapes, trees }: DesignDrawing): World => ({

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import type { JoinPreview } from '../../../server/types/directory-ue5'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
+import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
-import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
 import { showToast } from '../../kit/toast'
@@ -46,7 +46,6 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
   })
   const { data: preview, isPlaceholderData } = join
   const into = preview?.into
-  const unread = [join, world].filter(({ error, data }) => error && !data)
   const ways = waysFor(into)
   const way = ways.find(one => one.way === chosen)
 
@@ -90,22 +89,22 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
                 layout={null}
                 label="The real world here now"
               />
-            ) : world.error ? (
-              <Notice tone="danger">
-                {failureText(world.error, "The real world here couldn't be read")}
-              </Notice>
             ) : (
-              <StepLoading what="Reading the real world at your course…" />
+              <ReadState
+                isWhole
+                read={world}
+                loading="Reading the real world at your course…"
+                failed="The real world here couldn't be read"
+              />
             )}
-            {!join.isPending && !into && !(join.error && world.error) && (
-              <p>{whyAlone(join.error, preview)}</p>
-            )}
-            {unread.length > 0 && (
-              <div className={styles.row}>
-                <Button onClick={() => unread.forEach(({ refetch }) => void refetch())}>
-                  Try again
-                </Button>
-              </div>
+            {!preview ? (
+              <ReadState
+                read={join}
+                loading={null}
+                failed="What joining would do couldn't be read."
+              />
+            ) : (
+              !into && <p>{whyAlone(preview)}</p>
             )}
           </>
         )}
@@ -151,11 +150,8 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
   )
 }
 
-function whyAlone(error: Error | null, preview: JoinPreview | undefined): string {
-  if (error) return failureText(error, "What joining would do couldn't be read")
-  const reason = preview?.refused || "It isn't a copy of a real course."
-  return `${reason} So it can only be its own fantasy course.`
-}
+const whyAlone = ({ refused }: JoinPreview) =>
+  `${refused || "It isn't a copy of a real course."} So it can only be its own fantasy course.`
 
 async function convert(courseId: string, way: Way, into: string | undefined): Promise<Converted> {
   if (way === 'fantasy') return { id: (await directoryApi.ue5Keep(courseId)).id, kept: true }

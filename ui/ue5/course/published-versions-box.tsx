@@ -6,6 +6,7 @@ import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
+import { ReadState } from '../../frame/read-state'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
@@ -31,7 +32,7 @@ type PublishedVersionsBoxProps = {
 export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
   const { courseId, published, auth, isBusy } = props
   const cache = useQueryClient()
-  const { data: versions = [], isPending, error } = published
+  const { data: versions } = published
   const [asked, ask] = useState<{ change: VersionChange; version: PublishedVersion } | null>(null)
 
   const stale = staleAfterPublishing
@@ -94,30 +95,35 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
     ]
   }
 
-  const failures = [
-    error && failureText(error, 'Failed to load versions.'),
-    ...changes.map(
+  const failures = changes
+    .map(
       change =>
         writes[change].error && failureText(writes[change].error, versionChanges[change].failed),
-    ),
-  ].filter(text => text !== null)
+    )
+    .filter(text => text !== null)
 
   return (
     <section className={styles.box} aria-labelledby="published-versions">
       <h2 id="published-versions" className={styles.heading}>
-        Published versions <Badge>{versions.length}</Badge>
+        Published versions {versions && <Badge>{versions.length}</Badge>}
       </h2>
       <p className={styles.hint}>
         Choose the active build, download, or remove past versions. New versions are created from
         the Publish step above.
       </p>
-      {isPending && <p role="status">Loading versions...</p>}
+      {!versions && (
+        <ReadState
+          read={published}
+          loading="Loading versions..."
+          failed="Failed to load versions."
+        />
+      )}
       {failures.map(text => (
         <p key={text} role="alert" className={styles.failure}>
           {text}
         </p>
       ))}
-      {!isPending && !error && (
+      {versions && (
         <Table>
           <thead>
             <tr>

@@ -3,15 +3,14 @@ import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
 import { exportPluginOf } from '../../../bridge/course-plugin-tag'
 import type { ExportZipEntry } from '../../../bridge/types/ue5'
-import { ApiError } from '../../frame/api/request'
 import { coursesApi } from '../../frame/api/server'
 import { currentApiAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
 import { formatBytes } from '../../frame/format-bytes'
 import { useHostJobs } from '../../frame/host-job'
+import { ReadState } from '../../frame/read-state'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
-import { StepLoading } from '../../kit/busy-note'
 import { Button } from '../../kit/button'
 import { Dialog } from '../../kit/dialog'
 import { ErrorState } from '../../kit/error-state'
@@ -42,21 +41,28 @@ type Ue5CoursePageProps = {
 
 /** Takes a course of the editor project out to the players: exported, tried, published. */
 export default function Ue5CoursePage(props: Ue5CoursePageProps) {
-  const { data, error, isFetching, refetch } = useQuery({
+  const read = useQuery({
     queryKey: ['courses', 'detail', props.projectId],
     queryFn: () => coursesApi.getCourse(props.projectId),
   })
-  if (!data && isFetching) return <StepLoading what="Loading course..." />
-  if (!data?.course) {
-    const isGone = !error || (error instanceof ApiError && error.status === 404)
+  const failed = 'The requested course could not be loaded.'
+  if (!read.data) {
     return (
-      <ErrorState title="Course Not Found" onRetry={isGone ? undefined : () => void refetch()}>
-        <p>The requested course could not be loaded.</p>
-        <Link to="/app/courses">Back to Course List</Link>
-      </ErrorState>
+      <ReadState
+        isWhole
+        read={read}
+        loading="Loading course..."
+        failed={failed}
+        missing={
+          <ErrorState title="Course Not Found">
+            <p>{failed}</p>
+            <Link to="/app/courses">Back to Course List</Link>
+          </ErrorState>
+        }
+      />
     )
   }
-  return <CoursePage {...props} courseId={data.course.id} />
+  return <CoursePage {...props} courseId={read.data.course.id} />
 }
 
 function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId: string }) {
@@ -135,7 +141,8 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
   }
   const work: ExportRowWork = { tests, publishing, onDelete: setZipToDelete }
   const isPublishStep = step === ue5PageSteps.publish
-  const isReading = local.isLoading || cooked.isLoading || published.isLoading
+  // Without a bridge there are no packages to wait for.
+  const unread = !isOpen && [local, cooked, published].find(read => read.isEnabled && !read.data)
   const hasPlugins = bridge !== null && versions.length > 0
   // Packages outlast the plugin that they were cooked from.
   const hasPackages = hasPlugins || (bridge !== null && exports.length > 0)
@@ -146,8 +153,13 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           Open this course in the Plotwright desktop app to edit, export and publish it in UE5.
         </Notice>
       )}
-      {!isOpen && isReading ? (
-        <StepLoading what="Loading course..." />
+      {unread ? (
+        <ReadState
+          isWhole
+          read={unread}
+          loading="Loading course..."
+          failed="The versions of this course couldn't be loaded"
+        />
       ) : !isOpen ? (
         <Notice role="status">
           This course isn't in UE5 on this machine. Convert it to a runtime course on the first
@@ -196,7 +208,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           )}
         </section>
       )}
-      {isPublishStep && (
+      {isPublishStep && !unread && (
         <PublishedVersionsBox
           courseId={courseId}
           published={published}

@@ -1,0 +1,6 @@
+/** What a player is told of a refusal for which the server has no words itself, whoever asked. */
+export function statusWords(status: number): string {
+  if (status === 429) return 'The server has too much to do. Try again in a minute.'
+  if (status >= 500) return 'Something went wrong on the server. Try again in a few minutes.'
+  return `The server refused this (HTTP ${status}).`
+}
