@@ -81,7 +81,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
   shell.registerScheme('pack-tile')
 
   const links = createCourseLinks(link => host.sendToEveryWindow('openLink', link))
-  // Agents' builds would take the links away from the launcher that people use.
+  // Named development builds would take the links away from the launcher that people use.
   if (!identity.agentName) {
     shell
       .registerLinkScheme('teskgolf')
@@ -177,7 +177,7 @@ function outsideOrigins(apiBaseUrl: string, packaged: boolean): string[] {
   ]
 }
 
-/** Agents drive their window by remote debugging; nobody else may open that port. */
+/** Named development builds are driven by remote debugging; no other may open that port. */
 function readDebugPort(
   { agentName }: AppIdentity,
   environment: Record<string, string | undefined>,

@@ -47,8 +47,7 @@ type CaughtUp<S extends SentSubmit> = Omit<Reconciled<S>, 'published'> & {
 /** Whether it tells of the server's draft as it was later than what this window knows. */
 function isSentAfter({ revision, stored }: SentSubmit, known: KnownDraft<SentSubmit>): boolean {
   if (revision !== known.revision) return Number(revision) > Number(known.revision)
-  // An earlier build of this program did not write it down.
-  return Date.parse(stored?.updatedAt ?? '') >= Date.parse(known.updatedAt ?? '1970')
+  return stored !== null && Date.parse(stored.updatedAt) >= Date.parse(known.updatedAt ?? '1970')
 }
 
 const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({

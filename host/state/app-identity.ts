@@ -5,7 +5,7 @@ export interface AppIdentity {
   name: string
   version: string
   packaged: boolean
-  /** Development builds of several agents run side by side; absent in packaged builds. */
+  /** Named development builds run side by side; absent in packaged builds. */
   agentName: string | undefined
   /** An unpackaged build that works with the production data. */
   localProdProfile: boolean
