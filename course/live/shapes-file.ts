@@ -3,7 +3,6 @@
  * every text once in a table and every path in whole centimetres.
  */
 import { joinBytes, metresToCm } from './byte-writer'
-import type { SvgLayer } from './layout-svg'
 
 const version = 1
 const tagCodes = { path: 0, circle: 1 } as const
@@ -82,18 +81,6 @@ export function parsePathData(data: string): PathGeometry {
   }
   return geometry
 }
-
-export const toShapesDocument = (
-  canvasSize: number,
-  layers: readonly SvgLayer[],
-): ShapesDocument => ({
-  canvasSize,
-  layers: layers.map(({ name, id, elements }) => ({
-    name,
-    id,
-    shapes: elements.map(parseLayoutElement),
-  })),
-})
 
 const mostAttributes = 65_535
 

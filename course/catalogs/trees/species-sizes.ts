@@ -101,11 +101,6 @@ export function speciesSizeRange(species: string): HeightRange | undefined {
   return ranges.get(species)
 }
 
-/** 0 within the species' range; twice too small costs as much as twice too large. */
-export function sizeMisfit(species: string, size: number): number {
-  return Math.log(misfitFactor(species, size))
-}
-
 /** How many times too small or too large the size is; 1 within the range. */
 function misfitFactor(species: string, size: number): number {
   const range = ranges.get(species)

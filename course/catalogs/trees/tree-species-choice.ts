@@ -111,10 +111,6 @@ function pickable(pool: Pool): Pool {
   return pool.every(known) ? pool : pool.filter(known)
 }
 
-export function pickKnownWeighted(pool: Pool, fraction: number): string | undefined {
-  return pickWeighted(pickable(pool), fraction)
-}
-
 /** The passing entries, else those of the whole catalog; none when nothing passes. */
 function narrowEntries(pool: Pool, test: (species: string) => boolean): Pool | undefined {
   const passing = (entries: Pool) => {

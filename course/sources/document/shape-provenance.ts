@@ -63,7 +63,6 @@ export const derivedTraceRoles: ReadonlySet<string> = new Set([
 const ringFacts = new WeakMap<object, RingFacts>()
 const valueUnitIds = new WeakMap<object, string>()
 const traceRecords = new WeakMap<object, TraceRecord>()
-const tracedOsmSources = new WeakMap<object, OsmRingSource & { traceRole: string }>()
 
 function factsOf(ring: Line): RingFacts {
   let facts = ringFacts.get(ring)
@@ -191,10 +190,6 @@ export function ringBoundaryOrigin(ring: Line): string | undefined {
 export function isPlayerBoundary(ring: Line): boolean {
   const boundary = ringBoundaryOf(ring)
   return boundary?.origin === 'player' || boundary?.edited === true
-}
-
-export function isShapedBoundary(ring: Line): boolean {
-  return ringBoundaryOf(ring)?.shaped === true
 }
 
 export function isInnerBoundary(ring: Line): boolean {
@@ -346,8 +341,6 @@ export function markTracedRing<F extends object>(
   traceRole: string,
 ): F {
   const facts = ringFacts.get(sourceRing)
-  if (facts?.osmSource) tracedOsmSources.set(feature, { ...facts.osmSource, traceRole })
-  else tracedOsmSources.delete(feature)
   traceRecords.set(feature, {
     source: sourceRingOf(sourceRing),
     traceRole,
@@ -369,10 +362,4 @@ export function markTracedValue<F extends object>(
 
 export function tracedRecordOf(feature: object): TraceRecord | undefined {
   return traceRecords.get(feature)
-}
-
-export function tracedOsmSourceOf(
-  feature: object,
-): (OsmRingSource & { traceRole: string }) | undefined {
-  return tracedOsmSources.get(feature)
 }

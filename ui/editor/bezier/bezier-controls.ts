@@ -34,8 +34,6 @@ export function validControls(shape: Outline): Line[] | undefined {
   return isValid ? bezierControls : undefined
 }
 
-export const hasBezierControls = (shape: Outline) => validControls(shape) !== undefined
-
 export function isPair(entry: readonly Point[] | null | undefined): entry is ControlPair {
   return !!entry?.[0] && !!entry[1]
 }

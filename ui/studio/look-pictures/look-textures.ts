@@ -11,5 +11,3 @@ const lookTextures = new Map(Object.entries(addresses))
 /** The address of a picture, if there is one. */
 export const lookTexture = (group: LookTextureGroup, id: string): string | undefined =>
   lookTextures.get(`./${group}/${id}.webp`)
-
-export const blackCinderPicture = lookTexture('desert', 'blackCinder')!

@@ -113,9 +113,6 @@ export const treeCirclesPath = (
     })
     .join('')
 
-export const worldOutlines = ({ features }: WorldMap) =>
-  features.map(({ surface, rings, line = false }) => ({ golf: surface, rings, closed: !line }))
-
 export const formatVersionDay = (at: string) =>
   new Date(at).toLocaleDateString(undefined, { day: 'numeric', month: 'short', year: 'numeric' })
 

@@ -1,6 +1,6 @@
 /** Rounds that several people played together, as the insights list them and the logs tell them. */
 import type { InsightMatch } from '../../../../server/types/telemetry'
-import { type Dice, diceOf } from '../../../course-rows/map-drawing'
+import { diceOf } from '../../../course-rows/map-drawing'
 import { type Course, greatHeathName } from '../course/course'
 import { people } from '../players/people'
 
@@ -50,9 +50,3 @@ export function playedMatches(courses: Course[]): PlayedMatch[] {
 }
 
 export const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString()
-
-export const oneOf = <Value>(dice: Dice, weighted: [Value, number][]): Value => {
-  const total = weighted.reduce((sum, [, weight]) => sum + weight, 0)
-  let left = dice.between(0, total)
-  return (weighted.find(([, weight]) => (left -= weight) < 0) ?? weighted[0]!)[0]
-}
