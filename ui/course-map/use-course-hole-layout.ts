@@ -5,6 +5,7 @@ import { type DraftContent, draftedHoleOrder } from '../../course/draft/draft-co
 import { applyLayoutChanges } from '../../course/draft/hole-edits'
 import type { DirectoryHoleLayout, MappedShape } from '../../server/types/directory-course'
 import type { CourseDraft } from '../draft/course-draft'
+import { courseKey } from '../draft/course-queries'
 import { useDraft } from '../draft/use-draft'
 import { useUntilRead } from '../draft/use-until-read'
 import { directoryApi } from '../frame/api/server'
@@ -12,7 +13,7 @@ import { type MapFeature, mappedGolfShapes } from './mapped-shapes'
 
 export const holeLayoutQuery = (directoryId: string, back: string | null) =>
   queryOptions({
-    queryKey: ['directory-hole-layout', directoryId, back],
+    queryKey: courseKey('directory-hole-layout', directoryId, back),
     queryFn: ({ signal }) => directoryApi.getHoleLayout(directoryId, { back, signal }),
     staleTime: 60_000,
     meta: { quiet: true },

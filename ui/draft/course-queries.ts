@@ -1,5 +1,5 @@
-/** The keys under which the directory's answers are cached, and what a new version makes stale. */
-import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
+/** The keys under which the server's answers are cached, and what a new version of a course makes stale. */
+import { type Query, type QueryClient, type QueryKey, useQuery } from '@tanstack/react-query'
 import type { CanvasChange } from '../../course/draft/draft-change'
 import type { DirectoryCourse, FootprintViewState } from '../../server/types/directory-course'
 import { directoryApi } from '../frame/api/server'
@@ -16,21 +16,42 @@ export const directoryQueryKeys = {
   clubMergePreview: (ids: readonly string[]) => ['directory', 'club-merge-preview', ...ids],
 }
 
-export const editableCardKey = (courseId: string) => ['directory-editable-card', courseId]
-export const groundBlocksKey = (courseId: string) => ['directory-ground-blocks', courseId]
+/** Whatever is read of a course. A new version makes all of it stale. */
+const courseReads = [
+  'directory-editable-card',
+  'directory-hole-layout',
+  'directory-elevation',
+  'directory-geometry',
+  'directory-course',
+  'directory-user-courses',
+  'directory-clubs',
+  'directory-terrain-build',
+  'directory-footprint-view',
+  'directory-ground-blocks',
+  'course-editor',
+  'course-history',
+  'course-osm-diff',
+  'directory-provenance',
+  'club-courses',
+  'mapLayers',
+] as const
+export type CourseRead = (typeof courseReads)[number]
+
+/** Without an id, the key of every course's. */
+export const courseKey = (
+  read: CourseRead,
+  ...of: [courseId?: string | null, ...more: unknown[]]
+): QueryKey => [read, ...of]
+
+export const editableCardKey = (courseId: string) => courseKey('directory-editable-card', courseId)
+export const groundBlocksKey = (courseId: string) => courseKey('directory-ground-blocks', courseId)
 
 /** `page` names a page of the versions: where it begins, or whose list it is part of. */
-export const courseHistoryKey = (courseId: string, page: string | null) => [
-  'course-history',
-  courseId,
-  page,
-]
-export const osmDifferencesKey = (courseId: string) => ['course-osm-diff', courseId]
-export const provenanceKey = (courseId: string, back: string | null) => [
-  'directory-provenance',
-  courseId,
-  back,
-]
+export const courseHistoryKey = (courseId: string, page: string | null) =>
+  courseKey('course-history', courseId, page)
+export const osmDifferencesKey = (courseId: string) => courseKey('course-osm-diff', courseId)
+export const provenanceKey = (courseId: string, back: string | null) =>
+  courseKey('directory-provenance', courseId, back)
 
 const minutes = (count: number) => count * 60_000
 
@@ -63,33 +84,15 @@ export function invalidateDirectoryLists(cache: QueryClient) {
   for (const queryKey of [searches, favourites, mine]) void cache.invalidateQueries({ queryKey })
 }
 
-/** Whatever is read of a course, by the first part of its key. */
-const courseData = [
-  'directory-editable-card',
-  'directory-hole-layout',
-  'directory-elevation',
-  'directory-geometry',
-  'directory-course',
-  'directory-terrain-build',
-  'directory-footprint-view',
-  'directory-ground-blocks',
-  'course-editor',
-  'course-history',
-  'course-osm-diff',
-  'directory-provenance',
-  'club-courses',
-  'mapLayers',
-]
-
 /** What edits are made from: the earlier value that an edit names is the one that the page read here. */
 const editedData = (courseId: string) => [
   editableCardKey(courseId),
   groundBlocksKey(courseId),
-  ['directory-hole-layout', courseId],
-  ['directory-course', courseId],
-  ['directory-footprint-view', courseId],
-  ['course-editor', courseId],
-  ['mapLayers', courseId, 'canopyOffset'],
+  courseKey('directory-hole-layout', courseId),
+  courseKey('directory-course', courseId),
+  courseKey('directory-footprint-view', courseId),
+  courseKey('course-editor', courseId),
+  courseKey('mapLayers', courseId, 'canopyOffset'),
 ]
 
 /** From now on, pages get what edits are made from by way of this. */
@@ -119,11 +122,11 @@ export function showFootprint(cache: QueryClient, courseId: string, change: Canv
     lengthMeters: change.lengthMeters ?? innerMeters,
   }
   cache.setQueryData<DirectoryCourse>(
-    ['directory-course', courseId],
+    courseKey('directory-course', courseId),
     course => course && { ...course, footprint: { ...course.footprint, ...footprint } },
   )
   cache.setQueryData<FootprintViewState>(
-    ['directory-footprint-view', courseId],
+    courseKey('directory-footprint-view', courseId),
     view => view && { ...view, surroundings: { ...view.surroundings, innerMeters, outerMeters } },
   )
 }
@@ -134,11 +137,13 @@ export function showFootprint(cache: QueryClient, courseId: string, change: Canv
  */
 export async function invalidateCourse(cache: QueryClient, courseId: string): Promise<void> {
   invalidateDirectoryLists(cache)
-  await Promise.all(courseData.map(name => cache.invalidateQueries({ queryKey: [name, courseId] })))
+  await Promise.all(
+    courseReads.map(read => cache.invalidateQueries({ queryKey: courseKey(read, courseId) })),
+  )
 }
 
 const isOf = (courseId: string, { queryKey: [name, id] }: Query) =>
-  id === courseId && courseData.includes(String(name))
+  id === courseId && courseReads.some(read => read === name)
 
 const betweenReadsMs = 15_000
 
@@ -177,8 +182,8 @@ export async function renewOlder(
   const isShown = (query: Query) => isOf(courseId, query) && isOlder(query) && query.isActive()
   const isAnyShown = cache.getQueryCache().findAll({ predicate: isShown }).length > 0
   await Promise.all(
-    courseData.map(async name => {
-      const older = { queryKey: [name, courseId], predicate: isOlder }
+    courseReads.map(async read => {
+      const older = { queryKey: courseKey(read, courseId), predicate: isOlder }
       await cache.invalidateQueries(older, { cancelRefetch: false })
       void cache.resetQueries(older)
     }),
@@ -188,6 +193,6 @@ export async function renewOlder(
 
 /** After the changes of one player were taken back on every course. */
 export function invalidateEveryCourse(cache: QueryClient) {
-  for (const name of courseData) void cache.invalidateQueries({ queryKey: [name] })
+  for (const read of courseReads) void cache.invalidateQueries({ queryKey: courseKey(read) })
   invalidateDirectoryLists(cache)
 }

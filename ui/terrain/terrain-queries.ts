@@ -1,6 +1,7 @@
 /** What the server knows of a course's ground, and the keys it is cached under. */
 import { queryOptions } from '@tanstack/react-query'
 import type { CanvasPlan } from '../../server/types/place'
+import { courseKey } from '../draft/course-queries'
 import { directoryApi } from '../frame/api/server'
 
 const minutes = (count: number) => count * 60_000
@@ -15,14 +16,14 @@ const meta = { quiet: true }
 
 export const directoryCourseQuery = (id: string) =>
   queryOptions({
-    queryKey: ['directory-course', id],
+    queryKey: courseKey('directory-course', id),
     queryFn: () => directoryApi.getCourse(id),
     meta,
   })
 
 export const geometryQuery = (id: string) =>
   queryOptions({
-    queryKey: ['directory-geometry', id],
+    queryKey: courseKey('directory-geometry', id),
     queryFn: () => directoryApi.getGeometry(id),
     staleTime: minutes(10),
     refetchOnWindowFocus: false,
@@ -32,7 +33,7 @@ export const geometryQuery = (id: string) =>
 /** The surveys over a course's own footprint or over another. */
 export const elevationQuery = (id: string, plan: CanvasPlan | null = null) =>
   queryOptions({
-    queryKey: ['directory-elevation', id, ...(plan ? [planKey(plan)] : [])],
+    queryKey: courseKey('directory-elevation', id, ...(plan ? [planKey(plan)] : [])),
     queryFn: () => directoryApi.getElevation(id, { plan }),
     staleTime: minutes(5),
     refetchOnWindowFocus: false,
@@ -41,7 +42,7 @@ export const elevationQuery = (id: string, plan: CanvasPlan | null = null) =>
 
 export const terrainBuildQuery = (id: string, plan: CanvasPlan) =>
   queryOptions({
-    queryKey: ['directory-terrain-build', id, planKey(plan)],
+    queryKey: courseKey('directory-terrain-build', id, planKey(plan)),
     queryFn: async () => (await directoryApi.getTerrainBuild(id, null, plan)).build,
     staleTime: 30_000,
     meta,
@@ -49,7 +50,7 @@ export const terrainBuildQuery = (id: string, plan: CanvasPlan) =>
 
 export const footprintViewQuery = (id: string) =>
   queryOptions({
-    queryKey: ['directory-footprint-view', id],
+    queryKey: courseKey('directory-footprint-view', id),
     queryFn: () => directoryApi.getFootprintView(id),
     staleTime: minutes(1),
     refetchOnWindowFocus: false,

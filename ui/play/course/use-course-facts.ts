@@ -3,7 +3,7 @@ import { type UseQueryResult, useQuery, useQueryClient } from '@tanstack/react-q
 import { useMemo } from 'react'
 import type { ElevationSourceGroup } from '../../../server/types/directory'
 import type { NearbyCourse } from '../../../server/types/osm'
-import { invalidateDirectoryLists } from '../../draft/course-queries'
+import { courseKey, invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryStaleMs } from '../../draft/listing-texts'
 import { directoryApi, osmApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
@@ -61,7 +61,7 @@ export function useCourseRecord(place: CoursePick) {
   const { directoryId: id } = place
   const back = backOf(place)
   return useQuery({
-    queryKey: ['directory-course', id, back],
+    queryKey: courseKey('directory-course', id, back),
     queryFn: () => directoryApi.getCourse(id!, back),
     enabled: id !== null,
     ...unheard,
@@ -85,7 +85,7 @@ export function useCourseFacts(place: CoursePick) {
   const candidate = candidates.data?.[0]
   const geometryQuery = useQuery({
     queryKey: inDirectory
-      ? ['directory-geometry', id, back]
+      ? courseKey('directory-geometry', id, back)
       : ['osm-geometry', candidate?.osmType, candidate?.osmId],
     queryFn: () =>
       inDirectory
@@ -96,14 +96,14 @@ export function useCourseFacts(place: CoursePick) {
   })
   const recordQuery = useCourseRecord(place)
   const builds = useQuery({
-    queryKey: ['directory-user-courses', id, back],
+    queryKey: courseKey('directory-user-courses', id, back),
     queryFn: () => directoryApi.getUserCourses(id!, back),
     enabled: inDirectory,
     ...unheard,
   })
   const elevationQuery = useQuery({
     queryKey: inDirectory
-      ? ['directory-elevation', id, 'play', back]
+      ? courseKey('directory-elevation', id, 'play', back)
       : ['osm-elevation', place.lat, place.lon, candidate?.identityId],
     queryFn: () => (inDirectory ? elevationOf(place) : elevationNear(place, candidate)),
     enabled: inDirectory || !candidates.isPending,
@@ -159,18 +159,18 @@ export function useCourseFacts(place: CoursePick) {
     noteBuilt() {
       if (record?.footprint?.terrainBuilt) return
       void cache.invalidateQueries({ queryKey: toolsKey })
-      void cache.invalidateQueries({ queryKey: ['directory-course'] })
+      void cache.invalidateQueries({ queryKey: courseKey('directory-course') })
       invalidateDirectoryLists(cache)
     },
     /** After the map's latest changes have come into the course. */
     refresh() {
-      const names = [
+      const reads = [
         'directory-geometry',
         'directory-course',
         'directory-user-courses',
         'directory-hole-layout',
-      ]
-      for (const name of names) void cache.invalidateQueries({ queryKey: [name, id] })
+      ] as const
+      for (const read of reads) void cache.invalidateQueries({ queryKey: courseKey(read, id) })
     },
   }
 }

@@ -2,7 +2,7 @@ import { type Query, type QueryClient, useMutation, useQueryClient } from '@tans
 import { useRef } from 'react'
 import type { DirectoryHit, DirectorySearchReply } from '../../../server/types/directory'
 import type { DirectoryCourse } from '../../../server/types/directory-course'
-import { directoryQueryKeys } from '../../draft/course-queries'
+import { courseKey, directoryQueryKeys } from '../../draft/course-queries'
 import { isOfSameClub, setClubFavourited } from '../../draft/listing-texts'
 import { directoryApiOf } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
@@ -48,14 +48,14 @@ export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
 
 /** Turns the star in what was read of a course, which gets no younger by that. */
 export function starRecord(cache: QueryClient, directoryId: string, favourited: boolean) {
-  const queryKey = ['directory-course', directoryId]
+  const queryKey = courseKey('directory-course', directoryId)
   for (const { queryKey: key, state } of cache.getQueryCache().findAll({ queryKey })) {
     cache.setQueryData<DirectoryCourse>(key, record => record && { ...record, favourited }, {
       updatedAt: state.dataUpdatedAt,
     })
   }
   // Its club's other courses turn with it, and their records don't name the club.
-  void cache.invalidateQueries({ queryKey: ['directory-course'], refetchType: 'none' })
+  void cache.invalidateQueries({ queryKey: courseKey('directory-course'), refetchType: 'none' })
 }
 
 /** A search that is still under way may answer so, too. */

@@ -9,7 +9,7 @@ import type {
   ReadyShapes,
   SharedShape,
 } from '../../../server/types/directory-course'
-import { editableCardKey } from '../../draft/course-queries'
+import { courseKey, editableCardKey } from '../../draft/course-queries'
 import { backoffRefetchInterval } from '../../frame/api/backoff'
 import { buildEventsUrl, subscribeBuildEvents } from '../../frame/api/build-events'
 import { directoryApi } from '../../frame/api/server'
@@ -19,9 +19,9 @@ import { type TracedCourse, traceCapturedShapes } from '../trace-captured-shapes
 import type { CourseEditorDoc, ReadyCourseEditorDoc } from './course-editor-doc'
 
 export const courseEditorQueryKeys = {
-  editor: (courseId: string) => ['course-editor', courseId],
-  shapes: (courseId: string, box: string) => ['course-editor', courseId, 'shapes', box],
-  traces: (courseId: string) => ['course-editor', courseId, 'sources'],
+  editor: (courseId: string) => courseKey('course-editor', courseId),
+  shapes: (courseId: string, box: string) => courseKey('course-editor', courseId, 'shapes', box),
+  traces: (courseId: string) => courseKey('course-editor', courseId, 'sources'),
   trace: (courseId: string, editor: string, shapes: string, box: string) => [
     ...courseEditorQueryKeys.traces(courseId),
     editor,

@@ -1,5 +1,6 @@
 import { useQueries } from '@tanstack/react-query'
 import { type RefObject, useEffect, useMemo } from 'react'
+import { courseKey } from '../../draft/course-queries'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
 import { directoryApi } from '../../frame/api/server'
 import type { ImageryOverlay } from '../../map/canvas-assets'
@@ -13,7 +14,7 @@ export function useReferenceImageUrls(
 ): ReadonlyMap<string, string> {
   return useQueries({
     queries: keys.map(key => ({
-      queryKey: ['course-editor', courseId, 'reference-image', key],
+      queryKey: courseKey('course-editor', courseId, 'reference-image', key),
       queryFn: async () => ({ key, ...(await directoryApi.referenceImageUrl(courseId, key)) }),
       staleTime: 'static' as const,
     })),

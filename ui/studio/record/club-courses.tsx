@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { countNoun } from '../../../course/draft/word-forms'
 import type { ClubCourse } from '../../../server/types/directory'
 import type { MergePicks } from '../../../server/types/directory-merges'
+import { courseKey } from '../../draft/course-queries'
 import { mergeLetter } from '../../draft/listing-texts'
 import { MergeLetter } from '../../draft/merge-choice-group'
 import { ListingMergePicker } from '../../draft/merge-pickers'
@@ -26,7 +27,7 @@ type Props = {
 /** Every course of the club, the open one with its fields to edit. */
 export function ClubCourses({ directoryId, current }: Props) {
   const read = useQuery({
-    queryKey: ['club-courses', directoryId],
+    queryKey: courseKey('club-courses', directoryId),
     queryFn: () => directoryApi.getClubCourses(directoryId),
     staleTime: 60_000,
     meta: { quiet: true },

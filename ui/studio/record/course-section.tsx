@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { cardDraftKey, newClubRowId } from '../../../course/draft/card-draft-keys'
 import type { ClubListing } from '../../../server/types/directory'
 import type { EditableCard } from '../../../server/types/directory-course'
+import { courseKey } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
 import { Field } from '../../kit/field'
@@ -83,7 +84,7 @@ function ClubChoice({ card }: { card: EditableCard }) {
   const { course, club, courseId } = card
   const search = text.trim()
   const { data, isPlaceholderData, isFetchedAfterMount } = useQuery({
-    queryKey: ['directory-clubs', courseId, search],
+    queryKey: courseKey('directory-clubs', courseId, search),
     queryFn: () => directoryApi.clubsForCourse(courseId, search || undefined),
     staleTime: 60_000,
     placeholderData: before => before,

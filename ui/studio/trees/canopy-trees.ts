@@ -6,6 +6,7 @@ import { datumConverter } from '../../../course/sources/trace/canvas-datum'
 import { unpackTree } from '../../../course/sources/trees/placed-tree'
 import { type TreeTileRow, treesOfRow } from '../../../course/sources/trees/tree-tile-row'
 import type { MetreOffset } from '../../../server/types/terrain-canvas'
+import { courseKey } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
 
 export const alignCanopyOverlayId = 'align-canopy'
@@ -15,7 +16,7 @@ export type CanopyTree = { x: number; y: number; crownM: number }
 
 export const useCanopyOffset = (courseId: string, enabled = true) =>
   useQuery({
-    queryKey: ['mapLayers', courseId, 'canopyOffset'],
+    queryKey: courseKey('mapLayers', courseId, 'canopyOffset'),
     queryFn: () => directoryApi.canopyOffset(courseId),
     enabled: enabled && courseId !== '',
     staleTime: 5 * 60_000,

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { Frame } from '../../../course/geometry/frame'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
+import { courseKey } from '../../draft/course-queries'
 import { mapLayersApi } from '../../frame/api/server'
 import { outerLonLatBox } from './tree-tiles'
 
@@ -13,7 +14,7 @@ export const boxText = ({ minLon, minLat, maxLon, maxLat }: LonLatBox) =>
 
 export const useRocksQuery = (courseId: string, box: LonLatBox | null | undefined) =>
   useQuery({
-    queryKey: ['mapLayers', courseId, 'rocks', box ? boxText(box) : 'none'],
+    queryKey: courseKey('mapLayers', courseId, 'rocks', box ? boxText(box) : 'none'),
     queryFn: () => mapLayersApi.rocks(courseId, box!),
     enabled: Boolean(box),
     staleTime: 600_000,

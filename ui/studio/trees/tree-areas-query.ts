@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
+import { courseKey } from '../../draft/course-queries'
 import { mapLayersApi } from '../../frame/api/server'
 import { boxText } from './rocks-query'
 
 export const useTreeAreas = (courseId: string, box: LonLatBox | null) =>
   useQuery({
-    queryKey: ['mapLayers', courseId, 'treeAreas', box ? boxText(box) : 'none'],
+    queryKey: courseKey('mapLayers', courseId, 'treeAreas', box ? boxText(box) : 'none'),
     queryFn: () => mapLayersApi.treeAreas(courseId, box!),
     enabled: box !== null,
     staleTime: 600_000,

@@ -9,6 +9,7 @@ import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import { type TreeBlockKey, tileBlocksFor } from '../../../course/sources/trees/tree-blocks'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock, TreeStoreRecord } from '../../../server/types/map-layers'
+import { courseKey } from '../../draft/course-queries'
 import { mapLayersApi } from '../../frame/api/server'
 
 export type CourseTreeTiles = { tiles: readonly TreeTileRow[]; stores?: TreeStoreRecord[] }
@@ -28,10 +29,10 @@ export function outerLonLatBox(frame: Frame): LonLatBox {
 }
 
 const treeBlockKey = (courseId: string, { by, bx }: TreeBlockKey) =>
-  ['mapLayers', courseId, 'treeBlock', by, bx] as const
+  courseKey('mapLayers', courseId, 'treeBlock', by, bx)
 
 /** All of a course's together. */
-export const treeBlocksKey = (courseId: string) => ['mapLayers', courseId, 'treeBlocks'] as const
+export const treeBlocksKey = (courseId: string) => courseKey('mapLayers', courseId, 'treeBlocks')
 
 export const treesReadAt = (cache: QueryClient, courseId: string): number =>
   Math.max(

@@ -14,7 +14,12 @@ import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/t
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import type { CanvasPlan } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
-import { editableCardKey, invalidateDirectoryLists } from '../../draft/course-queries'
+import {
+  type CourseRead,
+  courseKey,
+  editableCardKey,
+  invalidateDirectoryLists,
+} from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { terrainJobAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
@@ -433,9 +438,9 @@ export class TerrainJobs {
     })
   }
 
-  #markStale(...names: string[]) {
-    for (const name of names) {
-      void this.cache.invalidateQueries({ queryKey: [name, this.directoryId] })
+  #markStale(...reads: CourseRead[]) {
+    for (const read of reads) {
+      void this.cache.invalidateQueries({ queryKey: courseKey(read, this.directoryId) })
     }
   }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { courseKey } from '../../draft/course-queries'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
@@ -19,7 +20,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
   const { mutate, isPending } = useWrite({
     mutationKey: ['delete-build', projectId],
     write: () => deleteBuild(projectId),
-    stale: [...staleAfterPublishing, ['directory-editable-card']],
+    stale: [...staleAfterPublishing, courseKey('directory-editable-card')],
     onSaved() {
       showToast(`${title} is deleted`, 'success')
       setAsking(false)

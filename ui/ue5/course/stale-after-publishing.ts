@@ -1,5 +1,5 @@
 import type { QueryKey } from '@tanstack/react-query'
-import { directoryQueryKeys } from '../../draft/course-queries'
+import { courseKey, directoryQueryKeys } from '../../draft/course-queries'
 import { ue5Keys } from '../ue5-queries'
 
 /** Whatever shows which builds can be played: a course's own pages, and every list of courses. */
@@ -7,5 +7,5 @@ export const staleAfterPublishing: readonly QueryKey[] = [
   ue5Keys.publishedVersions,
   ['courses'],
   directoryQueryKeys.all,
-  ['directory-user-courses'],
+  courseKey('directory-user-courses'),
 ]
