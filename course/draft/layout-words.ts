@@ -1,4 +1,5 @@
 /** The words for what stands on a hole, which changes name by its key. */
+import { metresPerLonDegree, roughMetresPerLatDegree } from '../geometry/degree-length'
 import type { LayoutAdd, LayoutRetag, LonLat } from './draft-change'
 import { compassDirection } from './outline-words'
 
@@ -56,12 +57,10 @@ export function retagWords(retag: LayoutRetag): string {
   return parts.filter(Boolean).join(', ') || 'nothing'
 }
 
-const metresPerDegree = { east: 111320, north: 110540 }
-
 export function moveWords(from: LonLat | undefined, to: LonLat): string {
   if (!from) return 'Moved'
-  const east = (to.lon - from.lon) * Math.cos((from.lat * Math.PI) / 180) * metresPerDegree.east
-  const north = (to.lat - from.lat) * metresPerDegree.north
+  const east = (to.lon - from.lon) * metresPerLonDegree(from.lat)
+  const north = (to.lat - from.lat) * roughMetresPerLatDegree
   const distance = Math.round(Math.hypot(east, north) * 10) / 10
   return `Moved ${distance} m ${compassDirection(east, -north)}`
 }

@@ -1,5 +1,6 @@
 /** The areas that players fill with trees, in degrees. */
 import { isInBox, openRing, ringBounds } from '../geometry/canvas-geometry'
+import { metresPerDegree, metresPerLonDegree } from '../geometry/degree-length'
 import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
 import { ringArea } from '../geometry/ring-area'
@@ -22,8 +23,6 @@ export function insideAreaPolygon(
 /** Every tree of a course is asked about, and most lie far off. */
 const boxOf = rememberedOf((ring: Ring) => ringBounds(ring))
 
-const metresPerDegree = 111_320
-
 /**
  * Where the trees of an area stand: always the same for the same outline and spacing. Planting takes
  * long, and is asked for again after each later edit.
@@ -41,7 +40,7 @@ function plantArea(polygons: readonly AreaPolygon[], spacingM: number): Point[] 
 
 function inMetres(polygons: readonly AreaPolygon[]) {
   const first = polygons.find(([outer]) => outer?.[0])?.[0]?.[0]
-  const eastScale = metresPerDegree * Math.cos(((first?.[1] ?? 0) * Math.PI) / 180)
+  const eastScale = metresPerLonDegree(first?.[1] ?? 0)
   const toMetres = ([lon, lat]: Point): Point => [lon * eastScale, lat * metresPerDegree]
   const outlines = polygons.flatMap(([outer, ...holes]) =>
     outer ? [[openRing(outer).map(toMetres), ...holes.map(hole => hole.map(toMetres))]] : [],

@@ -1,7 +1,7 @@
 /** Lays a draft's tree edits onto the tiles that the trees are stored in. */
 import { speciesNumberOf } from '../catalogs/trees/tree-numbers'
 import { boxesMeet, ringBounds } from '../geometry/canvas-geometry'
-import { metresPerLonDegree } from '../geometry/degree-length'
+import { metresPerLatDegree, metresPerLonDegree } from '../geometry/degree-length'
 import type { AxisBox } from '../geometry/point'
 import {
   type PlacedTree,
@@ -31,7 +31,6 @@ export type CanopyShift = { east: number; north: number }
 export const treeEditsOf = (changes: readonly DraftChange[]): TreeEdit[] =>
   changes.flatMap(change => (change.op === 'tree' ? [change.edit] : []))
 
-const metresPerLatDegree = 110_574
 const sources: readonly string[] = treeSources
 const canopySource = treeSources.indexOf('canopy')
 const tileOf = ({ tileY, tileX }: TreeTileRow): TreeTileKey => ({ y: tileY, x: tileX })

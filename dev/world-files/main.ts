@@ -9,6 +9,7 @@ import { join } from 'node:path'
 import { brotliCompressSync, constants } from 'node:zlib'
 import { chromium, type Page } from 'playwright-core'
 import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
+import { metresPerDegree } from '../../course/geometry/degree-length'
 import type { Point, Projector } from '../../course/geometry/point'
 import type { ImageryManifest } from '../../server/types/course-imagery'
 import { seedCourses } from '../stand-in/world/course/courses'
@@ -104,8 +105,8 @@ function* wantedTiles(): Generator<[z: number, x: number, y: number]> {
     }
     const metres = 73_000
     const [lon, lat] = frame.center
-    const [west, north] = toTile(lon - reach / metres, lat + reach / 111_320)
-    const [east, south] = toTile(lon + reach / metres, lat - reach / 111_320)
+    const [west, north] = toTile(lon - reach / metres, lat + reach / metresPerDegree)
+    const [east, south] = toTile(lon + reach / metres, lat - reach / metresPerDegree)
     for (let y = north; y <= south; y++) {
       for (let x = west; x <= east; x++) if (z < 18 || isPlayed(z, x, y)) yield [z, x, y]
     }

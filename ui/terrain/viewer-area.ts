@@ -1,9 +1,9 @@
+import { metresPerDegree, metresPerLonDegree } from '../../course/geometry/degree-length'
 import type { Bounds, LatLon } from '../../server/types/place'
 
 /** What a map frames when it opens. */
 export type ViewerArea = LatLon & { radiusM: number }
 
-const metresPerDegree = 111_320
 const leastRadius = 10_000
 
 export function viewerAreaFromBounds({ south, west, north, east }: Bounds): ViewerArea {
@@ -12,7 +12,7 @@ export function viewerAreaFromBounds({ south, west, north, east }: Bounds): View
   const span = east < west ? east + 360 - west : east - west
   const lon = ((west + span / 2 + 540) % 360) - 180
   const height = ((north - south) / 2) * metresPerDegree
-  const width = (span / 2) * metresPerDegree * Math.cos((lat * Math.PI) / 180)
+  const width = (span / 2) * metresPerLonDegree(lat)
   return { lat, lon, radiusM: Math.max(leastRadius, 1.1 * Math.max(height, width)) }
 }
 

@@ -5,7 +5,7 @@
 
 import { ringCentroid } from '../../geometry/canvas-geometry'
 import { longitudeNear } from '../../geometry/date-line'
-import { metresPerLonDegree } from '../../geometry/degree-length'
+import { metresPerLatDegree, metresPerLonDegree } from '../../geometry/degree-length'
 import type { Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { yardsPerMetre } from './course-card'
@@ -15,7 +15,6 @@ type LonLat = { lon: number; lat: number }
 /** Of hole routes and measuring lines. */
 export const routeWhite = '#ffffff'
 
-const metresPerLatDegree = 110_574
 const shortestLine = 1e-6
 
 export type LocalProjection = ReturnType<typeof localMetreProjection>

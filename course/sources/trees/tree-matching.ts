@@ -9,7 +9,7 @@ import {
   regionForestTypes,
 } from '../../catalogs/trees/crown-model'
 import type { ForestType } from '../../catalogs/trees/crown-surveys'
-import { metresPerLonDegree } from '../../geometry/degree-length'
+import { metresPerLatDegree, metresPerLonDegree } from '../../geometry/degree-length'
 import { PointGrid } from '../../geometry/point-grid'
 import type { PlacedTree, TreeSource } from './placed-tree'
 import { plantingRegionAt } from './planting-region'
@@ -27,7 +27,7 @@ interface MeasuredTree extends LocatedTree {
 export type CrownCandidate = MeasuredTree & { source?: TreeSource }
 
 function localMetres({ lon, lat }: LocatedTree, lat0: number) {
-  return { x: lon * metresPerLonDegree(lat0), y: lat * 110574 }
+  return { x: lon * metresPerLonDegree(lat0), y: lat * metresPerLatDegree }
 }
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))

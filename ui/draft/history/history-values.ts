@@ -2,6 +2,7 @@
 import { isPair, isPlainObject, isPointArray } from '../../../course/catalogs/json-value'
 import type { LonLat } from '../../../course/draft/draft-change'
 import { capitalise } from '../../../course/draft/word-forms'
+import { metresPerLonDegree, roughMetresPerLatDegree } from '../../../course/geometry/degree-length'
 import type { Point } from '../../../course/geometry/point'
 
 export const unwrapValue = (value: unknown): unknown =>
@@ -46,8 +47,6 @@ export const humanizeFieldName = (field: string): string =>
       .toLowerCase(),
   )
 
-const metresPerDegree = { east: 111_320, north: 110_540 }
-
 /**
  * In metres to the east and, as on the canvas, to the south. All are laid flat alike: at their own
  * latitudes, two outlines of one shape would lie apart.
@@ -55,10 +54,10 @@ const metresPerDegree = { east: 111_320, north: 110_540 }
 export function outlinesInMetres(...values: unknown[]): (Point[] | null)[] {
   const outlines = values.map(outlineOf)
   const latitude = outlines.find(outline => outline)?.[0]?.[1] ?? 0
-  const eastScale = metresPerDegree.east * Math.cos((latitude * Math.PI) / 180)
+  const eastScale = metresPerLonDegree(latitude)
   return outlines.map(
     outline =>
-      outline?.map(([lon, lat]) => [lon * eastScale, -lat * metresPerDegree.north]) ?? null,
+      outline?.map(([lon, lat]) => [lon * eastScale, -lat * roughMetresPerLatDegree]) ?? null,
   )
 }
 

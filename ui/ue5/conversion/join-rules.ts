@@ -1,7 +1,7 @@
 /** What the maps of a joining show: which area, how many shapes of which change, and their paths. */
 
 import { surfacePalette } from '../../../course/catalogs/surfaces/surface-palette'
-import { metresPerLonDegree } from '../../../course/geometry/degree-length'
+import { metresPerLonDegree, roughMetresPerLatDegree } from '../../../course/geometry/degree-length'
 import type { Projector } from '../../../course/geometry/point'
 import type {
   DesignVersions,
@@ -16,8 +16,6 @@ import { type JoinChange, joinChanges, treeAreaColour } from './join-tables'
 
 export type MapArea = { lon: number; lat: number; radiusM: number }
 
-const metresPerLatDegree = 110_540
-
 /** The area that holds all points, with some room round it; null without points. */
 export function areaAround(points: LonLat[], marginM: number): MapArea | null {
   if (points.length === 0) return null
@@ -25,7 +23,7 @@ export function areaAround(points: LonLat[], marginM: number): MapArea | null {
   const [south, north] = rangeOf(points.map(([, lat]) => lat))
   const lat = (south + north) / 2
   const halfWidth = ((east - west) / 2) * metresPerLonDegree(lat)
-  const halfHeight = ((north - south) / 2) * metresPerLatDegree
+  const halfHeight = ((north - south) / 2) * roughMetresPerLatDegree
   return { lon: (west + east) / 2, lat, radiusM: Math.max(halfWidth, halfHeight) + marginM }
 }
 

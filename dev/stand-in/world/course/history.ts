@@ -1,4 +1,5 @@
 /** What became of a course since it was listed: versions by players, the map and reverts. */
+import { metresPerDegree } from '../../../../course/geometry/degree-length'
 import type { HistoryChange } from '../../../../server/types/course-history'
 import type { Row } from '../../state'
 import { daysAgo } from '../calendar'
@@ -14,7 +15,7 @@ type Writer = (
 
 const moved = ([lon, lat]: readonly number[], metres: number): [number, number] => [
   lon! + metres / 73_000,
-  lat! + metres / 111_320,
+  lat! + metres / metresPerDegree,
 ]
 
 /** Each kind of edit that the history can tell, taken in turn by the versions. */

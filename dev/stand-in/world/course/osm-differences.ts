@@ -1,9 +1,8 @@
 /** Where players have left the map behind, or know better than it. */
 
+import { metresPerDegree } from '../../../../course/geometry/degree-length'
 import type { GolfShape } from '../../../../course/sources/golf/golf-shape'
 import type { OsmDifference } from '../../../../server/types/course-history'
-
-const metresPerDegree = 111_320
 
 export function greatHeathDifferences(golf: GolfShape[]): OsmDifference[] {
   const greens = golf.filter(({ kind }) => kind === 'green')
