@@ -1,12 +1,13 @@
 /** Says what stands on the server where a change of the draft clashed with somebody else's. */
 import { isPlainObject } from '../catalogs/json-value'
+import type { LatLon } from '../geometry/point'
 import { cardCellWords, cardValueWords } from './card-words'
 import { isSourceEdit } from './change-keys'
-import type { DraftChange, LonLat } from './draft-change'
+import type { DraftChange } from './draft-change'
 import { waterValueText } from './draft-change-words'
 import { moveWords } from './layout-words'
 
-const isPlace = (value: unknown): value is LonLat =>
+const isPlace = (value: unknown): value is LatLon =>
   isPlainObject(value) && typeof value.lon === 'number' && typeof value.lat === 'number'
 
 export function presentValueWords(change: DraftChange, current: unknown): string {

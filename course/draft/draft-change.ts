@@ -6,7 +6,7 @@
  * it: never copy one without changing it.
  */
 import type { TreeMixEntry } from '../catalogs/trees/tree-mix'
-import type { Point, Ring } from '../geometry/point'
+import type { LatLon, Point, Ring } from '../geometry/point'
 import type { SourceEdit } from '../sources/document/document'
 import type { CardField } from './card-draft-keys'
 import type { LayoutAdd, LayoutMove, LayoutOp, LayoutRemove, LayoutRetag } from './layout-ops'
@@ -130,13 +130,11 @@ export type HoleOrder = { op: 'holeOrder'; order: number[] }
 
 export type LookChange = { op: 'look'; field: string; value: string; from: string | null }
 
-export type LonLat = { lon: number; lat: number }
-
 export type TreeEdit =
   | {
       op: 'add'
       ref: string
-      tree: LonLat & {
+      tree: LatLon & {
         heightM?: number | null
         crownM?: number | null
         group?: string | null
@@ -145,8 +143,8 @@ export type TreeEdit =
     }
   | { op: 'fill'; ref: string; trees: Point[]; species?: (string | null)[] }
   | { op: 'remove'; id: string }
-  | ({ op: 'removeTraced'; source: string } & LonLat)
-  | ({ op: 'move'; id: string } & LonLat)
+  | ({ op: 'removeTraced'; source: string } & LatLon)
+  | ({ op: 'move'; id: string } & LatLon)
   | { op: 'size'; id: string; heightM: number | null; crownM: number | null }
   | {
       op: 'species'
@@ -175,7 +173,7 @@ export type RockEdit =
       heightM: number
       yawDeg?: number
       kind?: string
-    } & LonLat)
+    } & LatLon)
   | { op: 'remove'; id: string }
   | ({
       op: 'removeLaid'
@@ -183,8 +181,8 @@ export type RockEdit =
       diameterM: number
       heightM: number
       yawDeg: number
-    } & LonLat)
-  | ({ op: 'move'; id: string } & LonLat)
+    } & LatLon)
+  | ({ op: 'move'; id: string } & LatLon)
   | { op: 'size'; id: string; diameterM: number; heightM: number }
 
 export type WaterField = 'hazardType' | 'edgeType' | 'kind'

@@ -1,10 +1,10 @@
 /** Sums up what the edits of a draft, taken in their order, come to for each tree. */
-import type { Point } from '../geometry/point'
+import type { LatLon, Point } from '../geometry/point'
 import { isNewRef } from './card-draft-keys'
-import type { LonLat, TreeEdit } from './draft-change'
+import type { TreeEdit } from './draft-change'
 import { type AreaPolygon, insideAreaPolygon, sampleAreaPoints } from './tree-areas'
 
-export type AddedTree = LonLat & {
+export type AddedTree = LatLon & {
   heightM: number | null
   crownM: number | null
   group: string | null
@@ -14,13 +14,13 @@ export type AddedTree = LonLat & {
 export type TreeEditFold = {
   /** What became of the trees that the server has, by id. */
   removed: Set<string>
-  moved: Map<string, LonLat>
+  moved: Map<string, LatLon>
   species: Map<string, string | null>
   /** Of those with a species, the ones that keep what the course's mix had picked. */
   speciesFromMix: Set<string>
   sized: Map<string, { heightM: number | null; crownM: number | null }>
   /** Told by their place and where they came from. */
-  removedTraced: (LonLat & { source: string })[]
+  removedTraced: (LatLon & { source: string })[]
   added: Map<string, AddedTree>
   /** Outlines whose trees are laid anew, one entry for each change of an area. */
   cleared: AreaPolygon[][]

@@ -1,6 +1,5 @@
 /** The draft changes of what stands on a hole, and how two changes of one thing combine. */
-
-type LonLat = { lon: number; lat: number }
+import type { LatLon } from '../geometry/point'
 
 export type PinFields = {
   pinDay?: string | null
@@ -17,7 +16,7 @@ export type LayoutAdd = PinFields & {
   holeNumber: number
   kind: 'teeBox' | 'aimPoint' | 'pin' | 'dropZone'
   label?: string | null
-  at: LonLat
+  at: LatLon
   ref?: string
 }
 
@@ -27,8 +26,8 @@ export type LayoutMove = {
   kind: LayoutAdd['kind']
   label?: string | null
   holeNumber: number
-  to: LonLat
-  from?: LonLat
+  to: LatLon
+  from?: LatLon
   retag?: Retag
 }
 

@@ -1,6 +1,7 @@
 /** The words for what stands on a hole, which changes name by its key. */
 import { metresPerLonDegree, roughMetresPerLatDegree } from '../geometry/degree-length'
-import type { LayoutAdd, LayoutRetag, LonLat } from './draft-change'
+import type { LatLon } from '../geometry/point'
+import type { LayoutAdd, LayoutRetag } from './draft-change'
 import { compassDirection } from './outline-words'
 
 const elementNouns: Record<LayoutAdd['kind'], string> = {
@@ -57,7 +58,7 @@ export function retagWords(retag: LayoutRetag): string {
   return parts.filter(Boolean).join(', ') || 'nothing'
 }
 
-export function moveWords(from: LonLat | undefined, to: LonLat): string {
+export function moveWords(from: LatLon | undefined, to: LatLon): string {
   if (!from) return 'Moved'
   const east = (to.lon - from.lon) * metresPerLonDegree(from.lat)
   const north = (to.lat - from.lat) * roughMetresPerLatDegree

@@ -1,13 +1,14 @@
 /** How many trees and rocks a draft adds, moves, changes and deletes. */
+import type { LatLon } from '../geometry/point'
 import { isNewRef } from './card-draft-keys'
-import type { LonLat, RockEdit, TreeEdit } from './draft-change'
+import type { RockEdit, TreeEdit } from './draft-change'
 import { foldTreeEdits } from './fold-tree-edits'
 
 export type EditCounts = Record<'added' | 'moved' | 'changed' | 'deleted', number>
 
 const placeTolerance = 0.000001
 
-export const sameSpot = (a: LonLat, b: LonLat): boolean =>
+export const sameSpot = (a: LatLon, b: LatLon): boolean =>
   Math.abs(a.lon - b.lon) < placeTolerance && Math.abs(a.lat - b.lat) < placeTolerance
 
 /**

@@ -1,8 +1,9 @@
 /** Lays a draft's rock edits onto the rocks of a course. */
-import type { DraftChange, LonLat } from './draft-change'
+import type { LatLon } from '../geometry/point'
+import type { DraftChange } from './draft-change'
 import { sameSpot } from './plant-edit-counts'
 
-export type RockRecord = LonLat & {
+export type RockRecord = LatLon & {
   /** Null for a rock that was laid with the course. */
   id: string | null
   diameterM: number

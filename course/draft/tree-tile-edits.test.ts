@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { treeSpeciesIds } from '../catalogs/trees/tree-numbers'
+import type { LatLon } from '../geometry/point'
 import { type PlacedTree, packTree, treeFlags, unpackTree } from '../sources/trees/placed-tree'
 import { treeId, treeLonLat, treeTilePosition } from '../sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
-import type { LonLat, TreeChange, TreeEdit } from './draft-change'
+import type { TreeChange, TreeEdit } from './draft-change'
 import { applyRockEdits, rockKey } from './rock-edits'
 import { applyTreeEditsToTiles, treeCountAfterEdits, treeLookupAfterEdits } from './tree-tile-edits'
 
@@ -50,7 +51,7 @@ const idAt = (lon: number, lat: number) => {
   return treeId(tile, step)
 }
 /** Trees stand on the steps of their tile. */
-const onStep = ({ lon, lat }: LonLat) => {
+const onStep = ({ lon, lat }: LatLon) => {
   const { tile, xq, yq } = treeTilePosition(lon, lat)
   return treeLonLat(tile, xq, yq)
 }

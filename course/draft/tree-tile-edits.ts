@@ -2,7 +2,7 @@
 import { speciesNumberOf } from '../catalogs/trees/tree-numbers'
 import { boxesMeet, ringBounds } from '../geometry/canvas-geometry'
 import { metresPerLatDegree, metresPerLonDegree } from '../geometry/degree-length'
-import type { AxisBox } from '../geometry/point'
+import type { AxisBox, LatLon } from '../geometry/point'
 import {
   type PlacedTree,
   packTree,
@@ -20,7 +20,7 @@ import {
   treeTilePosition,
 } from '../sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
-import type { DraftChange, LonLat, TreeEdit } from './draft-change'
+import type { DraftChange, TreeEdit } from './draft-change'
 import { type AddedTree, foldTreeEdits, type TreeEditFold } from './fold-tree-edits'
 import { sameSpot } from './plant-edit-counts'
 import { insideAreaPolygon } from './tree-areas'
@@ -35,11 +35,11 @@ const sources: readonly string[] = treeSources
 const canopySource = treeSources.indexOf('canopy')
 const tileOf = ({ tileY, tileX }: TreeTileRow): TreeTileKey => ({ y: tileY, x: tileX })
 
-function shifted({ lon, lat }: LonLat, { east, north }: CanopyShift): LonLat {
+function shifted({ lon, lat }: LatLon, { east, north }: CanopyShift): LatLon {
   return { lon: lon + east / metresPerLonDegree(lat), lat: lat + north / metresPerLatDegree }
 }
 
-type Fate = 'gone' | 'stays' | { at: LonLat; isMoved: boolean }
+type Fate = 'gone' | 'stays' | { at: LatLon; isMoved: boolean }
 
 /** What the edits do to the trees of a course, asked tree by tree. */
 function treeFates(fold: TreeEditFold, shift: CanopyShift | null) {
@@ -129,7 +129,7 @@ export function applyTreeEditsToTiles(
   const reached = rows.filter(row => fates.reach(tileOf(row)))
   const read = reached.map(row => ({ tile: tileOf(row), trees: treesAt(tileOf(row)) }))
   for (const { tile } of read) tiles.get(treeTileKey(tile))!.trees = []
-  const place = (record: TreeRecord, at: LonLat, knownAs: string) => {
+  const place = (record: TreeRecord, at: LatLon, knownAs: string) => {
     const { tile, xq, yq } = treeTilePosition(at.lon, at.lat)
     treesAt(tile).push({ ...record, xq, yq })
     const id = treeId(tile, { xq, yq })
@@ -225,7 +225,7 @@ export function treeLookupAfterEdits(
   const shift = givenShift(canopyShift)
   const fold = foldTreeEdits(treeEditsOf(changes))
   const fates = treeFates(fold, shift)
-  const trees = new Map<string, LonLat>()
+  const trees = new Map<string, LatLon>()
   for (const row of rows) {
     const tile = tileOf(row)
     const isReached = fates.reach(tile)
@@ -247,8 +247,8 @@ export function treeLookupAfterEdits(
 
 /** Of equally near ones the last. */
 export function nearestOf<Key>(
-  places: Iterable<readonly [Key, LonLat]>,
-  { lon, lat }: LonLat,
+  places: Iterable<readonly [Key, LatLon]>,
+  { lon, lat }: LatLon,
   reach: number,
 ): Key | null {
   const lonScale = metresPerLonDegree(lat)

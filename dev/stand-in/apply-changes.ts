@@ -5,11 +5,11 @@ import type {
   DraftChange,
   GroundBlockChange,
   LayoutOp,
-  LonLat,
 } from '../../course/draft/draft-change'
 import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
+import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { addHoles, addTee, addYardages, reorderHoles } from './changed-card'
 import { keepGolfEdit } from './golf-shapes'
@@ -153,7 +153,7 @@ function placeElement(course: Course, change: LayoutOp) {
   const hole = course.holes.find(one => one.number === number)
   if (!hole) return
   const project = makeCanvasProjector(course.frame, course.frame.canvasSize)
-  const at = ({ lon, lat }: LonLat) => {
+  const at = ({ lon, lat }: LatLon) => {
     const [x, y] = project(lon, lat)
     return { x, y }
   }

@@ -5,7 +5,6 @@ import type {
   AddYardages,
   DraftChange,
   LayoutOp,
-  LonLat,
   RockEdit,
   ShapeRow,
   TreeEdit,
@@ -13,7 +12,7 @@ import type {
 import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit } from '../../course/draft/live-rows'
-import type { Ring } from '../../course/geometry/point'
+import type { LatLon, Ring } from '../../course/geometry/point'
 import { roundPoint } from '../../course/geometry/round-metres'
 import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
@@ -38,7 +37,7 @@ type Where = {
   nameOf(id: unknown): string | undefined
 }
 
-const pair = ({ lon, lat }: LonLat) => [lon, lat]
+const pair = ({ lon, lat }: LatLon) => [lon, lat]
 /** With all that it takes to put the ring back. */
 const storedRing = ({ rings }: GolfShape, ring: number) => {
   const { points, curve } = rings[ring]!

@@ -1,6 +1,7 @@
 /** Places on the globe, in degrees, as the server's records name them. */
+import type { LatLon } from '../../course/geometry/point'
 
-export type LatLon = { lat: number; lon: number }
+export type { LatLon }
 export type LonLat = [lon: number, lat: number]
 export type Ring = LonLat[]
 export type Bounds = { south: number; west: number; north: number; east: number }

@@ -6,11 +6,9 @@
 import { ringCentroid } from '../../geometry/canvas-geometry'
 import { longitudeNear } from '../../geometry/date-line'
 import { metresPerLatDegree, metresPerLonDegree } from '../../geometry/degree-length'
-import type { Point, Ring } from '../../geometry/point'
+import type { LatLon, Point, Ring } from '../../geometry/point'
 import { pointInRing } from '../../geometry/point-in-ring'
 import { yardsPerMetre } from './course-card'
-
-type LonLat = { lon: number; lat: number }
 
 /** Of hole routes and measuring lines. */
 export const routeWhite = '#ffffff'
@@ -19,14 +17,14 @@ const shortestLine = 1e-6
 
 export type LocalProjection = ReturnType<typeof localMetreProjection>
 
-export function localMetreProjection(centre: LonLat) {
+export function localMetreProjection(centre: LatLon) {
   const perLonDegree = metresPerLonDegree(centre.lat)
   return {
-    toMetres: ({ lon, lat }: LonLat): Point => [
+    toMetres: ({ lon, lat }: LatLon): Point => [
       (longitudeNear(lon, centre.lon) - centre.lon) * perLonDegree,
       (centre.lat - lat) * metresPerLatDegree,
     ],
-    toLonLat: ([x, y]: Point): LonLat => ({
+    toLonLat: ([x, y]: Point): LatLon => ({
       lon: centre.lon + x / perLonDegree,
       lat: centre.lat - y / metresPerLatDegree,
     }),

@@ -1,6 +1,6 @@
 import type { DraftChange, ShapeRow } from '../../draft/draft-change'
 import type { Frame } from '../../geometry/frame'
-import type { Ring } from '../../geometry/point'
+import type { LatLon, Ring } from '../../geometry/point'
 import type { PreparedSources } from '../../sources/document/document'
 import type { HoleElementKind } from '../../sources/golf/hole-element-move'
 import type { CanvasBlock } from '../ground-grid'
@@ -12,7 +12,7 @@ export type PlacedElement = {
   kind: HoleElementKind
   label: string | null
   holeNumber: number
-  at: { lon: number; lat: number }
+  at: LatLon
 }
 
 export type GameRock = {

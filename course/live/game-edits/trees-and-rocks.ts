@@ -2,10 +2,9 @@
 import { speciesOptions } from '../../catalogs/trees/vegetation-catalog'
 import type { DraftChange, RockEdit, TreeEdit } from '../../draft/draft-change'
 import { treeHeightRange } from '../../draft/placed-object-limits'
+import type { LatLon } from '../../geometry/point'
 import { type GameEditContext, type GameRock, refuse, type Taken } from './edit-context'
 import { type GameEdit, gamePlace, gamePlaces, numberOf, textOf } from './game-edit'
-
-type LonLat = { lon: number; lat: number }
 
 const tree = (edit: TreeEdit): DraftChange => ({ op: 'tree', edit })
 const rock = (edit: RockEdit): DraftChange => ({ op: 'rock', edit })
@@ -18,7 +17,7 @@ export function plantChanges(edit: GameEdit, context: GameEditContext, count: nu
     return refuse(`${category} placed in the game can't go into the draft yet`)
   }
   const { toLonLat } = gamePlaces(context.projection, null)
-  const lonLat = (at: typeof place): LonLat => {
+  const lonLat = (at: typeof place): LatLon => {
     const [lon, lat] = toLonLat(at, 'source')
     return { lon, lat }
   }
@@ -42,7 +41,7 @@ const movedAsTheyAre = new Set(['boulder', 'slab'])
 
 function rockEditChanges(
   { kind, sourceId }: GameEdit,
-  { from, to }: { from: LonLat; to: LonLat },
+  { from, to }: { from: LatLon; to: LatLon },
   context: GameEditContext,
   ref: string,
 ): Taken {
@@ -73,7 +72,7 @@ const placeableSpeciesIds = new Set(speciesOptions.map(({ id }) => id))
 
 function treeEditChanges(
   edit: GameEdit,
-  { from, to }: { from: LonLat; to: LonLat },
+  { from, to }: { from: LatLon; to: LatLon },
   context: GameEditContext,
   ref: string,
 ): Taken {
@@ -103,7 +102,7 @@ function treeEditChanges(
   ]
 }
 
-function findTree(edit: GameEdit, from: LonLat, context: GameEditContext): string | null {
+function findTree(edit: GameEdit, from: LatLon, context: GameEditContext): string | null {
   const id = textOf(edit.sourceId)
   const isKnown = id !== null && (context.hasTree?.(id) ?? true)
   const found = isKnown ? id : context.treeAt(from.lon, from.lat)

@@ -1,9 +1,8 @@
 /** Reads the values that a course's history records before and after a change, and tells them. */
 import { isPair, isPlainObject, isPointArray } from '../../../course/catalogs/json-value'
-import type { LonLat } from '../../../course/draft/draft-change'
 import { capitalise } from '../../../course/draft/word-forms'
 import { metresPerLonDegree, roughMetresPerLatDegree } from '../../../course/geometry/degree-length'
-import type { Point } from '../../../course/geometry/point'
+import type { LatLon, Point } from '../../../course/geometry/point'
 
 export const unwrapValue = (value: unknown): unknown =>
   isPlainObject(value) && 'value' in value ? value.value : value
@@ -15,7 +14,7 @@ export function typedValueOf(value: unknown): unknown {
   return plain.valueText ?? plain.valueNumber ?? plain.valueBoolean ?? plain.valueList ?? null
 }
 
-export function lonLatValueOf(value: unknown): LonLat | null {
+export function lonLatValueOf(value: unknown): LatLon | null {
   const plain = unwrapValue(value)
   return isPair(plain) ? { lon: plain[0], lat: plain[1] } : null
 }

@@ -1,8 +1,9 @@
 /** Finds the trees of a course for those who only know a place or an id. */
 import { type CourseStyle, lookTreeMix } from '../../../course/catalogs/look/course-look'
 import { treePresetMix } from '../../../course/catalogs/trees/regional-planting-mixes'
-import type { LayerChange, LonLat } from '../../../course/draft/draft-change'
+import type { LayerChange } from '../../../course/draft/draft-change'
 import { metresPerDegree, metresPerLonDegree } from '../../../course/geometry/degree-length'
+import type { LatLon } from '../../../course/geometry/point'
 import { nearestTreeId, treeSpeciesForId } from '../../../course/sources/trees/tree-lookups'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { CourseMapEditor } from './course-map-editor'
@@ -25,8 +26,8 @@ export function treeLookups(
   }
 }
 
-function addedTreeNear(changes: readonly LayerChange[], { lon, lat }: LonLat): string | null {
-  const added = new Map<string, LonLat>()
+function addedTreeNear(changes: readonly LayerChange[], { lon, lat }: LatLon): string | null {
+  const added = new Map<string, LatLon>()
   for (const change of changes) {
     if (change.op !== 'tree') continue
     const { edit } = change
