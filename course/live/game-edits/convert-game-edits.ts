@@ -30,6 +30,7 @@ import {
   GameEditError,
   gameAreaId,
   gameAreaRef,
+  isOverlong,
   neededNumber,
   textOf,
   UnreadableGameEdit,
@@ -107,6 +108,7 @@ type Converter = (edit: GameEdit, run: Run) => Taken
 /** An edit that can't be read is dropped alone: tried again and again, it would hold up the rest. */
 function takeEdit(edit: GameEdit, run: Run): Taken {
   try {
+    if (isOverlong(edit)) throw new UnreadableGameEdit('a text is too long')
     return converters.get(edit.kind)?.(edit, run) ?? []
   } catch (error) {
     if (error instanceof GameEditError) return refuse(error.message)

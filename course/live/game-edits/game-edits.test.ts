@@ -344,6 +344,13 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   expect(changes).toHaveLength(1)
 })
 
+test('an edit with an endless text is refused unread', () => {
+  const move = edit('building', { op: 'move', buildingRow: 'row'.repeat(2000) })
+  const unread = "Greenloft couldn't read that edit"
+  expect(leadingEditRun([move, { ...move, seq: 2 }], () => true)).toHaveLength(2)
+  expect(convert(move).dropped).toEqual([{ seq: 1, reason: unread }])
+})
+
 test('runs end before a thing that was touched already, an undo, or ground that is not known', () => {
   const ground = edit('groundBlock', {})
   const look = edit('courseLook', {})

@@ -36,7 +36,7 @@ import {
 const housesSlot = 'osmCtx.houseRings'
 
 const sameText = (a: unknown, b: string) =>
-  typeof a === 'string' && a.toLowerCase() === b.toLowerCase()
+  typeof a === 'string' && a.length === b.length && a.toLowerCase() === b.toLowerCase()
 
 type House = { id: string; pointsId: string | null; value: JsonRecord }
 
