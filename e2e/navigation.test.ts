@@ -80,6 +80,10 @@ test('the window stays on the launcher’s page, and other sites open in the bro
   expect((await saved).suggestedFilename()).toBe('course.zip')
   await clickLink(page, '/app/play', { target: '_blank' })
   await clickLink(page, '/app/play', { button: 'middle' })
+  await page.evaluate(() => {
+    window.open('/app/play')
+    return new Promise(resolve => setTimeout(resolve))
+  })
   const devTools = await page.context().newCDPSession(page)
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     const data = { items: [], files: [file], dragOperationsMask: 1 }

@@ -66,6 +66,13 @@ const keepsPage = `globalThis.navigation?.addEventListener('navigate', event => 
     if (event.destination.url.startsWith('blob:') && event.downloadRequest === null) event.preventDefault()
   })`
 
+/**
+ * A page waits while a window is made that knows it. Windows are closed at once here, which would leave it
+ * waiting for good.
+ */
+const opensApart = `const { open } = window
+  window.open = address => open(address, '_blank', 'noopener')`
+
 /** The desktop shell over an installed Chromium, Chrome or Edge in app mode. */
 export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell {
   readonly updater: UpdateService
@@ -222,6 +229,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     return `(() => {
   if (window !== window.top || location.origin !== ${JSON.stringify(pageOrigin)}) return
   ${keepsPage};
+  ${opensApart};
   ${start.buildConfigScript};
   const launcherBridge = ${bridge};
   ${readFileSync(this.options.bridgeScriptPath, 'utf8')}
