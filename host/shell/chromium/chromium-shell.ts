@@ -66,12 +66,8 @@ const keepsPage = `globalThis.navigation?.addEventListener('navigate', event => 
     if (event.destination.url.startsWith('blob:') && event.downloadRequest === null) event.preventDefault()
   })`
 
-/**
- * A page waits while a window is made that knows it. Windows are closed at once here, which would leave it
- * waiting for good.
- */
-const opensApart = `const { open } = window
-  window.open = address => open(address, '_blank', 'noopener')`
+/** A page stands still while its window is made, and would do so for good as that is closed at once here. */
+const opensApart = `window.open = (open => address => open(address, '_blank', 'noopener'))(window.open)`
 
 /** The desktop shell over an installed Chromium, Chrome or Edge in app mode. */
 export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell {
