@@ -37,6 +37,7 @@ import { libraryObjectOf } from '../sources/map/placed-objects'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
+import { isNamedOutline } from './live-rows'
 import { setGroundSetting } from './set-ground-setting'
 import { type AttributeChanges, featureAttributeChanges } from './shape-attributes'
 
@@ -49,6 +50,9 @@ const pieceMessage =
 const islandRoles = new Set(['golf-island', 'water-island'])
 const islandMessage =
   "That is an opening in another shape, where the ground under it shows, so it has no type of its own. Draw the ground you'd like there over it."
+
+const namelessMessage =
+  "The map doesn't say which of its shapes that is, so a change of it would be lost. Draw one of your own there instead."
 
 export type ShapeEditing = {
   /** With the draft's edits. */
@@ -132,7 +136,9 @@ class ShapeEdits {
   #remove(source: FeatureSource | undefined) {
     if (!source?.editable) return
     const { pointsId, unitIds, piece, derived } = source
-    if (piece && this.#hasOtherPiece(pointsId)) {
+    if (this.#isNameless(source)) {
+      this.#refusal = namelessMessage
+    } else if (piece && this.#hasOtherPiece(pointsId)) {
       this.#refusal = pieceMessage
     } else if (derived) {
       this.#editDerived(derived.kind)
@@ -140,6 +146,13 @@ class ShapeEdits {
       const settings = pointsId === null ? [] : this.#shapeSettingUnits(pointsId)
       for (const unitId of [...unitIds, ...settings.map(({ id }) => id)]) this.#removeUnit(unitId)
     }
+  }
+
+  /** What was drawn in the draft needs no name: it goes out whole. */
+  #isNameless({ pointsId, unitIds }: FeatureSource): boolean {
+    const list = pointsId === null ? undefined : this.#listOf(pointsId)
+    if (!list || unitIds.some(id => isNamedOutline(list, this.#units.get(id)?.value))) return false
+    return this.editing.base?.sources.pointLists.some(({ id }) => id === pointsId) ?? false
   }
 
   #hasOtherPiece(pointsId: string | null): boolean {
@@ -165,6 +178,10 @@ class ShapeEdits {
 
   #change(before: LayoutFeature, after: LayoutFeature, source: FeatureSource | undefined) {
     if (!source?.editable) return
+    if (this.#isNameless(source)) {
+      this.#refusal = namelessMessage
+      return
+    }
     if (before.surface !== after.surface) {
       const resurfaced = this.#resurfaceTracedShape(source, before, after)
       if (resurfaced) {
