@@ -132,6 +132,21 @@ test('a cart path is built of what the player says, and then of what the map say
   expect(map.find('path').pathType).toBe('asphalt')
 })
 
+test('the hole of a fringe stays under its green, and nothing of it is left once that is back', () => {
+  const green = square(100, 100)
+  const islands = { fringes: [square(100, 100)] }
+  const map = testMap(course({ greens: [green], fringes: [square(98, 98, 24)], islands }))
+  const at = (x: number) => ({ points: square(x, 100), curveEnabled: false })
+  const moved = map.set('green', at(130.1))
+  expect(moved).toMatchObject([{ points: square(130.1, 100) }, { points: square(130.1, 100) }])
+  expect(map.set('green', at(100)).map(edit => edit.op === 'points' && edit.points)).toEqual([
+    green,
+    green,
+  ])
+  const [, ...others] = green
+  expect(map.set('green', { points: [[95, 95], ...others] })).toHaveLength(1)
+})
+
 //  stream ○───○──[ lake ]──○───○   drawn as two pieces
 test('a stream cut by a lake is edited as a whole', () => {
   const line = [100, 150, 300, 350].map((x): Point => [x, 110])

@@ -22,7 +22,12 @@ test('a rock lies in the built course where it was placed on the map', () => {
 })
 
 test.each([179.999, -179.999])('a course at %f degrees asks for nothing but itself', lon => {
-  const frame: Frame = { center: [lon, -16.8], canvasSize: 1000, outerCanvasSize: 2000 }
+  const frame: Frame = {
+    center: [lon, -16.8],
+    canvasSize: 1000,
+    outerCanvasSize: 2000,
+    osmShiftMeters: null,
+  }
   for (const [box, widthM] of [
     [rockBox(frame), 1000],
     [outerLonLatBox(frame), 2000],
