@@ -31,6 +31,7 @@ import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { infrastructureClassOf } from '../../course/sources/map/infrastructure-stage'
 import { landcoverOf } from '../../course/sources/map/landcover-class'
 import { elementOsmRef } from '../../course/sources/map/osm-ref'
+import { ringMembers } from '../../course/sources/map/ring-members'
 import { roadSurfaceOf } from '../../course/sources/map/roads-stage'
 import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
@@ -296,8 +297,15 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
   if (!list?.osmRef || !element.members || element.members.some(isOne)) {
     return { members: element.members, isOne }
   }
-  // Ground with openings is drawn in pieces, which take the place of its rings.
   const { toLonLat } = datumConverter(live!.frame, 'source')
+  // An outline that is not one whole way is told by its nodes.
+  const places = new Set(list.points.map(point => placeOf(toLonLat(point))))
+  const rings = ringMembers(element)
+  const ring = rings.find(({ geometry }) =>
+    osmPoints(geometry).every(point => places.has(placeOf(point))),
+  )
+  if (ring) return { members: rings, isOne: (member: OsmMember) => member === ring }
+  // Ground with openings is drawn in pieces, which take the place of its rings.
   const members = live!.sources.pointLists
     .filter(({ osmRef, osmSource }) => !osmSource && osmRef === list.osmRef)
     .map(({ id, points }): OsmMember => {
