@@ -18,7 +18,9 @@ const mergeChanges: Record<string, Change[]> = {
 }
 
 const shapesOf = ({ golf }: Course) =>
-  golf.map(({ id = '', kind, rings }) => ({ id, kind, rings: rings.map(({ points }) => points) }))
+  golf
+    .filter(({ removed }) => !removed)
+    .map(({ id, kind, rings }) => ({ id: id!, kind, rings: rings.map(({ points }) => points) }))
 
 const pondOf = ({ rows }: Course) => osmPoints(rows.map?.water?.elements[0]?.geometry)
 
@@ -34,7 +36,9 @@ export function joinedShapes(design: Course, real: Course, whole: boolean): Join
     const half = rings.map(ring => ring.slice(0, ring.length / 2))
     return { ...shape, change, rings: half, was: rings }
   })
-  const own = shapesOf(design).map((shape): JoinShape => ({ ...shape, change: 'added' }))
+  const own = shapesOf(design).map(
+    (shape): JoinShape => ({ ...shape, id: `own-${shape.id}`, change: 'added' }),
+  )
   const draw = lonLatOn(design.frame)
   const pond = [draw(oval([670, 600], 42, 50))]
   const hut = [draw(box([220, 520], 14, 20))]
