@@ -31,7 +31,6 @@ import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { infrastructureClassOf } from '../../course/sources/map/infrastructure-stage'
 import { landcoverOf } from '../../course/sources/map/landcover-class'
 import { elementOsmRef } from '../../course/sources/map/osm-ref'
-import { ringMembers } from '../../course/sources/map/ring-members'
 import { roadSurfaceOf } from '../../course/sources/map/roads-stage'
 import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
@@ -188,6 +187,9 @@ export const storedUnit = (course: Course, live: LiveMap, unitId: string) =>
 const listOf = (live: LiveMap, pointsId: string | null) =>
   live?.sources.pointLists.find(({ id }) => id === pointsId)
 
+const slotOfList = (live: LiveMap, pointsId: string) =>
+  live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+
 /** A thing is stored under the name that a client's map has for it; one that was drawn, under its unit's. */
 export function rowNameOf(live: LiveMap, unitId: string): string {
   const value = unitOf(live, unitId)?.value
@@ -294,25 +296,26 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
   const source = list?.osmSource?.memberRef
   const isOne = ({ type, ref }: OsmMember) =>
     `${type}/${ref}` === (source ?? `way/${wayOf(list?.id ?? '')}`)
-  if (!list?.osmRef || !element.members || element.members.some(isOne)) {
+  const elementRef = list?.osmRef
+  if (!elementRef || !element.members || element.members.some(isOne)) {
     return { members: element.members, isOne }
   }
+  // Ground with openings is drawn in pieces, and several ways as one ring. Those take the place of
+  // every member that is not drawn as it is.
   const { toLonLat } = datumConverter(live!.frame, 'source')
-  // An outline that is not one whole way is told by its nodes.
-  const places = new Set(list.points.map(point => placeOf(toLonLat(point))))
-  const rings = ringMembers(element)
-  const ring = rings.find(({ geometry }) =>
-    osmPoints(geometry).every(point => places.has(placeOf(point))),
+  const { pointLists } = live!.sources
+  const drawn = pointLists.flatMap(({ osmSource }) =>
+    osmSource?.elementRef === elementRef ? osmSource.memberRef : [],
   )
-  if (ring) return { members: rings, isOne: (member: OsmMember) => member === ring }
-  // Ground with openings is drawn in pieces, which take the place of its rings.
-  const members = live!.sources.pointLists
-    .filter(({ osmRef, osmSource }) => !osmSource && osmRef === list.osmRef)
+  const rings = pointLists
+    .filter(({ osmRef, osmSource }) => !osmSource && osmRef === elementRef)
     .map(({ id, points }): OsmMember => {
       const geometry = positionsOf(closeRing(points.map(toLonLat)))
-      return { type: 'way', ref: wayOf(id), role: 'outer', geometry }
+      const isHole = liveRowTables.get(slotOfList(live, id) ?? '')?.geometry === 'hole'
+      return { type: 'way', ref: wayOf(id), role: isHole ? 'inner' : 'outer', geometry }
     })
-  return { members, isOne }
+  const others = element.members.filter(({ type, ref }) => drawn.includes(`${type}/${ref}`))
+  return { members: [...others, ...rings], isOne }
 }
 
 function reshapeRow(
@@ -327,7 +330,7 @@ function reshapeRow(
   const { toLonLat } = datumConverter(live?.frame ?? course.frame, 'source')
   const sent = lonLat ? points : points.map(toLonLat)
   const sentCurve = lonLat ? curve : projectCurve(curve, toLonLat)
-  const slot = live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+  const slot = slotOfList(live, pointsId)
   const change = (element: OsmElement): OsmElement => {
     const { tags = {} } = element
     const { members, isOne } = withRings(element, live, list)
