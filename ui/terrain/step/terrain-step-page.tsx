@@ -325,12 +325,12 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                     Elsewhere this page can still move the canvas and queue the work.
                   </p>
                 )}
+                {otherBuild && (
+                  <p className={sidebar.note}>
+                    {`The terrain of ${otherBuild.subject} is being built. Once it is done, or cancelled on that course's Terrain step, you can build this one.`}
+                  </p>
+                )}
               </section>
-              {otherBuild && (
-                <p className={sidebar.note}>
-                  {`The terrain of ${otherBuild.subject} is being built. This course's can be built once that is done, or cancelled on its own Terrain step.`}
-                </p>
-              )}
               {!(status.kind === 'running' && isDialogOpen) && <TerrainStatus status={status} />}
             </>
           )}
