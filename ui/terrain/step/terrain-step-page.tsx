@@ -325,13 +325,13 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                     Elsewhere this page can still move the canvas and queue the work.
                   </p>
                 )}
-                {otherBuild && (
-                  <p className={sidebar.note}>
-                    {`The terrain of ${otherBuild.subject} is being built. Once it is done, or cancelled on that course's Terrain step, you can build this one.`}
-                  </p>
-                )}
               </section>
-              {!(status.kind === 'running' && isDialogOpen) && <TerrainStatus status={status} />}
+              {!(status.kind === 'running' && isDialogOpen) && (
+                <TerrainStatus status={status}>
+                  {otherBuild &&
+                    `The terrain of ${otherBuild.subject} is being built. Once it is done, or cancelled on that course's Terrain step, you can build this one.`}
+                </TerrainStatus>
+              )}
             </>
           )}
         </StudioSidebar>
