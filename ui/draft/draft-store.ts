@@ -346,12 +346,15 @@ export function createDraftStore(
 
   // What the server says
 
+  /** Whoever submits learns how it went, and tells the player. */
+  let isAwaited = false
+
   function wentIn(published: DraftNews['published'], left: DraftLists) {
     for (const { gameEdits } of published) {
       // The game can't take back what is part of the course.
       if (gameEdits || left.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
     }
-    if (published.length > 0 && !state.isSubmitting) sayWentIn()
+    if (published.length > 0 && !isAwaited) sayWentIn()
   }
 
   /** Edits that are part of the course by now stay in sight until pages have read it again. */
@@ -442,6 +445,13 @@ export function createDraftStore(
     /** What was done to these parts so far can no longer be undone. */
     forgetSteps: (parts: readonly EditedPart[]) =>
       learn({ notes: withoutNotes(state.notes, parts) }),
+
+    inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply> {
+      isAwaited = true
+      return sync.inTurn(submit).finally(() => {
+        isAwaited = false
+      })
+    },
 
     courseChanged,
     readCourse,
