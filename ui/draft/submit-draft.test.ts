@@ -9,7 +9,6 @@ import { pushMapBatch } from '../../course/draft/map-history'
 import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import type { PreparedSources } from '../../course/sources/document/document'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
-import { expiredLogin } from '../frame/expired-login'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { invalidateCourse } from './course-queries'
 import { forgetfulJournal } from './draft-journal'
@@ -260,24 +259,6 @@ test('a server that never answers leaves the outcome open', async () => {
   await outcome
   expect(read()).toMatchObject({ count: 1, submitting: false })
   expect(send).toHaveBeenCalledTimes(1)
-})
-
-test('a submit goes on once the player has signed in again, unless that is put off', async () => {
-  onTestFinished(() => expiredLogin.set(null))
-  const { read, posted, answers } = await openDraft()
-  read().setLook([['grass', { value: 'bent', from: null }]])
-  expiredLogin.set('put off')
-  answers.push(failure(401), failure(401))
-  const refused = expect(read().submit('Dry')).rejects.toMatchObject({ status: 401 })
-  await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
-  expiredLogin.set('put off')
-  await refused
-
-  const submitted = read().submit('Dry')
-  await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
-  expiredLogin.set(null)
-  expect(await submitted).toMatchObject({ version: 8 })
-  expect(posted).toHaveLength(3)
 })
 
 test('a try that is turned away does not make an earlier one forgotten', async () => {

@@ -21,7 +21,6 @@ import type { directoryEndpoints } from '../../server/directory'
 import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
-import { onceSignedIn } from '../frame/expired-login'
 import { answered } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
@@ -228,7 +227,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   /** Each has to know what became of the one before. */
   function inTurn(read: () => Posted): Promise<SubmitReply> {
-    const mine = last.then(() => onceSignedIn(() => store.inTurn(() => post(read))))
+    const mine = last.then(() => store.inTurn(() => post(read)))
     last = mine.catch(() => {})
     return mine
   }
@@ -284,7 +283,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       const footprint = slots.terrain.find(isCanvasChange)
       const { proposal, unnamed } = buildNewCourseProposal(drafts, addedRows, options, footprint)
       if (unnamed > 0) throw new Error(unnamedTeeText)
-      const reply = await onceSignedIn(() => client.proposeAddCourse(proposal))
+      const reply = await client.proposeAddCourse(proposal)
       if (!reply.proposed) throw new SimilarCourseError(reply.similar ?? [])
       store.empty()
       return { courseId: reply.courseId ?? null }

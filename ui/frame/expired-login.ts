@@ -18,22 +18,3 @@ export function waitsForSignIn(refusals: number, error: unknown): boolean {
   if (refusals === 0) askToSignInAgain()
   return expiredLogin.get() === 'asking'
 }
-
-/** What came to nothing because of it is done once the player has signed in again. */
-export async function onceSignedIn<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  try {
-    return await work()
-  } catch (error) {
-    if (!expiredLogin.get()) throw error
-    expiredLogin.set('asking')
-    const isPutOff = await new Promise<boolean>(resolve => {
-      const stop = expiredLogin.subscribe(state => {
-        if (state === 'asking') return
-        stop()
-        resolve(state === 'put off')
-      })
-    })
-    if (isPutOff) throw error
-    return onceSignedIn(work)
-  }
-}

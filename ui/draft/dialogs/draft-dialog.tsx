@@ -11,6 +11,7 @@ import {
 import { ownIdOf } from '../../../course/draft/map-edit-subjects'
 import { isPlacedByNoun } from '../../../course/draft/shape-rows'
 import { capitalise, countNoun } from '../../../course/draft/word-forms'
+import { askToSignInAgain } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
@@ -69,6 +70,7 @@ export function DraftDialog({ onClose, studio }: Props) {
       setNote('')
     } catch (failure) {
       setError(failureText(failure, 'something went wrong'))
+      askToSignInAgain()
     } finally {
       setSending(false)
     }

@@ -117,8 +117,7 @@ export class TerrainJobs {
 
   async resume(job: HostJob): Promise<void> {
     const isBuild = job.payload?.tasksEnabled?.terrain === true
-    const action = isBuild ? 'build' : 'imagery'
-    await this.#runWithSteps(action, job.subject, async (signal, watcher) => {
+    await this.#runWithSteps(isBuild ? 'build' : 'imagery', async (signal, watcher) => {
       await resumeTerrainJob(job, { ...watcher, signal })
       if (!isBuild) return picturesFetched
       await this.#measure(signal, watcher)
@@ -156,7 +155,7 @@ export class TerrainJobs {
 
   async process(input: ProcessTerrainInput): Promise<void> {
     const { directoryId } = this
-    await this.#runWithSteps('build', input.title, async (signal, watcher) => {
+    await this.#runWithSteps('build', async (signal, watcher) => {
       const { title, plan, group, crs, surroundings } = input
       if (!plan || !group) throw new Error('Nothing to build')
       const auth = terrainJobAuth()
@@ -252,7 +251,7 @@ export class TerrainJobs {
       if (this.work.get().picturesAsked) this.#put({ status: asking })
       return
     }
-    await this.#runWithSteps('imagery', title, async (signal, watcher) => {
+    await this.#runWithSteps('imagery', async (signal, watcher) => {
       if (!plan || !build) throw new Error('Nothing built to add imagery to')
       const range = build.minMax?.inner
       if (!range) {
@@ -402,6 +401,7 @@ export class TerrainJobs {
     try {
       const message = await task(running)
       this.#end(running, message === null ? { kind: 'idle' } : { kind: 'done', message })
+      if (message && !this.#isShown) showToast(message, 'success')
     } catch (error) {
       this.#end(running, failed(error))
       showFailure(error, unexpected)
@@ -410,7 +410,6 @@ export class TerrainJobs {
 
   #runWithSteps(
     action: TerrainAction,
-    title: string | undefined,
     task: (signal: AbortSignal, watcher: Watcher) => Promise<string>,
   ) {
     return this.#run(action, { kind: 'running', message: 'Starting' }, async running => {
@@ -419,9 +418,7 @@ export class TerrainJobs {
       // On a slow line the first step is long in coming, and only the dialog has a way to cancel.
       const slow = setTimeout(() => this.work.get().job ?? watcher.onJob({}), firstStepMs)
       try {
-        const message = await task(running.signal, watcher)
-        if (!this.#isShown) showToast(`${title}: ${message}`, 'success')
-        return message
+        return await task(running.signal, watcher)
       } finally {
         clearTimeout(slow)
       }
