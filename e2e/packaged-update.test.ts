@@ -69,10 +69,10 @@ const bridge = (launcher: Pick<Launcher, 'page'>) => ({
   status: () =>
     launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.getAppUpdateStatus()),
   install: () =>
-    launcher.page.evaluate(() => {
-      // Its answer never comes: the launcher ends.
-      void (globalThis as unknown as { qz: Bridge }).qz.quitAndInstallApp()
-    }),
+    launcher.page
+      .evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.quitAndInstallApp())
+      // Its answer never comes: the launcher ends, and its page with it.
+      .catch(() => {}),
 })
 
 test('a packaged launcher refuses a foreign update and installs its maker’s', async () => {

@@ -142,6 +142,8 @@ test('two course makers meet on one course, and neither loses a change', async (
   server.loseAnswers(/\/changesets$/)
   await sam.submit('Shorter than it looks')
   await sam.draft.getByText('Submitted.').waitFor()
+  // Once is enough.
+  expect(await sam.page.getByText('part of the course now').count()).toBe(0)
   server.loseAnswers(null)
   await Promise.all([pia.close(), sam.close()])
   const first = sam.page.getByRole('region', { name: 'Hole 1' })

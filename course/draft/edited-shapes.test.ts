@@ -25,8 +25,11 @@ const square = (x: number, y: number, side = 20): Ring => [
   [x, y + side],
 ]
 
-const course = (golf: Partial<OsmGolf> = {}, osmCtx: Partial<OsmCtx> = {}, more = {}) =>
-  encodePreparedSources({ osmCtx, osmGolf: { ...emptyGolf(), ...golf }, ...more })
+function course(golf: Partial<OsmGolf> = {}, osmCtx: Partial<OsmCtx> = {}, more = {}) {
+  const sources = encodePreparedSources({ osmCtx, osmGolf: { ...emptyGolf(), ...golf }, ...more })
+  const pointLists = sources.pointLists.map(list => ({ osmRef: 'way/1', ...list }))
+  return { ...sources, pointLists }
+}
 
 const withEdits = (sources: PreparedSources, edits: SourceEdit[]) =>
   edits.length > 0 ? applySourceEdits(sources, edits) : sources
@@ -129,6 +132,21 @@ test('a cart path is built of what the player says, and then of what the map say
   expect(map.find('path').pathType).toBe('asphalt')
 })
 
+test('the hole of a fringe stays under its green, and nothing of it is left once that is back', () => {
+  const green = square(100, 100)
+  const islands = { fringes: [square(100, 100)] }
+  const map = testMap(course({ greens: [green], fringes: [square(98, 98, 24)], islands }))
+  const at = (x: number) => ({ points: square(x, 100), curveEnabled: false })
+  const moved = map.set('green', at(130.1))
+  expect(moved).toMatchObject([{ points: square(130.1, 100) }, { points: square(130.1, 100) }])
+  expect(map.set('green', at(100)).map(edit => edit.op === 'points' && edit.points)).toEqual([
+    green,
+    green,
+  ])
+  const [, ...others] = green
+  expect(map.set('green', { points: [[95, 95], ...others] })).toHaveLength(1)
+})
+
 //  stream ○───○──[ lake ]──○───○   drawn as two pieces
 test('a stream cut by a lake is edited as a whole', () => {
   const line = [100, 150, 300, 350].map((x): Point => [x, 110])
@@ -150,6 +168,16 @@ test('an island, which shows the ground under a lake, says why it takes no other
   const map = testMap(course({}, lake))
   expect(map.set('rough', { surface: 'green' })).toEqual([])
   expect(map.refused).toHaveLength(1)
+})
+
+test('a shape that the map has no name for stays as it is, unlike one that was just drawn', () => {
+  const stored = course({}, { waterRings: [square(0, 0)] })
+  const pointLists = stored.pointLists.map(({ osmRef, ...list }) => list)
+  const map = testMap({ ...stored, pointLists })
+  expect([map.set('lake', { points: square(5, 0) }), map.remove('lake')]).toEqual([[], []])
+  expect(map.refused).toHaveLength(2)
+  map.draw({ surface: 'lake', points: square(500, 500) })
+  expect(map.set('lake', { points: square(505, 500) }, 1)).toHaveLength(1)
 })
 
 test('an out-of-bounds line turns inner and out again, whatever the map says', () => {

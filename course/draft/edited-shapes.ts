@@ -21,6 +21,9 @@ import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
 import { findGroundSetting, isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import { type LayerDraw, pointsValue } from '../catalogs/surfaces/layer-kinds'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
+import { ringCentroid } from '../geometry/canvas-geometry'
+import type { Point, Ring } from '../geometry/point'
+import { pointInRing } from '../geometry/point-in-ring'
 import type { LineStretch } from '../layout/lines/line-stretch'
 import { mergeStreamPieces, StreamPieceError } from '../layout/lines/merge-stream-pieces'
 import { carryNodeValues } from '../layout/lines/node-widths'
@@ -34,9 +37,11 @@ import type {
 } from '../sources/document/document'
 import { pointListRefsOf, pointsIdOf, unitsById } from '../sources/document/source-refs'
 import { libraryObjectOf } from '../sources/map/placed-objects'
+import { projectCurve, withCurve } from '../sources/trace/slot-datum'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
+import { isNamedOutline } from './live-rows'
 import { setGroundSetting } from './set-ground-setting'
 import { type AttributeChanges, featureAttributeChanges } from './shape-attributes'
 
@@ -49,6 +54,9 @@ const pieceMessage =
 const islandRoles = new Set(['golf-island', 'water-island'])
 const islandMessage =
   "That is an opening in another shape, where the ground under it shows, so it has no type of its own. Draw the ground you'd like there over it."
+
+const namelessMessage =
+  "The map doesn't say which of its shapes that is, so a change of it would be lost. Draw one of your own there instead."
 
 export type ShapeEditing = {
   /** With the draft's edits. */
@@ -132,7 +140,9 @@ class ShapeEdits {
   #remove(source: FeatureSource | undefined) {
     if (!source?.editable) return
     const { pointsId, unitIds, piece, derived } = source
-    if (piece && this.#hasOtherPiece(pointsId)) {
+    if (this.#isNameless(source)) {
+      this.#refusal = namelessMessage
+    } else if (piece && this.#hasOtherPiece(pointsId)) {
       this.#refusal = pieceMessage
     } else if (derived) {
       this.#editDerived(derived.kind)
@@ -140,6 +150,17 @@ class ShapeEdits {
       const settings = pointsId === null ? [] : this.#shapeSettingUnits(pointsId)
       for (const unitId of [...unitIds, ...settings.map(({ id }) => id)]) this.#removeUnit(unitId)
     }
+  }
+
+  /** What was drawn in the draft needs no name: it goes out whole. */
+  #isNameless({ pointsId, unitIds }: FeatureSource): boolean {
+    const list = pointsId === null ? undefined : this.#listOf(pointsId)
+    if (!list || unitIds.some(id => isNamedOutline(list, this.#units.get(id)?.value))) return false
+    return this.#storedList(list.id) !== undefined
+  }
+
+  #storedList(pointsId: string): PointList | undefined {
+    return this.editing.base?.sources.pointLists.find(({ id }) => id === pointsId)
   }
 
   #hasOtherPiece(pointsId: string | null): boolean {
@@ -165,6 +186,10 @@ class ShapeEdits {
 
   #change(before: LayoutFeature, after: LayoutFeature, source: FeatureSource | undefined) {
     if (!source?.editable) return
+    if (this.#isNameless(source)) {
+      this.#refusal = namelessMessage
+      return
+    }
     if (before.surface !== after.surface) {
       const resurfaced = this.#resurfaceTracedShape(source, before, after)
       if (resurfaced) {
@@ -306,6 +331,26 @@ class ShapeEdits {
     } else {
       const stored = this.#storedOutline(pointsId, after)
       this.#setPoints(pointsId, unitIds, stored ?? { points, curve })
+      if (after.surface === 'green') this.#moveFringeHoles(before.points, points, !!stored)
+    }
+  }
+
+  /** Unseen under its green, the hole of a fringe would stay behind as a patch of rough. */
+  #moveFringeHoles(before: Ring, after: Ring, isBack: boolean) {
+    const by = shiftOf(before, after)
+    if (!by) return
+    // An edge is shared only where its nodes are exactly the same.
+    const shared = new Map(before.map((point, node) => [point.join(), after[node]!]))
+    const move = (point: Point): Point =>
+      shared.get(point.join()) ?? [point[0] + by[0], point[1] + by[1]]
+    for (const { slot, value } of this.#units.values()) {
+      const hole = slot === 'osmGolf.islands.fringes' && this.#listOf(pointsIdOf(value) ?? '')
+      if (!hole || !pointInRing(ringCentroid(hole.points), before)) continue
+      const { points, curve } = (isBack && this.#storedList(hole.id)) || {
+        points: hole.points.map(move),
+        curve: projectCurve(hole.curve, move),
+      }
+      this.#edits.push(withCurve({ op: 'points', pointsId: hole.id, points }, curve))
     }
   }
 
@@ -314,7 +359,7 @@ class ShapeEdits {
     const { base } = this.editing
     const shape = base?.doc.features.find(({ id }) => id === after.id)
     if (!shape || !sameFeatureGeometry(shape, after)) return undefined
-    const list = base?.sources.pointLists.find(({ id }) => id === pointsId)
+    const list = this.#storedList(pointsId)
     return list && structuredClone({ points: list.points, curve: list.curve })
   }
 
@@ -414,6 +459,18 @@ class ShapeEdits {
     const { value } = stored
     return sameCanonical(value, keepRoofFaces(value, edit.value)) ? { ...edit, value } : edit
   }
+}
+
+/** How far a shape was moved whole. */
+function shiftOf(before: Ring, after: Ring): Point | undefined {
+  const [dx, dy] = [after[0]![0] - before[0]![0], after[0]![1] - before[0]![1]]
+  const isWhole =
+    before.length === after.length &&
+    before.every(([x, y], node) => {
+      const [toX, toY] = after[node]!
+      return Math.abs(toX - x - dx) < 1e-6 && Math.abs(toY - y - dy) < 1e-6
+    })
+  return isWhole ? [dx, dy] : undefined
 }
 
 /** Roof faces that were dropped for an edit come back when the roof is as it was. */

@@ -19,6 +19,8 @@ export type GameEditsTakenRecord = {
   seq: number
   /** Its own also after the game was started anew, which counts from 1 again. */
   id?: string
+  /** The user whose draft took it; not known while their login was expired. */
+  player?: string | undefined
   state: GameEditState
   layout?: LayoutPair[]
   looks?: LookTaken[]

@@ -124,6 +124,14 @@ function rowIdOf({ building }: Record<string, unknown>, { water }: PointList): s
   return ids.find(isUuidText)?.toLowerCase()
 }
 
+/** Whether a server can tell which of its rows an outline is of. */
+export function isNamedOutline(list: PointList, value: unknown): boolean {
+  const record = isPlainObject(value) ? value : {}
+  const name = list.shape ?? list.osmSource ?? list.osmRef ?? rowIdOf(record, list) ?? record.osmRef
+  // A bridge says where along which road it lies.
+  return !!name || record.sourceIndex !== undefined
+}
+
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
 export function pointUnitRows(sources: PreparedSources): Map<string, PlacedRow & { slot: string }> {

@@ -1,5 +1,6 @@
 /** The areas that players fill with trees, in degrees. */
 import { isInBox, openRing, ringBounds } from '../geometry/canvas-geometry'
+import { longitudeNear } from '../geometry/date-line'
 import { metresPerDegree, metresPerLonDegree } from '../geometry/degree-length'
 import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
@@ -16,12 +17,22 @@ export function insideAreaPolygon(
   lon: number,
   lat: number,
 ): boolean {
-  const isInside = (ring: Ring) => isInBox([lon, lat], boxOf(ring)) && pointInRing([lon, lat], ring)
+  const isInside = (ring: Ring) => {
+    const { outline, box } = unbroken(ring)
+    const place: Point = [longitudeNear(lon, box.minX), lat]
+    return isInBox(place, box) && pointInRing(place, outline)
+  }
   return polygons.some(([outer, ...holes]) => outer && isInside(outer) && !holes.some(isInside))
 }
 
-/** Every tree of a course is asked about, and most lie far off. */
-const boxOf = rememberedOf((ring: Ring) => ringBounds(ring))
+/**
+ * Across the date line, an outline goes on beyond 180 degrees. Its box is kept because every tree of a
+ * course is asked about, and most lie far off.
+ */
+const unbroken = rememberedOf((ring: Ring) => {
+  const outline = ring.map(([lon, lat]): Point => [longitudeNear(lon, ring[0]![0]), lat])
+  return { outline, box: ringBounds(outline) }
+})
 
 /**
  * Where the trees of an area stand: always the same for the same outline and spacing. Planting takes
@@ -33,15 +44,18 @@ function plantArea(polygons: readonly AreaPolygon[], spacingM: number): Point[] 
   const { eastScale, outlines } = inMetres(polygons)
   return outlines.flatMap(([outer, ...holes]) =>
     plantingPoints(outer!, spacingM, { ...noPlantingObstacles, areas: holes }).map(
-      ([x, y]): Point => [x / eastScale, y / metresPerDegree],
+      ([x, y]): Point => [longitudeNear(x / eastScale, 0), y / metresPerDegree],
     ),
   )
 }
 
 function inMetres(polygons: readonly AreaPolygon[]) {
-  const first = polygons.find(([outer]) => outer?.[0])?.[0]?.[0]
-  const eastScale = metresPerLonDegree(first?.[1] ?? 0)
-  const toMetres = ([lon, lat]: Point): Point => [lon * eastScale, lat * metresPerDegree]
+  const [firstLon, firstLat] = polygons.find(([outer]) => outer?.[0])?.[0]?.[0] ?? [0, 0]
+  const eastScale = metresPerLonDegree(firstLat)
+  const toMetres = ([lon, lat]: Point): Point => [
+    longitudeNear(lon, firstLon) * eastScale,
+    lat * metresPerDegree,
+  ]
   const outlines = polygons.flatMap(([outer, ...holes]) =>
     outer ? [[openRing(outer).map(toMetres), ...holes.map(hole => hole.map(toMetres))]] : [],
   )

@@ -79,10 +79,10 @@ const add = (
 ): SourceEdit =>
   ({
     op: 'add',
-    unitId: 'u',
+    unitId: slot,
     slot,
-    value: value({ $pts: 'p' }),
-    pointLists: [{ id: 'p', points }],
+    value: value({ $pts: `${slot} points` }),
+    pointLists: [{ id: `${slot} points`, points }],
   }) as const
 
 const setting = (key: string, value: string | number | boolean, shape?: string): SourceEdit => ({
@@ -220,6 +220,20 @@ test.each([['beach'], ['rocks'], ['gravel', 'dirt', 'rocks', 'beach']])(
     expect(names(rebuild(...edits))).toEqual(names(build(...edits)))
   },
 )
+
+test('ground and boundaries that are drawn before any golf are there when the course is read', () => {
+  const bare = base.sources.units
+    .filter(({ slot }) => slot.startsWith('osmGolf.') || slot === 'groundBands')
+    .map((unit): SourceEdit => ({ op: 'remove', unitId: unit.id }))
+  const drawn = [
+    add('groundBands', square(700, 700, 40), points => ({ surface: 'deep_rough', points })),
+    add('osmGolf.courseBoundary', square(200, 200, 900)),
+  ]
+  const without = { ...base, doc: build(...bare), sources: applySourceEdits(base.sources, bare) }
+  const part = rebuildLayoutDoc(without, applySourceEdits(without.sources, drawn))
+  expect(part.features.length).toBe(without.doc.features.length + 2)
+  expect(differences(part, build(...bare, ...drawn))).toEqual([])
+})
 
 test('the first green on an island is painted after the water', () => {
   const isOnIsland = ({ id }: LayoutLayer) => id === 'layer:OSM Greens#2'

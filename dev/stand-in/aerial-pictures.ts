@@ -123,6 +123,8 @@ export function aerialPicture(courses: readonly Course[], z: number, x: number, 
   const scale = side * 2 ** z
   const [left, top] = [x * side, y * side]
   for (const course of courses) {
+    // Designs stand nowhere on earth.
+    if (course.projectId) continue
     let strokes = strokesByCourse.get(course)
     if (!strokes) {
       strokes = [...strokesOf(course)]

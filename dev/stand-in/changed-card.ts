@@ -4,7 +4,7 @@ import type { AddTee, AddYardages, NewHole } from '../../course/draft/draft-chan
 import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
 import type { HoleLayout } from '../../course/layout/records'
 import type { CourseTee } from './world/course/card'
-import { type Course, yardageRowId, yardsOf } from './world/course/course'
+import { type Card, type Course, yardageRowId, yardsOf } from './world/course/course'
 import type { StoredHole } from './world/course/furnish-hole'
 
 export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
@@ -47,32 +47,47 @@ function setCells({ cardFields }: Course, { id }: StoredHole, tee: CourseTee, ce
   }
 }
 
-/** Their ground is not drawn yet. */
+type CardHole = Omit<StoredHole, 'line' | 'layout'>
+type Ground = Pick<StoredHole, 'line'> & {
+  layout: Omit<HoleLayout, 'holeNumber' | 'par' | 'handicapIndex'>
+}
+
+const notDrawn: Ground = {
+  line: [],
+  layout: { teeBoxes: [], aimPoint: null, pins: [], playLine: [] },
+}
+
 export function addHoles(course: Course, holes: readonly NewHole[]) {
   for (const { number, par, handicap } of holes) {
     if (course.holes.some(hole => hole.number === number)) continue
-    const layout: HoleLayout = {
-      holeNumber: number,
-      par: par ?? 4,
-      handicapIndex: handicap ?? number,
-      teeBoxes: [],
-      aimPoint: null,
-      pins: [],
-      playLine: [],
-    }
-    course.holes.push({
+    const card = {
       id: randomUUID(),
       number,
       par: par ?? 4,
       handicap: handicap ?? number,
       handicapWomen: number,
-      line: [],
       yardages: {},
-      layout,
-    })
+    }
+    course.holes.push(holeOn(notDrawn, card))
   }
   course.holes.sort((a, b) => a.number - b.number)
   setHoleFields(course, holes)
+}
+
+/** That of another course, which says nothing of where its holes lie. */
+export function copyCard({ cardFields }: Course, from: Course): Card {
+  for (const [field, value] of from.cardFields) {
+    if (/^(?:holes|tees|hole_tees):/.test(field)) cardFields.set(field, value)
+  }
+  const { holes, tees, hasCard } = from
+  return { holes: holes.map(hole => holeOn(notDrawn, hole)), tees: [...tees], hasCard }
+}
+
+/** Holes that the course has already stay where they lie. */
+export function setCard(course: Course, { holes, ...others }: Card) {
+  const drawn = new Map(course.holes.map(hole => [hole.number, hole]))
+  course.holes = holes.map(hole => holeOn(drawn.get(hole.number) ?? hole, hole))
+  Object.assign(course, others)
 }
 
 /** As they were given, empty ones too. */
@@ -90,17 +105,27 @@ export function reorderHoles(course: Course, order: readonly number[]) {
   const { holes } = course
   const newNumberOf = new Map(holes.map(({ number }, place) => [order[place], number]))
   if (order.length !== holes.length || holes.some(({ number }) => !newNumberOf.has(number))) return
-  course.holes = holes.map((card, place) => {
-    const { number, par, handicap } = card
-    const ground = holes.find(hole => hole.number === order[place])!
-    const renumbered = <Element extends { id: string; target?: string }>(element: Element) => ({
-      ...element,
-      id: withHole(element.id, number),
-      ...(element.target && { target: withHole(element.target, number) }),
-    })
-    const { teeBoxes, pins, dropZones, aimPoint } = ground.layout
-    const layout: HoleLayout = {
-      ...ground.layout,
+  course.holes = holes.map((card, place) =>
+    holeOn(holes.find(hole => hole.number === order[place])!, card),
+  )
+  for (const shape of course.golf) {
+    if (shape.ref) shape.ref = newNumberOf.get(shape.ref) ?? shape.ref
+  }
+}
+
+function holeOn({ line, layout }: Ground, card: CardHole): StoredHole {
+  const { number, par, handicap } = card
+  const renumbered = <Element extends { id: string; target?: string }>(element: Element) => ({
+    ...element,
+    id: withHole(element.id, number),
+    ...(element.target && { target: withHole(element.target, number) }),
+  })
+  const { teeBoxes, pins, dropZones, aimPoint } = layout
+  return {
+    ...card,
+    line,
+    layout: {
+      ...layout,
       holeNumber: number,
       par,
       handicapIndex: handicap,
@@ -108,11 +133,7 @@ export function reorderHoles(course: Course, order: readonly number[]) {
       pins: pins.map(renumbered),
       ...(dropZones && { dropZones: dropZones.map(renumbered) }),
       aimPoint: aimPoint && renumbered(aimPoint),
-    }
-    return { ...card, line: ground.line, layout }
-  })
-  for (const shape of course.golf) {
-    if (shape.ref) shape.ref = newNumberOf.get(shape.ref) ?? shape.ref
+    },
   }
 }
 

@@ -8,7 +8,7 @@ import type { Call, RouteGroup } from './routing'
 import type { State } from './state'
 import { type Course, findCourse } from './world/course/course'
 
-/** Tesk Links: every design joins it unless the request names another course. */
+/** Tesk Links, where the design lies that is listed as a course of its own. */
 const realCourseId = '00000000-0000-4000-8000-000100000001'
 
 const savedVersions = [
@@ -24,31 +24,36 @@ function designOf({ state, params }: Call): Course {
   return findCourse(state, publishedDesign(state, params.id)?.directoryCourseId ?? params.id)
 }
 
-const realCourseOf = ({ state, query, body }: Call) =>
-  findCourse(state, body?.into ?? query.get('into') ?? realCourseId)
+function realCourseOf(call: Call): Course {
+  const design = designOf(call)
+  return design.projectId ? findCourse(call.state, realCourseId) : design
+}
 
-function joinPreview(call: Call): JoinPreview {
-  const course = designOf(call)
-  const { id, name } = realCourseOf(call)
-  const whole = call.query.has('whole')
-  const after = course.holes.map(({ number, par, line }) => ({
+const holesOf = ({ holes }: Course) =>
+  holes.map(({ number, par, line }) => ({
     number,
     par,
     tees: line.slice(0, 1),
     pins: line.slice(-1),
   }))
+
+function joinPreview(call: Call): JoinPreview {
+  const course = designOf(call)
+  const real = realCourseOf(call)
+  const { id, name } = real
+  const whole = call.query.has('whole')
   const added = treesAround(course, 260, 185)
   return {
     into: { id, name },
     refused: null,
     map: {
-      shapes: joinedShapes(course, whole),
-      holes: { now: after.slice(0, 6), after },
+      shapes: joinedShapes(course, real, whole),
+      holes: { now: holesOf(real), after: holesOf(course) },
       trees: { added, removed: treesAround(course, 40, 190) },
     },
     filed: 'draft',
     missing: ['hole 7 has no stroke index', 'the white tees have no rating'],
-    layoutChanges: after.length * 2,
+    layoutChanges: course.holes.length * 2,
     trees: { theirs: added.length, replaced: 40 },
     buildings: 1,
   }
@@ -72,12 +77,12 @@ export const conversionRoutes: RouteGroup = {
       const { holes, shapes } = holeLayoutOf(course)
       return { center: latLon(course), areas: [], shapes, trees: [], holes }
     },
-    'GET /api/directory/:id/ue5-world': call => ({ map: worldAround(designOf(call)) }),
+    'GET /api/directory/:id/ue5-world': call => ({ map: worldAround(realCourseOf(call)) }),
     'GET /api/directory/:id/ue5-join': joinPreview,
     'POST /api/directory/:id/ue5-join': call => {
       const { state, params, account, body } = call
       const course = realCourseOf(call)
-      const shapes = joinedShapes(designOf(call), body.whole === true)
+      const shapes = joinedShapes(designOf(call), course, body.whole === true)
         .filter(({ change }) => change === 'added')
         .map(({ kind, rings }) => ({ kind, rings }))
       fileIntoDraft(course, account.id, { op: 'ue5Shapes', shapes })

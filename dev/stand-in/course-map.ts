@@ -1,6 +1,7 @@
 /** What the studio's map is made of: the editor's record and the captured shapes. */
 import { alignedFrame } from '../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../server/types/directory-course'
+import { nameOf } from './directory'
 import { canvasOf, hasRawHeightmap, rawHeightmapUrl } from './ground-canvas'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
@@ -24,7 +25,7 @@ async function editorRecord(state: State, course: Course, address: string): Prom
     revision: String(revision),
     input: {
       ...frame,
-      title: course.name,
+      title: nameOf(course),
       directoryId: id,
       holeRoutings: routingsOf(course),
       nativeGround: 'parkland',

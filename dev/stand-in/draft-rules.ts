@@ -45,7 +45,6 @@ export function publishOnce(
   const earlier = publishId && course.published.get(key)
   if (earlier) return earlier
   publish()
-  course.revision++
   course.drafts.delete(accountId)
   const reply = { revision: String(course.revision), version: course.revision }
   if (publishId) course.published.set(key, reply)

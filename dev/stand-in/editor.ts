@@ -6,6 +6,7 @@ import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
 import { historyRecords } from './history-records'
 import { mergeListings } from './merges'
+import { publishVersion } from './publish-version'
 import { Refusal, type RouteGroup } from './routing'
 import { shapeSubjects } from './shape-subjects'
 import type { State } from './state'
@@ -23,7 +24,8 @@ export const editorRoutes: RouteGroup = {
     'PATCH /api/directory/:id/editor/draft': ({ state, params, account, body }) =>
       patchDraft(findCourse(state, params.id), account.id, body),
 
-    'POST /api/directory/:id/changesets': ({ state, params, account, body, header }) => {
+    'POST /api/directory/:id/changesets': call => {
+      const { state, params, account, body, header } = call
       const course = findCourse(state, params.id)
       return publishOnce(course, account.id, header('x-course-publish'), () => {
         const changes = asStored(body?.changes ?? [], course, body?.live)
@@ -49,20 +51,11 @@ export const editorRoutes: RouteGroup = {
         }
         applyChanges(course, changes, body.live)
         for (const change of changes) changeDirectory(state, course, change)
-        const version = course.revision + 1
-        const changesetId = state.nextId('changeset')
-        course.history.unshift({
-          id: changesetId,
-          version,
-          source: 'player',
-          author: account.displayName,
-          authorId: account.id,
-          publishedAt: new Date().toISOString(),
-          ...(body.comment && { comment: body.comment }),
-          changes: records
-            .flat()
-            .map((record, index) => ({ id: `${changesetId}-${index}`, ...record })),
-        })
+        const merge = changes.find(change => change.op === 'mergeListings')
+        // It may have merged this course into another, which then has its history.
+        const merged = merge && mergeListings(state, merge)
+        const made = [...records.flat(), ...(merged?.changes ?? [])]
+        publishVersion(call, merged?.survivor ?? course, made, { comment: body.comment })
       })
     },
 
@@ -96,7 +89,6 @@ function changeDirectory(state: State, course: Course, change: DraftChange) {
     course.formerClubs.push(course.club)
     course.club = club
   }
-  if (change.op === 'mergeListings') mergeListings(state, change)
   if (change.op === 'addClub') {
     const { name, address, cityId } = change
     const old = course.club

@@ -3,9 +3,10 @@ import { withLiveRows } from '../../course/draft/changeset'
 import type { SourceEdit } from '../../course/draft/draft-change'
 import type { Point } from '../../course/geometry/point'
 import { ringArea } from '../../course/geometry/ring-area'
-import { pointsIdOf } from '../../course/sources/document/source-refs'
+import type { PointList, SourceUnit } from '../../course/sources/document/document'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import { applyChanges } from './apply-changes'
+import { pointListOf } from './map-rows'
 import { asStored } from './stored-places'
 import { makeCourse, newClub } from './world/course/course'
 import { box, lonLatOn } from './world/course/small-course'
@@ -47,33 +48,69 @@ const read = async () => {
   return sourcesFromRows(course.id, input, { ...course.rows, golf: course.golf, revision: 1 })
 }
 
+type Piece = { unit: SourceUnit; list: PointList }
+
+const piecesOf = ({ sources }: Awaited<ReturnType<typeof read>>, slot: string): Piece[] =>
+  sources.units
+    .filter(unit => unit.slot === slot)
+    .map(unit => {
+      const id = pointListOf(unit.value)
+      return { unit, list: sources.pointLists.find(list => list.id === id)! }
+    })
+
+const areas = async (slot: string) =>
+  piecesOf(await read(), slot)
+    .map(({ list }) => Math.round(ringArea(list.points)))
+    .sort((a, b) => a - b)
+
+/** Edits the first piece, and answers how large all of them are then. */
+async function submit(slot: string, edit: (piece: Piece) => SourceEdit) {
+  const live = await read()
+  const { changes } = withLiveRows([edit(piecesOf(live, slot)[0]!)], live)
+  applyChanges(course, asStored(changes, course, live), live)
+  return areas(slot)
+}
+
+function widen({ list }: Piece): SourceEdit {
+  const middle = list.points.reduce((sum, [, y]) => sum + y, 0) / list.points.length
+  const points = list.points.map(([x, y]): Point => [x, middle + (y - middle) * 2])
+  return { op: 'points', pointsId: list.id, points }
+}
+
+const remove = ({ unit }: Piece): SourceEdit => ({ op: 'remove', unitId: unit.id })
+
 test.each(['groundBands', 'osmCtx.landcoverRings'])(
   'a piece of %s is reshaped and removed by itself',
   async slot => {
-    const piecesOf = ({ sources }: Awaited<ReturnType<typeof read>>) =>
-      sources.units
-        .filter(unit => unit.slot === slot)
-        .map(unit => {
-          const id = pointsIdOf((unit.value as { points: unknown }).points)
-          return { unit, list: sources.pointLists.find(list => list.id === id)! }
-        })
-    const areas = async () =>
-      piecesOf(await read())
-        .map(({ list }) => Math.round(ringArea(list.points)))
-        .sort((a, b) => a - b)
-    const submit = async (edit: (piece: ReturnType<typeof piecesOf>[number]) => SourceEdit) => {
-      const live = await read()
-      const { changes } = withLiveRows([edit(piecesOf(live)[0]!)], live)
-      applyChanges(course, asStored(changes, course, live), live)
-      return areas()
-    }
-    expect(await areas()).toEqual([1800, 1800])
-    const wider = await submit(({ list }) => {
-      const middle = list.points.reduce((sum, [, y]) => sum + y, 0) / list.points.length
-      const points = list.points.map(([x, y]): Point => [x, middle + (y - middle) * 2])
-      return { op: 'points', pointsId: list.id, points }
-    })
-    expect(wider).toEqual([1800, 3600])
-    expect(await submit(({ unit }) => ({ op: 'remove', unitId: unit.id }))).toHaveLength(1)
+    expect(await areas(slot)).toEqual([1800, 1800])
+    expect(await submit(slot, widen)).toEqual([1800, 3600])
+    expect(await submit(slot, remove)).toHaveLength(1)
   },
 )
+
+// ┌────────────┐
+// │ ┌──┐       │   The shore and the larger island are mapped in two ways each.
+// │ └──┘  □    │
+// └────────────┘
+test.each([
+  { lake: 'a lake', shoreWays: 2 },
+  { lake: 'a lake whose shore lacks a way', shoreWays: 1 },
+])('$lake keeps its islands, and they keep their lake', async ({ shoreWays }) => {
+  const halves = (ref: number, role: string, ring: Point[]) => [
+    member(ref, role, ring.slice(0, 4)),
+    member(ref + 1, role, ring.slice(3)),
+  ]
+  const members = [
+    ...halves(1, 'outer', toLonLat(box([600, 300], 100, 60))).slice(0, shoreWays),
+    ...halves(3, 'inner', toLonLat(box([580, 300], 20, 20))),
+    member(5, 'inner', toLonLat(box([620, 300], 10, 10))),
+  ]
+  const tags = { natural: 'water' }
+  course.rows.map!.water!.elements = [{ type: 'relation', id: 88, tags, members }]
+  const [shore, islands] = ['osmCtx.waterRings', 'osmCtx.waterIslandRings'] as const
+  expect(await submit(shore, widen)).toEqual([12_000])
+  expect(await areas(islands)).toEqual([100, 400])
+  expect((await submit(islands, widen)).reduce((sum, area) => sum + area)).toBeGreaterThan(500)
+  expect(await submit(islands, remove)).toHaveLength(1)
+  expect(await areas(shore)).toEqual([12_000])
+})

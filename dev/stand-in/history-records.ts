@@ -75,6 +75,9 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
         { table: 'clubs', field: 'name', kind: 'add', before: null, after: { name }, subject },
       ]
     }
+    case 'mergeListings':
+      // Told once it is known which listings could be merged.
+      return []
     case 'look': {
       const { field, value, from } = change
       const after = { field, value }

@@ -1,7 +1,5 @@
-/**
- * What a player's design and the real course at the same place have in common. Here the real one
- * has the same shapes a little further east, and some trees and houses around them.
- */
+/** What joining does to the real course where a player's design lies, with trees and houses around. */
+import { osmPoints } from '../../course/catalogs/osm-element'
 import { metresPerDegree, metresPerLonDegree } from '../../course/geometry/degree-length'
 import type { Point, Ring } from '../../course/geometry/point'
 import type { JoinMap, TreeSpot, WorldMap } from '../../server/types/directory-ue5'
@@ -11,44 +9,43 @@ import { box, lonLatOn, oval } from './world/course/small-course'
 type JoinShape = JoinMap['shapes'][number]
 type Change = JoinShape['change']
 
-const shiftM = 14
-
-function shiftEast(rings: Ring[], { frame }: Course): Ring[] {
-  const east = shiftM / metresPerLonDegree(frame.center[1])
-  return rings.map(ring => ring.map(([lon, lat]): Point => [lon + east, lat]))
-}
-
-/** Which changes a kind of shape goes through, in turn. */
+/** What becomes of the real course's shapes of a kind, in turn. */
 const mergeChanges: Record<string, Change[]> = {
-  fairway: ['cut', 'added'],
+  fairway: ['cut', 'kept'],
   bunker: ['replaced', 'kept', 'removed'],
   green: ['replaced'],
   tee: ['kept', 'replaced'],
 }
 
-export function joinedShapes(course: Course, whole: boolean): JoinShape[] {
+const shapesOf = ({ golf }: Course) =>
+  golf
+    .filter(({ removed }) => !removed)
+    .map(({ id, kind, rings }) => ({ id: id!, kind, rings: rings.map(({ points }) => points) }))
+
+const pondOf = ({ rows }: Course) => osmPoints(rows.map?.water?.elements[0]?.geometry)
+
+export function joinedShapes(design: Course, real: Course, whole: boolean): JoinShape[] {
   const counts = new Map<string, number>()
-  const shapes = course.golf.flatMap(({ id, kind, rings }, index): JoinShape[] => {
-    const own = rings.map(({ points }) => points)
-    const real = shiftEast(own, course)
+  const theirs = shapesOf(real).map((shape): JoinShape => {
+    const { kind, rings } = shape
     const turn = counts.get(kind) ?? 0
     counts.set(kind, turn + 1)
     const changes = mergeChanges[kind] ?? ['kept']
     const change = whole ? 'removed' : changes[turn % changes.length]!
-    const shape = { id: id ?? `golf-${index}`, kind }
-    const added: JoinShape = { ...shape, id: `own-${shape.id}`, change: 'added', rings: own }
-    if (change === 'added') return [added]
-    if (change === 'kept') return [{ ...shape, change, rings: real }]
-    if (change === 'cut') return [{ ...shape, change, rings: own, was: real }]
-    return [{ ...shape, change, rings: real }, added]
+    if (change !== 'cut') return { ...shape, change }
+    const half = rings.map(ring => ring.slice(0, ring.length / 2))
+    return { ...shape, change, rings: half, was: rings }
   })
-  const draw = lonLatOn(course.frame)
-  const pond = [draw(oval([640, 600], 24, 50))]
-  const lake: JoinShape = { id: 'lake', kind: 'water', change: 'merged', rings: pond }
+  const own = shapesOf(design).map(
+    (shape): JoinShape => ({ ...shape, id: `own-${shape.id}`, change: 'added' }),
+  )
+  const draw = lonLatOn(design.frame)
+  const pond = [draw(oval([670, 600], 42, 50))]
   const hut = [draw(box([220, 520], 14, 20))]
   return [
-    ...shapes,
-    { ...lake, was: [draw(oval([650, 610], 14, 34))] },
+    ...theirs,
+    ...own,
+    { id: 'lake', kind: 'water', change: 'merged', rings: pond, was: [pondOf(real)] },
     { id: 'starter-hut', kind: 'building', change: 'added', rings: hut },
   ]
 }
@@ -65,8 +62,8 @@ export function treesAround({ frame }: Course, count: number, firstAcross: numbe
   return draw(spots).map(([lon, lat], index): TreeSpot => [lon, lat, 4 + (index % 6)])
 }
 
-export function worldAround(course: Course): WorldMap {
-  const { frame } = course
+export function worldAround(real: Course): WorldMap {
+  const { frame } = real
   const [lon, lat] = frame.center
   const [halfLon, halfLat] = [900 / metresPerLonDegree(lat), 900 / metresPerDegree]
   const draw = lonLatOn(frame)
@@ -84,28 +81,22 @@ export function worldAround(course: Course): WorldMap {
     },
     features: [
       area('tree_area', oval([1090, 420], 70, 260)),
-      area('lake', oval([650, 610], 14, 34)),
+      { surface: 'lake', rings: [pondOf(real)] },
       line('street', [
-        [76, 20],
-        [84, 500],
-        [76, 1180],
+        [60, 20],
+        [70, 500],
+        [60, 1180],
       ]),
       line('hedge', [
         [190, 140],
         [196, 1040],
       ]),
       ...houses.map(house => area('houses', house)),
-      ...course.golf
+      ...shapesOf(real)
         .filter(({ kind }) => kind === 'green' || kind === 'fairway' || kind === 'tee')
-        .map(({ kind, rings }) => ({
-          surface: kind,
-          rings: shiftEast(
-            rings.map(({ points }) => points),
-            course,
-          ),
-        })),
+        .map(({ kind, rings }) => ({ surface: kind, rings })),
     ],
     points: [],
-    trees: treesAround(course, 420, 150),
+    trees: treesAround(real, 420, 150),
   }
 }

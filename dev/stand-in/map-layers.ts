@@ -1,4 +1,5 @@
 /** Trees, tree areas and rocks of a course, as the studio reads them. */
+import { longitudeNear } from '../../course/geometry/date-line'
 import type { Ring } from '../../course/geometry/point'
 import type { MapRock, TreeArea, TreeBlock } from '../../server/types/map-layers'
 import type { Call, RouteGroup } from './routing'
@@ -11,7 +12,11 @@ function boxTest({ query }: Call) {
   const [west, south, east, north] = ['minLon', 'minLat', 'maxLon', 'maxLat'].map(side =>
     Number(query.get(side)),
   ) as [number, number, number, number]
-  return (lon: number, lat: number) => lon >= west && lon <= east && lat >= south && lat <= north
+  return (lon: number, lat: number) => {
+    // A box may reach over the date line.
+    const beside = longitudeNear(lon, (west + east) / 2)
+    return beside >= west && beside <= east && lat >= south && lat <= north
+  }
 }
 
 export const mapLayerRoutes: RouteGroup = {

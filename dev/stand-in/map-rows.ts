@@ -187,6 +187,9 @@ export const storedUnit = (course: Course, live: LiveMap, unitId: string) =>
 const listOf = (live: LiveMap, pointsId: string | null) =>
   live?.sources.pointLists.find(({ id }) => id === pointsId)
 
+const slotOfList = (live: LiveMap, pointsId: string) =>
+  live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+
 /** A thing is stored under the name that a client's map has for it; one that was drawn, under its unit's. */
 export function rowNameOf(live: LiveMap, unitId: string): string {
   const value = unitOf(live, unitId)?.value
@@ -293,18 +296,26 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
   const source = list?.osmSource?.memberRef
   const isOne = ({ type, ref }: OsmMember) =>
     `${type}/${ref}` === (source ?? `way/${wayOf(list?.id ?? '')}`)
-  if (!list?.osmRef || !element.members || element.members.some(isOne)) {
+  const elementRef = list?.osmRef
+  if (!elementRef || !element.members || element.members.some(isOne)) {
     return { members: element.members, isOne }
   }
-  // Ground with openings is drawn in pieces, which take the place of its rings.
+  // Ground with openings is drawn in pieces, and several ways as one ring. Those take the place of
+  // every member that is not drawn as it is.
   const { toLonLat } = datumConverter(live!.frame, 'source')
-  const members = live!.sources.pointLists
-    .filter(({ osmRef, osmSource }) => !osmSource && osmRef === list.osmRef)
+  const { pointLists } = live!.sources
+  const drawn = pointLists.flatMap(({ osmSource }) =>
+    osmSource?.elementRef === elementRef ? osmSource.memberRef : [],
+  )
+  const rings = pointLists
+    .filter(({ osmRef, osmSource }) => !osmSource && osmRef === elementRef)
     .map(({ id, points }): OsmMember => {
       const geometry = positionsOf(closeRing(points.map(toLonLat)))
-      return { type: 'way', ref: wayOf(id), role: 'outer', geometry }
+      const isHole = liveRowTables.get(slotOfList(live, id) ?? '')?.geometry === 'hole'
+      return { type: 'way', ref: wayOf(id), role: isHole ? 'inner' : 'outer', geometry }
     })
-  return { members, isOne }
+  const others = element.members.filter(({ type, ref }) => drawn.includes(`${type}/${ref}`))
+  return { members: [...others, ...rings], isOne }
 }
 
 function reshapeRow(
@@ -319,7 +330,7 @@ function reshapeRow(
   const { toLonLat } = datumConverter(live?.frame ?? course.frame, 'source')
   const sent = lonLat ? points : points.map(toLonLat)
   const sentCurve = lonLat ? curve : projectCurve(curve, toLonLat)
-  const slot = live?.sources.units.find(({ value }) => pointListOf(value) === pointsId)?.slot
+  const slot = slotOfList(live, pointsId)
   const change = (element: OsmElement): OsmElement => {
     const { tags = {} } = element
     const { members, isOne } = withRings(element, live, list)

@@ -6,7 +6,10 @@ import type {
   MergePreview,
   MergeResult,
 } from '../../server/types/directory-merges'
+import { copyCard, setCard } from './changed-card'
 import { nameOf, parOf } from './directory'
+import type { HistoryRecord } from './history-records'
+import { publishVersion } from './publish-version'
 import { notFound, Refusal, type RouteGroup } from './routing'
 import type { State } from './state'
 import { type Course, findCourse } from './world/course/course'
@@ -30,23 +33,22 @@ function atLeastTwo<Item>(items: Item[]): Item[] {
   throw new Refusal(400, 'A merge takes two listings or more', 'bad_request')
 }
 
-export function mergeListings(state: State, merge: Omit<MergeListings, 'op'>): MergeResult {
+export function mergeListings(state: State, merge: Omit<MergeListings, 'op'>) {
   const courses = atLeastTwo(merge.courseIds.map(id => findCourse(state, id)))
   const survivor = findCourse(state, merge.survivorId)
   const name = nameOf(findCourse(state, merge.nameFrom))
-  const { holes, tees, hasCard, cardFields } = findCourse(state, merge.cardFrom)
+  const carded = findCourse(state, merge.cardFrom)
   const others = courses.filter(course => course !== survivor)
   // A course that is played as half of another cannot go.
   const refused = others.filter(({ isNine }) => isNine !== survivor.isNine)
   const merged = others.filter(course => !refused.includes(course))
-  state.courses = state.courses.filter(course => !merged.includes(course))
-  for (const round of state.rounds) {
-    if (merged.some(({ id }) => id === round.courseId)) round.courseId = survivor.id
-  }
   const earlier = nameOf(survivor)
-  Object.assign(survivor, { name, holes, tees, hasCard, cardFields: new Map(cardFields) })
-  survivor.cardFields.delete(`courses:${survivor.id}:name`)
-  return {
+  const changes = [
+    ...merged.map(course => takeListing(state, survivor, course)),
+    ...(carded === survivor ? [] : [takeCard(survivor, carded)]),
+    ...(name === earlier ? [] : [takeName(survivor, name)]),
+  ]
+  const result: MergeResult = {
     merged: merged.map(course => ({ name: nameOf(course) })),
     survivor: { name: earlier },
     name,
@@ -55,6 +57,48 @@ export function mergeListings(state: State, merge: Omit<MergeListings, 'op'>): M
       why: course.isNine ? 'it is one of its club’s nines' : 'it is no nine',
     })),
   }
+  return { survivor, changes, result }
+}
+
+export const mergedListings = 'directory.merged_listings'
+
+const setField = { table: mergedListings, kind: 'setField' }
+
+function takeListing(state: State, survivor: Course, course: Course): HistoryRecord {
+  const { id: targetId } = course
+  const rounds = state.rounds.filter(({ courseId }) => courseId === targetId)
+  for (const round of rounds) round.courseId = survivor.id
+  state.courses = state.courses.filter(one => one !== course)
+  state.mergedListings.set(targetId, { course, rounds })
+  const [before, after] = [nameOf(course), nameOf(survivor)]
+  return { ...setField, field: 'listing', before, after, targetId }
+}
+
+function takeCard(survivor: Course, carded: Course): HistoryRecord {
+  const { id: targetId, holes, tees, hasCard } = survivor
+  survivor.formerCards.push({ holes, tees, hasCard })
+  setCard(survivor, copyCard(survivor, carded))
+  const [before, after] = [nameOf(survivor), nameOf(carded)]
+  return { ...setField, field: 'scorecard', before, after, targetId }
+}
+
+function takeName(survivor: Course, after: string): HistoryRecord {
+  const { id: targetId, cardFields } = survivor
+  const before = nameOf(survivor)
+  cardFields.set(`courses:${targetId}:name`, after)
+  return { ...setField, table: 'courses', field: 'name', before, after, targetId }
+}
+
+/** Takes back one of these changes. */
+export function partListings(state: State, survivor: Course, change: Partial<HistoryRecord>) {
+  const { field, targetId = '' } = change
+  const card = field === 'scorecard' && survivor.formerCards.pop()
+  if (card) setCard(survivor, card)
+  const listing = state.mergedListings.get(targetId)
+  if (!listing) return
+  state.mergedListings.delete(targetId)
+  state.courses.push(listing.course)
+  for (const round of listing.rounds) round.courseId = targetId
 }
 
 export const mergeRoutes: RouteGroup = {
@@ -87,7 +131,11 @@ export const mergeRoutes: RouteGroup = {
         },
       }
     },
-    'POST /api/directory/merges': ({ state, body }) => mergeListings(state, body),
+    'POST /api/directory/merges': call => {
+      const { survivor, changes, result } = mergeListings(call.state, call.body)
+      if (changes.length > 0) publishVersion(call, survivor, changes, { comment: call.body.note })
+      return result
+    },
     'GET /api/directory/merges/clubs/preview': ({ state, query }): ClubMergePreview => {
       const clubs = idsOf(query).map(id => findClub(state, id))
       const survivorId = most(clubs, ({ courses }) => courses.length).club.id
@@ -104,14 +152,28 @@ export const mergeRoutes: RouteGroup = {
         defaults: { survivorId, nameFrom: survivorId, addressFrom: survivorId },
       }
     },
-    'POST /api/directory/merges/clubs': ({ state, body }): ClubMergeResult => {
+    'POST /api/directory/merges/clubs': (call): ClubMergeResult => {
+      const { state, body } = call
       const clubs = atLeastTwo((body.clubIds as string[]).map(id => findClub(state, id)))
       const { club: survivor } = findClub(state, body.survivorId)
       const { name } = findClub(state, body.nameFrom).club
       const { address, city, state: region } = findClub(state, body.addressFrom).club
       const merged = clubs.filter(({ club }) => club !== survivor)
       for (const { club, courses } of merged) {
-        for (const course of courses) course.club = survivor
+        const move = {
+          table: 'courses',
+          field: 'clubId',
+          kind: 'setField',
+          before: club.id,
+          after: survivor.id,
+          subject: { fromName: club.name, toName: name },
+        }
+        for (const course of courses) {
+          course.formerClubs.push(club)
+          course.club = survivor
+          const change = { ...move, targetId: course.id }
+          publishVersion(call, course, [change], { comment: body.note })
+        }
         for (const player of club.favouritedBy) survivor.favouritedBy.add(player)
       }
       const earlier = survivor.name

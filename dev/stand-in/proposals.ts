@@ -32,7 +32,7 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
   const holes: Added['holes'] = body.holes ?? []
   const tees: Added['tees'] = body.tees ?? []
   const fields: Added['fields'] = body.fields ?? []
-  const family = 100 + state.courses.length
+  const family = 100 + state.courses.length + state.mergedListings.size
   const pars = holes.map(({ par }) => par ?? 4)
   const nextId = uuids(1000 + family)
   const placed = footprint && {

@@ -1,5 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
+import type { Ring } from '../../course/geometry/point'
+import type { DirectoryHit } from '../../server/types/directory'
 import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
 import { startStandIn } from './start'
 
@@ -91,4 +93,34 @@ test('rocks and alignments are kept, and go back to where they were', async () =
   const { items } = await call(`/api/course-history/${course}`)
   await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
   expect(await places()).toEqual(laid)
+})
+
+test('a merge of listings takes over the card alone, and can be undone from the history', async () => {
+  const listed = async () => {
+    const { items }: { items: DirectoryHit[] } = await call('/api/directory/search?name=millbrook')
+    return new Map(items.map(({ name, id }) => [name, id]))
+  }
+  const before = await listed()
+  const [survivorId, other] = [before.get('Millbrook')!, before.get('Millbrook Golf Course')!]
+  const read = async (id: string) => {
+    const { tees }: EditableCard = await call(`/api/directory/${id}/editable-card`)
+    const { items } = await call(`/api/directory/${id}/hole-routings`)
+    return { tees, lines: items.map(({ line }: { line: Ring }) => line) }
+  }
+  const [own, others] = [await read(survivorId), await read(other)]
+  await call('/api/directory/merges', {
+    courseIds: [survivorId, other],
+    survivorId,
+    nameFrom: other,
+    cardFrom: other,
+  })
+  expect((await listed()).size).toBe(before.size - 1)
+  expect(await read(survivorId)).toEqual({ tees: others.tees, lines: own.lines })
+
+  const { items } = await call(`/api/course-history/${survivorId}`)
+  const version = `/api/course-history/${survivorId}/versions/${items[0].changesetId}`
+  expect(await call(`${version}/put-back`, {})).toMatchObject({ reverted: 3, refused: [] })
+  expect(await listed()).toEqual(before)
+  expect(await read(survivorId)).toEqual(own)
+  expect(await read(other)).toEqual(others)
 })

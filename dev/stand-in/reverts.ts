@@ -20,32 +20,22 @@ import { nameOf } from './check-changes'
 import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
+import { mergedListings, partListings } from './merges'
 import { putRockBack, uprootTrees } from './placed-things'
+import { publishVersion } from './publish-version'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
+import type { State } from './state'
 import { type Course, findCourse } from './world/course/course'
 
 type Change = Pick<HistoryChange, 'id' | 'reverted'> & Partial<HistoryChange>
-
-function publishRevert({ state, account }: SignedInCall, course: Course, changes: Change[]) {
-  course.revision++
-  course.history.unshift({
-    id: state.nextId('changeset'),
-    version: course.revision,
-    source: 'revert',
-    author: account.displayName,
-    authorId: account.id,
-    publishedAt: new Date().toISOString(),
-    changes: changes.map(change => ({ ...change, id: state.nextId('change') })),
-  })
-}
 
 const changesOf = ({ history }: Course) => history.flatMap(version => version.changes as Change[])
 
 const plain = (value: unknown) =>
   (isPlainObject(value) && 'value' in value ? value.value : value) ?? null
 
-function putBack(course: Course, change: Change) {
+function putBack(state: State, course: Course, change: Change) {
   const { table = '', targetId, field = '', before, after } = change
   if (isCardTable(table) && targetId) {
     course.cardFields.set(`${table}:${targetId}:${field}`, plain(before) as string)
@@ -71,6 +61,7 @@ function putBack(course: Course, change: Change) {
   if (field === 'clubId' || (table === 'clubs' && change.kind === 'add')) {
     course.club = course.formerClubs.pop() ?? course.club
   }
+  if (table === mergedListings) partListings(state, course, change)
   if (table === 'directory.hole_order') putOrderBack(course, (after as { order: number[] }).order)
   const isOnMap = table === 'directory.landmarks' || table === 'directory.features'
   const isAdded = change.kind === 'add' && (isOnMap || table === 'directory.feature_fields')
@@ -158,9 +149,9 @@ function revert(call: SignedInCall, course: Course, changes: Change[]) {
   if (standing.length > 0) {
     for (const change of standing.toReversed()) {
       change.reverted = true
-      putBack(course, change)
+      putBack(call.state, course, change)
     }
-    publishRevert(call, course, standing)
+    publishVersion(call, course, standing, { source: 'revert' })
   }
   return { reverted: standing.length, failed: 0 }
 }
@@ -232,16 +223,14 @@ export const revertRoutes: RouteGroup = {
       const change = course.osmDifferences.find(isMeant)
       if (!change) throw notFound('Difference')
       course.osmDifferences = course.osmDifferences.filter(one => one !== change)
-      publishRevert(call, course, [
-        {
-          id: change.featureId,
-          table: 'osm.corrections',
-          field: field ?? 'deleted',
-          kind: 'setField',
-          before: change.value,
-          after: change.osm,
-        },
-      ])
+      const record = {
+        table: 'osm.corrections',
+        field: field ?? 'deleted',
+        kind: 'setField',
+        before: change.value,
+        after: change.osm,
+      }
+      publishVersion(call, course, [record], { source: 'revert' })
     },
     'POST /api/edits/admin/authors/:author/revert': call => {
       const results = call.state.courses.map(course =>

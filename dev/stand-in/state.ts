@@ -35,6 +35,8 @@ export type State = {
   support: SupportState
   logs: StoredLine[]
   labelCourses: LabelCourse[]
+  /** Listings that became part of another, by their ids, with the rounds that were played on them. */
+  mergedListings: Map<string, { course: Course; rounds: StoredRound[] }>
   /** What became of designs of the editor project, by their ids. */
   conversions: Map<string, { id: string; kept: boolean }>
   /** Uploaded files by key. */
@@ -63,6 +65,7 @@ export function seedState(): State {
     // Of the large course a package was built long ago.
     packages: new Set([courses[0]!.id]),
     favouriteChallenges: new Set<string>(),
+    mergedListings: new Map(),
     conversions: new Map(),
     uploads,
     announcedUploads: new Map(),

@@ -53,7 +53,6 @@ import { type DraftState, emptyDraftState, type MapContext, type UnreadEdits } f
 import { createDraftSync, type DraftNews } from './draft-sync'
 import { markGameEditsTaken } from './game-edits-log'
 import { createRetry } from './retry'
-import { sayWentIn } from './say-went-in'
 import { withValueNames } from './value-names'
 
 type Change = (content: DraftContent) => DraftContent
@@ -72,6 +71,8 @@ export type CourseOnPage = {
    * older, to whether it had to read anything again for that.
    */
   readUpTo(revision: string, askedAt: number): Promise<boolean>
+  /** What the player submitted is part of the course, and no answer has said so. */
+  tellWentIn?(): void
 }
 
 /** What later edits are compared with: an outline put back is a change once the other is published. */
@@ -346,12 +347,15 @@ export function createDraftStore(
 
   // What the server says
 
+  /** Whoever submits learns how it went, and tells the player. */
+  let isAwaited = false
+
   function wentIn(published: DraftNews['published'], left: DraftLists) {
     for (const { gameEdits } of published) {
       // The game can't take back what is part of the course.
       if (gameEdits || left.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
     }
-    if (published.length > 0 && !state.isSubmitting) sayWentIn()
+    if (published.length > 0 && !isAwaited) course.tellWentIn?.()
   }
 
   /** Edits that are part of the course by now stay in sight until pages have read it again. */
@@ -443,6 +447,13 @@ export function createDraftStore(
     /** What was done to these parts so far can no longer be undone. */
     forgetSteps: (parts: readonly EditedPart[]) =>
       learn({ notes: withoutNotes(state.notes, parts) }),
+
+    inTurn<Reply>(submit: () => Promise<Reply>): Promise<Reply> {
+      isAwaited = true
+      return sync.inTurn(submit).finally(() => {
+        isAwaited = false
+      })
+    },
 
     courseChanged,
     readCourse,

@@ -1,6 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest'
-import { addGameEditsTaken, markGameEditsTaken, readGameEditsTaken } from './game-edits-log'
+import { saveSession } from '../frame/session'
+import {
+  addGameEditsTaken,
+  draftedGameEdits,
+  markGameEditsTaken,
+  readGameEditsTaken,
+} from './game-edits-log'
 
 beforeEach(() => localStorage.clear())
 const taken = (seq: number, mapOps?: string[]) => ({ seq, state: 'draft' as const, mapOps })
@@ -24,4 +30,18 @@ test('only what is in the draft changes with it, and a broken log counts as empt
   ])
   localStorage.setItem('teskgolf.gameEditsTaken.c', '[{"seq":"1"},null')
   expect(readGameEditsTaken('c').size).toBe(0)
+})
+
+test('what one player submits or throws away leaves the edits of another', () => {
+  const signIn = (id: string) =>
+    saveSession({
+      user: { id, email: `${id}@tesk.test`, displayName: id, role: 'player' },
+      tokens: { accessToken: id },
+    })
+  signIn('ann')
+  addGameEditsTaken('c', [taken(1)])
+  signIn('ben')
+  expect(draftedGameEdits('c')).toEqual([])
+  markGameEditsTaken('c', 'discarded')
+  expect(readGameEditsTaken('c').get(1)?.state).toBe('draft')
 })

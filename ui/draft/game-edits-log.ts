@@ -1,6 +1,7 @@
 /** Keeps, for each course, the log of game edits that were taken into its draft. */
 import { parseJson } from '../../course/catalogs/json-value'
 import type { GameEditsTakenRecord } from '../../course/draft/game-edits-taken'
+import { getSession } from '../frame/session'
 
 const mostRecords = 500
 const mostCharacters = 2_000_000
@@ -46,24 +47,29 @@ export function addGameEditsTaken(courseId: string, records: readonly GameEditsT
   // and be taken for them.
   const first = Math.min(...records.map(({ seq }) => seq))
   const log = new Map([...readGameEditsTaken(courseId)].filter(([seq]) => seq < first))
-  for (const record of records) log.set(record.seq, { ...record, id: crypto.randomUUID() })
+  const player = getSession()?.user.id
+  for (const record of records) log.set(record.seq, { ...record, id: crypto.randomUUID(), player })
   writeGameEditsTaken(courseId, log)
 }
 
-const draftedIn = (log: Log) => [...log.values()].filter(({ state }) => state === 'draft')
-
-/** The ids of those that the draft holds. */
-export const draftedGameEdits = (courseId: string): string[] =>
-  draftedIn(readGameEditsTaken(courseId)).flatMap(({ id }) => id ?? [])
+/** The ids of those that the current player's draft holds. */
+export function draftedGameEdits(courseId: string): string[] {
+  const current = getSession()?.user.id
+  return [...readGameEditsTaken(courseId).values()].flatMap(({ id, state, player = current }) =>
+    id && state === 'draft' && player === current ? id : [],
+  )
+}
 
 /** After the draft that held them was submitted or thrown away; without `ids` it held all. */
 export function markGameEditsTaken(
   courseId: string,
   state: 'filed' | 'discarded',
-  ids?: readonly string[],
+  ids: readonly string[] = draftedGameEdits(courseId),
 ) {
   const log = readGameEditsTaken(courseId)
-  const drafted = draftedIn(log).filter(({ id }) => !ids || (id && ids.includes(id)))
+  const drafted = [...log.values()].filter(
+    record => record.state === 'draft' && record.id && ids.includes(record.id),
+  )
   if (drafted.length === 0) return
   for (const record of drafted) log.set(record.seq, { ...record, state })
   writeGameEditsTaken(courseId, log)

@@ -3,6 +3,8 @@ import type { QueryClient } from '@tanstack/react-query'
 import { directoryEndpoints } from '../../server/directory'
 import { editsEndpoints } from '../../server/edits'
 import { clientOf } from '../frame/api/page-client'
+import { getSession } from '../frame/session'
+import { showToast } from '../kit/toast'
 import { type CourseDraftOperations, courseDraftOperations } from './course-draft'
 import { readCourseAgain, readCourseThrough, renewOlder } from './course-queries'
 import { draftJournalOf } from './draft-journal'
@@ -30,6 +32,11 @@ export function createOpenDrafts() {
         const isRead = isNew && (await renewOlder(cache, courseId, askedAt))
         revisions.set(courseId, revision)
         return isRead
+      },
+      tellWentIn() {
+        if (getSession()?.user.id !== userId) return
+        const text = 'The changes you submitted are part of the course now.'
+        showToast(text, 'success', { id: 'went-in' })
       },
     })
     const submits = draftSubmits(store, client, cache)

@@ -142,7 +142,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
       throw Object.assign(failure(409, 'changeset_conflict'), { details: { conflicts } })
     }
     course = withChanges(course, changes)
-    for (const change of values) changedAt.set(meaningOf(change).name, server.revision + 1)
+    server.revision++
+    for (const change of values) changedAt.set(meaningOf(change).name, server.revision)
   }
 
   function connect(window: number) {

@@ -59,6 +59,8 @@ export interface SplineEditorState {
   lockedFeatureIds: ReadonlySet<string>
   /** The names of the other courses that share a shape. */
   sharedFeatures: ReadonlyMap<string, readonly string[]>
+  /** What goes along when a shape is moved whole: with a green its fringe. */
+  companions: ReadonlyMap<string, readonly string[]>
   /** Goes up each time the host replaces the document. */
   documentVersion: number
 }
@@ -72,6 +74,7 @@ export interface EditorDocument {
   holeLayouts?: readonly HoleLayout[]
   lockedFeatureIds?: readonly string[]
   sharedFeatures?: Readonly<Record<string, readonly string[]>>
+  companions?: ReadonlyMap<string, readonly string[]>
   activeLayerId?: string
 }
 

@@ -129,6 +129,7 @@ export function initialEditorState(
     courseStyle: {},
     lockedFeatureIds: new Set(),
     sharedFeatures: new Map(),
+    companions: new Map(),
     documentVersion: 0,
   }
 }

@@ -10,7 +10,7 @@ import { useEditorSession, useShownShapes } from './editor-session-context'
 import type { SplineEditorState } from './editor-state'
 import { useEditorState } from './editor-store'
 import { mapToolOf } from './map-tool'
-import { selectedIds } from './reducer/reducer-parts'
+import { selectedIds, withCompanions } from './reducer/reducer-parts'
 import styles from './spline-editor.module.css'
 import { FileCommands } from './svg/file-commands'
 import { editorShortcuts } from './toolbar/map-shortcuts'
@@ -89,11 +89,12 @@ function useSelectedSet(): ReadonlySet<string> {
 }
 
 /** Joined, so that the answer is the same one at every step of a drag. */
-function draggedShapes({ dragTarget, selection }: SplineEditorState): string {
+function draggedShapes(state: SplineEditorState): string {
+  const { dragTarget, selection } = state
   if (!dragTarget || dragTarget.type === 'overlay') return ''
   if (dragTarget.type !== 'feature') return dragTarget.featureId
   const ids = selectedIds(selection)
-  return ids.length > 1 ? ids.join('|') : dragTarget.id
+  return withCompanions(state, ids.length > 1 ? ids : [dragTarget.id]).join('|')
 }
 
 function useDraggedShapes(): ReadonlySet<string> {

@@ -139,25 +139,22 @@ function groundEntries(build: BuildContext, input: GroundLayerInput): GroundEntr
   const storedShapes = withRole(stored, 'ground-band')
   const layer = options.groundMap ? 'Course Ground' : 'Course Rough'
   const entries: GroundEntry[] = []
-  if (computed) {
+  if (groundStored || !computed) entries.push({ layer, shapes: storedShapes })
+  else {
     const bands = computed.roughBands.map(band => ({
       ...band,
       role: band.band === 'rough' ? 'rough-band' : 'native-band',
     }))
-    if (!groundStored && stored.length === 0) entries.push({ layer, shapes: bands })
-    else {
-      const beside = groundStored ? [] : besideDrawnShapes(bands, stored)
-      entries.push({ layer, shapes: [...beside, ...storedShapes] })
-    }
-    if (!groundStored) {
-      entries.push({
+    const shapes =
+      stored.length === 0 ? bands : [...besideDrawnShapes(bands, stored), ...storedShapes]
+    entries.push(
+      { layer, shapes },
+      {
         layer: 'Course Building Rough',
         shapes: computed.courseBuildingRough.map(points => ({ points, surface: 'rough' })),
         prefix: 'CourseBuildingRough',
-      })
-    }
-  } else if (options.partOf) {
-    entries.push({ layer, shapes: storedShapes })
+      },
+    )
   }
   if (!options.partOf) {
     const storedTrees = withRole(options.treeGroundBands ?? [], 'stored-tree-ground')

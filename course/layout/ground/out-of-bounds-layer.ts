@@ -38,7 +38,7 @@ interface OutOfBoundsInput {
     | 'memory'
   >
   backgroundRings: readonly Ring[]
-  /** The lines worked out for the whole course. */
+  /** Worked out round the golf of a whole course; without them, the mapped ones are drawn. */
   lines: BoundaryLines | null
 }
 
@@ -128,18 +128,18 @@ function boundaryRings(
     rings.map(
       (ring, index): BoundaryRing => ({ ring, isInner, follows: 'fences', source: sources[index] }),
     )
-  const ofPart = partOf ? (golf?.courseBoundary ?? []).map(asMapped) : []
-
-  let outer = workedOut(lines?.outOfBounds, lines?.outOfBoundsSources)
-  if (backgroundRings.length > 0) {
-    outer = backgroundRings.map(ring => ({ ring, isInner: false }))
-  } else if (partOf) {
-    outer = ofPart.filter(({ isInner }) => !isInner)
-  }
+  const mapped = lines ? [] : (golf?.courseBoundary ?? []).map(asMapped)
+  const outer =
+    backgroundRings.length > 0
+      ? backgroundRings.map((ring): BoundaryRing => ({ ring, isInner: false }))
+      : [
+          ...workedOut(lines?.outOfBounds, lines?.outOfBoundsSources),
+          ...mapped.filter(({ isInner }) => !isInner),
+        ]
   return [
     ...outer,
     ...workedOut(lines?.innerOutOfBounds, lines?.innerOutOfBoundsSources, true),
-    ...ofPart.filter(({ isInner }) => isInner),
+    ...mapped.filter(({ isInner }) => isInner),
     ...(unplayedBoundaries ? notPlayedRings(golf, partOf?.around.osmGolf, asMapped) : []),
   ]
 }

@@ -128,8 +128,8 @@ export function attachRingOrigin<R extends Line>(
 ): R {
   readCurveTag(ring, element)
   setOsmRingSourceChecked(ring, osmRingSourceFor(element, member), geometry)
-  // Drawn in several ways, it is known by its element alone.
-  return member && member.ref === undefined ? setRingOsmRef(ring, elementOsmRef(element)) : ring
+  // An outline that is not one whole way is known by its element alone.
+  return osmRingSourceOf(ring) ? ring : setRingOsmRef(ring, elementOsmRef(element))
 }
 
 // The stored shape, its title and look

@@ -177,6 +177,16 @@ test('an area whose outline is drawn in several ways is one', async () => {
   expect(course?.rings.map(({ points }) => area(points))).toEqual([0, 100 * 100])
 })
 
+//   ○───○
+//       │   The fourth side is on another sheet of the map.
+//   ○───○
+test('a lake whose outline lacks a way is known by its element', async () => {
+  const lake = relation({ natural: 'water' }, [square(0, 0, 100).slice(0, 4)])
+  const { waterRings } = await contextOf({ water: [lake] })
+  expect(waterRings.map(area)).toEqual([100 * 100])
+  expect(ringOsmRef(waterRings[0]!)).toBe(`relation/${lake.id}`)
+})
+
 function area(ring: [number, number][]): number {
   return Math.abs(
     ring.reduce((sum, [x, y], index) => {

@@ -1,4 +1,5 @@
 /** The server hands out tree tiles in blocks of eight by eight. */
+import { worldFraction } from '../terrain/terrain-grid'
 import type { LonLatBox } from '../trace/source-provider'
 import { treeTileColumns, treeTilePosition } from './tree-tile-grid'
 
@@ -9,14 +10,12 @@ const tilesPerBlock = 8
 export function tileBlocksFor({ minLon, minLat, maxLon, maxLat }: LonLatBox): TreeBlockKey[] {
   const blocks = new Map<string, TreeBlockKey>()
   const rowAt = (lat: number) => treeTilePosition(minLon, lat).tile.y
-  // A box that seems to span the world lies across the 180th meridian.
-  const [west, east] = maxLon - minLon > 180 ? [maxLon, minLon] : [minLon, maxLon]
   for (let row = rowAt(minLat); row <= rowAt(maxLat); row++) {
     const columns = treeTileColumns(row)
     const columnAt = (lon: number) =>
-      Math.min(columns - 1, Math.floor((((lon + 180) / 360) % 1) * columns))
-    const first = columnAt(west)
-    const last = columnAt(east)
+      Math.min(columns - 1, Math.floor(worldFraction(lon) * columns))
+    const first = columnAt(minLon)
+    const last = columnAt(maxLon)
     const count = ((last - first + columns) % columns) + 1
     for (let step = 0; step < count; step++) {
       const column = (first + step) % columns

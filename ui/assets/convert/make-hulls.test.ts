@@ -16,6 +16,12 @@ const partOf = ({ positions, indices }: Shape, material: number): MeshPart => ({
   indices: Uint32Array.from(indices),
 })
 
+const pointsOf = (values: number[]) =>
+  Array.from({ length: values.length / 3 }, (_, corner): Point => {
+    const [x, y, z] = values.slice(corner * 3) as [number, number, number]
+    return [x, y, z]
+  })
+
 /** What the ball meets of wooden and of metal shapes. */
 async function solidsOf(...shapes: Shape[]) {
   const hulls = await makeHulls(
@@ -26,10 +32,7 @@ async function solidsOf(...shapes: Shape[]) {
   expect(hulls.length).toBeLessThanOrEqual(32)
   const solids = hulls.map(({ points }) => {
     expect(points.length).toBeLessThanOrEqual(64 * 3)
-    return Array.from({ length: points.length / 3 }, (_, corner): Point => {
-      const [x, y, z] = points.slice(corner * 3) as [number, number, number]
-      return [x, y, z]
-    })
+    return pointsOf(points)
   })
   return {
     hulls,
@@ -45,13 +48,14 @@ async function solidsOf(...shapes: Shape[]) {
 
 //     ┬──┬──┬──┬──┬   a rail on posts, at either side
 //   ══╧══╧══╧══╧══╧══
-const footbridge = (length: number): Box[] => [
-  { at: [0, 0, 0], size: [length, 0.2, 2] },
-  ...[0, 1.9].flatMap((z): Box[] => [
+const footbridge = (length: number, width: number): Box[] => [
+  { at: [0, 0, 0], size: [length, 0.2, width] },
+  ...[0, width - 0.1].flatMap((z): Box[] => [
+    // As far apart as the ball's way is wide.
     ...Array.from(
-      { length: length / 2 },
+      { length: Math.floor(length / width) },
       (_, post): Box => ({
-        at: [post * 2, 0.2, z],
+        at: [post * width, 0.2, z],
         size: [0.1, 1, 0.1],
       }),
     ),
@@ -60,15 +64,20 @@ const footbridge = (length: number): Box[] => [
 ]
 
 test.each([
-  ['12 m long', boxes(footbridge(12)), 12],
-  ['40 m long', boxes(footbridge(40)), 40],
-  ['made of one piece', united(footbridge(20)), 20],
-])('a ball rolls over a footbridge %s', async (_, bridge, length) => {
-  const { stopsBallAt } = await solidsOf(bridge)
-  for (let x = 0.55; x < length; x += length / 20) {
-    for (const z of [0.3, 1, 1.7]) {
-      expect([x, z, stopsBallAt(x, 0.1, z)]).toEqual([x, z, true])
-      expect([x, z, stopsBallAt(x, 0.25, z)]).toEqual([x, z, false])
+  { bridge: '12 m long', length: 12, width: 2, shapeOf: boxes, angle: 0 },
+  { bridge: '40 m long', length: 40, width: 2, shapeOf: boxes, angle: 0 },
+  { bridge: 'with many posts that runs askew', length: 40, width: 1.5, shapeOf: boxes, angle: 0.6 },
+  { bridge: 'made of one piece', length: 20, width: 2, shapeOf: united, angle: 0 },
+])('a ball rolls over a footbridge $bridge', async ({ length, width, shapeOf, angle }) => {
+  const [along, across] = [Math.cos(angle), Math.sin(angle)]
+  const askew = ([x, y, z]: Point): Point => [x * along - z * across, y, x * across + z * along]
+  const { positions, indices } = shapeOf(footbridge(length, width))
+  const { stopsBallAt } = await solidsOf({ positions: pointsOf(positions).flatMap(askew), indices })
+  // Also from post to post.
+  for (let x = 0.05; x < length; x += width / 3) {
+    for (const z of [0.3, width / 2, width - 0.3]) {
+      expect([x, z, stopsBallAt(...askew([x, 0.1, z]))]).toEqual([x, z, true])
+      expect([x, z, stopsBallAt(...askew([x, 0.25, z]))]).toEqual([x, z, false])
     }
   }
 })

@@ -31,6 +31,7 @@ export const documentReducers = {
       holeLayouts: action.holeLayouts ? [...action.holeLayouts] : state.holeLayouts,
       lockedFeatureIds: new Set(action.lockedFeatureIds),
       sharedFeatures: new Map(Object.entries(action.sharedFeatures ?? {})),
+      companions: action.companions ?? new Map(),
       history: [],
       historyIndex: -1,
       selection: pruneSelection(state.selection, features),

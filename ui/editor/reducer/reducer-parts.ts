@@ -61,6 +61,12 @@ export function pruneSelection(
   return isLostNode ? { type: 'feature', featureId } : selection
 }
 
+/** The shapes that move when these are moved whole. */
+export const withCompanions = (
+  { companions }: Pick<SplineEditorState, 'companions'>,
+  ids: readonly string[],
+) => ids.flatMap(id => [id, ...(companions.get(id) ?? [])])
+
 export const shapeById = ({ features }: SplineEditorState, id: string) =>
   features.find(feature => feature.id === id)
 

@@ -19,6 +19,7 @@ import {
   selectedIds,
   selectionOf,
   stepOfDrag,
+  withCompanions,
   withShapes,
 } from './reducer-parts'
 
@@ -45,21 +46,25 @@ function groupCentre(
   return centerX !== undefined && centerY !== undefined ? ([centerX, centerY] as const) : centre
 }
 
+const moveWhole = (
+  state: SplineEditorState,
+  ids: readonly string[],
+  move: ReturnType<typeof movedBy>,
+) => changeShapes(state, withCompanions(state, ids), shape => placeShape(shape, move))
+
 export const transformReducers = {
   MOVE_FEATURE: stepOfDrag((state, { featureId, deltaX, deltaY }) =>
-    changeShapes(state, [featureId], shape => placeShape(shape, movedBy(deltaX, deltaY))),
+    moveWhole(state, [featureId], movedBy(deltaX, deltaY)),
   ),
   MOVE_FEATURES: stepOfDrag((state, { featureIds, deltaX, deltaY }) => {
     if (featureIds.length === 0) return state
-    return changeShapes(state, featureIds, shape => placeShape(shape, movedBy(deltaX, deltaY)))
+    return moveWhole(state, featureIds, movedBy(deltaX, deltaY))
   }),
   NUDGE_SELECTION(state, { deltaX, deltaY }) {
     const { selection } = state
     if (selection.type === 'none' || (deltaX === 0 && deltaY === 0)) return state
     const move = movedBy(deltaX, deltaY)
-    if (selection.type !== 'point') {
-      return changeShapes(state, selectedIds(selection), shape => placeShape(shape, move))
-    }
+    if (selection.type !== 'point') return moveWhole(state, selectedIds(selection), move)
     const { featureId, pointIndex } = selection
     const shape = state.features.find(({ id }) => id === featureId)
     const node = shape?.points[pointIndex]

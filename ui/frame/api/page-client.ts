@@ -6,13 +6,15 @@ import { authedFetch, authedRequest, optionalAuthRequest, publicRequest } from '
 export const pageClient = serverClient({ authedRequest, optionalAuthRequest, publicRequest })
 
 /**
- * For work that belongs to one player and may be sent after another has signed in: it leaves with
- * that player's login, or not at all.
+ * For work that belongs to one player and may be sent after another has signed in, or nobody: it
+ * leaves with that player's login, or not at all.
  */
-export const clientOf = (userId = getSession()?.user.id ?? '') =>
-  serverClient({
+export function clientOf(userId = getSession()?.user.id ?? '') {
+  const session = sessionOf(userId)
+  return serverClient({
     publicRequest,
     optionalAuthRequest: publicRequest,
     authedRequest: async (path, options) =>
-      (await authedFetch(path, options, sessionOf(userId))).body as never,
+      (await authedFetch(path, options, sessionOf(userId) ?? session)).body as never,
   })
+}

@@ -8,6 +8,8 @@ import type {
   UpdateCheck,
 } from '../../../bridge/types/sync'
 import { showToast } from '../../kit/toast'
+import { profileApi } from '../api/server'
+import { askToSignInAgain } from '../expired-login'
 import { failureText, showFailure } from '../failure-text'
 import { joinHostJob } from '../host-job'
 
@@ -169,6 +171,9 @@ export function createGameKeeper(bridge: Bridge | null) {
       showToast(error || fallback)
       // Files of it may be gone, which an update brings back.
       void startCheck(host)
+      // Or the login has expired, for which the page asks once the server refuses it.
+      askToSignInAgain()
+      profileApi.getMine().catch(() => {})
       return false
     } catch (error) {
       showFailure(error, fallback)

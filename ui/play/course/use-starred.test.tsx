@@ -24,12 +24,15 @@ function Star() {
 }
 
 function PlayersStar() {
-  const { authState, switchAccount } = useAuth()
+  const { authState, switchAccount, logout } = useAuth()
   return (
     <>
       <Star key={authState?.user.id} />
       <button type="button" onClick={() => switchAccount('b')}>
         Switch
+      </button>
+      <button type="button" onClick={logout}>
+        Sign out
       </button>
     </>
   )
@@ -65,18 +68,22 @@ test('a star that is still on its way belongs to the nine that was open', async 
   await page.close()
 })
 
-test('a star that is still on its way belongs to the player who clicked', async () => {
-  const { sent, answer } = slowServer()
-  const accounts = [testAccount('a'), testAccount('b')]
-  const page = await openAt('/', <PlayersStar />, { accounts })
-  await page.click(page.button('Star'))
-  await page.click(page.button('Star'))
-  await page.click(page.button('Switch'))
-  answer()
-  await page.until(() => sent.length === 2, 'both')
-  expect(sent.map(({ login }) => login)).toEqual(['Bearer token-a', 'Bearer token-a'])
-  await page.close()
-})
+test.each(['Switch', 'Sign out'])(
+  'a star that is still on its way at "%s" belongs to the player who clicked',
+  async leave => {
+    const { sent, answer } = slowServer()
+    const accounts = [testAccount('a'), testAccount('b')]
+    const page = await openAt('/', <PlayersStar />, { accounts })
+    await page.click(page.button('Star'))
+    await page.click(page.button('Star'))
+    await page.click(page.button(leave))
+    answer()
+    const stars = () => sent.filter(({ nine }) => nine === 'north')
+    await page.until(() => stars().length === 2, 'both')
+    expect(stars().map(({ login }) => login)).toEqual(['Bearer token-a', 'Bearer token-a'])
+    await page.close()
+  },
+)
 
 test('a star makes no old record of a course pass for a new one', async () => {
   const cache = new QueryClient()

@@ -10,14 +10,14 @@ import { useAuth } from '../../frame/auth-provider'
 /** Turns the star of a listing, and with it those of its whole club, before the server answers. */
 export function useFavourite(isStudio: boolean): (hit: DirectoryHit) => void {
   const cache = useQueryClient()
-  const userId = useAuth().authState?.user.id
+  const directory = directoryApiOf(useAuth().authState?.user.id)
   const headKey = isStudio ? directoryQueryKeys.mine : directoryQueryKeys.favourites
   const wanted = useRef(new Map<string, boolean>())
   const { mutate } = useMutation({
     // A second click must reach the server after the first.
     scope: { id: 'directory-favourites' },
     mutationFn: ({ hit, on }: { hit: DirectoryHit; on: boolean }) =>
-      directoryApiOf(userId).setFavourite(hit.id, on),
+      directory.setFavourite(hit.id, on),
     onSuccess(_reply, { hit, on }) {
       // A search may have answered meanwhile with the star as it was.
       if (wanted.current.get(hit.id) === on) turn(hit, on)

@@ -47,10 +47,12 @@ export function DesertStylePanel({ course, selection }: MapPanelProps) {
   const first = shapes.features.find(
     feature => isSelected(feature) && shapes.sources.get(feature.id)?.pointsId === selected[0],
   )
-  const looks = effectiveLooks(sources)
   const isOwn = selected.length > 0
   const cover = isOwn
-    ? view.desertCover(looks.get(selected[0]!), first?.desertGround === 'scrub' ? 'scrub' : 'bare')
+    ? view.desertCover(
+        effectiveLooks(sources).get(selected[0]!),
+        first?.desertGround === 'scrub' ? 'scrub' : 'bare',
+      )
     : courseCover(sources)
   const isMany = selected.length > 1
   const shape = isMany ? "these shapes'" : "this shape's"
@@ -69,10 +71,12 @@ export function DesertStylePanel({ course, selection }: MapPanelProps) {
       onSet={value => set(key, value)}
     />
   )
-  const hasOwnCover = selected.some(id => {
-    const own = looks.get(id)
-    return own?.plantCoverPct !== undefined || own?.rockCoverPct !== undefined
-  })
+  const ownCoverCleared = (now: PreparedSources) =>
+    clearForShapes(now, [plantKey, rockKey], selected)
+  const stored = groundSettingsOf(sources)
+  const hasCourseCover = [plantKey, rockKey].some(
+    key => typeof findGroundSetting(stored, key)?.value === 'number',
+  )
   const name = !isOwn
     ? "Every desert area's cover"
     : isMany
@@ -105,19 +109,13 @@ export function DesertStylePanel({ course, selection }: MapPanelProps) {
         )}
         {!isOwn ? (
           <p className={styles.hint}>Select a desert area to give it a cover of its own.</p>
-        ) : hasOwnCover ? (
+        ) : ownCoverCleared(sources).length > 0 ? (
           <Button
             size="sm"
-            title={
-              isMany
-                ? "Give these desert areas their region's cover"
-                : "Give this desert area its region's cover"
-            }
-            onClick={() =>
-              applyEdits(course, now => clearForShapes(now, [plantKey, rockKey], selected))
-            }
+            title={`Give ${isMany ? 'these desert areas' : 'this desert area'} ${hasCourseCover ? "the course's" : isMany ? "their region's" : "its region's"} cover`}
+            onClick={() => applyEdits(course, ownCoverCleared)}
           >
-            Region's cover
+            {hasCourseCover ? "Course's cover" : "Region's cover"}
           </Button>
         ) : (
           <p className={styles.hint}>

@@ -3,6 +3,8 @@ import { drawChoicesOf } from '../../../course/catalogs/surfaces/draw-targets'
 import type { LayerKind } from '../../../course/catalogs/surfaces/layer-kinds'
 import type { StepGroup } from '../../../course/draft/step-groups'
 import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-steps'
+import { convexHull } from '../../../course/geometry/convex-hull'
+import { MostlyInside } from '../../../course/geometry/mostly-inside'
 import type { LayoutDocument, LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import type { DrawKind, StepGroup as EditorStepGroup, MapTool } from '../../editor/editor-inputs'
 import type { EditorDocument } from '../../editor/editor-state'
@@ -56,8 +58,23 @@ export function mapStepDocument(
     holeLayouts: layouts,
     lockedFeatureIds: features.flatMap(({ id }) => (isEditable(id) ? [] : id)),
     sharedFeatures,
+    companions: fringesOfGreens(editable.filter(({ id }) => !sources.get(id)?.derived)),
     activeLayerId: activeLayer?.id,
   }
+}
+
+/** One round several greens stays where it is when only one of them is moved. */
+function fringesOfGreens(shapes: readonly LayoutFeature[]): Map<string, string[]> {
+  const greens = shapes.filter(({ surface }) => surface === 'green')
+  const fringes = new Map<string, string[]>()
+  for (const { id, surface, points } of shapes) {
+    if (surface !== 'fringe') continue
+    // Bunkers may cut into it, and leave it open on their side.
+    const fringe = new MostlyInside([convexHull(points)])
+    const [green, ...others] = greens.filter(one => fringe.holds(one.points))
+    if (green && others.length === 0) fringes.set(green.id, [...(fringes.get(green.id) ?? []), id])
+  }
+  return fringes
 }
 
 /** The course as it is, to be looked at. */

@@ -10,6 +10,7 @@ import { applyRockEdits } from '../../../course/draft/rock-edits'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { canvasBox, isInBox } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projection'
+import { longitudeNear } from '../../../course/geometry/date-line'
 import type { Frame } from '../../../course/geometry/frame'
 import type { AxisBox, Point, Projector } from '../../../course/geometry/point'
 import { steadyList } from '../../../course/live/steady-list'
@@ -51,11 +52,12 @@ const outsideCanvas = rememberedOf((set: TreeSet, box: AxisBox) =>
 
 export function rockBox({ center, outputCrs, canvasSize }: Frame): LonLatBox {
   const unproject = makeCanvasUnprojector({ center, outputCrs }, canvasSize)
+  const nearCenter = (lon: number) => longitudeNear(lon, center[0])
   const [west, south] = unproject(0, canvasSize)
   const [east, north] = unproject(canvasSize, 0)
-  const halfWidth = Math.min(widestRockBox, east - west) / 2
+  const halfWidth = Math.min(widestRockBox, nearCenter(east) - nearCenter(west)) / 2
   const halfHeight = Math.min(widestRockBox, north - south) / 2
-  const [lon, lat] = [(west + east) / 2, (south + north) / 2]
+  const [lon, lat] = [(nearCenter(west) + nearCenter(east)) / 2, (south + north) / 2]
   return {
     minLon: lon - halfWidth,
     maxLon: lon + halfWidth,

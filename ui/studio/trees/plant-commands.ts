@@ -4,6 +4,7 @@ import { pickWeighted, type TreeMixEntry } from '../../../course/catalogs/trees/
 import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
 import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
+import { longitudeNear } from '../../../course/geometry/date-line'
 import type { Point, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
@@ -59,7 +60,8 @@ function isTaken(
 /** Stored there, it would never be seen again. */
 function addsRockOutside(box: LonLatBox, change: LayerChange): boolean {
   if (change.op !== 'rock' || change.edit.op !== 'add') return false
-  const { lon, lat } = change.edit
+  const { lat } = change.edit
+  const lon = longitudeNear(change.edit.lon, box.minLon)
   return lon < box.minLon || lon > box.maxLon || lat < box.minLat || lat > box.maxLat
 }
 

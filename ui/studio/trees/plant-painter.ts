@@ -1,4 +1,5 @@
 /** Draws trees and rocks over the map: from far above their cover, then crowns, then each of them. */
+import { isNewRef } from '../../../course/draft/card-draft-keys'
 import { grownBox } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../course/geometry/point'
 import { boxShown, type CanvasTransform } from '../../editor/canvas/canvas-transform'
@@ -12,6 +13,7 @@ import { unknownCrownM } from './tree-set'
 const coverageScale = 0.5
 const rockColours = { fill: '#44403c', outline: '#d6d3d1' } as const
 const leastRockPx = 5
+const plantedDotPx = 3
 
 export type MapSquare = { viewOrigin: number; viewExtent: number }
 type Sheet = { context: CanvasRenderingContext2D; ratio: number; transform: CanvasTransform }
@@ -73,7 +75,6 @@ export function createPlantPainter() {
     if (rocks.length === 0) return
     const { width, height } = context.canvas
     const box = grownBox(boxShown(transform, width, height), 5)
-    context.setTransform(1, 0, 0, 1, 0, 0)
     context.beginPath()
     for (const index of thinPoints(
       rockPointSet(rocks),
@@ -93,8 +94,9 @@ export function createPlantPainter() {
     context.setTransform(1, 0, 0, 1, 0, 0)
     context.clearRect(0, 0, context.canvas.width, context.canvas.height)
     const isUnfinished = drawTrees(sheet, scene, square, drag)
-    drawRocks(sheet, scene, drag)
     context.setTransform(1, 0, 0, 1, 0, 0)
+    drawPlanted(sheet, scene, drag)
+    drawRocks(sheet, scene, drag)
     if (drag) drawDragged(sheet, drag)
 
     const { picked } = scene
@@ -135,6 +137,29 @@ function paintRocks(context: CanvasRenderingContext2D, ratio: number) {
   context.strokeStyle = rockColours.outline
   context.lineWidth = ratio
   context.stroke()
+}
+
+/** Each press that plants a tree must show, so none is thinned out. Those of an area show as its shape. */
+function drawPlanted(
+  { context, ratio, transform }: Sheet,
+  { trees }: PlantScene,
+  drag: PlantDrag | null,
+) {
+  const { width, height } = context.canvas
+  const box = boxShown(transform, width, height)
+  const scale = transform.scale / ratio
+  context.beginPath()
+  for (const set of trees) {
+    if (!isNewRef(set.ids[0] ?? '')) continue
+    for (const index of thinPoints(set, box, 0)) {
+      const x = set.x[index]!
+      const y = set.y[index]!
+      const isAway = drag?.plant.x === x && drag.plant.y === y
+      const showsCrown = scale >= coverageScale && (set.crown[index]! / 2) * scale >= plantedDotPx
+      if (!isAway && !showsCrown) addCircle(context, transform, x, y, plantedDotPx * ratio)
+    }
+  }
+  paintCrowns(context, 1)
 }
 
 function drawDragged({ context, ratio, transform }: Sheet, { plant, x, y }: PlantDrag) {

@@ -3,6 +3,7 @@ import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstac
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import { makeCanvasUnprojector } from '../../../course/geometry/canvas-projection'
+import { longitudeNear } from '../../../course/geometry/date-line'
 import type { Frame } from '../../../course/geometry/frame'
 import { treeTile } from '../../../course/sources/trace/row-source-provider'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
@@ -18,7 +19,7 @@ export function outerLonLatBox(frame: Frame): LonLatBox {
   const { minX, minY, maxX, maxY } = canvasBox(frame.canvasSize, frame.outerCanvasSize)
   const unproject = makeCanvasUnprojector(frame, frame.canvasSize)
   const corners = [minX, maxX].flatMap(x => [minY, maxY].map(y => unproject(x, y)))
-  const lons = corners.map(([lon]) => lon)
+  const lons = corners.map(([lon]) => longitudeNear(lon, frame.center[0]))
   const lats = corners.map(([, lat]) => lat)
   return {
     minLon: Math.min(...lons),

@@ -1,13 +1,21 @@
+import type { ReactNode } from 'react'
 import { classNames } from '../../kit/class-names'
 import { Progress } from '../../kit/progress'
 import type { TerrainPageStatus } from './terrain-jobs'
 import styles from './terrain-sidebar.module.css'
 
+type Props = {
+  status: TerrainPageStatus
+  /** What keeps other work from being started. */
+  children?: ReactNode
+}
+
 /** How the latest work went, or how far it is. */
-export function TerrainStatus({ status }: { status: TerrainPageStatus }) {
-  if (status.kind === 'idle') return null
+export function TerrainStatus({ status, children }: Props) {
+  if (status.kind === 'idle' && !children) return null
   return (
     <section className={classNames(styles.card, styles.status)} aria-live="polite">
+      {children && <p className={styles.note}>{children}</p>}
       {status.kind === 'running' ? (
         <>
           <p className={styles.note}>{status.message}</p>
@@ -16,9 +24,11 @@ export function TerrainStatus({ status }: { status: TerrainPageStatus }) {
       ) : status.kind === 'done' ? (
         <p className={styles.success}>{status.message}</p>
       ) : (
-        <p role="alert" className={styles.failure}>
-          {status.error}
-        </p>
+        status.kind === 'failed' && (
+          <p role="alert" className={styles.failure}>
+            {status.error}
+          </p>
+        )
       )}
     </section>
   )

@@ -328,12 +328,12 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   </p>
                 )}
               </section>
-              {otherBuild && (
-                <p className={sidebar.note}>
-                  {`The terrain of ${otherBuild.subject} is being built. This course's can be built once that is done, or cancelled on its own Terrain step.`}
-                </p>
+              {!(status.kind === 'running' && isDialogOpen) && (
+                <TerrainStatus status={status}>
+                  {otherBuild &&
+                    `The terrain of ${otherBuild.subject} is being built. Once it is done, or cancelled on that course's Terrain step, you can build this one.`}
+                </TerrainStatus>
               )}
-              {!(status.kind === 'running' && isDialogOpen) && <TerrainStatus status={status} />}
             </>
           )}
         </StudioSidebar>

@@ -49,6 +49,7 @@ export type Course = DrawnCourse & {
   /** Rows as they were before players changed them or took them off. */
   formerRows: FormerRow[]
   formerClubs: Club[]
+  formerCards: Card[]
   formerRocks: MapRock[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
@@ -61,6 +62,8 @@ export type Course = DrawnCourse & {
   osmLooks: number
   terrain: TerrainState
 }
+
+export type Card = Pick<DrawnCourse, 'holes' | 'tees'> & { hasCard: boolean }
 
 type TerrainState = {
   /** Elevation data that players brought themselves. */
@@ -148,6 +151,7 @@ export function makeCourse(
     units: [],
     formerRows: [],
     formerClubs: [],
+    formerCards: [],
     formerRocks: [],
     cardFields: new Map(),
     drafts: new Map(),

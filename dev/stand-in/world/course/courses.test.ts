@@ -36,13 +36,15 @@ test('every hole of the large course has its tees, an aim point and four pins on
   }
 })
 
-test('no two courses share an id or stand on the same ground', () => {
+test('no two courses share an id, nor two real ones their ground', () => {
   const ids = courses.flatMap(({ id, holes, tees }) => [
     id,
     ...[...holes, ...tees].map(row => row.id),
   ])
   expect(new Set(ids).size).toBe(ids.length)
-  const places = courses.map(({ frame }) => frame.center.map(value => value.toFixed(3)).join())
+  const places = courses
+    .filter(({ projectId }) => !projectId)
+    .map(({ frame }) => frame.center.map(value => value.toFixed(3)).join())
   expect(new Set(places).size).toBe(places.length)
 })
 

@@ -17,7 +17,7 @@ import { listedCourses } from './listed-courses'
 import { greatHeathDifferences } from './osm-differences'
 import { drawPracticeGround, placeBeside } from './practice-ground'
 import { reshapedGround } from './reshaped-ground'
-import { frameAt, uuids } from './small-course'
+import { drawSmallCourse, frameAt, uuids } from './small-course'
 
 /** Drawn once; each world gets copies of whatever changes may reach. */
 const smallCourses = once(drawSmallCourses)
@@ -65,18 +65,21 @@ function drawSmallCourses(): Course[] {
   const links = club(1, 'Tesk Links')
   const nine = [4, 3, 4, 5, 4, 3, 4, 4, 5]
   const range = placeBeside(worldCentre, 255, 612)
+  const teskLinks = makeCourse(1, links, 'Tesk Links', [4, 3, 5])
   return [
     makeCourse(17, heath, 'Great Heath Practice Ground', [], {
       ...drawPracticeGround(range, 84, uuids(18)),
       isPractice: true,
     }),
-    makeCourse(1, links, 'Tesk Links', [4, 3, 5]),
+    teskLinks,
     makeCourse(2, club(2, 'Moorland Park'), 'Moorland Park', [4, 4, 3], { stage: 'waiting' }),
     makeCourse(3, club(3, 'Harbour View'), 'Harbour View', [3, 4, 4], { stage: 'preparing' }),
     makeCourse(4, nines, 'North Nine', nine, { isNine: true }),
     makeCourse(5, nines, 'South Nine', [...nine].reverse(), { isNine: true }),
     makeCourse(7, nines, 'East Nine', [4, 4, 3, 4, 5, 4, 3, 5, 4], { isNine: true }),
-    makeCourse(8, club(8, 'Tesk by Night'), 'Tesk Links by Night', nine, {
+    makeCourse(8, club(8, 'Tesk by Night'), 'Tesk Links by Night', [], {
+      // On the real course, which it can join.
+      ...drawSmallCourse(teskLinks.frame.center, nine, uuids(9)),
       projectId: publishedCourseId,
       designer: 'Pia Player',
     }),

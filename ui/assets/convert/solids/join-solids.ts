@@ -1,14 +1,15 @@
-/** Joins convex solids until few enough are left, each time the two that take in the least air. */
-import { ballRoom, convexHull, type Solid } from './convex-hull'
+/** Joins convex solids until few enough are left, each time the two whose air a ball misses least. */
+import { customAssetLimits } from '../../../../course/sources/map/custom-assets'
+import { ballRoom, convexHull, type Point, type Solid } from './convex-hull'
 
 export type KindOfSolid<Kind> = { kind: Kind; solid: Solid }
 
-type Joined = { solid: Solid; air: number }
+type Joined = { solid: Solid; air: number; cost?: number }
 type Item<Kind> = KindOfSolid<Kind> & {
   bounds: Bounds
   /** What came of it together with others, so that no pair is tried twice. */
   tried: Map<Item<Kind>, Joined>
-  /** The one that it takes in the least air with. */
+  /** The one that it costs least to join it with. */
   partner?: { other: Item<Kind>; joined: Joined }
 }
 type Bounds = { min: number[]; max: number[] }
@@ -20,6 +21,12 @@ const mostCompared = 800
 
 /** Of the smaller one. Planks that lie flush become one floor, on which no ball can trip. */
 const noAir = 0.01
+
+/**
+ * Joined posts are a wall. Along a railing it is hardly in the way, but across the deck it is: where
+ * nothing lies over a wall, its air costs this many times as much.
+ */
+const openAir = 4
 
 export function joinSolids<Kind>(
   solids: KindOfSolid<Kind>[],
@@ -40,6 +47,12 @@ export function joinSolids<Kind>(
     tried: new Map(),
   })
   let items = nearOnesTogether(solids, parts => join(parts).solid).map(itemOf)
+  const costOf = ({ solid, air }: Joined, parts: Item<Kind>[]) => {
+    const { min, max } = boundsOf(solid)
+    const middle = min.map((least, axis) => (least + max[axis]!) / 2) as unknown as Point
+    const isCovered = items.some(item => !parts.includes(item) && liesOver(item, middle))
+    return isCovered ? air : air * openAir
+  }
 
   const findPartner = (item: Item<Kind>) => {
     const near: { other: Item<Kind>; room: number }[] = []
@@ -56,15 +69,18 @@ export function joinSolids<Kind>(
       const joined = item.tried.get(other) ?? join([item.solid, other.solid])
       item.tried.set(other, joined)
       other.tried.set(item, joined)
-      if (joined.air < (item.partner?.joined.air ?? Infinity)) item.partner = { other, joined }
+      const least = item.partner?.joined.cost ?? Infinity
+      if (joined.air >= least) continue
+      joined.cost ??= costOf(joined, [item, other])
+      if (joined.cost < least) item.partner = { other, joined }
     }
   }
   for (const item of items) findPartner(item)
   for (;;) {
     let best = items.find(isFlush)
     if (!best && items.length > most) {
-      const airOf = (item: Item<Kind>) => item.partner?.joined.air ?? Infinity
-      best = items.reduce((a, b) => (airOf(b) < airOf(a) ? b : a))
+      const leastOf = (item: Item<Kind>) => item.partner?.joined.cost ?? Infinity
+      best = items.reduce((a, b) => (leastOf(b) < leastOf(a) ? b : a))
     }
     if (!best?.partner) return items
     const { other, joined } = best.partner
@@ -77,6 +93,19 @@ export function joinSolids<Kind>(
       if (item.partner && gone.includes(item.partner.other)) findPartner(item)
     }
   }
+}
+
+/** Whether some of it is straight above the point, or there. */
+function liesOver({ solid, bounds: { min, max } }: Item<unknown>, point: Point): boolean {
+  const [x, y, z] = point
+  if (x < min[0]! || x > max[0]! || y > max[1]! || z < min[2]! || z > max[2]!) return false
+  // With all that is below it, as deep as any model reaches.
+  const column = solid.corners.flatMap((corner): Point[] => [
+    corner,
+    [corner[0], corner[1] - customAssetLimits.maxSizeM, corner[2]],
+  ])
+  const volumeOf = (points: Point[]) => convexHull(points, points.length).volume
+  return volumeOf([...column, point]) - volumeOf(column) < ballRoom
 }
 
 function isFlush({ solid, partner }: Item<unknown>): boolean {
