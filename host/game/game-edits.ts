@@ -18,6 +18,15 @@ export async function readGameApplied(
   return isRecord(applied) ? applied : null
 }
 
+/** The longest that the game writes is a shape's setting, of up to 4000 characters. */
+const longestText = 5000
+
+/** A page that is given a few hundred endless texts stands still for seconds, and it refuses them anyway. */
+const withoutEndlessTexts = (edit: GameEditRecord): GameEditRecord =>
+  Object.values(edit).some(value => typeof value === 'string' && value.length > longestText)
+    ? { seq: edit.seq, kind: 'overlong' }
+    : edit
+
 /** The edits that the page has not taken yet. */
 export async function readGameEdits(
   saved: GameSavedDir,
@@ -35,13 +44,15 @@ export async function readGameEdits(
     takenSeq = Number(taken.seq) || 0
   }
   return {
-    edits: edits.filter(
-      edit =>
-        isRecord(edit) &&
-        typeof edit.seq === 'number' &&
-        edit.seq > takenSeq &&
-        typeof edit.kind === 'string',
-    ),
+    edits: edits
+      .filter(
+        edit =>
+          isRecord(edit) &&
+          typeof edit.seq === 'number' &&
+          edit.seq > takenSeq &&
+          typeof edit.kind === 'string',
+      )
+      .map(withoutEndlessTexts),
   }
 }
 

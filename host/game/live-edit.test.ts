@@ -65,6 +65,13 @@ test('writes of one file may overlap', async () => {
   expect((await readdir(game.liveDir)).sort()).toEqual(['c1.dat', 'c1.svg'])
 })
 
+test('of an edit with an endless text only its number is handed over', async () => {
+  const game = await testGame()
+  const edits = [{ seq: 1, kind: 'building', buildingRow: 'x'.repeat(100_000) }]
+  await game.place(join(game.liveDir, 'c1.edits.json'), JSON.stringify({ edits }))
+  expect(await game.call('getGameEdits', 'c1')).toEqual({ edits: [{ seq: 1, kind: 'overlong' }] })
+})
+
 test("the game's edits are handed over until they are taken", async () => {
   const game = await testGame()
   const edits = [

@@ -30,7 +30,6 @@ import {
   GameEditError,
   gameAreaId,
   gameAreaRef,
-  isOverlong,
   neededNumber,
   textOf,
   UnreadableGameEdit,
@@ -105,15 +104,16 @@ export function convertGameEdits(
 
 type Converter = (edit: GameEdit, run: Run) => Taken
 
+const unreadable = "Greenloft couldn't read that edit"
+
 /** An edit that can't be read is dropped alone: tried again and again, it would hold up the rest. */
 function takeEdit(edit: GameEdit, run: Run): Taken {
   try {
-    if (isOverlong(edit)) throw new UnreadableGameEdit('a text is too long')
     return converters.get(edit.kind)?.(edit, run) ?? []
   } catch (error) {
     if (error instanceof GameEditError) return refuse(error.message)
     if (!(error instanceof UnreadableGameEdit)) console.error('gameEdits:', error)
-    return refuse("Greenloft couldn't read that edit")
+    return refuse(unreadable)
   }
 }
 
@@ -137,6 +137,7 @@ const converters: ReadonlyMap<string, Converter> = new Map<string, Converter>([
   ['add', plants],
   ['move', plants],
   ['remove', plants],
+  ['overlong', () => refuse(unreadable)],
 ])
 
 function moveElement(edit: GameEdit, { context }: Run): Taken {

@@ -12,13 +12,6 @@ import type { LiveProjection } from '../live-payload'
 
 export type GameEdit = { seq: number; kind: string; [field: string]: unknown }
 
-/** The longest that the game writes is a shape's setting, of up to 4000 characters. */
-const longestText = 5000
-
-/** Reading a few hundred such edits would hold up the page for seconds. */
-export const isOverlong = (edit: GameEdit) =>
-  Object.values(edit).some(value => typeof value === 'string' && value.length > longestText)
-
 /** Said of an edit that lacks something it must have. */
 export class UnreadableGameEdit extends Error {
   override name = 'UnreadableGameEdit'

@@ -317,6 +317,7 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   ],
   ['remove', { category: 'Trees', ...at }, "That tree isn't one of the map's any more"],
   ['treeArea', { spacingM: 5, polygons: [7] }, "Greenloft couldn't read that edit"],
+  ['overlong', {}, "Greenloft couldn't read that edit"],
   [
     'treeArea',
     {
@@ -342,13 +343,6 @@ test.each<[kind: string, fields: object, reason: string, context?: Partial<GameE
   const { changes, dropped } = convert([edit(kind, fields, 8), { ...next, seq: 9 }], context)
   expect(dropped).toEqual([{ seq: 8, reason }])
   expect(changes).toHaveLength(1)
-})
-
-test('an edit with an endless text is refused unread', () => {
-  const move = edit('building', { op: 'move', buildingRow: 'row'.repeat(2000) })
-  const unread = "Greenloft couldn't read that edit"
-  expect(leadingEditRun([move, { ...move, seq: 2 }], () => true)).toHaveLength(2)
-  expect(convert(move).dropped).toEqual([{ seq: 1, reason: unread }])
 })
 
 test('runs end before a thing that was touched already, an undo, or ground that is not known', () => {

@@ -3,7 +3,7 @@
  * it was before the run, so that it ends before an edit of something that an earlier one touched.
  */
 import type { Point } from '../../geometry/point'
-import { type GameEdit, gameAreaId, gamePlace, isOverlong, textOf } from './game-edit'
+import { type GameEdit, gameAreaId, gamePlace, textOf } from './game-edit'
 
 export const isUndoEdit = ({ kind }: GameEdit) => kind === 'undo'
 
@@ -60,8 +60,6 @@ const plantPlace = (edit: GameEdit, field: string) =>
 
 /** A building may be named in several ways. */
 function namesOf(edit: GameEdit): string[] {
-  // It will be refused.
-  if (isOverlong(edit)) return []
   const named = (kind: string, ...fields: string[]) =>
     fields.flatMap(field => {
       const id = textOf(edit[field])
