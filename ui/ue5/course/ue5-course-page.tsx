@@ -202,7 +202,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           )}
         </section>
       )}
-      {isPublishStep && (
+      {isPublishStep && isOpen && (
         <PublishedVersionsBox
           courseId={courseId}
           published={published}
