@@ -198,7 +198,7 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
 
   const map = page.getByRole('application', { name: 'Course map' })
   const drag = async (picture: string, x: number, y: number) => {
-    await page.getByRole('button', { name: `Unlock ${picture}` }).click()
+    await page.getByRole('button', { name: `Locked: ${picture}` }).click()
     const box = (await map.boundingBox())!
     const [left, top] = [box.x + box.width / 2, box.y + box.height / 2]
     await page.mouse.move(left, top)
@@ -217,7 +217,7 @@ test('a picture that is lined up stays so when the terrain is rebuilt meanwhile'
   await page.getByRole('button', { name: 'Revert version 46' }).click()
   await page.getByText('reverted, as a new version.').waitFor()
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'Unlock Google' }).waitFor()
+  await page.getByRole('button', { name: 'Locked: Google' }).waitFor()
   await drag('Bing', 0, 20)
   await expect.poll(() => draftOf(page).innerText()).toContain('3 changes,')
 })

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Page } from '../frame/page'
 import { useUnsavedGuard } from '../frame/unsaved-changes'
+import { PageHeader } from '../kit/page-header'
 import { ChallengeEditor } from './challenges/challenge-editor'
 import { useAdminChallenges } from './challenges/challenge-queries'
 import { ChallengesPanel } from './challenges/challenges-panel'
@@ -21,6 +22,10 @@ export default function AdminChallengesPage() {
 
   return (
     <Page className={admin.page}>
+      <PageHeader
+        title="Challenges"
+        description="Players get unlimited runs and their best verified run is on the board. Publishing a challenge on a directory course pins its current runtime build, so everyone plays the same course until it closes. A draft is invisible to players. The rollover job finalizes a challenge six hours after it closes, with points when it has a tier."
+      />
       <ChallengesPanel
         onEdit={async id => {
           if (id === edit?.id || (await confirmLeave())) setEdit({ id })

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Page } from '../frame/page'
+import { PageHeader } from '../kit/page-header'
 import admin from './shared/admin.module.css'
 import { DivisionsPanel } from './tournaments/divisions-panel'
 import { SchedulePanel } from './tournaments/schedule-panel'
@@ -16,6 +17,7 @@ export default function AdminTournamentsPage() {
 
   return (
     <Page className={admin.page}>
+      <PageHeader title="Tournaments" />
       <SeasonsPanel selected={season} onSelect={setPickedId} />
       <SetupsPanel />
       {season && (

@@ -141,7 +141,7 @@ function LockButton(props: { label: string; isLocked: boolean; onClick: () => vo
     <button
       type="button"
       className={styles.lock}
-      aria-label={`${isLocked ? 'Unlock' : 'Lock'} ${label}`}
+      aria-label={`${isLocked ? 'Locked' : 'Unlocked'}: ${label}`}
       aria-pressed={!isLocked}
       title={
         isLocked

@@ -72,7 +72,7 @@ function InstallProgress({ progress }: { progress: SyncProgress }) {
 }
 
 function GameButtons({ game }: { game: GameStatus }) {
-  const { install, update, syncing } = game
+  const { install, update, syncing, launching } = game
   const installed = install?.installed ?? false
   const isCurrent = installed && !update?.hasUpdate
   const installWords = update ? `Install v${update.latestVersion}` : 'Install'
@@ -81,10 +81,10 @@ function GameButtons({ game }: { game: GameStatus }) {
       key="play"
       size="lg"
       variant={isCurrent ? 'primary' : 'secondary'}
-      disabled={syncing || !isCurrent}
+      disabled={syncing || launching || !isCurrent}
       onClick={() => game.launch()}
     >
-      Play
+      {launching ? 'Starting…' : 'Play'}
     </Button>
   )
   const sync = (

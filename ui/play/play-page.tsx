@@ -23,7 +23,8 @@ function PlayableCourses() {
   return <CourseSection onLaunch={game.launch} launchBlocked={launchBlock(game)} />
 }
 
-function launchBlock({ syncing, install, update }: GameStatus): string | null {
+function launchBlock({ syncing, launching, install, update }: GameStatus): string | null {
+  if (launching) return 'The game is starting…'
   if (syncing) return 'The game is still downloading — you can play once it finishes.'
   if (!install?.installed) return 'Install the game to play this course.'
   return update?.hasUpdate ? 'Update the game to play this course.' : null

@@ -6,6 +6,7 @@ import { Button } from '../kit/button'
 import { Field } from '../kit/field'
 import { FormInput } from '../kit/form-input'
 import { Notice } from '../kit/notice'
+import { dismissToasts } from '../kit/toast'
 import { ResendConfirmationBox } from './resend-confirmation-box'
 import styles from './sign-in.module.css'
 import { EmailField, PasswordField } from './sign-in-fields'
@@ -23,6 +24,7 @@ export default function RegisterPage() {
   async function createAccount(event: FormEvent) {
     event.preventDefault()
     setBusy(true)
+    dismissToasts()
     try {
       const reply = await authApi.register({ displayName, email, password })
       // The fields can be changed while the request is under way.

@@ -11,6 +11,7 @@ import { Card } from '../../kit/card'
 import { Checkbox } from '../../kit/checkbox'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
+import { showToast } from '../../kit/toast'
 import {
   challengeTypeLabel,
   ChallengeType as challengeTypes,
@@ -110,8 +111,11 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         choice: now.choice === sent.choice ? null : now.choice,
       }))
     },
-    // What was typed during a save has yet to be saved.
-    onFresh: sent => latest.current === sent && onDone(),
+    onFresh(sent) {
+      if (!challenge) showToast('Draft added', 'success')
+      // What was typed during a save has yet to be saved.
+      if (latest.current === sent) onDone()
+    },
   })
   const missing = missingInChallenge(form, choice, isPublished)
   const isHalfFilled = !isSame(form, stored ? challengeToForm(stored) : newChallengeForm())

@@ -27,10 +27,7 @@ export function ChallengesPanel({ onEdit }: { onEdit: (id: string) => void }) {
   }
 
   return (
-    <Card
-      title="Challenges"
-      description="Players get unlimited runs and their best verified run is on the board. Publishing a challenge on a directory course pins its current runtime build, so everyone plays the same course until it closes. A draft is invisible to players. The rollover job finalizes a challenge six hours after it closes, with points when it has a tier."
-    >
+    <Card>
       {list ? (
         <>
           <ChallengeTable

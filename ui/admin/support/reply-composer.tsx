@@ -31,10 +31,12 @@ export function ReplyComposer(props: ReplyComposerProps) {
   const { detail, dispatch } = props
   const { thread, user, messages, otherThreads } = detail
   const panel = useRef<HTMLDivElement>(null)
+  const lastAnswer = messages.findLastIndex(({ author }) => author === 'admin')
   // The newest message and the reply are at the end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an answer that is sent pushes the reply down
   useLayoutEffect(() => {
     panel.current?.scrollTo(0, panel.current.scrollHeight)
-  }, [])
+  }, [lastAnswer])
 
   return (
     <div ref={panel} className={styles.panel}>

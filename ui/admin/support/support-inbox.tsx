@@ -7,6 +7,7 @@ import { Button } from '../../kit/button'
 import { classNames } from '../../kit/class-names'
 import { FormInput } from '../../kit/form-input'
 import { Notice } from '../../kit/notice'
+import { PageHeader } from '../../kit/page-header'
 import { SelectField } from '../../kit/select-field'
 import admin from '../shared/admin.module.css'
 import {
@@ -168,7 +169,8 @@ function InboxTools({ inbox, dispatch, list, titles }: ToolsProps) {
 
   return (
     <div className={styles.filters}>
-      <fieldset className={admin.choices} aria-label="Show">
+      <PageHeader title="Support" />
+      <fieldset className={classNames(admin.choices, styles.statuses)} aria-label="Show">
         {filters.map(({ value, label }) => (
           <button
             key={value}

@@ -6,6 +6,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
+import { showToast } from '../../kit/toast'
 import {
   humanizeValue,
   PinSelection,
@@ -74,6 +75,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
     stale: [eventsKey(seasonId)],
     onSaved: sent =>
       setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
+    onFresh: () => showToast('Draft added', 'success'),
   })
   const missing = missingInEvent(form)
   useHalfFilled((form.name.trim() !== '' || form.choices.length > 0) && !isSending(add, form))

@@ -253,6 +253,7 @@ test('a launch that the host refuses is told, and its caller goes on', async () 
   await footer.run(() => footer.game().launch(options))
   expect(launchGame).toHaveBeenCalledWith(options)
   expect(toasts).toEqual(['error: The game is not installed.'])
+  await expect.poll(() => footer.game().launching).toBe(false)
 })
 
 test('a double click starts the game once', async () => {
@@ -261,6 +262,7 @@ test('a double click starts the game once', async () => {
   await footer.run(() => footer.game().launch())
   await footer.run(() => footer.game().launch())
   expect(launchGame).toHaveBeenCalledOnce()
+  expect(footer.game().launching).toBe(true)
 })
 
 test('the web app knows no game and shows no footer', async () => {

@@ -21,6 +21,8 @@ export type GameFacts = {
   /** The latest check for an update got no answer, so `update` may be out of date. */
   checkFailed: boolean
   syncing: boolean
+  /** A game was started and may not be on screen yet. */
+  launching: boolean
 }
 
 export type GameOperations = {
@@ -40,13 +42,14 @@ const nothingKnown: GameFacts = {
   checking: false,
   checkFailed: false,
   syncing: false,
+  launching: false,
 }
 
 const isActive = (progress: SyncProgress | null) =>
   progress !== null && ['checking', 'downloading', 'applying'].includes(progress.phase)
 
 /** The game takes a moment to show. A second click meanwhile must not start it twice. */
-const launchRestMs = 1000
+const launchRestMs = 5000
 
 /** The one place that talks to the host about the installed game. Without a host it does nothing. */
 export function createGameKeeper(bridge: Bridge | null) {
@@ -188,8 +191,13 @@ export function createGameKeeper(bridge: Bridge | null) {
     if (earlier) return earlier
     const launching = start(bridge, options)
     launches.set(wanted, launching)
+    learn({ launching: true })
     const hasStarted = await launching
-    setTimeout(() => launches.delete(wanted), hasStarted ? launchRestMs : 0)
+    const rest = () => {
+      launches.delete(wanted)
+      learn({ launching: launches.size > 0 })
+    }
+    setTimeout(rest, hasStarted ? launchRestMs : 0)
     return hasStarted
   }
 

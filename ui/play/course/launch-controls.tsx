@@ -45,7 +45,7 @@ export function LaunchControls(props: LaunchControlsProps) {
           </Button>
         )}
       </div>
-      {blocked && <p className={styles.blocked}>{blocked}</p>}
+      {blocked && !isBusy && <p className={styles.blocked}>{blocked}</p>}
     </div>
   )
 }

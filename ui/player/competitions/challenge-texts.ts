@@ -51,10 +51,11 @@ type Conditions = Pick<Challenge, 'lockClub' | 'forcedClub'> & {
 
 export function describeRunConditions({ settings, lockClub, forcedClub }: Conditions): string {
   const { windSpeed, windDirection, temperature } = settings ?? {}
-  const wind =
-    windSpeed === 'noWind'
-      ? 'No wind'
-      : `${humanizeValue(windSpeed)} from the ${humanizeValue(windDirection).toLowerCase()}`
+  const from =
+    windDirection === 'course'
+      ? "course's own direction"
+      : humanizeValue(windDirection).toLowerCase()
+  const wind = windSpeed === 'noWind' ? 'No wind' : `${humanizeValue(windSpeed)} from the ${from}`
   const club = lockClub && forcedClub && `${humanizeValue(forcedClub)} only`
   return [wind, `${temperature ?? 80}°F`, club].filter(Boolean).join(' · ')
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChallengeStation } from '../../../server/types/challenges'
 import {
+  describeRunConditions,
   describeStation,
   formatStationScores,
   formatTimeLeft,
@@ -42,6 +43,14 @@ test.each([
   [24 * 3_600_000 - 60_000, '23h left'],
 ])('%i ms before the end: %s', (left, text) => {
   expect(formatTimeLeft(new Date(1_000_000_000 + left).toISOString(), 1_000_000_000)).toBe(text)
+})
+
+test.each([
+  ['northEast', 'Breezy from the north east · 80°F'],
+  ['course', "Breezy from the course's own direction · 80°F"],
+])('wind from "%s" reads "%s"', (windDirection, text) => {
+  const settings = { windSpeed: 'breezy', windDirection }
+  expect(describeRunConditions({ settings, lockClub: false, forcedClub: null })).toBe(text)
 })
 
 test('scores, places and tees', () => {

@@ -14,7 +14,7 @@ function tileNote({
   if (!isFigure(handicapIndex))
     return `${holesToAnIndex - holesToEstablish} of ${holesToAnIndex} holes to an index`
   return isFigure(seasonLow) && seasonLow < handicapIndex
-    ? `season low ${formatHandicapIndex(seasonLow)}`
+    ? `Season low ${formatHandicapIndex(seasonLow)}`
     : counted(roundsCounted, 'round')
 }
 

@@ -6,14 +6,15 @@ const installHint = 'Install the game from the Play page first'
 
 /** Starts the game, or says why it cannot. */
 export function StartButton({ disabled, title, onClick, ...rest }: ButtonProps) {
-  const isInstalled = useGameStatus().install?.installed ?? false
+  const { install, launching } = useGameStatus()
+  const isInstalled = install?.installed ?? false
   return (
     <>
       {!isInstalled && <span className={shared.subtle}>{installHint}</span>}
       <Button
         size="sm"
         variant="primary"
-        disabled={disabled || !isInstalled}
+        disabled={disabled || launching || !isInstalled}
         title={title ?? (isInstalled ? undefined : installHint)}
         // A double click must not start two rounds: the server counts each.
         onClick={event => event.detail <= 1 && onClick?.(event)}

@@ -108,8 +108,8 @@ function resultNote({ status, strokes, roundsCompleted }: LeaderboardEntry, roun
 }
 
 function Handicaps({ player, branch }: { player: TournamentPlayer; branch: TournamentBranch }) {
-  const tour = <HandicapTile label="Tournament handicap" record={player.tour} />
-  const autoPutt = <HandicapTile label="Auto-putt handicap" record={player.autoPutt} />
+  const tour = <HandicapTile label="Tournament Handicap" record={player.tour} />
+  const autoPutt = <HandicapTile label="Auto-putt Handicap" record={player.autoPutt} />
   if (branch === 'autoPutt') {
     return (
       <>

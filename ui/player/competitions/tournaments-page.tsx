@@ -53,9 +53,9 @@ function OwnHandicaps() {
   if (!isAuthenticated || !data) return null
   return (
     <>
-      <HandicapTile label="Tournament handicap" record={data.tour} />
+      <HandicapTile label="Tournament Handicap" record={data.tour} />
       {hasHandicapHoles(data.autoPutt) && (
-        <HandicapTile label="Auto-putt handicap" record={data.autoPutt} />
+        <HandicapTile label="Auto-putt Handicap" record={data.autoPutt} />
       )}
     </>
   )

@@ -17,7 +17,6 @@ import { useDeleteRound, useRound, useSwingsByShot } from '../shared/round-queri
 import { ClubLegendChip } from './club-legend-chip'
 import { RangeClubGroup } from './range-club-group'
 import { groupRangeShotsByClub, isRangeShot, unknownClub } from './range-clubs'
-import styles from './range-session.module.css'
 import { RangeSessionMap } from './range-session-map'
 
 export const RangeSessionRoute = () => (
@@ -108,7 +107,7 @@ function SessionScreen({
   const [pickedClub, pickClub] = useState<string | null>(null)
 
   return (
-    <Page className={styles.page}>
+    <Page>
       <div className={shared.section}>
         <div className={shared.between}>
           <Link to="/app/stats">Back to Stats</Link>

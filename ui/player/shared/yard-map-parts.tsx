@@ -114,8 +114,16 @@ export function ShotMarks({
 }) {
   // As large to the eye as the circle.
   const side = 1.77 * dot
+  // Where many lie on each other, they still show how close, and what is behind them.
+  const opacity = Math.max(0.25, Math.min(1, 100 / shots.length))
   return (
-    <g fill={colour} strokeWidth={0.5 * line} className={styles.shots}>
+    <g
+      fill={colour}
+      fillOpacity={opacity}
+      strokeOpacity={opacity}
+      strokeWidth={0.5 * line}
+      className={styles.shots}
+    >
       {shots.map(({ id, x, y }) =>
         marker === 'circle' ? (
           <circle key={id} cx={x} cy={y} r={dot} />

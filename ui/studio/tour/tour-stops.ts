@@ -322,7 +322,7 @@ export const stepTourStops: Readonly<Record<string, readonly TourStop[]>> = {
         "The Google and Bing pictures, the course's mapped shapes and any picture you import, each lined up onto the shaded ground. Line them all up before going on: everything you draw is traced over the pictures, and the game builds the shapes on the shaded ground.",
     },
     {
-      target: 'button[aria-label^="Unlock "]',
+      target: 'button[aria-label^="Locked: "]',
       placement: 'left',
       title: 'Lock and unlock',
       content:

@@ -84,8 +84,9 @@ test('a course that is nowhere yet leads to its first step', async () => {
     listCourseVersions: () => ({ versions: [] }),
     listExports: () => [],
   }
-  const page = await openPage(3, nothing, onStep)
+  const page = await openPage(4, nothing, onStep)
   await page.shows("This course isn't in UE5 on this machine.")
+  expect(page.text()).not.toContain('Published versions')
   await page.click(page.button('Go to Convert'))
   expect(onStep).toHaveBeenCalledWith(1)
   await page.close()

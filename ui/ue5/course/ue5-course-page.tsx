@@ -208,7 +208,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
           )}
         </section>
       )}
-      {isPublishStep && !unread && (
+      {isPublishStep && isOpen && (
         <PublishedVersionsBox
           courseId={courseId}
           published={published}
