@@ -9,9 +9,9 @@ export function currentApiAuth(): ApiAuth | null {
 }
 
 /** For jobs that cannot start without a login. */
-export function terrainJobAuth(): ApiAuth {
+export function hostJobAuth(): ApiAuth {
   const auth = currentApiAuth()
   if (auth) return auth
   askToSignInAgain()
-  throw new Error('Not signed in')
+  throw Object.assign(new Error('Not signed in'), { status: 401 })
 }

@@ -1,7 +1,21 @@
+import { clearSession, getSession } from './session'
 import { createValueStore } from './value-store'
 
 /** Since the current player's login has expired: whether the page asks for the password just now. */
 export const expiredLogin = createValueStore<'asking' | 'put off' | null>(null)
+
+let expiredPlayer: string | undefined
+
+/** The server refused it. */
+export function forgetExpiredLogin() {
+  expiredPlayer = getSession()?.user.id
+  clearSession()
+  expiredLogin.set('asking')
+}
+
+/** Whose page this is, also once their login has expired. */
+export const playerHere = () =>
+  getSession()?.user.id ?? (expiredLogin.get() ? expiredPlayer : undefined)
 
 /** After a press that came to nothing because of it. */
 export function askToSignInAgain() {

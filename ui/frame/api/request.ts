@@ -5,8 +5,8 @@ import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
-import { expiredLogin } from '../expired-login'
-import { clearSession, getSession, sessionOf } from '../session'
+import { expiredLogin, forgetExpiredLogin } from '../expired-login'
+import { getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 
 export type ApiReply<Body> = {
@@ -132,10 +132,7 @@ export async function authedFetch<Body = unknown>(
     // Nothing was done, and the player has signed in again meanwhile.
     if (latest && latest.tokens.accessToken !== token) return authedFetch(path, options, latest)
     // After a switch of accounts the current login is good.
-    if (getSession()?.tokens.accessToken === token) {
-      clearSession()
-      expiredLogin.set('asking')
-    }
+    if (getSession()?.tokens.accessToken === token) forgetExpiredLogin()
     throw loginExpired()
   }
 }
