@@ -1,14 +1,19 @@
+import { loginRefusedCode } from '../../bridge/server-unreachable'
 import { clearSession, getSession } from './session'
 import { createValueStore } from './value-store'
 
 /** Since the current player's login has expired: whether the page asks for the password just now. */
 export const expiredLogin = createValueStore<'asking' | 'put off' | null>(null)
 
+export const loginExpired = 'Your session expired. Please log in again.'
+
 let expiredPlayer: string | undefined
 
-/** The server refused it. */
-export function forgetExpiredLogin() {
-  expiredPlayer = getSession()?.user.id
+/** The server refuses this token. After a switch of accounts, or a new login, the current one is good. */
+export function forgetRefusedLogin(token: string) {
+  const session = getSession()
+  if (session?.tokens.accessToken !== token) return
+  expiredPlayer = session.user.id
   clearSession()
   expiredLogin.set('asking')
 }
@@ -22,9 +27,11 @@ export function askToSignInAgain() {
   if (expiredLogin.get()) expiredLogin.set('asking')
 }
 
-/** Whether a read or write of the page's cache failed for want of a good login. */
-export const isLoginRefused = (error: unknown) =>
-  (error as { status?: number } | null)?.status === 401
+/** Whether a call failed for want of a good login, also where the host had made it. */
+export function isLoginRefused(error: unknown): boolean {
+  const { status, code } = (error ?? {}) as { status?: unknown; code?: unknown }
+  return status === 401 || code === loginRefusedCode
+}
 
 /** Whether a refused write is tried again: it goes on once the player has signed in. */
 export function waitsForSignIn(refusals: number, error: unknown): boolean {

@@ -1,5 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { expiredLogin, isLoginRefused, waitsForSignIn } from './expired-login'
+import { isLoginRefused, waitsForSignIn } from './expired-login'
 import { failureText, showFailure } from './failure-text'
 import { untilServerAnswers } from './until-read'
 
@@ -49,6 +49,5 @@ function reportFailure(
   meta: Record<string, unknown> | undefined,
   options?: { onlyOnce: boolean },
 ) {
-  const isAskedAbout = isLoginRefused(error) && expiredLogin.get() === 'asking'
-  if (!meta?.quiet && !isAskedAbout) showFailure(error, 'An unexpected error occurred', options)
+  if (!meta?.quiet) showFailure(error, 'An unexpected error occurred', options)
 }

@@ -3,7 +3,7 @@ import type { ApiAuth } from '../../../bridge/types/sync'
 import { elevationDatasetKey } from '../../../course/catalogs/elevation-dataset-key'
 import type { ElevationSourceGroup, Footprint } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
-import { hostJobAuth } from '../../frame/api-auth'
+import { terrainJobAuth } from '../../frame/api-auth'
 import { canBuildTerrainLocally, getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
 import { buildTerrainOrUseCache } from './build-terrain'
@@ -51,7 +51,7 @@ type Reporter = (
 ) => void
 
 export async function generateCourseForPlay(options: GenerationOptions): Promise<GeneratedCourse> {
-  const auth = hostJobAuth()
+  const auth = terrainJobAuth()
   let latest: GenerationStep = 'course'
   const progress: Reporter = (step, status, message, percent) => {
     if (status === 'running') latest = step

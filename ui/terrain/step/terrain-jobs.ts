@@ -16,7 +16,7 @@ import type { CanvasPlan } from '../../../server/types/place'
 import type { CourseDraft } from '../../draft/course-draft'
 import { editableCardKey, invalidateDirectoryLists } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
-import { hostJobAuth } from '../../frame/api-auth'
+import { terrainJobAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
@@ -163,7 +163,7 @@ export class TerrainJobs {
     await this.#runWithSteps('build', async (signal, watcher) => {
       const { title, plan, group, crs, surroundings } = input
       if (!plan || !group) throw new Error('Nothing to build')
-      const auth = hostJobAuth()
+      const auth = terrainJobAuth()
       if (surroundings) await this.#submitSurroundings(surroundings, input.draft)
       const view = await this.#currentView(input.view, signal, watcher)
       const { fromCache } = await buildTerrainOrUseCache(
@@ -280,7 +280,7 @@ export class TerrainJobs {
         sourceCrsProj4: build.outputCrs,
         sourceDatumOperation: build.datumOperation ?? null,
       }
-      await fetchTerrainImagery(job, hostJobAuth(), { ...watcher, signal })
+      await fetchTerrainImagery(job, terrainJobAuth(), { ...watcher, signal })
       return picturesFetched
     })
     this.#terrainChanged()

@@ -2,7 +2,7 @@ import { type UseQueryResult, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { PublishedVersion } from '../../../server/types/courses'
 import { coursesApi } from '../../frame/api/server'
-import { hostJobAuth } from '../../frame/api-auth'
+import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
@@ -60,8 +60,8 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
     const bridge = getBridge()
     if (!bridge) return
     showToast('Downloading plugin source…', 'info')
-    const restore = async () => bridge.restoreCourseSource(hostJobAuth(), courseId, version.id)
-    await tellOwnEnd(restore(), answer => tellRestoreEnd(answer, cache))
+    const restoring = withLogin(auth => bridge.restoreCourseSource(auth, courseId, version.id))
+    await tellOwnEnd(restoring, answer => tellRestoreEnd(answer, cache))
   }
 
   const actionsOf = (version: PublishedVersion): Action[] => {

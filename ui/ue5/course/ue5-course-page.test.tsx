@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
 import type { HostJob } from '../../../bridge/types/host-job'
 import type { EngineDetection } from '../../../bridge/types/ue5'
-import { expiredLogin, forgetExpiredLogin } from '../../frame/expired-login'
+import { expiredLogin, forgetRefusedLogin } from '../../frame/expired-login'
 import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
 import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
@@ -200,7 +200,7 @@ test('a publish goes with the latest login, and its end is told also when that h
   saveSession({ ...testAccount('p'), tokens: { accessToken: 'renewed' } })
   await page.click(page.button('Publish'))
   expect(page.fake.calls.at(-1)?.args[0]).toMatchObject({ accessToken: 'renewed' })
-  forgetExpiredLogin()
+  forgetRefusedLogin('renewed')
   finish({ ok: true, courseTitle: 'Pine Hill' })
   await page.shows('Published Pine Hill')
   expiredLogin.set(null)

@@ -1,8 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import type { PublishProgress } from '../../../bridge/types/ue5'
-import { hostJobAuth } from '../../frame/api-auth'
+import { withLogin } from '../../frame/api-auth'
 import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
+import { isLoginRefused } from '../../frame/expired-login'
 import { showFailure } from '../../frame/failure-text'
 import { tellOwnEnd, useHostJob } from '../../frame/host-job'
 import { useSingleMutation } from '../../frame/use-single-mutation'
@@ -19,9 +20,15 @@ export function usePublish() {
   )
   const running = job?.hasEnded ? null : job
   const { mutate, isPending } = useSingleMutation({
-    async mutationFn(path: string) {
-      const publishing = bridge!.publishExport(hostJobAuth(), path)
-      await tellOwnEnd(publishing, answer => tellPublishEnd(answer, cache))
+    mutationFn(path: string) {
+      const publishing = withLogin(auth => bridge!.publishExport(auth, path))
+      return tellOwnEnd(publishing, async answer => {
+        await answer.catch(error => {
+          // It is made again once the player has signed in.
+          if (isLoginRefused(error)) throw error
+        })
+        await tellPublishEnd(answer, cache)
+      })
     },
   })
   const isRunning = running !== null || isPending

@@ -7,7 +7,7 @@ import type {
   RecookMethod,
   RecookScan,
 } from '../../../bridge/types/ue5'
-import { hostJobAuth } from '../../frame/api-auth'
+import { withLogin } from '../../frame/api-auth'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { showToast } from '../../kit/toast'
@@ -52,7 +52,7 @@ export function useUpgrades(bridge: Bridge) {
     setScanning(true)
     setScanError(null)
     try {
-      const found = await bridge.recookScan(hostJobAuth())
+      const found = await withLogin(bridge.recookScan)
       // A later look knows better.
       if (own !== latestScan.current) return
       const { items } = found
@@ -94,11 +94,8 @@ export function useUpgrades(bridge: Bridge) {
     if (downloading.has(courseId)) return
     setDownloading(before => new Set(before).add(courseId))
     try {
-      const source = await bridge.recookDownloadSource(
-        hostJobAuth(),
-        courseId,
-        versionId,
-        engineVersion,
+      const source = await withLogin(auth =>
+        bridge.recookDownloadSource(auth, courseId, versionId, engineVersion),
       )
       setSources(before => ({ ...before, [courseId]: source }))
       const project = `the ${source.engineVersion ?? '?'} project`
@@ -179,7 +176,7 @@ export function useUpgrades(bridge: Bridge) {
     /** True when it went well. */
     async deletePublished({ courseId, versionId, versionNumber }: RecookCandidate) {
       try {
-        await bridge.recookDeleteVersion(hostJobAuth(), courseId, versionId)
+        await withLogin(auth => bridge.recookDeleteVersion(auth, courseId, versionId))
       } catch (error) {
         showFailure(error, failed)
         return false
@@ -213,7 +210,7 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
     return
   }
   const run = runHostJob({
-    start: async () => bridge.recookRun(hostJobAuth(), courseIds, methods, stage),
+    start: () => withLogin(auth => bridge.recookRun(auth, courseIds, methods, stage)),
     cancel: () => bridge.cancelRecook(),
     signal,
   })
