@@ -1,5 +1,5 @@
 import { loginRefusedCode } from '../../bridge/server-unreachable'
-import { clearSession, getSession } from './session'
+import { type AuthSession, clearSession, getSession } from './session'
 import { createValueStore } from './value-store'
 
 /** Since the current player's login has expired: whether the page asks for the password just now. */
@@ -7,20 +7,24 @@ export const expiredLogin = createValueStore<'asking' | 'put off' | null>(null)
 
 export const loginExpired = 'Your session expired. Please log in again.'
 
-let expiredPlayer: string | undefined
+let refused: AuthSession | null = null
 
 /** The server refuses this token. After a switch of accounts, or a new login, the current one is good. */
 export function forgetRefusedLogin(token: string) {
   const session = getSession()
   if (session?.tokens.accessToken !== token) return
-  expiredPlayer = session.user.id
+  refused = session
   clearSession()
   expiredLogin.set('asking')
 }
 
 /** Whose page this is, also once their login has expired. */
 export const playerHere = () =>
-  getSession()?.user.id ?? (expiredLogin.get() ? expiredPlayer : undefined)
+  getSession()?.user.id ?? (expiredLogin.get() ? refused?.user.id : undefined)
+
+/** The list of accounts keeps a login that has expired. */
+export const isExpired = ({ tokens }: AuthSession) =>
+  expiredLogin.get() !== null && tokens.accessToken === refused?.tokens.accessToken
 
 /** After a press that came to nothing because of it. */
 export function askToSignInAgain() {

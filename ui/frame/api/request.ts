@@ -5,7 +5,7 @@ import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
-import { expiredLogin, forgetRefusedLogin, loginExpired } from '../expired-login'
+import { expiredLogin, forgetRefusedLogin, isExpired, loginExpired } from '../expired-login'
 import { getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 
@@ -122,7 +122,7 @@ export async function authedFetch<Body = unknown>(
   options?: RequestOptions,
   session = getSession(),
 ): Promise<ApiReply<Body>> {
-  if (!session) {
+  if (!session || isExpired(session)) {
     throw new ApiError(expiredLogin.get() ? loginExpired : 'Please log in first', 401)
   }
   const token = session.tokens.accessToken
