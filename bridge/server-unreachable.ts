@@ -3,3 +3,6 @@ export const serverUnreachable = "The server can't be reached. Check your connec
 
 /** By this, as its `code`, the page knows such a failure. */
 export const unreachableCode = 'server-unreachable'
+
+/** And by this, that the server no longer takes the login that the page gave. */
+export const loginRefusedCode = 'login-refused'

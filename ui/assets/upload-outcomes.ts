@@ -1,7 +1,7 @@
 /** What became of uploads: in words, and as a list that My Assets shows while the page lives. */
-import { useSyncExternalStore } from 'react'
 import type { UploadOutcome } from '../../server/types/assets'
 import { failureText } from '../frame/failure-text'
+import { createValueStore, useStoreValue } from '../frame/value-store'
 import { AssetConvertError } from './convert/asset-convert-error'
 
 export type AssetInboxProgressItem = {
@@ -22,32 +22,12 @@ export type AssetUploadOutcome = {
 
 const recentLimit = 5
 
-function createStore<Value>(initial: Value) {
-  let value = initial
-  const listeners = new Set<() => void>()
-  const subscribe = (listener: () => void) => {
-    listeners.add(listener)
-    return () => {
-      listeners.delete(listener)
-    }
-  }
-  const get = () => value
-  return {
-    get,
-    set(next: Value) {
-      value = next
-      for (const listener of [...listeners]) listener()
-    },
-    useValue: () => useSyncExternalStore(subscribe, get),
-  }
-}
-
-const inboxProgress = createStore<AssetInboxProgressItem[]>([])
-const recentUploads = createStore<AssetUploadOutcome[]>([])
+const inboxProgress = createValueStore<AssetInboxProgressItem[]>([])
+const recentUploads = createValueStore<AssetUploadOutcome[]>([])
 
 export const setAssetInboxProgress = inboxProgress.set
-export const useAssetInboxProgress = inboxProgress.useValue
-export const useRecentAssetUploads = recentUploads.useValue
+export const useAssetInboxProgress = () => useStoreValue(inboxProgress)
+export const useRecentAssetUploads = () => useStoreValue(recentUploads)
 
 export function recordAssetUpload(outcome: AssetUploadOutcome): void {
   const others = recentUploads.get().filter(({ file }) => file !== outcome.file)

@@ -1,5 +1,10 @@
-import { serverUnreachable, unreachableCode } from '../../bridge/server-unreachable'
+import {
+  loginRefusedCode,
+  serverUnreachable,
+  unreachableCode,
+} from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
+import { expiredLogin, isLoginRefused, loginExpired } from './expired-login'
 
 /** Each browser has its own words for a request that got no answer. */
 const unanswered = /^(failed to fetch|fetch failed|network ?error|load failed)/i
@@ -13,6 +18,7 @@ export const isUnreachable = (error: unknown): boolean =>
 /** What a failed call said about itself, or the caller's own sentence. */
 export function failureText(error: unknown, fallback: string): string {
   if (isUnreachable(error)) return serverUnreachable
+  if ((error as { code?: unknown } | null)?.code === loginRefusedCode) return loginExpired
   return (error instanceof Error && error.message) || fallback
 }
 
@@ -30,6 +36,8 @@ export function showFailure(
     onlyOnce = false,
   } = {},
 ): void {
+  // The player is asked for the password instead.
+  if (isLoginRefused(error) && expiredLogin.get() === 'asking') return
   const text = failureText(error, fallback)
   if (!isUnreachable(error)) {
     showToast(text, 'error', { onlyOnce })

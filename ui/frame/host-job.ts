@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import { getBridge } from './bridge'
-import { getSession } from './session'
+import { playerHere } from './expired-login'
 
 /** What runs in the host, and what ended there without anybody being told, as its list says. */
 export function useHostJobs(): readonly HostJob[] {
@@ -77,9 +77,9 @@ export async function tellOwnEnd<Answer, Told>(
   answer: Promise<Answer>,
   tell: (answer: Promise<Answer>) => Promise<Told>,
 ): Promise<Told | undefined> {
-  const userId = getSession()?.user.id
+  const player = playerHere()
   await answer.catch(() => {})
-  return getSession()?.user.id === userId ? tell(answer) : undefined
+  return playerHere() === player ? tell(answer) : undefined
 }
 
 /** For aborting because the page goes: what it began ends, and what it joined goes on. */

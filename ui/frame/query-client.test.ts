@@ -55,7 +55,7 @@ test('failures are told, but for quiet calls', async () => {
   await save({ quiet: true })
   expect(vi.mocked(showToast).mock.calls).toEqual([
     ['An unexpected error occurred', 'error', once],
-    ['Not saved', 'error', { onlyOnce: false }],
+    ['Not saved', 'error', once],
   ])
 })
 

@@ -1,5 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { expiredLogin, isLoginRefused, waitsForSignIn } from './expired-login'
+import { isLoginRefused, waitsForSignIn } from './expired-login'
 import { failureText, showFailure } from './failure-text'
 import { untilServerAnswers } from './until-read'
 
@@ -15,8 +15,7 @@ export const queryClient = new QueryClient({
       // Reads are repeated in the background, and the player knows already.
       if (toldFailures.get(query) === text) return
       toldFailures.set(query, text)
-      // A page reads many things at once, and an expired login fails them all.
-      reportFailure(error, query.meta, { onlyOnce: true })
+      reportFailure(error, query.meta)
     },
   }),
   mutationCache: new MutationCache({
@@ -44,11 +43,8 @@ queryClient.getQueryCache().subscribe(({ type, query }) => {
 
 queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: false })
 
-function reportFailure(
-  error: unknown,
-  meta: Record<string, unknown> | undefined,
-  options?: { onlyOnce: boolean },
-) {
-  const isAskedAbout = isLoginRefused(error) && expiredLogin.get() === 'asking'
-  if (!meta?.quiet && !isAskedAbout) showFailure(error, 'An unexpected error occurred', options)
+function reportFailure(error: unknown, meta: Record<string, unknown> | undefined) {
+  if (meta?.quiet) return
+  // A page reads many things at once, also after a write that failed, and one reason fails them all.
+  showFailure(error, 'An unexpected error occurred', { onlyOnce: true })
 }

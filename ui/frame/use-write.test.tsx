@@ -3,7 +3,8 @@ import { QueryClient, QueryClientProvider, useQuery } from '@tanstack/react-quer
 import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { openScreen } from '../kit/test-screen'
-import { openAt } from './test-app'
+import { saveSession } from './session'
+import { openAt, testAccount } from './test-app'
 import { useLeft } from './use-lasting-mutation'
 import { useWrite } from './use-write'
 
@@ -192,4 +193,12 @@ test('the next page looks for a write of unknown outcome before it makes it agai
   await click(button('Add Fog Failed to fetch'))
   await shows('Add empty')
   expect(sent).toEqual(['Fog'])
+})
+
+test('what a player has left is not looked for with the login of the next one', async () => {
+  const findMade = vi.fn(async () => 'Fog')
+  const { answer } = await leaveDuringWrite(findMade)
+  saveSession(testAccount('next'))
+  await answer(({ reject }) => reject(new TypeError('Failed to fetch')))
+  expect(findMade).not.toHaveBeenCalled()
 })

@@ -1,5 +1,6 @@
 import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { playerHere } from './expired-login'
 import { isPassing } from './until-read'
 import { type LastingMutation, useLeft } from './use-lasting-mutation'
 import { isSame, useSingleMutation } from './use-single-mutation'
@@ -34,10 +35,12 @@ export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Repl
       const isAgain = last !== undefined && isSame(last.sent, sent)
       const madeBefore = isAgain ? await last.find() : undefined
       if (madeBefore !== undefined) return madeBefore
+      const player = playerHere()
       try {
         return await write(sent)
       } catch (error) {
-        if (!findMade || !isPassing(error)) throw error
+        // The next player's login may not look for it.
+        if (!findMade || !isPassing(error) || playerHere() !== player) throw error
         // The first try knows best what was there before.
         const find = isAgain ? last.find : () => findMade(sent)
         unanswered.last = { sent, find }

@@ -14,6 +14,7 @@ const works: Partial<Record<HostJobKind, Work>> = {
   duplicate: { doing: 'Copying', cancel: 'cancelUe5' },
   assetExport: { doing: 'Exporting the assets of', cancel: 'cancelUe5' },
   migration: { doing: 'Bringing over', cancel: 'cancelUe5' },
+  publish: { doing: 'Publishing' },
   restore: { doing: 'Downloading a plugin source' },
   projectSync: { doing: 'Updating the Plotwright project', cancel: 'cancelSync' },
   upgradeRebuild: { doing: 'Rebuilding courses for a newer engine', cancel: 'cancelRecook' },

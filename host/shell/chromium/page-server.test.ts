@@ -1,7 +1,11 @@
 import { connect } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
+import {
+  loginRefusedCode,
+  serverUnreachable,
+  unreachableCode,
+} from '../../../bridge/server-unreachable'
 import { createWireReader, createWireSender } from '../../../bridge/wire'
 import { TransportFailure } from '../../network/http-request'
 import type { PagePort } from '../desktop-shell'
@@ -48,10 +52,11 @@ test('a job tells its page how far it is, and the page that a reload puts in its
   await expect.poll(() => second.received).toEqual([{ event: 'gameSyncProgress', payload: 3 }])
 })
 
-test('a failure for want of an answer is told by code, also when others made more of it', async () => {
+test('a failure for want of an answer or a good login is told by code, also when others made more of it', async () => {
   const failures: Record<string, Error> = {
     away: new Error('No catalogue', { cause: new TransportFailure('fetch failed') }),
     full: new Error('No room'),
+    expired: Object.assign(new Error('presign upload failed (401)'), { status: 401 }),
   }
   const server = await startPageServer({
     page: { folder: '/' },
@@ -64,11 +69,13 @@ test('a failure for want of an answer is told by code, also when others made mor
   const page = await openPage(server.bridgeAddress)
   page.send({ id: 1, name: 'away', args: [] })
   page.send({ id: 2, name: 'full', args: [] })
+  page.send({ id: 3, name: 'expired', args: [] })
   await expect
     .poll(() => page.received)
     .toEqual([
       { id: 1, failure: serverUnreachable, code: unreachableCode },
       { id: 2, failure: 'No room' },
+      { id: 3, failure: 'presign upload failed (401)', code: loginRefusedCode },
     ])
 })
 

@@ -8,7 +8,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { ownSchemeAddress } from '../../../bridge/own-schemes'
-import { unreachableCode } from '../../../bridge/server-unreachable'
+import { loginRefusedCode, unreachableCode } from '../../../bridge/server-unreachable'
 import {
   createWireReader,
   createWireSender,
@@ -164,8 +164,9 @@ function connectPage(
     try {
       send({ id, answer: await onRequest(page, name, args) })
     } catch (error) {
-      const code = isUnanswered(error) && { code: unreachableCode }
-      send({ id, failure: errorMessage(error), ...code })
+      const isRefused = (error as { status?: number } | null)?.status === 401
+      const code = isUnanswered(error) ? unreachableCode : isRefused && loginRefusedCode
+      send({ id, failure: errorMessage(error), ...(code && { code }) })
     }
   })
   socket.on('message', (data, binary) => {

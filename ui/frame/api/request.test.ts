@@ -5,7 +5,14 @@ import { statusWords } from '../../../bridge/status-words'
 import { expiredLogin } from '../expired-login'
 import { failureText } from '../failure-text'
 import { getSession, saveSession } from '../session'
-import { ApiError, apiFetch, authedRequest, optionalAuthRequest, publicRequest } from './request'
+import {
+  ApiError,
+  apiFetch,
+  authedFetch,
+  authedRequest,
+  optionalAuthRequest,
+  publicRequest,
+} from './request'
 
 const login = (id: string) => ({
   user: { id, email: `${id}@example.org`, displayName: id, role: 'player' },
@@ -104,6 +111,8 @@ test('a rejected token ends the login, and nothing is sent until there is anothe
   expect(expiredLogin.get()).toBe('asking')
 
   await expect(authedRequest('/api/x')).rejects.toMatchObject(expired)
+  // Work that belongs to one player brings their login along.
+  await expect(authedFetch('/api/x', {}, login('ann'))).rejects.toMatchObject(expired)
   // The answer for a stranger would look like the player's own.
   await expect(optionalAuthRequest('/api/x')).rejects.toMatchObject(expired)
   expect(fetchMock).toHaveBeenCalledTimes(1)

@@ -5,8 +5,8 @@ import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
 import { buildConfig } from '../build-config'
-import { expiredLogin } from '../expired-login'
-import { clearSession, getSession, sessionOf } from '../session'
+import { expiredLogin, forgetRefusedLogin, isExpired, loginExpired } from '../expired-login'
+import { getSession, sessionOf } from '../session'
 import { parseRetryAfter } from './backoff'
 
 export type ApiReply<Body> = {
@@ -122,7 +122,9 @@ export async function authedFetch<Body = unknown>(
   options?: RequestOptions,
   session = getSession(),
 ): Promise<ApiReply<Body>> {
-  if (!session) throw expiredLogin.get() ? loginExpired() : new ApiError('Please log in first', 401)
+  if (!session || isExpired(session)) {
+    throw new ApiError(expiredLogin.get() ? loginExpired : 'Please log in first', 401)
+  }
   const token = session.tokens.accessToken
   try {
     return await apiFetch<Body>(path, { ...options, token })
@@ -131,16 +133,10 @@ export async function authedFetch<Body = unknown>(
     const latest = sessionOf(session.user.id)
     // Nothing was done, and the player has signed in again meanwhile.
     if (latest && latest.tokens.accessToken !== token) return authedFetch(path, options, latest)
-    // After a switch of accounts the current login is good.
-    if (getSession()?.tokens.accessToken === token) {
-      clearSession()
-      expiredLogin.set('asking')
-    }
-    throw loginExpired()
+    forgetRefusedLogin(token)
+    throw new ApiError(loginExpired, 401)
   }
 }
-
-const loginExpired = () => new ApiError('Your session expired. Please log in again.', 401)
 
 export async function authedRequest<Body = unknown>(path: string, options?: RequestOptions) {
   return (await authedFetch<Body>(path, options)).body

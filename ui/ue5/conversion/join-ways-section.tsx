@@ -1,9 +1,10 @@
-import { keepPreviousData, useMutationState, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { JoinPreview } from '../../../server/types/directory-ue5'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { ReadState } from '../../frame/read-state'
+import { useLeft } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
@@ -22,14 +23,8 @@ type JoinWaysSectionProps = { courseId: string; onConverted: (converted: Convert
 
 /** The real world where the course sits, and what is to become of the course there. */
 export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps) {
-  const [picked, pick] = useState<Way | null>(null)
   const mutationKey = ['ue5-convert', 'convert', courseId]
-  /** The way that it is being converted, also when the step was left meanwhile. */
-  const [underWay] = useMutationState({
-    filters: { mutationKey, status: 'pending' },
-    select: ({ state }) => state.variables as Way,
-  })
-  const chosen = underWay ?? picked
+  const [chosen, choose] = useState(useLeft<Way>(mutationKey)?.variables ?? null)
   const isWhole = chosen !== 'merge'
   const join = useQuery({
     queryKey: joinQueryKeys.preview(courseId, isWhole),
@@ -119,7 +114,7 @@ export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps)
                 name="conversion-way"
                 checked={chosen === way}
                 disabled={isConverting}
-                onChange={() => pick(way)}
+                onChange={() => choose(way)}
               />
               <span>
                 <b>{label}</b>

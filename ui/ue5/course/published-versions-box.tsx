@@ -1,8 +1,8 @@
 import { type UseQueryResult, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishedVersion } from '../../../server/types/courses'
 import { coursesApi } from '../../frame/api/server'
+import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
@@ -23,14 +23,13 @@ import { type VersionChange, versionChanges } from './version-changes'
 type PublishedVersionsBoxProps = {
   courseId: string
   published: UseQueryResult<PublishedVersion[]>
-  auth: ApiAuth | null
   /** Something is at work on the course's files. */
   isBusy: boolean
 }
 
 /** Every version of the course that the server holds; players download the active one. */
 export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
-  const { courseId, published, auth, isBusy } = props
+  const { courseId, published, isBusy } = props
   const cache = useQueryClient()
   const { data: versions } = published
   const [asked, ask] = useState<{ change: VersionChange; version: PublishedVersion } | null>(null)
@@ -59,11 +58,10 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
 
   async function restoreSource(version: PublishedVersion) {
     const bridge = getBridge()
-    if (!bridge || !auth) return
+    if (!bridge) return
     showToast('Downloading plugin source…', 'info')
-    await tellOwnEnd(bridge.restoreCourseSource(auth, courseId, version.id), answer =>
-      tellRestoreEnd(answer, cache),
-    )
+    const restoring = withLogin(auth => bridge.restoreCourseSource(auth, courseId, version.id))
+    await tellOwnEnd(restoring, answer => tellRestoreEnd(answer, cache))
   }
 
   const actionsOf = (version: PublishedVersion): Action[] => {

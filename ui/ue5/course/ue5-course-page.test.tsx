@@ -4,6 +4,8 @@ import { expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
 import type { HostJob } from '../../../bridge/types/host-job'
 import type { EngineDetection } from '../../../bridge/types/ue5'
+import { expiredLogin, forgetRefusedLogin } from '../../frame/expired-login'
+import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
 import { UnsavedChangesProvider } from '../../frame/unsaved-changes'
 import Ue5CoursePage from './ue5-course-page'
@@ -185,6 +187,24 @@ test('a file that is chosen while another is being published waits for its own p
   await page.click(page.button('Publish'))
   choose('/x/chosen.zip')
   await page.shows('A publish is already in progress')
+  await page.close()
+})
+
+test('a publish goes with the latest login, and its end is told also when that has expired', async () => {
+  serve()
+  let finish = (_result: object) => {}
+  const page = await openPage(4, {
+    ...project,
+    publishExport: () => new Promise(resolve => (finish = resolve as typeof finish)),
+  })
+  await page.shows('Other exports')
+  saveSession({ ...testAccount('p'), tokens: { accessToken: 'renewed' } })
+  await page.click(page.button('Publish'))
+  expect(page.fake.calls.at(-1)?.args[0]).toMatchObject({ accessToken: 'renewed' })
+  forgetRefusedLogin('renewed')
+  finish({ ok: true, courseTitle: 'Pine Hill' })
+  await page.shows('Published Pine Hill')
+  expiredLogin.set(null)
   await page.close()
 })
 

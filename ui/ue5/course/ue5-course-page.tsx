@@ -4,7 +4,6 @@ import { Link } from 'react-router'
 import { exportPluginOf } from '../../../bridge/course-plugin-tag'
 import type { ExportZipEntry } from '../../../bridge/types/ue5'
 import { coursesApi } from '../../frame/api/server'
-import { currentApiAuth } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
 import { formatBytes } from '../../frame/format-bytes'
@@ -68,7 +67,6 @@ export default function Ue5CoursePage(props: Ue5CoursePageProps) {
 function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId: string }) {
   const bridge = getBridge()
   const cache = useQueryClient()
-  const [auth] = useState(currentApiAuth)
   const { confirmLeave } = useUnsavedGuard()
   const { ensureEngine, engineDialog } = useEngineCheck()
   const { ensureLinuxSupport, linuxDialog } = useLinuxSupportCheck()
@@ -99,7 +97,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
     async () => (await ensureEngine()) && (await ensureLinuxSupport()),
   )
   const plugins = usePluginWork(courseId, ensureEngine)
-  const publishing = usePublish(auth)
+  const publishing = usePublish()
   const jobs = useHostJobs().filter(({ hasEnded }) => !hasEnded)
   useLeaveGuard({
     isDirty: () => false,
@@ -170,7 +168,12 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
         </Notice>
       ) : (
         <section className={styles.box}>
-          <HostWork jobs={jobs.filter(job => isPublishStep || job.id !== exporting.id)} />
+          <HostWork
+            // Each step shows its own job with its progress.
+            jobs={jobs.filter(({ id, kind }) =>
+              isPublishStep ? kind !== 'publish' : id !== exporting.id,
+            )}
+          />
           {isPublishStep ? (
             <>
               <PublishWords
@@ -209,12 +212,7 @@ function CoursePage({ courseId, step, onStep }: Ue5CoursePageProps & { courseId:
         </section>
       )}
       {isPublishStep && isOpen && (
-        <PublishedVersionsBox
-          courseId={courseId}
-          published={published}
-          auth={auth}
-          isBusy={isBusy}
-        />
+        <PublishedVersionsBox courseId={courseId} published={published} isBusy={isBusy} />
       )}
       {zipToDelete && (
         <Dialog

@@ -1,15 +1,18 @@
 import { useQueryClient } from '@tanstack/react-query'
-import type { ApiAuth } from '../../../bridge/types/sync'
 import type { PublishProgress } from '../../../bridge/types/ue5'
+import { withLogin } from '../../frame/api-auth'
+import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
+import { isLoginRefused } from '../../frame/expired-login'
 import { showFailure } from '../../frame/failure-text'
 import { tellOwnEnd, useHostJob } from '../../frame/host-job'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { tellPublishEnd } from '../job-ends'
 
 /** Uploads a package as the course's new live version. */
-export function usePublish(auth: ApiAuth | null) {
+export function usePublish() {
   const bridge = getBridge()
+  const { isAuthenticated } = useAuth()
   const cache = useQueryClient()
   const { job } = useHostJob<PublishProgress>(
     ({ kind }) => kind === 'publish',
@@ -17,8 +20,16 @@ export function usePublish(auth: ApiAuth | null) {
   )
   const running = job?.hasEnded ? null : job
   const { mutate, isPending } = useSingleMutation({
-    mutationFn: (path: string) =>
-      tellOwnEnd(bridge!.publishExport(auth!, path), answer => tellPublishEnd(answer, cache)),
+    mutationFn(path: string) {
+      const publishing = withLogin(auth => bridge!.publishExport(auth, path))
+      return tellOwnEnd(publishing, async answer => {
+        await answer.catch(error => {
+          // It is made again once the player has signed in.
+          if (isLoginRefused(error)) throw error
+        })
+        await tellPublishEnd(answer, cache)
+      })
+    },
   })
   const isRunning = running !== null || isPending
 
@@ -35,7 +46,7 @@ export function usePublish(auth: ApiAuth | null) {
     /** Which package, of whichever course. */
     running,
     isRunning,
-    canPublish: bridge !== null && auth !== null && !isRunning,
+    canPublish: bridge !== null && isAuthenticated && !isRunning,
     publish: mutate,
     chooseZip,
   }

@@ -1,7 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import type { RecookCandidate } from '../../../bridge/types/ue5'
-import { currentApiAuth } from '../../frame/api-auth'
 import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
 import { Page } from '../../frame/page'
@@ -51,8 +50,7 @@ export default function CourseEngineUpgrades() {
 }
 
 function UpgradeList({ bridge }: { bridge: Bridge }) {
-  const [auth] = useState(currentApiAuth)
-  const upgrades = useUpgrades(bridge, auth)
+  const upgrades = useUpgrades(bridge)
   const [toDelete, setToDelete] = useState<RecookCandidate | null>(null)
   const { scan, isScanning, scanError, run } = upgrades
   const items = scan?.items ?? []

@@ -1,13 +1,13 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import type { HostJobKind } from '../../../bridge/types/host-job'
-import type { ApiAuth } from '../../../bridge/types/sync'
 import type {
   DownloadedSource,
   RecookCandidate,
   RecookMethod,
   RecookScan,
 } from '../../../bridge/types/ue5'
+import { withLogin } from '../../frame/api-auth'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { showToast } from '../../kit/toast'
@@ -26,7 +26,7 @@ const stageOf = new Map<HostJobKind, UpgradeStage>([
 const failed = 'An unexpected error occurred'
 
 /** The published courses, and the work of moving them to the engine of this machine. */
-export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
+export function useUpgrades(bridge: Bridge) {
   const [scan, setScan] = useState<RecookScan | null>(null)
   const [isScanning, setScanning] = useState(false)
   const [scanError, setScanError] = useState<string | null>(null)
@@ -48,12 +48,11 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   const told = job?.news.map(({ word }) => word) ?? []
 
   async function look() {
-    if (!auth) return
     const own = ++latestScan.current
     setScanning(true)
     setScanError(null)
     try {
-      const found = await bridge.recookScan(auth)
+      const found = await withLogin(bridge.recookScan)
       // A later look knows better.
       if (own !== latestScan.current) return
       const { items } = found
@@ -92,10 +91,12 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
   }
 
   async function downloadSource({ courseId, versionId, engineVersion }: RecookCandidate) {
-    if (!auth || downloading.has(courseId)) return
+    if (downloading.has(courseId)) return
     setDownloading(before => new Set(before).add(courseId))
     try {
-      const source = await bridge.recookDownloadSource(auth, courseId, versionId, engineVersion)
+      const source = await withLogin(auth =>
+        bridge.recookDownloadSource(auth, courseId, versionId, engineVersion),
+      )
       setSources(before => ({ ...before, [courseId]: source }))
       const project = `the ${source.engineVersion ?? '?'} project`
       showToast(
@@ -138,11 +139,11 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
       ),
     ),
     start(stage: UpgradeStage, courseIds: string[]) {
-      if (!auth || courseIds.length === 0) return
+      if (courseIds.length === 0) return
       setCancelling(false)
       setDeleted([])
       const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
-      running.start({ bridge, auth, stage, courseIds, methods: Object.fromEntries(chosen) })
+      running.start({ bridge, stage, courseIds, methods: Object.fromEntries(chosen) })
     },
     cancel() {
       setCancelling(true)
@@ -174,9 +175,8 @@ export function useUpgrades(bridge: Bridge, auth: ApiAuth | null) {
 
     /** True when it went well. */
     async deletePublished({ courseId, versionId, versionNumber }: RecookCandidate) {
-      if (!auth) return false
       try {
-        await bridge.recookDeleteVersion(auth, courseId, versionId)
+        await withLogin(auth => bridge.recookDeleteVersion(auth, courseId, versionId))
       } catch (error) {
         showFailure(error, failed)
         return false
@@ -192,14 +192,13 @@ export type Upgrades = ReturnType<typeof useUpgrades>
 
 type Upgrade = {
   bridge: Bridge
-  auth: ApiAuth
   stage: UpgradeStage
   courseIds: string[]
   methods: Record<string, RecookMethod>
 }
 
 async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
-  const { bridge, auth, stage, courseIds, methods } = upgrade
+  const { bridge, stage, courseIds, methods } = upgrade
   try {
     await ensurePlotwrightProject(
       // A download tells of itself several times a second.
@@ -211,7 +210,7 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
     return
   }
   const run = runHostJob({
-    start: () => bridge.recookRun(auth, courseIds, methods, stage),
+    start: () => withLogin(auth => bridge.recookRun(auth, courseIds, methods, stage)),
     cancel: () => bridge.cancelRecook(),
     signal,
   })
