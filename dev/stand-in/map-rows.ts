@@ -8,13 +8,14 @@ import { isPlainObject, type JsonRecord, parseJson } from '../../course/catalogs
 import {
   type OsmElement,
   type OsmMember,
-  type OsmPosition,
   type OsmTags,
   osmPoints,
+  positionsOf,
 } from '../../course/catalogs/osm-element'
 import { landcoverKinds } from '../../course/catalogs/surfaces/landcover-kinds'
 import { pathSurfaces, stepsSurfaces } from '../../course/catalogs/surfaces/surface-classes'
 import type {
+  DraftChange,
   ShapeSettingChange,
   WaterChange,
   WaterStretchChange,
@@ -37,6 +38,7 @@ import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
+import { bridgeAt, bridgesOf, withBridgeEdit } from './road-bridges'
 import type { Course } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
@@ -44,8 +46,8 @@ export type LiveMap = LiveSources | null | undefined
 
 type StoredRow = OsmElement | SourceUnit
 
-/** A row as it was before its last change. */
-export type FormerRow = { table: string; place: number; row: StoredRow }
+/** A row as it was before a change; of a road, maybe that of the bridge that is named. */
+export type FormerRow = { table: string; place: number; row: StoredRow; bridge?: string }
 
 const tables = [
   'landmarks',
@@ -106,8 +108,6 @@ const tierOfElement = ({ id, geometry, tags }: OsmElement): ParkingTierRow => ({
   ...(tags?.ramp && { ramp: true }),
 })
 
-const positionsOf = (points: Ring): OsmPosition[] => points.map(([lon, lat]) => ({ lon, lat }))
-
 /** Clients name a row by its own id, by its element of the map, or by its water or building. */
 function isNamed(row: StoredRow, name: string): boolean {
   if (String(row.id) === name) return true
@@ -158,14 +158,18 @@ export function takeRowOff(course: Course, name: string) {
 
 /** As it was before its last change. */
 export function putRowBack(course: Course, name: string) {
-  const last = course.formerRows.findLastIndex(({ row }) => isNamed(row, name))
+  const last = course.formerRows.findLastIndex(({ row, bridge }) =>
+    bridge ? bridge === name : isNamed(row, name),
+  )
   if (last < 0) return
   const [former] = course.formerRows.splice(last, 1) as [FormerRow]
   const table = former.table as Table
   const rows = rowsOf(course, table)
-  const now = rows.findIndex(row => isNamed(row, name))
+  const now = rows.findIndex(({ id }) => id === former.row.id)
   const next = now < 0 ? rows.toSpliced(former.place, 0, former.row) : rows.with(now, former.row)
+  const roads = roadsOf(course)
   setRows(course, table, next)
+  followBridges(course, roads)
 }
 
 const recordOf = (value: unknown): JsonRecord => (isPlainObject(value) ? value : {})
@@ -219,6 +223,60 @@ export function outlineIdOf(courseId: string, edit: Extract<LiveEdit, { op: 'add
 function wayOf(unitId: string): number {
   const [high, low] = cyrb128(unitId)
   return (high % 2 ** 20) * 2 ** 32 + low + 1
+}
+
+export const roadsOf = (course: Course) => rowsOf(course, 'roads') as readonly OsmElement[]
+
+/** Clients know a bridge by its outline alone; it is kept in the row of its road. */
+export function changeBridges(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+  const roads = roadsOf(course)
+  for (const { id, slot, value } of live?.sources.units ?? []) {
+    const outline = slot === 'osmCtx.bridges' && listOf(live, pointListOf(value))
+    if (!outline) continue
+    const edits = changes.flatMap(change => {
+      if (change.op === 'points') return change.pointsId === outline.id ? change : []
+      return (change.op === 'unit' || change.op === 'remove') && change.unitId === id ? change : []
+    })
+    if (edits.length === 0) continue
+    const { frame } = live!
+    const place = roads.findIndex(road => bridgeAt(road, outline.points, frame))
+    const row = roads[place]
+    if (!row) continue
+    const bridge = bridgeAt(row, outline.points, frame)!
+    const now = roadsOf(course)
+    const road = edits.reduce((one, edit) => withBridgeEdit(one, bridge, edit, frame), now[place]!)
+    setRows(course, 'roads', now.with(place, road))
+    for (const edit of edits) {
+      const name = edit.op === 'points' ? edit.pointsId : edit.unitId
+      course.formerRows.push({ table: 'roads', place, row, bridge: name })
+    }
+  }
+}
+
+/** Settings name their shapes by outlines, and that of a moved bridge has another name. */
+export function followBridges(course: Course, before: readonly OsmElement[]) {
+  const frame = alignedFrame(course.frame, course.alignment.shapes)
+  const namesOf = (road: OsmElement) =>
+    bridgesOf(road, frame).map(({ points }) =>
+      stableIdText(course.id, `pts|${pointListKey({ points })}`, '0'),
+    )
+  const roads = new Map(before.map(road => [road.id, road]))
+  const names = roadsOf(course).flatMap((road): [string, string][] => {
+    const old = roads.get(road.id)
+    if (!old || old === road) return []
+    const now = namesOf(road)
+    return namesOf(old).flatMap((name, index) => (now[index] ? [[name, now[index]]] : []))
+  })
+  renameOutlines(course, new Map(names))
+}
+
+export function renameOutlines(course: Course, names: ReadonlyMap<string, string>) {
+  course.units = course.units.map(unit => {
+    if (unit.slot !== 'groundSettings') return unit
+    const { shape } = unit.value as { shape?: string }
+    const name = shape && names.get(shape)
+    return name ? { ...unit, value: { ...(unit.value as object), shape: name } } : unit
+  })
 }
 
 export function keepMapEdit(course: Course, edit: LiveEdit, live: LiveMap) {

@@ -1,0 +1,88 @@
+/** The bridges of the map's roads: each is a stretch that its road marks, or a road of its own. */
+
+import { type OsmElement, osmPoints, positionsOf } from '../../course/catalogs/osm-element'
+import type { LiveEdit } from '../../course/draft/live-rows'
+import type { Frame } from '../../course/geometry/frame'
+import { lineLength, nearestOnLine, partOfLine } from '../../course/geometry/line-distance'
+import type { Line, Point } from '../../course/geometry/point'
+import { bridgesFromLines } from '../../course/sources/map/bridges'
+import type { TracedBridge } from '../../course/sources/map/map-context'
+import { isBridgeRoad } from '../../course/sources/map/roads-stage'
+import { datumConverter } from '../../course/sources/trace/canvas-datum'
+
+export type RoadBridge = {
+  /** On the canvas, exactly as clients have them. */
+  points: Line
+  /** The road's words for the stretch. */
+  span?: string
+}
+
+const spansKey = 'teskgolf:bridges'
+const samePlaceM = 0.01
+
+export function bridgesOf({ geometry, tags = {} }: OsmElement, frame: Frame): RoadBridge[] {
+  const { toCanvas } = datumConverter(frame, 'source')
+  const isTaggedBridge = isBridgeRoad(tags)
+  const road = { points: osmPoints(geometry).map(toCanvas), kind: 'road_bridge' } as const
+  const spans = isTaggedBridge ? [undefined] : (tags[spansKey]?.split(';') ?? [])
+  return spans.flatMap(span => {
+    const line = { ...road, isTaggedBridge, ...(span && { tags: { [spansKey]: span } }) }
+    const bridges = bridgesFromLines([line], (lon, lat) => toCanvas([lon, lat]))
+    return bridges.map(({ points }) => ({ points, span }))
+  })
+}
+
+export const bridgeAt = (road: OsmElement, outline: Line, frame: Frame) =>
+  bridgesOf(road, frame).find(({ points }) =>
+    endsOf(outline).every(end => nearestOnLine(end, points).distance < samePlaceM),
+  )
+
+const endsOf = (line: Line): [Point, Point] => [line[0]!, line.at(-1)!]
+
+export function withBridgeEdit(
+  road: OsmElement,
+  bridge: RoadBridge,
+  edit: Extract<LiveEdit, { op: 'points' | 'unit' | 'remove' }>,
+  frame: Frame,
+): OsmElement {
+  if (edit.op === 'points') return withBridgeMoved(road, bridge, edit.points, frame)
+  if (edit.op === 'remove') return withoutBridge(road, bridge)
+  const { kind } = edit.value as TracedBridge
+  return { ...road, tags: { ...road.tags, 'teskgolf:bridgeKind': kind } }
+}
+
+/** Its road leads over a bridge wherever that is moved. */
+function withBridgeMoved(
+  road: OsmElement,
+  { span }: RoadBridge,
+  to: Line,
+  frame: Frame,
+): OsmElement {
+  if (span === undefined) return { ...road, geometry: positionsOf(to) }
+  const { toCanvas, toLonLat } = datumConverter(frame, 'source')
+  const line = osmPoints(road.geometry).map(toCanvas)
+  const ends = endsOf(to).map(toCanvas)
+  const [first, last] = ends.map(end => nearestOnLine(end, line).along) as [number, number]
+  const isApart = (node: Point) => ends.every(end => lineLength([node, end]) > samePlaceM)
+  const part = (from: number, until: number) =>
+    partOfLine(line, from, until).filter(isApart).map(toLonLat)
+  const geometry = [
+    ...part(0, Math.min(first, last)),
+    ...(first <= last ? to : to.toReversed()),
+    ...part(Math.max(first, last), lineLength(line)),
+  ]
+  const moved = [...endsOf(to), ...span.split(',').slice(4)].join()
+  return { ...withSpan(road, span, moved), geometry: positionsOf(geometry) }
+}
+
+function withoutBridge(road: OsmElement, { span }: RoadBridge): OsmElement {
+  if (span !== undefined) return withSpan(road, span)
+  const { bridge: _, ...tags } = road.tags ?? {}
+  return { ...road, tags }
+}
+
+function withSpan(road: OsmElement, span: string, next?: string): OsmElement {
+  const { [spansKey]: spans = '', ...tags } = road.tags ?? {}
+  const changed = spans.split(';').flatMap(one => (one === span ? (next ?? []) : one))
+  return { ...road, tags: { ...tags, ...(changed[0] && { [spansKey]: changed.join(';') }) } }
+}
