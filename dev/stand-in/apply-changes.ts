@@ -17,13 +17,10 @@ import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
 import {
   changeBridges,
-  followBridges,
   keepMapEdit,
   type LiveMap,
   outlineIdOf,
   pointListOf,
-  renameOutlines,
-  roadsOf,
   setShapeSetting,
   setWaterField,
   setWaterStretch,
@@ -38,11 +35,9 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   plantTrees(course, changes)
   keepTreeAreas(course, changes)
   layRocks(course, changes)
-  const roads = roadsOf(course)
   changeBridges(course, changes, live)
   for (const change of changes) applyChange(course, change, live)
   followNewOutlines(course, changes)
-  followBridges(course, roads)
   takeSurroundingsAlong(course, changes)
 }
 
@@ -138,7 +133,12 @@ function followNewOutlines(course: Course, changes: readonly DraftChange[]) {
       return drawn ? [[drawn, outlineIdOf(course.id, change)]] : []
     }),
   )
-  renameOutlines(course, names)
+  course.units = course.units.map(unit => {
+    if (unit.slot !== 'groundSettings') return unit
+    const { shape } = unit.value as { shape?: string }
+    const name = shape && names.get(shape)
+    return name ? { ...unit, value: { ...(unit.value as object), shape: name } } : unit
+  })
 }
 
 function reshapeGround(course: Course, { row, col, terrainId, deltasCm }: GroundBlockChange) {

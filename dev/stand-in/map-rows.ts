@@ -38,7 +38,7 @@ import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
-import { bridgeAt, bridgesOf, withBridgeEdit } from './road-bridges'
+import { type BridgeEdit, findBridge, withBridgeEdit } from './road-bridges'
 import type { Course } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
@@ -167,9 +167,7 @@ export function putRowBack(course: Course, name: string) {
   const rows = rowsOf(course, table)
   const now = rows.findIndex(({ id }) => id === former.row.id)
   const next = now < 0 ? rows.toSpliced(former.place, 0, former.row) : rows.with(now, former.row)
-  const roads = roadsOf(course)
   setRows(course, table, next)
-  followBridges(course, roads)
 }
 
 const recordOf = (value: unknown): JsonRecord => (isPlainObject(value) ? value : {})
@@ -225,58 +223,30 @@ function wayOf(unitId: string): number {
   return (high % 2 ** 20) * 2 ** 32 + low + 1
 }
 
-export const roadsOf = (course: Course) => rowsOf(course, 'roads') as readonly OsmElement[]
+const roadsOf = (course: Course) => rowsOf(course, 'roads') as readonly OsmElement[]
 
 /** Clients know a bridge by its outline alone; it is kept in the row of its road. */
 export function changeBridges(course: Course, changes: readonly DraftChange[], live: LiveMap) {
-  const roads = roadsOf(course)
+  const before = roadsOf(course)
   for (const { id, slot, value } of live?.sources.units ?? []) {
     const outline = slot === 'osmCtx.bridges' && listOf(live, pointListOf(value))
     if (!outline) continue
-    const edits = changes.flatMap(change => {
-      if (change.op === 'points') return change.pointsId === outline.id ? change : []
-      return (change.op === 'unit' || change.op === 'remove') && change.unitId === id ? change : []
-    })
-    if (edits.length === 0) continue
+    const edits = changes.filter((change): change is BridgeEdit =>
+      change.op === 'points'
+        ? change.pointsId === outline.id
+        : (change.op === 'unit' || change.op === 'remove') && change.unitId === id,
+    )
     const { frame } = live!
-    const place = roads.findIndex(road => bridgeAt(road, outline.points, frame))
-    const row = roads[place]
-    if (!row) continue
-    const bridge = bridgeAt(row, outline.points, frame)!
-    const now = roadsOf(course)
-    const road = edits.reduce((one, edit) => withBridgeEdit(one, bridge, edit, frame), now[place]!)
-    setRows(course, 'roads', now.with(place, road))
+    const found = edits.length > 0 && findBridge(before, outline.points, frame)
+    if (!found) continue
+    const { place, span } = found
     for (const edit of edits) {
-      const name = edit.op === 'points' ? edit.pointsId : edit.unitId
-      course.formerRows.push({ table: 'roads', place, row, bridge: name })
+      const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
+      course.formerRows.push({ table: 'roads', place, row: before[place]!, bridge })
+      const roads = roadsOf(course)
+      setRows(course, 'roads', roads.with(place, withBridgeEdit(roads[place]!, span, edit, frame)))
     }
   }
-}
-
-/** Settings name their shapes by outlines, and that of a moved bridge has another name. */
-export function followBridges(course: Course, before: readonly OsmElement[]) {
-  const frame = alignedFrame(course.frame, course.alignment.shapes)
-  const namesOf = (road: OsmElement) =>
-    bridgesOf(road, frame).map(({ points }) =>
-      stableIdText(course.id, `pts|${pointListKey({ points })}`, '0'),
-    )
-  const roads = new Map(before.map(road => [road.id, road]))
-  const names = roadsOf(course).flatMap((road): [string, string][] => {
-    const old = roads.get(road.id)
-    if (!old || old === road) return []
-    const now = namesOf(road)
-    return namesOf(old).flatMap((name, index) => (now[index] ? [[name, now[index]]] : []))
-  })
-  renameOutlines(course, new Map(names))
-}
-
-export function renameOutlines(course: Course, names: ReadonlyMap<string, string>) {
-  course.units = course.units.map(unit => {
-    if (unit.slot !== 'groundSettings') return unit
-    const { shape } = unit.value as { shape?: string }
-    const name = shape && names.get(shape)
-    return name ? { ...unit, value: { ...(unit.value as object), shape: name } } : unit
-  })
 }
 
 export function keepMapEdit(course: Course, edit: LiveEdit, live: LiveMap) {

@@ -10,55 +10,44 @@ import type { TracedBridge } from '../../course/sources/map/map-context'
 import { isBridgeRoad } from '../../course/sources/map/roads-stage'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
 
-export type RoadBridge = {
-  /** On the canvas, exactly as clients have them. */
-  points: Line
-  /** The road's words for the stretch. */
-  span?: string
-}
+export type BridgeEdit = Extract<LiveEdit, { op: 'points' | 'unit' | 'remove' }>
 
 const spansKey = 'teskgolf:bridges'
 const samePlaceM = 0.01
 
-export function bridgesOf({ geometry, tags = {} }: OsmElement, frame: Frame): RoadBridge[] {
+/** Which of the roads has a bridge there, and the words that mark the stretch. */
+export function findBridge(roads: readonly OsmElement[], outline: Line, frame: Frame) {
   const { toCanvas } = datumConverter(frame, 'source')
-  const isTaggedBridge = isBridgeRoad(tags)
-  const road = { points: osmPoints(geometry).map(toCanvas), kind: 'road_bridge' } as const
-  const spans = isTaggedBridge ? [undefined] : (tags[spansKey]?.split(';') ?? [])
-  return spans.flatMap(span => {
-    const line = { ...road, isTaggedBridge, ...(span && { tags: { [spansKey]: span } }) }
-    const bridges = bridgesFromLines([line], (lon, lat) => toCanvas([lon, lat]))
-    return bridges.map(({ points }) => ({ points, span }))
-  })
+  for (const [place, { geometry, tags = {} }] of roads.entries()) {
+    const isTaggedBridge = isBridgeRoad(tags)
+    const points = osmPoints(geometry).map(toCanvas)
+    for (const span of isTaggedBridge ? [''] : (tags[spansKey]?.split(';') ?? [])) {
+      const road = {
+        points,
+        isTaggedBridge,
+        kind: 'road_bridge',
+        tags: { [spansKey]: span },
+      } as const
+      const [bridge] = bridgesFromLines([road], (lon, lat) => toCanvas([lon, lat]))
+      const isThere = (end: Point) => nearestOnLine(end, bridge!.points).distance < samePlaceM
+      if (bridge && endsOf(outline).every(isThere)) return { place, span }
+    }
+  }
+  return undefined
 }
-
-export const bridgeAt = (road: OsmElement, outline: Line, frame: Frame) =>
-  bridgesOf(road, frame).find(({ points }) =>
-    endsOf(outline).every(end => nearestOnLine(end, points).distance < samePlaceM),
-  )
 
 const endsOf = (line: Line): [Point, Point] => [line[0]!, line.at(-1)!]
 
-export function withBridgeEdit(
-  road: OsmElement,
-  bridge: RoadBridge,
-  edit: Extract<LiveEdit, { op: 'points' | 'unit' | 'remove' }>,
-  frame: Frame,
-): OsmElement {
-  if (edit.op === 'points') return withBridgeMoved(road, bridge, edit.points, frame)
-  if (edit.op === 'remove') return withoutBridge(road, bridge)
+export function withBridgeEdit(road: OsmElement, span: string, edit: BridgeEdit, frame: Frame) {
+  if (edit.op === 'points') return withBridgeMoved(road, span, edit.points, frame)
+  if (edit.op === 'remove') return withoutBridge(road, span)
   const { kind } = edit.value as TracedBridge
   return { ...road, tags: { ...road.tags, 'teskgolf:bridgeKind': kind } }
 }
 
 /** Its road leads over a bridge wherever that is moved. */
-function withBridgeMoved(
-  road: OsmElement,
-  { span }: RoadBridge,
-  to: Line,
-  frame: Frame,
-): OsmElement {
-  if (span === undefined) return { ...road, geometry: positionsOf(to) }
+function withBridgeMoved(road: OsmElement, span: string, to: Line, frame: Frame): OsmElement {
+  if (!span) return { ...road, geometry: positionsOf(to) }
   const { toCanvas, toLonLat } = datumConverter(frame, 'source')
   const line = osmPoints(road.geometry).map(toCanvas)
   const ends = endsOf(to).map(toCanvas)
@@ -75,8 +64,8 @@ function withBridgeMoved(
   return { ...withSpan(road, span, moved), geometry: positionsOf(geometry) }
 }
 
-function withoutBridge(road: OsmElement, { span }: RoadBridge): OsmElement {
-  if (span !== undefined) return withSpan(road, span)
+function withoutBridge(road: OsmElement, span: string): OsmElement {
+  if (span) return withSpan(road, span)
   const { bridge: _, ...tags } = road.tags ?? {}
   return { ...road, tags }
 }

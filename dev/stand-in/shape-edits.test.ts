@@ -29,14 +29,14 @@ const account = { email: 'player@tesk.test', password: 'teskgolf' }
 login = (await call('/api/auth/login', account)).tokens.accessToken
 
 async function readCourse(id = courseId, cut = (rows: CourseRows) => rows) {
-  const { input, revision, referenceImages } = await call(`/api/directory/${id}/editor`)
+  const { input, revision } = await call(`/api/directory/${id}/editor`)
   const live = await sourcesFromRows(id, input, cut(await call(`/api/directory/${id}/shapes`)))
   const { units, pointLists } = live.sources
   const outlines = (slot: string) =>
     units
       .filter(unit => unit.slot === slot)
       .map(({ value }) => pointLists.find(({ id }) => id === pointsIdOf(value))!.points)
-  return { live, revision, units, pointLists, outlines, settings: referenceImages }
+  return { live, revision, units, pointLists, outlines }
 }
 
 test('edited shapes are read as they were sent, and as before once they are put back', async () => {
@@ -186,18 +186,10 @@ describe('a mapped bridge', () => {
     const to = points.map(([x, y]): Point => [x + 6, y - 2])
     const { id: unitId, outline, ...value } = retyped!
     const kind = value.kind === 'path_bridge' ? 'road_bridge' : 'path_bridge'
-    const name = { key: 'shape.name', value: 'Swilcan Bridge' }
     const edits: SourceEdit[] = [
       { op: 'points', pointsId, points: to },
       { op: 'unit', unitId, value: { ...value, kind } },
       { op: 'remove', unitId: deleted!.id },
-      {
-        op: 'add',
-        unitId: `name-${origin}`,
-        slot: 'groundSettings',
-        value: { ...name, shape: pointsId },
-        pointLists: [],
-      },
     ]
     const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
     await call(`/api/directory/${greatHeath}/changesets`, changeset)
@@ -207,8 +199,6 @@ describe('a mapped bridge', () => {
     expect(first!.outline.points).toEqual(to.map(([x, y]) => [near(x), near(y)]))
     expect(second).toMatchObject({ kind, outline })
     expect(rest.map(({ id }) => id)).toEqual(others.map(({ id }) => id))
-    const named = { ...name, shape: first!.outline.id }
-    expect(after.settings).toContainEqual(expect.objectContaining({ value: named }))
 
     const { items } = await call(`/api/course-history/${greatHeath}`)
     await call(`/api/course-history/${greatHeath}/versions/${items[0].changesetId}/put-back`, {})
