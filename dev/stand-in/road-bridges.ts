@@ -3,7 +3,7 @@
 import { type OsmElement, osmPoints, positionsOf } from '../../course/catalogs/osm-element'
 import type { LiveEdit } from '../../course/draft/live-rows'
 import type { Frame } from '../../course/geometry/frame'
-import { lineLength, nearestOnLine, partOfLine } from '../../course/geometry/line-distance'
+import { nearestOnLine, nodeDistances } from '../../course/geometry/line-distance'
 import type { Line, Point } from '../../course/geometry/point'
 import { bridgesFromLines } from '../../course/sources/map/bridges'
 import type { TracedBridge } from '../../course/sources/map/map-context'
@@ -48,17 +48,16 @@ export function withBridgeEdit(road: OsmElement, span: string, edit: BridgeEdit,
 /** Its road leads over a bridge wherever that is moved. */
 function withBridgeMoved(road: OsmElement, span: string, to: Line, frame: Frame): OsmElement {
   if (!span) return { ...road, geometry: positionsOf(to) }
-  const { toCanvas, toLonLat } = datumConverter(frame, 'source')
-  const line = osmPoints(road.geometry).map(toCanvas)
-  const ends = endsOf(to).map(toCanvas)
-  const [first, last] = ends.map(end => nearestOnLine(end, line).along) as [number, number]
-  const isApart = (node: Point) => ends.every(end => lineLength([node, end]) > samePlaceM)
-  const part = (from: number, until: number) =>
-    partOfLine(line, from, until).filter(isApart).map(toLonLat)
+  const { toCanvas } = datumConverter(frame, 'source')
+  const nodes = osmPoints(road.geometry)
+  const line = nodes.map(toCanvas)
+  const distances = nodeDistances(line)
+  const [start, end] = endsOf(to).map(place => nearestOnLine(toCanvas(place), line).along)
+  const [from, until] = start! <= end! ? [start!, end!] : [end!, start!]
   const geometry = [
-    ...part(0, Math.min(first, last)),
-    ...(first <= last ? to : to.toReversed()),
-    ...part(Math.max(first, last), lineLength(line)),
+    ...nodes.filter((_, index) => distances[index]! < from - samePlaceM),
+    ...(from === start ? to : to.toReversed()),
+    ...nodes.filter((_, index) => distances[index]! > until + samePlaceM),
   ]
   const moved = [...endsOf(to), ...span.split(',').slice(4)].join()
   return { ...withSpan(road, span, moved), geometry: positionsOf(geometry) }
