@@ -24,9 +24,10 @@ const noAir = 0.01
 
 /**
  * Joined posts are a wall. Along a railing it is hardly in the way, but across the deck it is: where
- * nothing lies over a wall, its air costs this many times as much.
+ * less lies over a wall, its air costs this many times as much. Under a roof, that is less than two.
  */
 const openAir = 4
+const mostOver = 2
 
 export function joinSolids<Kind>(
   solids: KindOfSolid<Kind>[],
@@ -50,8 +51,8 @@ export function joinSolids<Kind>(
   const costOf = ({ solid, air }: Joined, parts: Item<Kind>[]) => {
     const { min, max } = boundsOf(solid)
     const middle = min.map((least, axis) => (least + max[axis]!) / 2) as unknown as Point
-    const isCovered = items.some(item => !parts.includes(item) && liesOver(item, middle))
-    return isCovered ? air : air * openAir
+    const over = items.filter(item => !parts.includes(item) && liesOver(item, middle)).length
+    return air * openAir ** (mostOver - Math.min(mostOver, over))
   }
 
   const findPartner = (item: Item<Kind>) => {
