@@ -73,10 +73,7 @@ test.each([
   const [along, across] = [Math.cos(angle), Math.sin(angle)]
   const askew = ([x, y, z]: Point): Point => [x * along - z * across, y, x * across + z * along]
   const roof: Box = { at: [0, 2.5, 0], size: [length, 0.1, width] }
-  const { positions, indices } = shapeOf([
-    ...footbridge(length, width),
-    ...(hasRoof ? [roof] : []),
-  ])
+  const { positions, indices } = shapeOf([...footbridge(length, width), ...(hasRoof ? [roof] : [])])
   const { stopsBallAt } = await solidsOf({ positions: pointsOf(positions).flatMap(askew), indices })
   // Also from post to post.
   for (let x = 0.05; x < length; x += width / 3) {
