@@ -43,6 +43,9 @@ export function osmPoints(geometry: readonly (OsmPosition | null)[] | null | und
   return points
 }
 
+export const positionsOf = (points: Readonly<Line>): OsmPosition[] =>
+  points.map(([lon, lat]) => ({ lon, lat }))
+
 /** At least a triangle, with its first point repeated at the end. */
 export function isClosedRing(points: Readonly<Line>): boolean {
   const first = points[0]

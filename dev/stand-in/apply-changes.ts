@@ -16,6 +16,7 @@ import { keepGolfEdit } from './golf-shapes'
 import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
 import {
+  changeBridges,
   keepMapEdit,
   type LiveMap,
   outlineIdOf,
@@ -34,6 +35,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   plantTrees(course, changes)
   keepTreeAreas(course, changes)
   layRocks(course, changes)
+  changeBridges(course, changes, live)
   for (const change of changes) applyChange(course, change, live)
   followNewOutlines(course, changes)
   takeSurroundingsAlong(course, changes)

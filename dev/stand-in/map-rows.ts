@@ -8,13 +8,14 @@ import { isPlainObject, type JsonRecord, parseJson } from '../../course/catalogs
 import {
   type OsmElement,
   type OsmMember,
-  type OsmPosition,
   type OsmTags,
   osmPoints,
+  positionsOf,
 } from '../../course/catalogs/osm-element'
 import { landcoverKinds } from '../../course/catalogs/surfaces/landcover-kinds'
 import { pathSurfaces, stepsSurfaces } from '../../course/catalogs/surfaces/surface-classes'
 import type {
+  DraftChange,
   ShapeSettingChange,
   WaterChange,
   WaterStretchChange,
@@ -36,6 +37,7 @@ import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
+import { type BridgeEdit, findBridge, withBridgeEdit } from './road-bridges'
 import type { Course } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
@@ -43,8 +45,8 @@ export type LiveMap = LiveSources | null | undefined
 
 type StoredRow = OsmElement | SourceUnit
 
-/** A row as it was before its last change. */
-export type FormerRow = { table: string; place: number; row: StoredRow }
+/** A row as it was before a change; of a road, maybe that of the bridge that is named. */
+export type FormerRow = { table: string; place: number; row: StoredRow; bridge?: string }
 
 const tables = [
   'landmarks',
@@ -105,8 +107,6 @@ const tierOfElement = ({ id, geometry, tags }: OsmElement): ParkingTierRow => ({
   ...(tags?.ramp && { ramp: true }),
 })
 
-const positionsOf = (points: Ring): OsmPosition[] => points.map(([lon, lat]) => ({ lon, lat }))
-
 /** Clients name a row by its own id, by its element of the map, or by its water or building. */
 function isNamed(row: StoredRow, name: string): boolean {
   if (String(row.id) === name) return true
@@ -157,12 +157,14 @@ export function takeRowOff(course: Course, name: string) {
 
 /** As it was before its last change. */
 export function putRowBack(course: Course, name: string) {
-  const last = course.formerRows.findLastIndex(({ row }) => isNamed(row, name))
+  const last = course.formerRows.findLastIndex(({ row, bridge }) =>
+    bridge ? bridge === name : isNamed(row, name),
+  )
   if (last < 0) return
   const [former] = course.formerRows.splice(last, 1) as [FormerRow]
   const table = former.table as Table
   const rows = rowsOf(course, table)
-  const now = rows.findIndex(row => isNamed(row, name))
+  const now = rows.findIndex(({ id }) => id === former.row.id)
   const next = now < 0 ? rows.toSpliced(former.place, 0, former.row) : rows.with(now, former.row)
   setRows(course, table, next)
 }
@@ -221,6 +223,32 @@ export function outlineIdOf(courseId: string, edit: Extract<LiveEdit, { op: 'add
 function wayOf(unitId: string): number {
   const [high, low] = cyrb128(unitId)
   return (high % 2 ** 20) * 2 ** 32 + low + 1
+}
+
+const roadsOf = (course: Course) => rowsOf(course, 'roads') as readonly OsmElement[]
+
+/** Clients know a bridge by its outline alone; it is kept in the row of its road. */
+export function changeBridges(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+  const before = roadsOf(course)
+  for (const { id, slot, value } of live?.sources.units ?? []) {
+    const outline = slot === 'osmCtx.bridges' && listOf(live, pointListOf(value))
+    if (!outline) continue
+    const edits = changes.filter((change): change is BridgeEdit =>
+      change.op === 'points'
+        ? change.pointsId === outline.id
+        : (change.op === 'unit' || change.op === 'remove') && change.unitId === id,
+    )
+    const { frame } = live!
+    const found = edits.length > 0 && findBridge(before, outline.points, frame)
+    if (!found) continue
+    const { place, span } = found
+    for (const edit of edits) {
+      const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
+      course.formerRows.push({ table: 'roads', place, row: before[place]!, bridge })
+      const roads = roadsOf(course)
+      setRows(course, 'roads', roads.with(place, withBridgeEdit(roads[place]!, span, edit, frame)))
+    }
+  }
 }
 
 export function keepMapEdit(course: Course, edit: LiveEdit, live: LiveMap) {

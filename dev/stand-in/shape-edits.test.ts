@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, describe, expect, test } from 'vitest'
 import { layerKinds } from '../../course/catalogs/surfaces/layer-kinds'
 import { withLiveRows } from '../../course/draft/changeset'
 import type { SourceEdit } from '../../course/draft/draft-change'
@@ -7,7 +7,9 @@ import type { Point } from '../../course/geometry/point'
 import { projectSourcesToLayout } from '../../course/layout/project-sources'
 import type { NewPointList } from '../../course/sources/document/document'
 import { collectPointListRefs, pointsIdOf } from '../../course/sources/document/source-refs'
+import type { TracedBridge } from '../../course/sources/map/map-context'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
+import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../server/types/course-history'
 import { historyChangeWords } from '../../ui/draft/history/history-change-words'
 import { startStandIn } from './start'
@@ -26,13 +28,9 @@ const call = async (path: string, body?: object) => {
 const account = { email: 'player@tesk.test', password: 'teskgolf' }
 login = (await call('/api/auth/login', account)).tokens.accessToken
 
-async function readCourse() {
-  const { input, revision } = await call(`/api/directory/${courseId}/editor`)
-  const live = await sourcesFromRows(
-    courseId,
-    input,
-    await call(`/api/directory/${courseId}/shapes`),
-  )
+async function readCourse(id = courseId, cut = (rows: CourseRows) => rows) {
+  const { input, revision } = await call(`/api/directory/${id}/editor`)
+  const live = await sourcesFromRows(id, input, cut(await call(`/api/directory/${id}/shapes`)))
   const { units, pointLists } = live.sources
   const outlines = (slot: string) =>
     units
@@ -67,6 +65,8 @@ test('edited shapes are read as they were sent, and as before once they are put 
   const { live } = await readCourse()
   expect(live.sources).toEqual(before.live.sources)
 })
+
+const near = (value: number) => expect.closeTo(value, 3)
 
 // A square with one rounded corner, in a place of its own.
 function drawn(index: number, pointsId: string): NewPointList {
@@ -155,6 +155,55 @@ test('whatever can be drawn comes back as it was drawn, and goes with its versio
   await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
   const last = await readCourse()
   expect(last.live.sources).toEqual(before.live.sources)
+})
+
+describe('a mapped bridge', () => {
+  const greatHeath = '00000000-0000-4000-8000-000600000001'
+  const readRoads = () =>
+    readCourse(greatHeath, ({ map, ...rows }) => ({
+      ...rows,
+      map: { roads: map!.roads! },
+      golf: [],
+      treeTiles: [],
+    }))
+
+  test.each([
+    ['that is a road of its own', 'tagged'],
+    ['that is marked on its road', 'synth'],
+  ])('%s is kept as it was edited, until that is put back', async (_, origin) => {
+    const before = await readRoads()
+    const bridgesOf = ({ units, pointLists }: typeof before) =>
+      units
+        .filter(({ slot }) => slot === 'osmCtx.bridges')
+        .map(({ id, value }) => ({ id, ...(value as TracedBridge) }))
+        .filter(bridge => bridge.origin === origin)
+        .map(bridge => ({
+          ...bridge,
+          outline: pointLists.find(({ id }) => id === pointsIdOf(bridge.points))!,
+        }))
+    const [moved, retyped, deleted, ...others] = bridgesOf(before)
+    const { id: pointsId, points } = moved!.outline
+    const to = points.map(([x, y]): Point => [x + 6, y - 2])
+    const { id: unitId, outline, ...value } = retyped!
+    const kind = value.kind === 'path_bridge' ? 'road_bridge' : 'path_bridge'
+    const edits: SourceEdit[] = [
+      { op: 'points', pointsId, points: to },
+      { op: 'unit', unitId, value: { ...value, kind } },
+      { op: 'remove', unitId: deleted!.id },
+    ]
+    const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
+    await call(`/api/directory/${greatHeath}/changesets`, changeset)
+
+    const after = await readRoads()
+    const [first, second, ...rest] = bridgesOf(after)
+    expect(first!.outline.points).toEqual(to.map(([x, y]) => [near(x), near(y)]))
+    expect(second).toMatchObject({ kind, outline })
+    expect(rest.map(({ id }) => id)).toEqual(others.map(({ id }) => id))
+
+    const { items } = await call(`/api/course-history/${greatHeath}`)
+    await call(`/api/course-history/${greatHeath}/versions/${items[0].changesetId}/put-back`, {})
+    expect((await readRoads()).live.sources).toEqual(before.live.sources)
+  })
 })
 
 /** The latest version as a page shows it. */

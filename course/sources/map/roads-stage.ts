@@ -35,6 +35,8 @@ export function roadSurfaceOf(highway: string, tags: OsmTags): string {
   return highwayClasses.get(highway) ?? 'road'
 }
 
+export const isBridgeRoad = ({ bridge }: OsmTags) => !!bridge && bridge !== 'no'
+
 /** The lines are in longitude and latitude still. */
 export async function readRoads(source: LayerSource): Promise<RoadLine[]> {
   const { elements } = await source('roads')
@@ -46,7 +48,7 @@ export async function readRoads(source: LayerSource): Promise<RoadLine[]> {
     return [
       {
         surface: roadSurfaceOf(tags.highway, tags),
-        isBridge: !!tags.bridge && tags.bridge !== 'no',
+        isBridge: isBridgeRoad(tags),
         tags: meaningfulOsmTags(tags),
         ...(osmRef && { osmRef }),
         points: attachRingOrigin(points, element, 'line'),

@@ -68,10 +68,12 @@ test.each([
   { bridge: '40 m long', length: 40, width: 2, shapeOf: boxes, angle: 0 },
   { bridge: 'with many posts that runs askew', length: 40, width: 1.5, shapeOf: boxes, angle: 0.6 },
   { bridge: 'made of one piece', length: 20, width: 2, shapeOf: united, angle: 0 },
-])('a ball rolls over a footbridge $bridge', async ({ length, width, shapeOf, angle }) => {
+  { bridge: 'under a roof', length: 40, width: 1.5, shapeOf: boxes, angle: 0, hasRoof: true },
+])('a ball rolls over a footbridge $bridge', async ({ length, width, shapeOf, angle, hasRoof }) => {
   const [along, across] = [Math.cos(angle), Math.sin(angle)]
   const askew = ([x, y, z]: Point): Point => [x * along - z * across, y, x * across + z * along]
-  const { positions, indices } = shapeOf(footbridge(length, width))
+  const roof: Box = { at: [0, 2.5, 0], size: [length, 0.1, width] }
+  const { positions, indices } = shapeOf([...footbridge(length, width), ...(hasRoof ? [roof] : [])])
   const { stopsBallAt } = await solidsOf({ positions: pointsOf(positions).flatMap(askew), indices })
   // Also from post to post.
   for (let x = 0.05; x < length; x += width / 3) {

@@ -3,7 +3,7 @@
  * bunkers, a pond, and a road with the clubhouse. Works in canvas metres, north up.
  */
 
-import type { OsmElement } from '../../../../course/catalogs/osm-element'
+import { type OsmElement, positionsOf } from '../../../../course/catalogs/osm-element'
 import { makeCanvasUnprojector } from '../../../../course/geometry/canvas-projection'
 import type { Frame } from '../../../../course/geometry/frame'
 import type { Point, Ring } from '../../../../course/geometry/point'
@@ -121,7 +121,7 @@ export function lonLatOn(frame: Frame) {
 const way = (id: number, points: Ring, tags: Record<string, string>): OsmElement => ({
   type: 'way',
   id,
-  geometry: points.map(([lon, lat]) => ({ lon, lat })),
+  geometry: positionsOf(points),
   tags,
 })
 

@@ -1,5 +1,4 @@
 /** Joins convex solids until few enough are left, each time the two whose air a ball misses least. */
-import { customAssetLimits } from '../../../../course/sources/map/custom-assets'
 import { ballRoom, convexHull, type Point, type Solid } from './convex-hull'
 
 export type KindOfSolid<Kind> = { kind: Kind; solid: Solid }
@@ -27,6 +26,9 @@ const noAir = 0.01
  * nothing lies over a wall, its air costs this many times as much.
  */
 const openAir = 4
+
+/** In metres. What is higher above the middle of a wall is a roof, which lies over any. */
+const railingReach = 1
 
 export function joinSolids<Kind>(
   solids: KindOfSolid<Kind>[],
@@ -95,14 +97,14 @@ export function joinSolids<Kind>(
   }
 }
 
-/** Whether some of it is straight above the point, or there. */
+/** Whether some of it is close above the point, or there. */
 function liesOver({ solid, bounds: { min, max } }: Item<unknown>, point: Point): boolean {
   const [x, y, z] = point
   if (x < min[0]! || x > max[0]! || y > max[1]! || z < min[2]! || z > max[2]!) return false
-  // With all that is below it, as deep as any model reaches.
+  // With all that is below it, as far as it may be a railing.
   const column = solid.corners.flatMap((corner): Point[] => [
     corner,
-    [corner[0], corner[1] - customAssetLimits.maxSizeM, corner[2]],
+    [corner[0], corner[1] - railingReach, corner[2]],
   ])
   const volumeOf = (points: Point[]) => convexHull(points, points.length).volume
   return volumeOf([...column, point]) - volumeOf(column) < ballRoom
