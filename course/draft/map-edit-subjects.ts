@@ -54,10 +54,19 @@ export function storedTables(sources: PreparedSources) {
 }
 
 function makeTables({ units, pointLists }: PreparedSources) {
+  const listOf = new Map(pointLists.map(list => [list.id, list]))
+  const shapeIdOf = (pointsId: string) => listOf.get(pointsId)?.shape?.shapeId
+  const fringeOf = new Map(
+    units.flatMap(({ id, slot, value }) =>
+      slot === 'osmGolf.fringes' ? pointListRefsOf(value).map(list => [shapeIdOf(list), id]) : [],
+    ),
+  )
   const ownerOf = new Map<string, string>()
-  for (const { id, value } of units) {
+  for (const { id, slot, value } of units) {
     for (const pointsId of pointListRefsOf(value)) {
-      if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, id)
+      // The hole of a fringe is unseen under its green, and told as part of the fringe.
+      const fringe = slot === 'osmGolf.islands.fringes' && fringeOf.get(shapeIdOf(pointsId))
+      if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, fringe || id)
     }
   }
   const settings = units.filter(unit => unit.slot === 'groundSettings')
@@ -65,7 +74,7 @@ function makeTables({ units, pointLists }: PreparedSources) {
     ownerOf,
     slotOf: new Map<string, string>(units.map(({ id, slot }) => [id, slot])),
     valueOf: new Map(units.map(({ id, value }) => [id, value])),
-    listOf: new Map(pointLists.map(list => [list.id, list])),
+    listOf,
     settingOf: new Map(settings.map(({ id, value }) => [id, value])),
   }
 }

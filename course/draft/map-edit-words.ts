@@ -123,7 +123,7 @@ export function describeMapEdits(
       return { key: subject, kind, noun, change }
     }
     if (kind === 'removed') return { key: subject, kind, noun, change: 'Deleted' }
-    const outlines = reshapes(subject)
+    const outlines = [...new Set(reshapes(subject))]
     const fields = fieldLines(subject)
     if (outlines.length === 0 && fields.length === 0) return null
     const [change = 'Changed', ...details] = [...outlines, ...lastOfEachLabel(fields)]

@@ -18,6 +18,8 @@ const sources: PreparedSources = {
   context: {},
   units: [
     { id: 'bunker', slot: 'osmGolf.bunkers', value: pts('bunker-ring') },
+    { id: 'fringe', slot: 'osmGolf.fringes', value: pts('fringe-ring') },
+    { id: 'fringe-hole', slot: 'osmGolf.islands.fringes', value: pts('fringe-hole-ring') },
     { id: 'road', slot: 'osmCtx.roadLines', value: { points: pts('road-line'), surface: 'road' } },
     { id: 'hole1', slot: 'osmGolf.holes', value: { number: 1, par: 4 } },
     { id: 'hole2', slot: 'osmGolf.holes', value: { number: 2, par: 3 } },
@@ -25,6 +27,8 @@ const sources: PreparedSources = {
   ],
   pointLists: [
     { id: 'bunker-ring', points: ring(0) },
+    { id: 'fringe-ring', points: ring(10), shape: { shapeId: 'row', ring: 0 } },
+    { id: 'fringe-hole-ring', points: ring(11), shape: { shapeId: 'row', ring: 1 } },
     { id: 'road-line', points: ring(20) },
   ],
 }
@@ -66,6 +70,11 @@ describe('one summary for each thing that changed', () => {
       'dragged twice',
       [points('bunker-ring', 1), points('bunker-ring', 4)],
       ['Bunker: Moved 4 m east'],
+    ],
+    [
+      'a fringe and its hole',
+      [points('fringe-ring', 12), points('fringe-hole-ring', 13)],
+      ['Fringe: Moved 2 m east'],
     ],
     ['dragged there and back', [points('bunker-ring', 1), points('bunker-ring', 0)], []],
     ['deleted', [points('bunker-ring', 1), remove('bunker')], ['Bunker: Deleted']],
