@@ -40,12 +40,13 @@ test('a shape edited on the map stays in the draft, and is taken back by its nam
   await page.getByLabel('Find a shape').fill('green 5')
   await page.getByRole('button', { name: /^Green 5/ }).click()
   await page.keyboard.press('ArrowRight')
-  await expect.poll(() => draftOf(page).innerText()).toContain('1 change')
+  // The fringe goes along.
+  await expect.poll(() => draftOf(page).innerText()).toContain('2 changes')
 
   await page.reload()
   await page.getByText('Visibility').waitFor()
   const undo = page.getByRole('button', { name: /^Undo/ })
-  expect(await undo.getAttribute('title')).toContain('moving or reshaping a shape')
+  expect(await undo.getAttribute('title')).toContain('moving or reshaping shapes')
   await undo.click()
   await expect.poll(() => draftOf(page).innerText()).toBe('No changes yet')
 

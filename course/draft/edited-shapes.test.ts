@@ -135,7 +135,8 @@ test('a cart path is built of what the player says, and then of what the map say
 test('the hole of a fringe stays under its green, and nothing of it is left once that is back', () => {
   const green = square(100, 100)
   const islands = { fringes: [square(100, 100)] }
-  const map = testMap(course({ greens: [green], fringes: [square(98, 98, 24)], islands }))
+  const fringes = [square(98, 98, 24)]
+  const map = testMap(course({ greens: [green], fringes, islands }))
   const at = (x: number) => ({ points: square(x, 100), curveEnabled: false })
   const moved = map.set('green', at(130.1))
   expect(moved).toMatchObject([{ points: square(130.1, 100) }, { points: square(130.1, 100) }])
@@ -145,6 +146,9 @@ test('the hole of a fringe stays under its green, and nothing of it is left once
   ])
   const [, ...others] = green
   expect(map.set('green', { points: [[95, 95], ...others] })).toHaveLength(1)
+
+  const withCopy = testMap(course({ greens: [green, green], fringes, islands }))
+  expect(withCopy.set('green', at(130))).toHaveLength(1)
 })
 
 //  stream ○───○──[ lake ]──○───○   drawn as two pieces

@@ -331,21 +331,29 @@ class ShapeEdits {
     } else {
       const stored = this.#storedOutline(pointsId, after)
       this.#setPoints(pointsId, unitIds, stored ?? { points, curve })
-      if (after.surface === 'green') this.#moveFringeHoles(before.points, points, !!stored)
+      if (after.surface === 'green') this.#moveFringeHoles(before.points, after, !!stored)
     }
   }
 
   /** Unseen under its green, the hole of a fringe would stay behind as a patch of rough. */
-  #moveFringeHoles(before: Ring, after: Ring, isBack: boolean) {
+  #moveFringeHoles(before: Ring, green: LayoutFeature, isBack: boolean) {
+    const after = featureGeometry(green).points
     const by = shiftOf(before, after)
     if (!by) return
+    // The green that a copy was made from keeps its own.
+    const others = [...this.#edited.values()].filter(
+      shape => shape.surface === 'green' && shape.id !== green.id,
+    )
     // An edge is shared only where its nodes are exactly the same.
     const shared = new Map(before.map((point, node) => [point.join(), after[node]!]))
     const move = (point: Point): Point =>
       shared.get(point.join()) ?? [point[0] + by[0], point[1] + by[1]]
     for (const { slot, value } of this.#units.values()) {
       const hole = slot === 'osmGolf.islands.fringes' && this.#listOf(pointsIdOf(value) ?? '')
-      if (!hole || !pointInRing(ringCentroid(hole.points), before)) continue
+      if (!hole) continue
+      const centre = ringCentroid(hole.points)
+      if (!pointInRing(centre, before)) continue
+      if (others.some(shape => pointInRing(centre, shape.points))) continue
       const { points, curve } = (isBack && this.#storedList(hole.id)) || {
         points: hole.points.map(move),
         curve: projectCurve(hole.curve, move),
