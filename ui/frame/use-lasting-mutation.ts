@@ -46,7 +46,7 @@ export function useLastingMutation<Reply, Sent, Result>({
       if (told && !isHere.current) {
         const [what, done, say] = told
         if (error) showToast(`${what} not ${done}: ${failureText(error, 'something went wrong')}`)
-        else showToast(say?.(reply!) || `${what} ${done}`, 'success')
+        else showToast(say?.(reply!) || `${what} ${done}`, 'success', { onlyOnce: true })
       }
       await options.onSettled?.(...args)
     },

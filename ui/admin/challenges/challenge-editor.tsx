@@ -112,7 +112,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
       }))
     },
     onFresh(sent) {
-      if (!challenge) showToast('Draft added', 'success')
+      if (!challenge) showToast('Challenge added', 'success', { onlyOnce: true })
       // What was typed during a save has yet to be saved.
       if (latest.current === sent) onDone()
     },

@@ -75,7 +75,7 @@ export function NewEventForm({ seasonId }: { seasonId: string }) {
     stale: [eventsKey(seasonId)],
     onSaved: sent =>
       setForm(now => nextForm(now, sent, { ...sent, name: '', choices: [], ownCourses: {} })),
-    onFresh: () => showToast('Draft added', 'success'),
+    onFresh: () => showToast('Event added', 'success', { onlyOnce: true }),
   })
   const missing = missingInEvent(form)
   useHalfFilled((form.name.trim() !== '' || form.choices.length > 0) && !isSending(add, form))
