@@ -1,4 +1,5 @@
 /** The draft button by itself, over a course and a thousand changes of it, for measurements. */
+import { QueryClientProvider } from '@tanstack/react-query'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { withLook, withMap } from '../../course/draft/draft-content'
@@ -13,6 +14,7 @@ import { forgetfulJournal } from '../../ui/draft/draft-journal'
 import type { DraftState } from '../../ui/draft/draft-state'
 import { createDraftStore } from '../../ui/draft/draft-store'
 import { DraftContext } from '../../ui/draft/use-draft'
+import { queryClient } from '../../ui/frame/query-client'
 import '../../ui/kit/base.css'
 
 const never = () => new Promise<never>(() => {})
@@ -40,9 +42,11 @@ const draw = () => {
   const studio = { namer: shapeRowNamer(places), onSelect: () => {} }
   flushSync(() =>
     root.render(
-      <DraftContext value={source}>
-        <DraftButton onLeave={() => {}} studio={studio} />
-      </DraftContext>,
+      <QueryClientProvider client={queryClient}>
+        <DraftContext value={source}>
+          <DraftButton onLeave={() => {}} studio={studio} />
+        </DraftContext>
+      </QueryClientProvider>,
     ),
   )
 }
