@@ -28,11 +28,12 @@ const work: Record<string, (page: Page, day: Day) => Promise<unknown>> = {
     await page.evaluate(() => dispatchEvent(new Event('studio-tour:select-shape')))
     await page.getByRole('button', { name: 'Delete', exact: true }).waitFor()
     await page.keyboard.press('ArrowRight')
-    await changes(page, 1)
+    // A green and its fringe.
+    await changes(page, 2)
     await page.keyboard.press('Control+z')
     await changes(page, 0)
     await page.keyboard.press('Control+Shift+z')
-    await changes(page, 1)
+    await changes(page, 2)
     await page.keyboard.press('Control+z')
     await changes(page, 0)
   },
