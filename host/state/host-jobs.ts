@@ -18,7 +18,7 @@ const jobSlots = {
   recookJob: { busy: 'A re-cook run is already in progress', abortedAtQuit: false },
 } as const
 
-export type JobSlot = keyof typeof jobSlots
+type JobSlot = keyof typeof jobSlots
 
 const slotOf: Record<HostJobKind, JobSlot> = {
   projectSync: 'projectSyncJob',

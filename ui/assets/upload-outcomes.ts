@@ -12,7 +12,7 @@ export type AssetInboxProgressItem = {
   fraction: number
 }
 
-export type AssetUploadOutcome = {
+type AssetUploadOutcome = {
   /** Whose library it went to. */
   userId: string
   file: string

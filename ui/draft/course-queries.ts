@@ -44,7 +44,7 @@ export const courseKey = (
 ): QueryKey => [read, ...of]
 
 export const editableCardKey = (courseId: string) => courseKey('directory-editable-card', courseId)
-export const groundBlocksKey = (courseId: string) => courseKey('directory-ground-blocks', courseId)
+const groundBlocksKey = (courseId: string) => courseKey('directory-ground-blocks', courseId)
 
 /** `page` names a page of the versions: where it begins, or whose list it is part of. */
 export const courseHistoryKey = (courseId: string, page: string | null) =>

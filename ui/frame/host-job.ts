@@ -11,7 +11,7 @@ export function useHostJobs(): readonly HostJob[] {
   return jobs
 }
 
-export type FollowedJob<Word> = Omit<HostJob, 'news'> & { news: readonly HostJobNews<Word>[] }
+type FollowedJob<Word> = Omit<HostJob, 'news'> & { news: readonly HostJobNews<Word>[] }
 
 /**
  * A job with all that it tells, also from before this page was opened. One that ends meanwhile stays

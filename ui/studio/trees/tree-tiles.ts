@@ -33,7 +33,7 @@ const treeBlockKey = (courseId: string, { by, bx }: TreeBlockKey) =>
   courseKey('mapLayers', courseId, 'treeBlock', by, bx)
 
 /** All of a course's together. */
-export const treeBlocksKey = (courseId: string) => courseKey('mapLayers', courseId, 'treeBlocks')
+const treeBlocksKey = (courseId: string) => courseKey('mapLayers', courseId, 'treeBlocks')
 
 export const treesReadAt = (cache: QueryClient, courseId: string): number =>
   Math.max(
