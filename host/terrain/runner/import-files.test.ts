@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -23,6 +23,29 @@ test('chosen files are copied for the course and scanned there', async () => {
   expect(files.map(file => file.fileName)).toEqual(['a.tif', 'b.las'])
   expect(files[0]!.filePath).toBe(join(cache, 'links', `${files[0]!.fileId}-a.tif`))
   expect(await readFile(files[1]!.filePath, 'utf8')).toBe('points')
+})
+
+test('a survey that was imported before takes no more room, and outlives either import', async () => {
+  const options = await setUp(['a.tif'])
+  const importAgain = async () => {
+    const { files } = await importTerrainSources('links', {
+      ...options,
+      scan: async found => found as never,
+    })
+    const { filePath } = files[0]!
+    return { filePath, inode: (await stat(filePath)).ino }
+  }
+  const [first, second] = [await importAgain(), await importAgain()]
+  expect(second.inode).toBe(first.inode)
+  await rm(first.filePath)
+  expect(await readFile(second.filePath, 'utf8')).toBe('heights')
+
+  // A newer edition, as long as the one before.
+  await writeFile(join(options.userDataFolder, 'a.tif'), 'Heights')
+  const newer = await importAgain()
+  expect(newer.inode).not.toBe(second.inode)
+  const texts = [second, newer].map(({ filePath }) => readFile(filePath, 'utf8'))
+  expect(await Promise.all(texts)).toEqual(['heights', 'Heights'])
 })
 
 test('a closed dialog copies nothing, and an import that fails leaves nothing', async () => {

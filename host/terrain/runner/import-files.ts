@@ -1,10 +1,11 @@
 /** Brings a player's own elevation files into the launcher, and reads what they are. */
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, mkdir, rm } from 'node:fs/promises'
+import { copyFile, link, mkdir, readdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { ImportedTerrainFile } from '../../../bridge/types/terrain'
 import { isFileNameComponent } from '../../files/file-name-component'
+import { haveSameContent } from '../../files/same-content'
 import type { DesktopShell } from '../../shell/desktop-shell'
 import type { FileToScan } from './scan-files'
 
@@ -33,9 +34,13 @@ export async function importTerrainSources(
   })
   try {
     await mkdir(folder, { recursive: true })
+    const earlier = (await readdir(folder)).map(name => join(folder, name))
     // All end before a failure is told: none may still be written while they are deleted.
     const written = await Promise.allSettled(
-      copies.map(copy => copyFile(copy.source, copy.filePath, constants.COPYFILE_FICLONE)),
+      copies.map(({ source, fileName, filePath }) => {
+        const namesakes = earlier.filter(path => path.endsWith(`-${fileName}`))
+        return copyOnce(source, filePath, namesakes)
+      }),
     )
     const failed = written.find(copy => copy.status === 'rejected')
     if (failed) throw failed.reason
@@ -45,4 +50,20 @@ export async function importTerrainSources(
     await Promise.all(copies.map(({ filePath }) => rm(filePath, { force: true }).catch(() => {})))
     throw error
   }
+}
+
+/**
+ * Surveys have gigabytes. One that was imported before only gets another name, so that either import can
+ * still be deleted by itself.
+ */
+async function copyOnce(source: string, target: string, namesakes: readonly string[]) {
+  for (const earlier of namesakes) {
+    if (!(await haveSameContent(source, earlier))) continue
+    const isLinked = await link(earlier, target).then(
+      () => true,
+      () => false,
+    )
+    if (isLinked) return
+  }
+  await copyFile(source, target, constants.COPYFILE_FICLONE)
 }
