@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { saveSession } from '../frame/session'
 import {
   addGameEditsTaken,
@@ -19,6 +19,24 @@ test('the log of a course keeps its newest edits, and no more than fits', () => 
   const large = [0, 1, 2, 3].map(seq => taken(seq, ['x'.repeat(900_000)]))
   addGameEditsTaken('other', large)
   expect([...readGameEditsTaken('other').keys()]).toEqual([2, 3])
+})
+
+test('in a full storage, the log of the course at hand takes the place of others', () => {
+  addGameEditsTaken('last-year', [taken(1)])
+  localStorage.setItem('other', 'kept')
+  const storage = localStorage
+  const setItem = (key: string, text: string) => {
+    if (storage.length >= 2) throw new DOMException('full', 'QuotaExceededError')
+    storage.setItem(key, text)
+  }
+  const full = new Proxy(storage, {
+    get: (_, name) => (name === 'setItem' ? setItem : Reflect.get(storage, name).bind(storage)),
+  })
+  vi.stubGlobal('localStorage', full)
+  addGameEditsTaken('now', [taken(1)])
+  vi.unstubAllGlobals()
+  expect([readGameEditsTaken('last-year').size, readGameEditsTaken('now').size]).toEqual([0, 1])
+  expect(localStorage.getItem('other')).toBe('kept')
 })
 
 test('only what is in the draft changes with it, and a broken log counts as empty', () => {

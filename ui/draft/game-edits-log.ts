@@ -41,11 +41,21 @@ export function writeGameEditsTaken(
     records = records.slice(Math.ceil(records.length / 4))
     text = JSON.stringify(records)
   }
+  const key = keyOf(courseId)
+  const store = () =>
+    records.length > 0 ? localStorage.setItem(key, text) : localStorage.removeItem(key)
   try {
-    if (records.length > 0) localStorage.setItem(keyOf(courseId), text)
-    else localStorage.removeItem(keyOf(courseId))
+    store()
   } catch {
-    // An edit that the log does not hold is answered as unknown.
+    // The storage is full. The game has one course open, and asks for no other's edits.
+    for (const other of Object.keys(localStorage)) {
+      if (other.startsWith(keyOf('')) && other !== key) localStorage.removeItem(other)
+    }
+    try {
+      store()
+    } catch {
+      // An edit that the log does not hold is answered as unknown.
+    }
   }
 }
 
