@@ -275,7 +275,7 @@ here('a survey may have any name, and count its degrees on beyond the date line'
   }
 })
 
-here('a survey may mark its gaps by NaN alone, and only temporary folders are written to', async () => {
+here('gaps marked by NaN alone are filled, and not by way of the working folder', async () => {
   const written: (string | null)[] = []
   const watcher = watch('.', (_event, name) => written.push(name))
   onTestFinished(() => watcher.close())
