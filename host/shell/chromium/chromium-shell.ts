@@ -30,6 +30,7 @@ import { type PageServer, pageOrigin, startPageServer } from './page-server'
 import { placeProfile } from './place-profile'
 import { quietProfile } from './quiet-profile'
 import { removeLeftSockets } from './remove-left-sockets'
+import { unlockProfile } from './unlock-profile'
 
 const darkPage = (title: string) =>
   `data:text/html,<title>${title}</title><body style="background:%230d1210">`
@@ -169,6 +170,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const profile = await placeProfile(browserPath, this.userDataFolder())
     // On a full disk the window still opens, and says what is wrong there.
     await quietProfile(profile).catch(error => console.warn('[window] its profile:', error))
+    await unlockProfile(profile).catch(error => console.warn('[window] its lock:', error))
     if (this.#quitting) throw new Error('The launcher is ending.')
     const pipe = this.#launchBrowser(browserPath, profile, options, start.debugPort)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
