@@ -72,6 +72,8 @@ type TerrainState = {
   isMeasured: { ground: boolean; water: boolean; trees: boolean }
   /** What was seen from the course, as rings. */
   view: { detail: Ring; horizon: Ring } | null
+  /** Whether it lies where it was drawn, which its pictures show. */
+  hasFirstGround: boolean
   /** Where players moved it to. */
   footprint: (CanvasPlan & { widthMeters: number; lengthMeters: number }) | null
   surroundings: Surroundings | null
@@ -162,6 +164,7 @@ export function makeCourse(
       datasets: [],
       isMeasured: { ground: isReady, water: isReady, trees: isReady },
       view: null,
+      hasFirstGround: true,
       footprint: null,
       surroundings: null,
     },
