@@ -2,6 +2,7 @@
 import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { SourceUnit } from '../../../../course/sources/document/document'
+import type { PlacedTree } from '../../../../course/sources/trees/placed-tree'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
@@ -51,6 +52,7 @@ export type Course = DrawnCourse & {
   formerClubs: Club[]
   formerCards: Card[]
   formerRocks: MapRock[]
+  formerTrees: PlacedTree[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -155,6 +157,7 @@ export function makeCourse(
     formerClubs: [],
     formerCards: [],
     formerRocks: [],
+    formerTrees: [],
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),
