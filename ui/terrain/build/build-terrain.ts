@@ -145,7 +145,7 @@ async function runJob(
   if (signal?.aborted) throw new Error(stopped)
   const tracker = new TerrainStepTracker(terrainStepPlan(payload), {}, onJob)
   tracker.emitSteps()
-  const { cancelled, ok, error } = await runHostJob({
+  const { cancelled, ok, error, code } = await runHostJob({
     start,
     isSame: ({ kind, courseId }) => kind === 'terrain' && courseId === contribute?.directoryId,
     cancel: cancelTerrainJob,
@@ -157,7 +157,7 @@ async function runJob(
     signal,
   })
   if (cancelled) throw new Error(stopped)
-  if (!ok) throw new Error(error || failed)
+  if (!ok) throw Object.assign(new Error(error || failed), code && { code })
   tracker.finishAll()
 }
 
