@@ -146,7 +146,7 @@ async function runJob(
   if (signal?.aborted) throw new Error(stopped)
   const tracker = new TerrainStepTracker(terrainStepPlan(payload), {}, onJob)
   tracker.emitSteps()
-  const { cancelled, ok, error } = await runHostJob({
+  const { cancelled, ok, error, code } = await runHostJob({
     start,
     // Another survey's build, or one of pictures, ends without what is looked up afterwards.
     isSame: ({ kind, payload: running }) =>
@@ -162,7 +162,7 @@ async function runJob(
     signal,
   })
   if (cancelled) throw new Error(stopped)
-  if (!ok) throw new Error(error || failed)
+  if (!ok) throw Object.assign(new Error(error || failed), code && { code })
   tracker.finishAll()
 }
 
