@@ -29,7 +29,7 @@ const version = given.version ?? JSON.parse(readFileSync(join(root, 'package.jso
 const out = resolve(given.out ?? join(root, 'dist', 'package'))
 if (!/^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/.test(version)) fail(`${version} is not a version.`)
 
-installPackages()
+await installPackages()
 loadSettings()
 const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./build.mjs')
 
