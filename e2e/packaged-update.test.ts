@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawnSync } from 'node:child_process'
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
@@ -7,13 +7,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
 import { connectToWindow, type Launcher, newHome, startLauncher } from './launcher'
 
 const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
+const checkRuntime = fileURLToPath(new URL('../scripts/check-runtime.mjs', import.meta.url))
+/** With a Node that players can't run nothing is packaged, and all else works. */
+const test = anyTest.skipIf(spawnSync(process.execPath, [checkRuntime]).status !== 0)
 const recordName = `launcher-prod-${process.platform}-${process.arch}.json`
 
 let folder: string

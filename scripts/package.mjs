@@ -20,6 +20,7 @@ import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
+import './check-runtime.mjs'
 import { installPackages, loadSettings, root } from './set-up.mjs'
 
 const { values: given } = parseArgs({
