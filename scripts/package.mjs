@@ -96,13 +96,13 @@ function nameMissingSettings() {
     ['TESKGOLF_FEED_URL', 'nobody could install the game', buildConfig.gameFeedUrl],
   ]
   const useful = [
-    ['TESKGOLF_UPDATE_URL', 'this launcher will not update itself', buildConfig.updateFeedUrl],
+  const { updatePublicKey } = buildConfig
     [
       'TESKGOLF_UPDATE_PRIVATE_KEY',
-      buildConfig.updatePublicKey
-        ? 'there will be no release record'
-        : 'there will be no release record, and this launcher will take no update',
-      privateKey,
+    ['TESKGOLF_UPDATE_URL', 'no update could reach its players', buildConfig.updateFeedUrl],
+    ['TESKGOLF_UPDATE_PRIVATE_KEY', 'its players could take no update', updatePublicKey],
+      'there will be no release record',
+      privateKey || !updatePublicKey,
     ],
     ['TESKGOLF_CRASH_DSN', 'crashes will not be reported', buildConfig.crashReportDsn],
     ['TESKGOLF_LOG_URL', 'its log will not be sent', buildConfig.logIngestUrl],
@@ -114,7 +114,8 @@ function nameMissingSettings() {
   for (const setting of useful.filter(isMissing)) console.log(tell(setting))
   const unusable = needed.filter(isMissing).map(tell)
   for (const [name, loss, value] of needed) {
-    if (value && !/^https?:\/\/[^/]/.test(value)) unusable.push(`${name} is no address: ${loss}.`)
+    const isFine = !name.endsWith('_URL') || /^https?:\/\/[^/]/.test(value)
+    if (value && !isFine) unusable.push(`${name} is no address: ${loss}.`)
   }
   if (unusable.length > 0) fail(`${unusable.join('\n')}\nNothing was packaged.`)
 }
