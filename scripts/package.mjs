@@ -7,7 +7,6 @@ import { execFileSync } from 'node:child_process'
 import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto'
 import {
   copyFileSync,
-  cpSync,
   createReadStream,
   existsSync,
   mkdirSync,
@@ -16,6 +15,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
@@ -42,6 +42,8 @@ const buildConfig = readBuildConfig(process.env)
 const privateKey = readSigningKey()
 nameMissingSettings()
 
+// Whatever this machine keeps to its own user, players can read.
+process.umask(0o022)
 const folder = join(out, 'tesk-golf')
 const versionFolder = join(folder, 'versions', version)
 const app = join(versionFolder, 'app')
@@ -57,12 +59,15 @@ await Promise.all([
 ])
 writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
 if (existsSync(join(root, 'resources'))) {
-  cpSync(join(root, 'resources'), join(app, 'resources'), { recursive: true })
+  // Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
+  await cp(join(root, 'resources'), join(app, 'resources'), { recursive: true, dereference: true })
 }
 copyRuntime()
 writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
+// Copies have the rights of their originals.
+if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,a+rX', folder])
 
 const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel
@@ -91,16 +96,16 @@ if (privateKey) {
 
 /** Before anything is built: what is missing can't be put in later. */
 function nameMissingSettings() {
+  const { updatePublicKey } = buildConfig
   const needed = [
     ['TESKGOLF_API_URL', 'nobody could sign in', buildConfig.apiBaseUrl],
     ['TESKGOLF_FEED_URL', 'nobody could install the game', buildConfig.gameFeedUrl],
-  ]
-  const useful = [
-  const { updatePublicKey } = buildConfig
-    [
-      'TESKGOLF_UPDATE_PRIVATE_KEY',
     ['TESKGOLF_UPDATE_URL', 'no update could reach its players', buildConfig.updateFeedUrl],
     ['TESKGOLF_UPDATE_PRIVATE_KEY', 'its players could take no update', updatePublicKey],
+  ]
+  const useful = [
+    [
+      'TESKGOLF_UPDATE_PRIVATE_KEY',
       'there will be no release record',
       privateKey || !updatePublicKey,
     ],
