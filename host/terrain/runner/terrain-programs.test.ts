@@ -83,7 +83,9 @@ const runFiles = (...items: ElevationSourceItem[]) => runTerrain({ dataSource: {
 function valuesAt(path: string, places: Point[]) {
   const input = places.map(([x, y]) => `${east + x} ${north + y}`).join('\n')
   const printed = execFileSync('gdallocationinfo', ['-valonly', '-geoloc', path], { input })
-  return String(printed).trim().split('\n').map(Number)
+  const lines = String(printed).trimEnd().split('\n')
+  // Newer versions of GDAL print nothing for a cell without a height.
+  return lines.map(line => Number(line || -9999))
 }
 
 const places: Point[] = [
