@@ -2,6 +2,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { isSnap } from '../host/shell/chromium/is-snap.mjs'
 import { root } from './set-up.mjs'
 
 const browsers = join(root, 'host/shell/chromium/linux-browsers.json')
@@ -20,9 +21,6 @@ const find = names =>
     .split(delimiter)
     .flatMap(folder => names.map(name => join(folder, name)))
     .filter(path => existsSync(path))
-
-/** Ubuntu's Chromium. Its `chromium-browser` is a script that calls it. */
-const isSnap = path => path.startsWith('/snap/') || readFileSync(path).includes('/snap/bin/')
 
 /**
  * Installs the programs that are missing, or names them all at once where that isn't allowed.

@@ -1,5 +1,6 @@
-import { accessSync, closeSync, constants, openSync, readSync, realpathSync } from 'node:fs'
+import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { isSnap } from './is-snap.mjs'
 import linuxBrowsers from './linux-browsers.json'
 
 function fixedPlaces(environment: Record<string, string | undefined>): string[] {
@@ -49,20 +50,4 @@ export function findBrowser(environment = process.env): string {
     )
   }
   return found
-}
-
-/** Snaps are shut out of much of the system. Ubuntu's `chromium-browser` is a script that calls one. */
-export function isSnap(browser: string): boolean {
-  try {
-    // Those in `/snap/bin` are links to the program `snap`.
-    const path = realpathSync(browser)
-    if (/\/snap(\/|$)/.test(path)) return true
-    const start = Buffer.alloc(2000)
-    const file = openSync(path, 'r')
-    readSync(file, start)
-    closeSync(file)
-    return start.includes('/snap/bin/')
-  } catch {
-    return false
-  }
 }

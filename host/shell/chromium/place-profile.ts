@@ -2,7 +2,7 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { exists } from '../../files/exists'
-import { isSnap } from './find-browser'
+import { isSnap } from './is-snap.mjs'
 
 /**
  * Answers the folder of the browser's profile. A snap may not write into the hidden folders of a home,
