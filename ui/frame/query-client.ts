@@ -42,6 +42,8 @@ queryClient.getQueryCache().subscribe(({ type, query }) => {
 })
 
 queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: false })
+// Whoever comes back from a long look at a round finds them as they were.
+queryClient.setQueryDefaults(['stats'], { gcTime: 3_600_000 })
 
 function reportFailure(error: unknown, meta: Record<string, unknown> | undefined) {
   if (meta?.quiet) return

@@ -20,10 +20,9 @@ export function AppShell() {
   useAskBeforeBack()
   const { pathname } = useLocation()
   const pageArea = useRef<HTMLElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
-  useLayoutEffect(() => {
-    pageArea.current?.scrollTo(0, 0)
-  }, [pathname])
+  // Each page begins at its top. Done on leaving the last one: the next may scroll to where it was left.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page is the reason to scroll
+  useLayoutEffect(() => () => pageArea.current?.scrollTo(0, 0), [pathname])
 
   return (
     <div className={styles.shell}>
