@@ -301,6 +301,11 @@ export function createDraftSync(
       if (saveTimer !== undefined) saveNow()
     },
     whenSaved: runner.whenIdle,
+    /** Whether edits are on this page alone: the disk may be full, and the server away. */
+    wouldLose() {
+      const mine = page.mine()
+      return !isKept && mine !== null && unsaved(mine) !== null
+    },
     /** Whether nothing would be lost without this page. */
     isAtRest: () =>
       !keeper.isRunning() && !runner.isRunning() && saveTimer === undefined && !retry.isWaiting(),
