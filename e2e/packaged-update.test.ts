@@ -115,6 +115,18 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   await expect
     .poll(bridge(old).status)
     .toMatchObject({ state: 'downloaded', latestVersion: '1.1.0', percent: 100 })
+
+  // A page with something to lose asks first.
+  await old.page.evaluate(() => {
+    window.onbeforeunload = event => event.preventDefault()
+  })
+  await old.page.mouse.click(5, 5)
+  const stay = old.page.waitForEvent('dialog').then(question => question.dismiss())
+  await bridge(old).install()
+  await stay
+  await old.page.evaluate(() => {
+    window.onbeforeunload = null
+  })
   await bridge(old).install()
   expect(await old.ended).toBe(0)
 
