@@ -166,7 +166,11 @@ export function useLayoutEditing(options: Options) {
     }
     return {
       selectElement,
-      selectHole: setActiveHole,
+      selectHole(holeNumber: number) {
+        setActiveHole(holeNumber)
+        // It would be put on the hole in view, and belong to the one before.
+        if (latest.current.placing?.holeNumber !== holeNumber) setPlacing(null)
+      },
       /** Also brings the hole's card into view. */
       revealHole(holeNumber: number) {
         setActiveHole(holeNumber)
