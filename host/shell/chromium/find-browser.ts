@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs'
+import { accessSync, closeSync, constants, openSync, readSync, realpathSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import linuxBrowsers from './linux-browsers.json'
 
@@ -34,7 +34,7 @@ export function findBrowser(environment = process.env): string {
   const places = environment.TESKGOLF_BROWSER
     ? [environment.TESKGOLF_BROWSER]
     : [...fixedPlaces(environment), ...(process.platform === 'linux' ? onPath : [])]
-  const found = places.find(path => {
+  const installed = places.filter(path => {
     try {
       accessSync(path, constants.X_OK)
       return true
@@ -42,10 +42,27 @@ export function findBrowser(environment = process.env): string {
       return false
     }
   })
+  const found = installed.find(path => !isSnap(path)) ?? installed[0]
   if (!found) {
     throw new Error(
       'The launcher needs Chromium, Google Chrome or Microsoft Edge for its window, and none is installed.',
     )
   }
   return found
+}
+
+/** Snaps are shut out of much of the system. Ubuntu's `chromium-browser` is a script that calls one. */
+export function isSnap(browser: string): boolean {
+  try {
+    // Those in `/snap/bin` are links to the program `snap`.
+    const path = realpathSync(browser)
+    if (/\/snap(\/|$)/.test(path)) return true
+    const start = Buffer.alloc(2000)
+    const file = openSync(path, 'r')
+    readSync(file, start)
+    closeSync(file)
+    return start.includes('/snap/bin/')
+  } catch {
+    return false
+  }
 }
