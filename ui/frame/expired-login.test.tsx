@@ -67,6 +67,7 @@ test.each([
     })
     const press = async () => {
       await app.click(app.button('Save'))
+      await app.shows('pending')
       await app.until(() => expiredLogin.get() === 'asking', 'the question')
     }
     for (const time of [1, 2]) {

@@ -7,15 +7,15 @@ import { locateUser, rememberLastKnownPosition } from '../../frame/user-position
 import { Spinner } from '../../kit/loading'
 import { AnnouncementBanner } from '../announcements/announcement-banner'
 import styles from './app-shell.module.css'
-import { useEndedHostJobs } from './ended-host-jobs'
 import { FooterStatusBar } from './footer-status-bar'
 import { useGameAccounts } from './game-accounts'
 import { TopBar } from './top-bar'
+import { useUnheardJobEnds } from './use-unheard-job-ends'
 
 /** The frame around every page. Only the page between its bars scrolls. */
 export function AppShell() {
   useGameAccounts()
-  useEndedHostJobs()
+  useUnheardJobEnds()
   useRememberPosition()
   useAskBeforeBack()
   const { pathname } = useLocation()

@@ -6,7 +6,7 @@ import { getBridge } from '../../frame/bridge'
 import { showFailure } from '../../frame/failure-text'
 import { tellOwnEnd, useHostJob } from '../../frame/host-job'
 import { useSingleMutation } from '../../frame/use-single-mutation'
-import { tellPublishEnd } from '../job-ends'
+import { tellPublishEnd } from '../editor-job-ends'
 
 /** Uploads a package as the course's new live version. */
 export function usePublish() {
