@@ -13,7 +13,7 @@ import { customAssetTags } from '../../course/sources/map/placed-objects'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../server/types/course-history'
-import { historyChangeWords } from '../../ui/draft/history/history-change-words'
+import { historyChangeWords, withGroundTogether } from '../../ui/draft/history/history-change-words'
 import { square } from '../../ui/editor/shapes.fixture'
 import { startStandIn } from './start'
 
@@ -218,8 +218,9 @@ async function toldInHistory(version = 0) {
   const namer = shapeRowNamer({ drafted: stored, sources })
   const rowLabels = { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() }
   const { items }: HistoryPage = await call(`/api/course-history/${courseId}`)
-  return items[version]!.changes.map(change => {
-    const { group, row, text } = historyChangeWords(change, { namer, rowLabels, sources })
+  return withGroundTogether(items[version]!.changes).map(changes => {
+    const context = { namer, rowLabels, sources }
+    const { group, row, text } = historyChangeWords(changes[0]!, context, changes)
     return [group.label, row.title, text].join(' | ')
   })
 }
@@ -274,6 +275,7 @@ test('what a version added keeps its name once it is gone', async () => {
     { op: 'add', unitId: 'model', slot: 'osmCtx.landmarks', value: model, pointLists: [] },
     { op: 'water', waterId: water!.id!, field: 'kind', value: 'lake', from: 'pond' },
     { op: 'groundBlock', col: 2, ...ground },
+    { op: 'groundBlock', col: 3, ...ground },
   ]
   const submit = async (changes: DraftChange[], baseRevision: string, from = live) =>
     call(`/api/directory/${courseId}/changesets`, { baseRevision, ...withLiveRows(changes, from) })
@@ -283,7 +285,7 @@ test('what a version added keeps its name once it is gone', async () => {
     'Water | Lake 2 | Added',
     'Custom assets | Fairway bench | Placed',
     'Water | Lake 1 | Kind: Pond → Lake',
-    'Made in the game | Ground reshaped in the game | Ground reshaped in the game: about 16 m²',
+    'Made in the game | Ground reshaped in the game | Ground reshaped in the game: about 32 m²',
   ])
 
   const now = await readCourse()

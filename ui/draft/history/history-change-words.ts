@@ -48,7 +48,12 @@ export type HistoryContext = {
 
 export type HistoryWords = { group: ChangeGroupHead; row: ChangeRowHead; text: string }
 
-type Teller = (change: HistoryChange, context: HistoryContext) => HistoryWords | null
+type Teller = (
+  change: HistoryChange,
+  context: HistoryContext,
+  /** The change, and those that are told with it. */
+  together: readonly HistoryChange[],
+) => HistoryWords | null
 
 const customAssetsGroup = { id: 'history:customAssets', label: 'Custom assets', order: 900 }
 const otherChangesGroup = { id: 'history:other', label: 'Other changes', order: 1000 }
@@ -59,9 +64,13 @@ const treesGroup = stepGroup('trees', 'Trees')
 const fromTo = (from: string, to: string) => `${from} → ${to}`
 
 /** Some changes of a table may be told by no teller of it, and are then told by their names. */
-export function historyChangeWords(change: HistoryChange, context: HistoryContext): HistoryWords {
+export function historyChangeWords(
+  change: HistoryChange,
+  context: HistoryContext,
+  together: readonly HistoryChange[] = [change],
+): HistoryWords {
   for (const tell of tellers.get(change.table) ?? []) {
-    const words = tell(change, context)
+    const words = tell(change, context, together)
     if (words) return words
   }
   return otherChange(change)
@@ -329,11 +338,25 @@ const yards: Teller = ({ field, after }) => {
   )
 }
 
+/** Ground is reshaped in hundreds of small blocks, which are told and reverted as one change. */
+export function withGroundTogether(changes: readonly HistoryChange[]): HistoryChange[][] {
+  const isGround = ({ table, reverted }: HistoryChange) =>
+    table === 'course.groundBlock' && !reverted
+  const ground = changes.filter(isGround)
+  return changes.flatMap(change =>
+    !isGround(change) ? [[change]] : change === ground[0] ? [ground] : [],
+  )
+}
+
 /** Recorded as the draft had it. */
-const draftedChange: Teller = ({ table, after }, context) => {
-  if (!isPlainObject(after)) return null
-  const change = { op: table.slice('course.'.length), ...after } as DraftChange
-  const [inGame] = isLayerOp(change) ? gameEditEntries([change]) : []
+const draftedOf = ({ table, after }: HistoryChange) =>
+  isPlainObject(after) ? ({ op: table.slice('course.'.length), ...after } as DraftChange) : null
+
+const draftedChange: Teller = (recorded, context, together) => {
+  const change = draftedOf(recorded)
+  if (!change) return null
+  const changes = together.flatMap(one => draftedOf(one) ?? [])
+  const [inGame] = gameEditEntries(changes.filter(isLayerOp))
   return inGame
     ? { group: madeInGameGroup, row: inGame.row, text: inGame.item.text }
     : asDraftChange(change, context)

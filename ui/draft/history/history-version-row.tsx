@@ -11,7 +11,7 @@ import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/ch
 import type { StudioContext } from '../dialogs/studio-context'
 import { useDraft } from '../use-draft'
 import styles from './course-history-dialog.module.css'
-import { historyChangeWords } from './history-change-words'
+import { historyChangeWords, withGroundTogether } from './history-change-words'
 import { historyAuthorText, publishedText, versionTitle } from './history-labels'
 
 const revertWords: TakeBackWords = {
@@ -58,8 +58,10 @@ export function HistoryVersionRow({ version, courseId, studio }: Props) {
   )
 }
 
+type HistoryItem = ChangeItem & { changeIds: readonly string[] }
+
 /** What the player is asked to confirm: some of the changes, or the whole version. */
-type Request = readonly ChangeItem[] | 'version'
+type Request = readonly HistoryItem[] | 'version'
 
 function VersionChanges({ version, courseId, studio }: Props) {
   const { changes, source, changesetId, otherCourse } = version
@@ -70,16 +72,19 @@ function VersionChanges({ version, courseId, studio }: Props) {
     courseChanged: draft.courseChanged,
   }))
   const { groups, revertible, texts } = useMemo(() => {
-    const collector = new ChangeGroupCollector()
+    const collector = new ChangeGroupCollector<HistoryItem>()
     const texts = new Map<string, string>()
     const revertible = new Set<string>()
     const sources = storedSources ?? mapSources
-    for (const change of changes) {
+    for (const together of withGroundTogether(changes)) {
+      const change = together[0]!
       const { id, reverted, table } = change
-      const { group, row, text } = historyChangeWords(change, { namer, rowLabels, sources })
-      texts.set(id, text)
+      const context = { namer, rowLabels, sources }
+      const { group, row, text } = historyChangeWords(change, context, together)
+      const changeIds = together.map(one => one.id)
+      for (const changeId of changeIds) texts.set(changeId, text)
       if (source !== 'revert' && !reverted && table !== 'history.revert') revertible.add(id)
-      collector.add(group, row, { id, text: reverted ? `${text} · reverted` : text })
+      collector.add(group, row, { id, changeIds, text: reverted ? `${text} · reverted` : text })
     }
     return { groups: collector.list(), revertible, texts }
   }, [changes, source, namer, rowLabels, storedSources, mapSources])
@@ -93,7 +98,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
         ? courseHistoryApi.putBackVersion(courseId, changesetId)
         : courseHistoryApi.putBackChanges(
             courseId,
-            asked.map(({ id }) => id),
+            asked.flatMap(({ changeIds }) => changeIds),
           ),
     meta: { quiet: true },
     onSettled() {
@@ -169,10 +174,12 @@ function resultLines(
   return [
     ...(reverted > 0 ? [`${countNoun(reverted, 'change')} reverted, as a new version.`] : []),
     ...(failed > 0 ? [`${countNoun(failed, 'change')} couldn't be reverted.`] : []),
-    ...refused.map(({ changeId, version, author }) => {
-      const text = texts.get(changeId) ?? 'a change'
-      return `Left as it is: ${text}. Version ${version} by ${author} changed it since.`
-    }),
+    ...new Set(
+      refused.map(({ changeId, version, author }) => {
+        const text = texts.get(changeId) ?? 'a change'
+        return `Left as it is: ${text}. Version ${version} by ${author} changed it since.`
+      }),
+    ),
   ]
 }
 

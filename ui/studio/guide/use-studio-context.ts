@@ -19,7 +19,12 @@ export function useStudioContext(
   const navigate = useNavigate()
   const { confirmLeave } = useUnsavedGuard()
   const storedSources = doc?.sources
-  const modelNames = usePlacedModelNames(drafted)
+  // A model that the draft takes off the course is still told by its name.
+  const features = useMemo(
+    () => [...(stored?.features ?? []), ...(drafted?.features ?? [])],
+    [stored, drafted],
+  )
+  const modelNames = usePlacedModelNames({ features })
   const namer = useMemo(
     () => shapeRowNamer({ drafted, stored, sources, storedSources, steps, modelNames }),
     [drafted, stored, sources, storedSources, steps, modelNames],
