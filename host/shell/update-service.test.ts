@@ -1,13 +1,18 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readdir, readFile, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { isNewerVersion, releaseRecordName, releaseTarget } from './release-record'
 import { FeedUpdateService } from './update-service'
+
+vi.mock('node:fs/promises', async original => {
+  const files = await original<typeof import('node:fs/promises')>()
+  return { ...files, open: vi.fn(files.open) }
+})
 
 const { publicKey, privateKey } = generateKeyPairSync('ed25519')
 let feed: Server | undefined
@@ -126,6 +131,17 @@ test('an update without its program is refused, and one that lost it is fetched 
   await launcher.service.checkForUpdates()
   await fetched
   expect(await launcher.program()).toBe('new program')
+})
+
+test.each([
+  { failure: 'EACCES', why: 'the file may only be read', outcome: '1.1.0' },
+  { failure: 'EIO', why: 'the disk has lost data', outcome: 'EIO' },
+])('an update that cannot be flushed as $why: $outcome', async ({ failure, outcome }) => {
+  const launcher = await install()
+  vi.mocked(open).mockRejectedValue(Object.assign(new Error(failure), { code: failure }))
+  onTestFinished(() => void vi.mocked(open).mockReset())
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toBe(outcome)
 })
 
 test('a downloaded update stays whole when the download of a newer one fails', async () => {

@@ -11,6 +11,7 @@ import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { writeFileAtomically } from '../files/atomic-write'
+import { errorCode } from '../files/error-code'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { runProgram } from '../processes/run-program'
@@ -220,10 +221,18 @@ export async function startCurrentVersion(
 /** Otherwise a power cut could leave files that have their names and nothing in them. */
 async function flushFiles(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
-    if (!entry.isFile()) continue
+    if (entry.isFile()) await flushFile(join(entry.parentPath, entry.name))
+  }
+}
+
+async function flushFile(path: string): Promise<void> {
+  try {
     // Windows flushes only what may be written.
-    const file = await open(join(entry.parentPath, entry.name), 'r+')
+    const file = await open(path, process.platform === 'win32' ? 'r+' : 'r')
     await file.sync().finally(() => file.close())
+  } catch (error) {
+    // Read-only files, virus scanners and some disks forbid it. Only lost data is a reason to stop.
+    if (['EIO', 'ENOSPC', 'EDQUOT'].includes(errorCode(error) ?? '')) throw error
   }
 }
 
