@@ -144,6 +144,17 @@ test.each([
   expect(await launcher.outcome).toBe(outcome)
 })
 
+test('the unfinished download of a killed launcher is removed, not that of another user', async () => {
+  const launcher = await install()
+  const running = `update.${process.ppid}.part`
+  for (const name of [running, `update.${2 ** 31 - 1}.part`]) {
+    await mkdir(join(launcher.installFolder, name, 'tesk-golf'), { recursive: true })
+  }
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toBe('1.1.0')
+  expect(await readdir(launcher.installFolder)).toEqual(['current', running, 'versions'])
+})
+
 test('a downloaded update stays whole when the download of a newer one fails', async () => {
   const launcher = await install()
   await launcher.service.checkForUpdates()

@@ -14,6 +14,7 @@ import { writeFileAtomically } from '../files/atomic-write'
 import { errorCode } from '../files/error-code'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
+import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import { runProgram } from '../processes/run-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
@@ -102,7 +103,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     // Named only once complete: an earlier run has finished it.
     if (await holdsProgram(target)) return
 
-    const staging = join(installFolder, 'versions', '.new')
+    // Several users may share this folder.
+    const staging = join(installFolder, `update.${process.pid}.part`)
     try {
       await mkdir(staging, { recursive: true })
       await this.#fetchArchive(
@@ -116,6 +118,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
         throw new Error('The launcher update arrived without its program: refused.')
       }
       await flushFiles(unpacked)
+      // Another user's launcher may have finished it meanwhile, and run it.
+      if (await holdsProgram(target)) return
       await rm(target, { recursive: true, force: true })
       // A virus scanner takes its time over a whole new program, and nobody waits for this.
       await movePatiently(unpacked, target, 60_000)
@@ -155,6 +159,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   /** Versions from before the running one, and downloads that a newer release has overtaken. */
   async #removeOtherVersions(offered: string): Promise<void> {
     const { installFolder, version } = this.setup
+    await sweepUnfinishedWrites(installFolder)
     const current = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
     // What is ready is installed on quit, should the newer one not arrive.
     const kept = new Set([version, current.trim(), offered, this.#ready])
@@ -177,7 +182,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     if (!this.installOnQuit || this.#ready === undefined) return
     const current = join(this.setup.installFolder, 'current')
     try {
-      await writeFileAtomically(current, `${this.#ready}\n`, `${current}.new`)
+      await writeFileAtomically(current, `${this.#ready}\n`, `${current}.${process.pid}.tmp`)
       console.log(`[updater] installed ${this.#ready}`)
     } catch (error) {
       console.error(`[updater] could not install ${this.#ready}:`, error)
