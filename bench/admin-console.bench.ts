@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
+import { findBrowser } from '../host/shell/chromium/find-browser'
 import type { Figure } from './figure'
 
 // Benchmarks run from dist/bench.
@@ -38,7 +39,7 @@ export async function run(): Promise<Figure[]> {
   await build(options)
   const site = await preview({ ...options, preview: { port: 0 } })
   const browser = await chromium.launch({
-    executablePath: process.env.TESKGOLF_BROWSER || '/usr/bin/chromium',
+    executablePath: findBrowser(),
     args: ['--no-sandbox'],
   })
   try {

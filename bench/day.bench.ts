@@ -234,22 +234,33 @@ export async function run(): Promise<Figure[]> {
   const noon = isWholeDay ? rounds / 2 : warmUp
   const perRound = (what: string) =>
     Math.max(0, after[what]! - seen[noon - 1]![what]!) / (rounds - noon)
-  const heldByWindow: Figure[] = [
-    {
-      what: 'a day of work, heap of the window, each round after noon',
-      value: perRound('window heap, MB'),
-      aim: 0.1,
-      unit: 'MB',
-    },
-    {
-      what: 'a day of work, memory of the window, each round after noon',
-      value: perRound('window memory, MB'),
-      aim: 1,
-      unit: 'MB',
-    },
-  ]
+  const heaps = seen.slice(warmUp - 1).map(held => held['window heap, MB']!)
+  const heldByWindow: Figure[] = isWholeDay
+    ? [
+        {
+          what: 'a day of work, heap of the window, each round after noon',
+          value: perRound('window heap, MB'),
+          aim: 0.1,
+          unit: 'MB',
+        },
+        {
+          what: 'a day of work, memory of the window, each round after noon',
+          value: perRound('window memory, MB'),
+          aim: 1,
+          unit: 'MB',
+        },
+      ]
+    : [
+        {
+          what: 'a day of work, heap of the window, least growth in a round',
+          // A cache fills once. What pages leave behind comes with every round.
+          value: Math.min(...heaps.slice(1).map((heap, index) => heap - heaps[index]!)),
+          aim: 5,
+          unit: 'MB',
+        },
+      ]
   return [
-    ...(isWholeDay ? heldByWindow : []),
+    ...heldByWindow,
     {
       what: 'a day of work, heap of the host, each round',
       value: perRound('host heap, MB'),

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from 'playwright-core'
 import { startStandIn } from '../dev/stand-in/start'
 import { newHome, signIn, startLauncher } from '../e2e/launcher'
+import { findBrowser } from '../host/shell/chromium/find-browser'
 import { startDisplay } from './display'
 import type { Figure } from './figure'
 
@@ -83,7 +84,7 @@ const loadedBefore = (page: Page, time: number) =>
 async function bareWindow(): Promise<number> {
   const began = Date.now()
   const browser = await chromium.launch({
-    executablePath: process.env.TESKGOLF_BROWSER || '/usr/bin/chromium',
+    executablePath: findBrowser(),
     headless: false,
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   })

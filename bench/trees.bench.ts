@@ -55,7 +55,7 @@ export async function run(): Promise<Figure[]> {
       const pan = await framesWhile(page, () => circle(page, middle))
       figures.push(reportFrames(`100,000 trees, pan at ${zoom}`, pan))
       await page.mouse.up({ button: 'right' })
-      figures.push(reportEdits(`100,000 trees, edit at ${zoom}`, await dragTrees(page, middle)))
+      figures.push(reportEdits(`100,000 trees, edit at ${zoom}`, await dragTree(page, middle)))
     }
     return figures
   } finally {
@@ -124,11 +124,23 @@ async function circle(page: Page, [x, y]: Point) {
   }
 }
 
+/** Seen from near, there is ground between the trees. */
+async function findTree(page: Page, [x, y]: Point): Promise<Point> {
+  for (let turn = 0; turn < 60; turn++) {
+    const place: Point = [x + 5 * turn * Math.cos(turn), y + 5 * turn * Math.sin(turn)]
+    await page.mouse.click(...place)
+    await page.waitForTimeout(100)
+    if (await page.getByRole('textbox', { name: 'Tree height' }).isVisible()) return place
+  }
+  throw new Error('No tree was found on the map.')
+}
+
 /** From letting go of a tree until the frame that shows it in its new place is done. */
-async function dragTrees(page: Page, [x, y]: Point): Promise<number[]> {
+async function dragTree(page: Page, middle: Point): Promise<number[]> {
+  const [x, y] = await findTree(page, middle)
   const times: number[] = []
   for (let edit = 0; edit < edits; edit++) {
-    const from: Point = [x + 9 * edit, y + 40]
+    const from: Point = [x + 20 * edit, y + 20 * edit]
     await page.mouse.move(...from)
     await page.mouse.down()
     await page.mouse.move(from[0] + 20, from[1] + 20, { steps: 4 })
@@ -171,7 +183,10 @@ function notePaints() {
     start() {
       released = 0
     },
-    afterRelease: () => painted - released,
+    afterRelease() {
+      if (!painted) throw new Error('No tree was moved.')
+      return painted - released
+    },
   }
 }
 

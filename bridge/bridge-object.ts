@@ -21,8 +21,12 @@ export function createBridgeObject(platform: PlatformName, channel: BridgeChanne
   for (const name of requestNames) {
     members[name] = (...args: unknown[]) => channel.request(name, args)
   }
-  members.takeGameEdits = (courseId: unknown, seq: unknown, dropped: unknown = []) =>
-    channel.request('takeGameEdits', [courseId, seq, dropped])
+  members.takeGameEdits = (
+    courseId: unknown,
+    seq: unknown,
+    dropped: unknown = [],
+    ...left: unknown[]
+  ) => channel.request('takeGameEdits', [courseId, seq, dropped, ...left])
   for (const name of eventNames) {
     members[`on${name.charAt(0).toUpperCase()}${name.slice(1)}`] = (
       listener: (payload: EventPayload<typeof name>) => void,

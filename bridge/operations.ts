@@ -11,7 +11,6 @@ import type {
   DroppedGameEdit,
   GameAccount,
   GameApplied,
-  GameEditRecord,
   GameEditSession,
   GameLaunchOptions,
   GameLaunchResult,
@@ -22,6 +21,7 @@ import type {
   TestInstallList,
   TestInstallResult,
   UninstallTestCourseResult,
+  UntakenGameEdits,
 } from './types/game'
 import type { HostJob, HostJobAnswers, HostJobKind } from './types/host-job'
 import type { GeoBox, OsmMapOptions, OsmMapResult } from './types/map-data'
@@ -180,9 +180,11 @@ export const requests = {
   requestRuntimeReload: request<(courseId: string) => LiveWriteResult>(),
   getGameEditSession: request<(courseId: string) => GameEditSession>(),
   getGameApplied: request<(courseId: string) => GameApplied | null>(),
-  getGameEdits: request<(courseId: string) => { edits: GameEditRecord[] } | null>(),
+  getGameEdits: request<(courseId: string) => UntakenGameEdits | null>(),
   takeGameEdits:
-    request<(courseId: string, seq: number, dropped?: DroppedGameEdit[]) => OpenPathResult>(),
+    request<
+      (courseId: string, seq: number, dropped?: DroppedGameEdit[], left?: string) => OpenPathResult
+    >(),
   writeRuntimeLiveStudio:
     request<(courseId: string, payload: LiveStudioPayload) => OpenPathResult>(),
   setGameAccounts: request<(accounts: GameAccount[]) => void>(),

@@ -11,7 +11,8 @@ const mayImport: Record<string, string[]> = {
   workers: ['course', 'ui/assets/convert'],
   host: ['bridge', 'course', 'server'],
   ui: ['bridge', 'course', 'server', 'workers'],
-  dev: ['bridge', 'course', 'server'],
+  // The real server rates shots as the round's page does.
+  dev: ['bridge', 'course', 'server', 'ui/player/round/strokes-gained'],
 }
 
 /** A folder imports only from those to its left. */

@@ -43,6 +43,26 @@ test('each window finds its own edits again, and those of windows that are gone'
   expect(await read(page)).toEqual([['zoysia']])
 })
 
+test('an edit after a save writes what it has changed alone, and only it is found', async () => {
+  const { page, close } = await openTestPage(root, 'e2e/draft/journal-page.ts')
+  onTestFinished(close)
+  await read(page)
+  await keep(page, 'bent', 'fescue')
+  await page.evaluate(() => window.journal.saved(false))
+  expect(await keep(page, 'bent', 'rye')).toBe(1)
+  await page.reload()
+  expect(await read(page)).toEqual([['bent', 'rye']])
+  const [unheard] = await page.evaluate(() => window.journal.unheard())
+  expect(unheard).toMatchObject({ text: 'as sent', changeset: { changes: [] }, mapOpposites: [] })
+
+  for (const isLast of [false, true]) {
+    await keep(page, 'bent')
+    await page.evaluate(last => window.journal.saved(last), isLast)
+    await page.reload()
+    expect(await read(page)).toEqual([])
+  }
+})
+
 test('windows know of the latest submits, and of each once', async () => {
   const { page, close } = await openTestPage(root, 'e2e/draft/journal-page.ts')
   onTestFinished(close)

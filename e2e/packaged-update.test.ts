@@ -1,19 +1,22 @@
-import { execFile } from 'node:child_process'
+import { execFile, spawnSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, type KeyLike, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vitest'
 import type { Bridge } from '../bridge/operations'
 import { listenOnLoopback } from '../dev/listen-on-loopback'
 import { startStandIn } from '../dev/stand-in/start'
 import { connectToWindow, type Launcher, newHome, startLauncher } from './launcher'
 
 const script = fileURLToPath(new URL('../scripts/package.mjs', import.meta.url))
+const checkRuntime = fileURLToPath(new URL('../scripts/check-runtime.mjs', import.meta.url))
+/** With a Node that players can't run nothing is packaged, and all else works. */
+const test = anyTest.skipIf(spawnSync(process.execPath, [checkRuntime]).status !== 0)
 const recordName = `launcher-prod-${process.platform}-${process.arch}.json`
 
 let folder: string
@@ -30,7 +33,7 @@ async function makeKey(name: string): Promise<string> {
   return path
 }
 
-const makePackage = (version: string, out: string, key: string) =>
+const makePackage = (version: string, out: string, key: string, updateUrl = feedUrl) =>
   promisify(execFile)(
     process.execPath,
     [script, '--version', version, '--out', join(folder, out)],
@@ -40,7 +43,7 @@ const makePackage = (version: string, out: string, key: string) =>
         TESKGOLF_CHANNEL: 'prod',
         TESKGOLF_API_URL: feedUrl,
         TESKGOLF_FEED_URL: feedUrl,
-        TESKGOLF_UPDATE_URL: feedUrl,
+        TESKGOLF_UPDATE_URL: updateUrl,
         TESKGOLF_UPDATE_KEY: '',
         TESKGOLF_UPDATE_PRIVATE_KEY: key,
       },
@@ -51,8 +54,11 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tesk-package-'))
   feedUrl = await listenOnLoopback(feed)
   const key = await makeKey('maker.pem')
+  // The maker's machine may keep its files to itself; players must read them all the same.
+  const usual = process.umask(0o077)
   await makePackage('1.0.0', 'installed', key)
   await makePackage('1.2.0', 'feed', key)
+  process.umask(usual)
 })
 
 afterAll(async () => {
@@ -105,6 +111,18 @@ const bridge = (launcher: Pick<Launcher, 'page'>) => ({
       .catch(() => {}),
 })
 
+test('a release is whole for every player, or not made', async () => {
+  const installed = join(folder, 'installed', 'tesk-golf')
+  const files = await readdir(installed, { recursive: true })
+  const modes = await Promise.all(files.map(async file => (await stat(join(installed, file))).mode))
+  expect(files.filter((_, index) => !(modes[index]! & 0o004))).toEqual([])
+
+  await expect(makePackage('1.2.0', 'refused', '', '')).rejects.toMatchObject({
+    stderr: expect.stringMatching(/^TESKGOLF_UPDATE_URL .*\nTESKGOLF_UPDATE_PRIVATE_KEY .*\n/),
+  })
+  expect(existsSync(join(folder, 'refused', 'tesk-golf'))).toBe(false)
+})
+
 test('a packaged launcher refuses foreign updates, outlives a broken one and installs a sound one', async () => {
   const home = await newHome()
   const untilEnded = () =>
@@ -126,6 +144,18 @@ test('a packaged launcher refuses foreign updates, outlives a broken one and ins
   await expect
     .poll(bridge(old).status)
     .toMatchObject({ state: 'downloaded', latestVersion: '1.1.0', percent: 100 })
+
+  // A page with something to lose asks first.
+  await old.page.evaluate(() => {
+    window.onbeforeunload = event => event.preventDefault()
+  })
+  await old.page.mouse.click(5, 5)
+  const stay = old.page.waitForEvent('dialog').then(question => question.dismiss())
+  await bridge(old).install()
+  await stay
+  await old.page.evaluate(() => {
+    window.onbeforeunload = null
+  })
   await bridge(old).install()
   expect(await old.ended).toBe(0)
   const kept = await connectToWindow(old.port, () => true)

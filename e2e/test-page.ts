@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { chromium } from 'playwright-core'
+import { findBrowser } from '../host/shell/chromium/find-browser'
 
 /** Serves a page that is made of one script, for a single part of the program, and opens it. */
 export async function openTestPage(
@@ -23,7 +24,7 @@ export async function openTestPage(
   await pages.listen()
   const address = `${pages.resolvedUrls!.local[0]}test-page`
   const browser = await chromium.launch({
-    executablePath: process.env.TESKGOLF_BROWSER || '/usr/bin/chromium',
+    executablePath: findBrowser(),
     args: ['--no-sandbox', ...browserArgs],
   })
   const page = await browser.newPage({ viewport: { width: 1600, height: 900 } })

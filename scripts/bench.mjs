@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { installPackages, root } from './set-up.mjs'
 
-installPackages()
+await installPackages()
 const { buildNodeProgram } = await import('./build.mjs')
 const wanted = process.argv.slice(2)
 const files = readdirSync(join(root, 'bench'))

@@ -4,10 +4,11 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { installBrowser, installPackages, root } from './set-up.mjs'
+import { installPrograms } from './install-programs.mjs'
+import { installPackages, root } from './set-up.mjs'
 
-installPackages()
-installBrowser()
+await installPackages()
+installPrograms({ needed: ['chromium'] })
 
 const pebbles = (count, from, to, ...colours) => ({
   kind: 'stone',

@@ -7,7 +7,6 @@ import { execFileSync } from 'node:child_process'
 import { createHash, createPrivateKey, createPublicKey, sign } from 'node:crypto'
 import {
   copyFileSync,
-  cpSync,
   createReadStream,
   existsSync,
   mkdirSync,
@@ -16,10 +15,12 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
+import './check-runtime.mjs'
 import { installPackages, loadSettings, root } from './set-up.mjs'
 
 const { values: given } = parseArgs({
@@ -29,7 +30,7 @@ const version = given.version ?? JSON.parse(readFileSync(join(root, 'package.jso
 const out = resolve(given.out ?? join(root, 'dist', 'package'))
 if (!/^\d+\.\d+\.\d+(-[0-9A-Za-z.]+)?$/.test(version)) fail(`${version} is not a version.`)
 
-installPackages()
+await installPackages()
 loadSettings()
 const { buildBridgeScript, buildNodeProgram, buildPages } = await import('./build.mjs')
 
@@ -41,6 +42,8 @@ const buildConfig = readBuildConfig(process.env)
 const privateKey = readSigningKey()
 nameMissingSettings()
 
+// Whatever this machine keeps to its own user, players can read.
+process.umask(0o022)
 const folder = join(out, 'tesk-golf')
 const versionFolder = join(folder, 'versions', version)
 const app = join(versionFolder, 'app')
@@ -56,12 +59,15 @@ await Promise.all([
 ])
 writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
 if (existsSync(join(root, 'resources'))) {
-  cpSync(join(root, 'resources'), join(app, 'resources'), { recursive: true })
+  // Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
+  await cp(join(root, 'resources'), join(app, 'resources'), { recursive: true, dereference: true })
 }
 copyRuntime()
 writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
+// Copies have the rights of their originals.
+if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,a+rX', folder])
 
 const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel
@@ -90,18 +96,18 @@ if (privateKey) {
 
 /** Before anything is built: what is missing can't be put in later. */
 function nameMissingSettings() {
+  const { updatePublicKey } = buildConfig
   const needed = [
     ['TESKGOLF_API_URL', 'nobody could sign in', buildConfig.apiBaseUrl],
     ['TESKGOLF_FEED_URL', 'nobody could install the game', buildConfig.gameFeedUrl],
+    ['TESKGOLF_UPDATE_URL', 'no update could reach its players', buildConfig.updateFeedUrl],
+    ['TESKGOLF_UPDATE_PRIVATE_KEY', 'its players could take no update', updatePublicKey],
   ]
   const useful = [
-    ['TESKGOLF_UPDATE_URL', 'this launcher will not update itself', buildConfig.updateFeedUrl],
     [
       'TESKGOLF_UPDATE_PRIVATE_KEY',
-      buildConfig.updatePublicKey
-        ? 'there will be no release record'
-        : 'there will be no release record, and this launcher will take no update',
-      privateKey,
+      'there will be no release record',
+      privateKey || !updatePublicKey,
     ],
     ['TESKGOLF_CRASH_DSN', 'crashes will not be reported', buildConfig.crashReportDsn],
     ['TESKGOLF_LOG_URL', 'its log will not be sent', buildConfig.logIngestUrl],
@@ -113,7 +119,8 @@ function nameMissingSettings() {
   for (const setting of useful.filter(isMissing)) console.log(tell(setting))
   const unusable = needed.filter(isMissing).map(tell)
   for (const [name, loss, value] of needed) {
-    if (value && !/^https?:\/\/[^/]/.test(value)) unusable.push(`${name} is no address: ${loss}.`)
+    const isFine = !name.endsWith('_URL') || /^https?:\/\/[^/]/.test(value)
+    if (value && !isFine) unusable.push(`${name} is no address: ${loss}.`)
   }
   if (unusable.length > 0) fail(`${unusable.join('\n')}\nNothing was packaged.`)
 }

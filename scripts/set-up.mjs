@@ -1,16 +1,14 @@
 // What a fresh machine needs before the program can be built. Uses Node alone.
 import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const root = fileURLToPath(new URL('..', import.meta.url))
 
-const onPath = name =>
-  (process.env.PATH ?? '').split(delimiter).some(folder => existsSync(join(folder, name)))
-
 /** Installs the packages unless those of this lock file are there. */
-export function installPackages() {
+export async function installPackages() {
   const stamp = join(root, 'node_modules', '.installed-lock')
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
   // npm's own list, which it writes last. Some versions of npm report a failed install as done.
@@ -24,7 +22,7 @@ export function installPackages() {
   console.log('Installing packages…')
   // Some machines are set to leave out what only building needs.
   const command = 'npm ci --include=dev --no-audit --no-fund'
-  const { status } = spawnSync(command, { cwd: root, stdio: 'inherit', shell: true })
+  const status = await runToItsEnd(command)
   if (status !== 0 || !isComplete()) {
     console.error('The packages could not be fetched. Check your connection, then try again.')
     process.exit(1)
@@ -32,67 +30,24 @@ export function installPackages() {
   writeFileSync(stamp, lock)
 }
 
+/** It ends with this program: npm would go on unseen, and a second one spoil its files. */
+async function runToItsEnd(command) {
+  const isWindows = process.platform === 'win32'
+  const child = spawn(command, { cwd: root, stdio: 'inherit', shell: true, detached: !isWindows })
+  const end = () => {
+    if (isWindows) spawnSync('taskkill.exe', ['/pid', String(child.pid), '/t', '/f'])
+    else process.kill(-child.pid, 'SIGKILL')
+    process.exit(1)
+  }
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
+  for (const signal of signals) process.on(signal, end)
+  const [status] = await once(child, 'exit')
+  for (const signal of signals) process.off(signal, end)
+  return status
+}
+
 /** Takes the build settings from `.env`, where there is one. */
 export function loadSettings() {
   const path = join(root, '.env')
   if (existsSync(path)) process.loadEnvFile(path)
-}
-
-const hasDebianPackages = () =>
-  process.platform === 'linux' && process.getuid?.() === 0 && onPath('apt-get')
-
-// A machine that has just started may still be installing its own updates.
-const debianInstall =
-  'apt-get update -qq; exec apt-get install -y -qq -o DPkg::Lock::Timeout=600 "$@"'
-const quiet = {
-  env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  stdio: ['ignore', 'ignore', 'inherit'],
-}
-
-/** Installs missing programs from Debian's packages, where that is possible. */
-function installFromDebian(packages) {
-  if (!hasDebianPackages()) return false
-  console.log(`Installing ${packages.join(', ')}…`)
-  return spawnSync('sh', ['-c', debianInstall, 'sh', ...packages], quiet).status === 0
-}
-
-const linuxBrowsers = JSON.parse(
-  readFileSync(join(root, 'host/shell/chromium/linux-browsers.json'), 'utf8'),
-)
-
-/** The window needs an installed browser; on Windows and macOS the program finds it itself. */
-export function installBrowser() {
-  if (process.platform !== 'linux' || process.env.TESKGOLF_BROWSER) return
-  if (linuxBrowsers.some(onPath) || installFromDebian(['chromium'])) return
-  console.error(
-    'The launcher needs Chromium, Google Chrome or Microsoft Edge for its window.\n' +
-      'Please install one, for example with: sudo apt install chromium',
-  )
-  process.exit(1)
-}
-
-/** On Linux no program can show a folder dialog by itself. Nobody waits for it: the window comes first. */
-export function installDialogs() {
-  if (process.platform !== 'linux' || onPath('zenity') || onPath('kdialog')) return
-  if (hasDebianPackages()) {
-    const background = { ...quiet, stdio: 'ignore', detached: true }
-    spawn('sh', ['-c', debianInstall, 'sh', 'zenity'], background).unref()
-  } else {
-    console.warn('To choose folders in the launcher, install zenity: sudo apt install zenity')
-  }
-}
-
-export function installVirtualDisplay() {
-  if (onPath('Xvfb') || installFromDebian(['xvfb'])) return
-  console.error('The tests need a virtual display. Please install one: sudo apt install xvfb')
-  process.exit(1)
-}
-
-/**
- * The stand-in server lets the launcher build terrain with the system's own tools. Without
- * them everything else still works, and a terrain build says what is missing.
- */
-export function installTerrainTools() {
-  if (process.platform !== 'linux' || (onPath('gdalwarp') && onPath('projinfo'))) return
-  installFromDebian(['gdal-bin', 'python3-gdal', 'proj-bin'])
 }

@@ -1,14 +1,8 @@
 // `npm start`: from a fresh checkout to the launcher's window.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import {
-  installBrowser,
-  installDialogs,
-  installPackages,
-  installTerrainTools,
-  loadSettings,
-  root,
-} from './set-up.mjs'
+import { installPrograms } from './install-programs.mjs'
+import { installPackages, loadSettings, root } from './set-up.mjs'
 
 const liveReload = process.argv.includes('--dev')
 
@@ -18,16 +12,17 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
   )
   process.exit(1)
 }
-installPackages()
-installBrowser()
+await installPackages()
 loadSettings()
+// The stand-in server lets the launcher build terrain with the system's own tools.
+const terrainTools = process.env.TESKGOLF_API_URL ? [] : ['gdal-bin', 'proj-bin']
+installPrograms({ needed: ['chromium'], useful: [...terrainTools, 'zenity'] })
 
 const { buildProgram, servePages } = await import('./build.mjs')
 await buildProgram()
 
 const environment = { ...process.env }
 if (!environment.TESKGOLF_API_URL) {
-  installTerrainTools()
   const { buildStandInGame, startStandIn } = await import('./stand-in.mjs')
   Object.assign(environment, await startStandIn())
   if (!environment.TESKGOLF_GAME_EXE) Object.assign(environment, await buildStandInGame())
@@ -37,8 +32,6 @@ if (liveReload) {
   environment.TESKGOLF_DEV_SERVER = pages.resolvedUrls.local[0]
 }
 
-// In the background, and last: it would keep the window's own packages waiting.
-installDialogs()
 const host = spawn(process.execPath, [join(root, 'dist', 'host.js'), ...process.argv.slice(2)], {
   cwd: root,
   env: environment,

@@ -3,20 +3,14 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import {
-  installBrowser,
-  installPackages,
-  installTerrainTools,
-  installVirtualDisplay,
-  root,
-} from './set-up.mjs'
+import { installPrograms } from './install-programs.mjs'
+import { installPackages, root } from './set-up.mjs'
 
 // Each step sets its own mode; one from outside would stay, and break the others.
 delete process.env.NODE_ENV
-installPackages()
-installBrowser()
-if (process.platform === 'linux') installVirtualDisplay()
-installTerrainTools()
+await installPackages()
+// A snap may not write to the homes that the tests make.
+installPrograms({ needed: ['chromium', 'xvfb', 'gdal-bin', 'proj-bin'], snaps: false })
 
 const reports = mkdtempSync(join(tmpdir(), 'tesk-tests-'))
 let passed = 0

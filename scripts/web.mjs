@@ -1,7 +1,7 @@
 // `npm run web`: the pages alone, as the web app, with live reload.
 import { installPackages, loadSettings } from './set-up.mjs'
 
-installPackages()
+await installPackages()
 loadSettings()
 if (!process.env.TESKGOLF_API_URL) {
   const { startStandIn } = await import('./stand-in.mjs')

@@ -4,10 +4,11 @@ import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { buildNodeProgram } from './build.mjs'
-import { installBrowser, installPackages, root } from './set-up.mjs'
+import { installPrograms } from './install-programs.mjs'
+import { installPackages, root } from './set-up.mjs'
 
-installPackages()
-installBrowser()
+await installPackages()
+installPrograms({ needed: ['chromium'] })
 await build({
   root,
   configFile: false,

@@ -214,7 +214,7 @@ export const directoryEndpoints = ({ authedRequest, putOrDelete, signedIn }: Ser
     signedIn.get<{ url: string }>(`${course(directoryId)}/editor/images${query({ key })}`),
 
   getEditorDraft: (directoryId: string) =>
-    signedIn.get<EditorDraftReply>(`${course(directoryId)}/editor/draft`),
+    authedRequest<EditorDraftReply>(`${course(directoryId)}/editor/draft`, { cache: 'no-store' }),
 
   saveEditorDraft: (directoryId: string, body: EditorDraftRecord, options?: SaveOptions) =>
     authedRequest<DraftSaved>(`${course(directoryId)}/editor/draft`, {

@@ -8,6 +8,8 @@ export type RequestOptions = {
   signal?: AbortSignal
   /** Lets the request outlive the page; bodies up to 64 KB. */
   keepalive?: boolean
+  /** Keeps the browser from writing a large answer to its cache, each time it is asked for. */
+  cache?: 'no-store'
 }
 
 export type Send = <Reply = unknown>(path: string, options?: RequestOptions) => Promise<Reply>

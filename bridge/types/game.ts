@@ -6,6 +6,14 @@ export interface LiveStudioPayload {
   rocks?: string | null
   imagery?: string | null
   waterEdges?: string | null
+  /** A list of `ShapeNameInGame`. */
+  shapeNames?: string | null
+}
+
+/** The game calls a shape as it was named when it loaded the course; the id stays the same. */
+export interface ShapeNameInGame {
+  id: string
+  name: string
 }
 
 /** The first live-edit files of an edit launch. */
@@ -71,6 +79,15 @@ export interface GameEditRecord {
   seq: number
   kind: string
   [field: string]: unknown
+}
+
+/** What the player did in the game, and no page has taken into a draft yet. */
+export interface UntakenGameEdits {
+  edits: GameEditRecord[]
+  /** What the edits call the shapes, once the game has closed. */
+  shapeNames?: ShapeNameInGame[] | undefined
+  /** Says which were taken, when they are of an earlier game than the last one. */
+  left?: string
 }
 
 export interface DroppedGameEdit {

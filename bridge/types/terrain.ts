@@ -63,6 +63,8 @@ export interface TerrainJobResult {
   minMax?: unknown
   warnings?: string[]
   error?: string
+  /** Of a failure that the page has its own words for. */
+  code?: string
 }
 
 export interface TerrainProgress {

@@ -23,6 +23,13 @@ test.each([
   expect(capped.map(list => list.length)).toEqual(lengths)
 })
 
+test('parts of a long gesture stay the same lists, which are not written down again', () => {
+  const batch = removals(1500)
+  const [first, second] = capDraftLists([batch])
+  const next = capDraftLists([batch, removals(1)])
+  expect([next[0] === first, next[1] === second]).toEqual([true, true])
+})
+
 test('a loaded draft is taken apart by kind, and what nobody knows is kept', () => {
   const unknown = { op: 'later', value: 1 } as unknown as DraftChange
   const canvas = { op: 'canvas' } as DraftChange

@@ -36,7 +36,7 @@ import type {
   SourceUnit,
 } from '../sources/document/document'
 import { pointListRefsOf, pointsIdOf, unitsById } from '../sources/document/source-refs'
-import { libraryObjectOf } from '../sources/map/placed-objects'
+import { isPlacedObjectTags, libraryObjectOf } from '../sources/map/placed-objects'
 import { projectCurve, withCurve } from '../sources/trace/slot-datum'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
@@ -406,9 +406,9 @@ class ShapeEdits {
     const { surface, renderType, points, osmTags } = feature
     const [point] = points
     if (!point) return
-    const object = renderType === 'point' ? libraryObjectOf(osmTags) : null
-    if (object) {
-      const value = { type: object, point: [...point], tags: { ...osmTags } }
+    if (renderType === 'point' && isPlacedObjectTags(osmTags)) {
+      const type = libraryObjectOf(osmTags) ?? 'customAsset'
+      const value = { type, point: [...point], tags: { ...osmTags } }
       const unitId = this.editing.newId()
       this.#unitOfShape.set(feature.id, unitId)
       this.#edits.push({ op: 'add', unitId, slot: 'osmCtx.landmarks', value, pointLists: [] })

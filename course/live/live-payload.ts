@@ -51,7 +51,11 @@ export type LiveDraft = {
   parts: StudioParts
 }
 
-export type LiveStudio = StudioParts & { ground: string | null; shapes: string | null }
+export type LiveStudio = StudioParts & {
+  ground: string | null
+  shapes: string | null
+  shapeNames: string | null
+}
 export type LiveFiles = {
   layoutJson: string
   layoutShapes: Uint8Array<ArrayBuffer>
@@ -85,11 +89,15 @@ export function buildLivePayload(
       ...parts,
       ground: storedGround && groundText(canvasGroundBlocks(storedGround, gameChanges, projection)),
       shapes: shapeSettingsJson(features, settings, rowOf),
+      shapeNames: namesText(namesInGame),
     },
   }
 }
 
 const groundText = rememberedOf(groundBlocksJson)
+const namesText = rememberedOf((names: LiveDraft['namesInGame']) =>
+  names.length > 0 ? JSON.stringify(names) : null,
+)
 
 /** Each canvas keeps what it has converted. */
 const converterFor = rememberedOf((projection: LiveProjection) =>

@@ -8,7 +8,8 @@ import type {
 } from '../../course/draft/draft-change'
 import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
-import { makeCanvasProjector } from '../../course/geometry/canvas-projection'
+import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
+import type { Frame } from '../../course/geometry/frame'
 import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { addHoles, addTee, addYardages, reorderHoles } from './changed-card'
@@ -80,7 +81,7 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
       reshapeGround(course, change)
       break
     case 'canvas':
-      course.terrain.footprint = movedTo(change)
+      moveMap(course, movedTo(change))
       break
     case 'surroundings':
       course.terrain.surroundings = change
@@ -113,6 +114,40 @@ function takeSurroundingsAlong({ terrain }: Course, changes: readonly DraftChang
   const moved = changes.findLast(change => change.op === 'canvas')
   if (!moved || terrain.surroundings?.mode !== 'manual') return
   terrain.surroundings = { ...terrain.surroundings, outerMeters: moved.outerMeters }
+}
+
+/** Map and game lie on the footprint, and what stands on the holes is kept by its place there. */
+function moveMap(course: Course, footprint: ReturnType<typeof movedTo>) {
+  const { frame, terrain } = course
+  const { center, innerMeters, outerMeters } = footprint
+  const next: Frame = {
+    ...frame,
+    center: [center.lon, center.lat],
+    canvasSize: innerMeters,
+    outerCanvasSize: outerMeters,
+  }
+  const toLonLat = makeCanvasUnprojector(frame, frame.canvasSize)
+  const toCanvas = makeCanvasProjector(next, innerMeters)
+  const move = <Placed extends { x: number; y: number }>(element: Placed): Placed => {
+    const [x, y] = toCanvas(...toLonLat(element.x, element.y))
+    return { ...element, x, y }
+  }
+  for (const hole of course.holes) {
+    const { teeBoxes, pins, dropZones, aimPoint } = hole.layout
+    hole.layout = {
+      ...hole.layout,
+      teeBoxes: teeBoxes.map(move),
+      pins: pins.map(move),
+      ...(dropZones && { dropZones: dropZones.map(move) }),
+      aimPoint: aimPoint && move(aimPoint),
+    }
+  }
+  const isElsewhere =
+    next.canvasSize !== frame.canvasSize ||
+    next.center.some((at, axis) => at !== frame.center[axis])
+  if (isElsewhere) terrain.hasFirstGround = false
+  course.frame = next
+  terrain.footprint = footprint
 }
 
 export function movedTo(change: Omit<CanvasChange, 'op'>) {

@@ -35,7 +35,7 @@ export const editorRoutes: RouteGroup = {
         const where = {
           course,
           live: body.live,
-          subjectOf: shapeSubjects(course, body.live),
+          subjectOf: shapeSubjects(course, body.live, body.changes, nameOf),
           nameOf,
         }
         const records = changes.map(change => historyRecords(change, where))

@@ -83,7 +83,7 @@ const ring: Ring = [
 ]
 const offset = { x: 3, y: -2 }
 const near = (value: number) => expect.closeTo(value, 5)
-const whole = { centerLat: 49.2, centerLon: 9, innerMeters: 1500, outerMeters: 3000 }
+const whole = { centerLat: 49.171, centerLon: 9, innerMeters: 1500, outerMeters: 3000 }
 const noWomen = { parWomen: null, handicapWomen: null }
 const waterId = ({ outline }: Read) => outline('osmCtx.waterRings').water!.id!
 const elementsOf = (course: Read) => course.holes[0]!.elements
@@ -144,7 +144,6 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
     ({ editor }) => editor.canvas.overlayOffsets.google,
     offset,
   ],
-  canvas: [() => whole, ({ canvas }) => canvas.innerMeters, 1500],
   surroundings: [
     () => ({ mode: 'manual', outerMeters: 4000, horizonMeters: null }),
     ({ view }) => view.surroundings,
@@ -268,6 +267,12 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
     ({ holes }) => holes[0]!.playLine![0]![0] > holes[1]!.playLine![0]![0],
     true,
   ],
+  // Last, as the others name places on the map.
+  canvas: [
+    () => whole,
+    ({ canvas, editor }) => [canvas.innerMeters, editor.frame.canvasSize, editor.frame.center],
+    [1500, 1500, [9, 49.171]],
+  ],
 }
 
 /** Their terrain was built meanwhile, and trees have grown over one another. */
@@ -310,13 +315,16 @@ test('a new course keeps its card, and a listing merged into it is gone', async 
   await expect(call(`/api/directory/${added}/editable-card`)).rejects.toThrow('Course')
 })
 
-test('a moved footprint needs imagery of its own', async () => {
+test('a moved footprint needs imagery of its own, and leaves the holes where they are', async () => {
   const course = '/api/directory/00000000-0000-4000-8000-000600000001'
+  const readTee = async () => (await call(`${course}/hole-layout`)).holes[0].elements[0]
+  const { lon, lat } = await readTee()
   const hasImagery = async () =>
     ((await call(`${course}/editable-card`)) as EditableCard).course.terrain?.imagery
   expect(await hasImagery()).toBe(true)
   await call(`${course}/changesets`, { changes: [{ op: 'canvas', ...whole }] })
   expect(await hasImagery()).toBe(false)
+  expect(await readTee()).toMatchObject({ lon: near(lon), lat: near(lat) })
 })
 
 test('surroundings that were set by hand go along with a moved footprint', async () => {

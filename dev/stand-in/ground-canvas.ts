@@ -18,7 +18,7 @@ export const rawHeightmapUrl = (address: string, { id }: Course) =>
 
 const picturesOf = (address: string, course: Course): TerrainCanvas['satellite'] => {
   const none = { googleInner: null, googleOuter: null, bingInner: null, bingOuter: null }
-  if (course.name !== greatHeathName) return none
+  if (course.name !== greatHeathName || !hasPictures(course)) return none
   const picture = (name: string) => `${address}/api/files/world/great-heath-${name}.jpg`
   return { ...none, bingInner: picture('bing-inner'), bingOuter: picture('bing-outer') }
 }

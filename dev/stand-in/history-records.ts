@@ -99,10 +99,14 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     case 'water': {
       const { field, value, from, waterId } = change
       const typed = (text: string | null) => text && { kind: 'text', valueText: text }
-      return [fieldRecord(field, typed(from), typed(value), waterId)]
+      const subject = where.subjectOf(change)
+      return [{ ...fieldRecord(field, typed(from), typed(value), waterId), subject }]
     }
-    case 'waterStretch':
-      return [fieldRecord('stretches', change.from, change.edge, change.waterId)]
+    case 'waterStretch': {
+      const { from, edge, waterId } = change
+      const subject = where.subjectOf(change)
+      return [{ ...fieldRecord('stretches', from, edge, waterId), subject }]
+    }
     case 'ue5Shapes':
       return (change.shapes as { kind: string }[]).map(({ kind }, index) => ({
         table: 'directory.golf_shapes',

@@ -1,13 +1,20 @@
 /** Trees and rocks that players place on a course, and take off again. */
 import { randomUUID } from 'node:crypto'
 import type { DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
+import { sameSpot } from '../../course/draft/plant-edit-counts'
 import { applyRockEdits } from '../../course/draft/rock-edits'
 import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
-import type { Point } from '../../course/geometry/point'
+import type { LatLon } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
+import { unpackTree } from '../../course/sources/trees/placed-tree'
+import { treeId, treeLonLat, treeTilePosition } from '../../course/sources/trees/tree-tile-grid'
+import { type TreeTileRow, treesOfRow } from '../../course/sources/trees/tree-tile-row'
 import type { MapRock } from '../../server/types/map-layers'
 import type { Course } from './world/course/course'
 import { rockRowsOf } from './world/course/rock-rows'
+
+export const treesOn = (rows: readonly TreeTileRow[]) =>
+  rows.flatMap(row => treesOfRow(row).map(tree => unpackTree({ y: row.tileY, x: row.tileX }, tree)))
 
 export function plantTrees(course: Course, changes: readonly DraftChange[]) {
   if (treeEditsOf(changes).length === 0) return
@@ -18,6 +25,10 @@ export function plantTrees(course: Course, changes: readonly DraftChange[]) {
   const treeTiles = edited.map(
     row => stored.get(row) ?? { ...row, trees: Buffer.from(row.trees).toString('base64') },
   )
+  const kept = new Set(edited)
+  const before = treesOn([...stored.keys()].filter(row => !kept.has(row)))
+  const standing = new Set(treesOn(edited.filter(row => !stored.has(row))).map(({ id }) => id))
+  course.formerTrees.push(...before.filter(({ id }) => !standing.has(id)))
   // The rows are those of every world that was made.
   course.rows = { ...course.rows, treeTiles }
 }
@@ -46,21 +57,44 @@ export function keepTreeAreas(course: Course, changes: readonly DraftChange[]) {
   }
 }
 
-/** Takes off what was planted, by its place. */
-export function uprootTrees(course: Course, planted: TreeEdit) {
-  const places: Point[] =
-    planted.op === 'add'
-      ? [[planted.tree.lon, planted.tree.lat]]
-      : planted.op === 'fill'
-        ? planted.trees
-        : []
-  const edits = places.map(
-    ([lon, lat]): DraftChange => ({
-      op: 'tree',
-      edit: { op: 'removeTraced', source: 'player', lon, lat },
-    }),
+/** Where a tree with this id stands, or stood. */
+export function placeOfTree(id: string): LatLon {
+  const [y = 0, x = 0, yq = 0, xq = 0] = id.split(':').map(Number)
+  return treeLonLat({ y, x }, xq, yq)
+}
+
+export function treeIdAt(lon: number, lat: number): string {
+  const { tile, ...step } = treeTilePosition(lon, lat)
+  return treeId(tile, step)
+}
+
+/** What was planted goes; trees that were felled or moved stand where they stood. */
+export function putTreesBack(course: Course, edit: TreeEdit) {
+  const uproot = ({ lon, lat }: LatLon): TreeEdit => ({ op: 'remove', id: treeIdAt(lon, lat) })
+  const replant = (at: LatLon): TreeEdit => {
+    const tree = course.formerTrees.findLast(former => sameSpot(former, at)) ?? at
+    return { op: 'add', ref: 'former', tree }
+  }
+  const opposite = (): TreeEdit[] => {
+    switch (edit.op) {
+      case 'add':
+        return [uproot(edit.tree)]
+      case 'fill':
+        return edit.trees.map(([lon, lat]) => uproot({ lon, lat }))
+      case 'move':
+        return [uproot(edit), replant(placeOfTree(edit.id))]
+      case 'remove':
+        return [replant(placeOfTree(edit.id))]
+      case 'removeTraced':
+        return [replant(edit)]
+      default:
+        return []
+    }
+  }
+  plantTrees(
+    course,
+    opposite().map(one => ({ op: 'tree', edit: one })),
   )
-  plantTrees(course, edits)
 }
 
 export function layRocks(course: Course, changes: readonly DraftChange[]) {

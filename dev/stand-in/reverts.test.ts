@@ -1,8 +1,11 @@
 import { afterAll, expect, test } from 'vitest'
 import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
 import type { Ring } from '../../course/geometry/point'
+import { treeTile } from '../../course/sources/trace/row-source-provider'
+import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import type { DirectoryHit } from '../../server/types/directory'
 import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
+import { treesOn } from './placed-things'
 import { startStandIn } from './start'
 
 const server = await startStandIn({ port: 0 })
@@ -93,6 +96,32 @@ test('rocks and alignments are kept, and go back to where they were', async () =
   const { items } = await call(`/api/course-history/${course}`)
   await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
   expect(await places()).toEqual(laid)
+})
+
+test('felled trees stand again once that is put back, with the size they had', async () => {
+  const heath = '00000000-0000-4000-8000-000600000001'
+  const readTrees = async () => {
+    const { treeTiles } = await call(`/api/directory/${heath}/shapes`)
+    return new Map(
+      treesOn((treeTiles as TreeTileText[]).flatMap(treeTile)).map(tree => [tree.id, tree.heightM]),
+    )
+  }
+  const putBack = async (version: { changesetId: string }) =>
+    call(`/api/course-history/${heath}/versions/${version.changesetId}/put-back`, {})
+  const before = await readTrees()
+  const [id] = [...before].find(([, height]) => height)!
+  const { revision: baseRevision } = await call(`/api/directory/${heath}/editor`)
+  const changes = [{ op: 'tree', edit: { op: 'remove', id } }]
+  await call(`/api/directory/${heath}/changesets`, { baseRevision, changes })
+  expect((await readTrees()).size).toBe(before.size - 1)
+  const { items } = await call(`/api/course-history/${heath}`)
+  await putBack(items[0])
+  expect(await readTrees()).toEqual(before)
+
+  // Two were felled, one moved and one planted.
+  const storm = items.find(({ comment = '' }) => comment.includes('storm'))
+  expect(await putBack(storm)).toMatchObject({ reverted: 4, refused: [] })
+  expect((await readTrees()).size).toBe(before.size + 1)
 })
 
 test('a merge of listings takes over the card alone, and can be undone from the history', async () => {

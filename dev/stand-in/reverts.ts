@@ -21,7 +21,7 @@ import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
 import { mergedListings, partListings } from './merges'
-import { putRockBack, uprootTrees } from './placed-things'
+import { putRockBack, putTreesBack } from './placed-things'
 import { publishVersion } from './publish-version'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
 import { findRow } from './rows'
@@ -52,9 +52,7 @@ function putBack(state: State, course: Course, change: Change) {
     const value = plain(before)
     course.look = value === null ? rest : { ...rest, [field]: String(value) }
   }
-  if (table === 'directory.tree_tiles' && change.kind === 'add') {
-    uprootTrees(course, after as TreeEdit)
-  }
+  if (table === 'directory.tree_tiles') putTreesBack(course, after as TreeEdit)
   if (table === 'holes' && change.kind === 'add') {
     course.holes = course.holes.filter(({ number }) => number !== after)
   }

@@ -60,6 +60,12 @@ export function countedRounds(state: State, ownerId: string): Map<string, number
   return new Map([...latest].sort(([, a], [, b]) => a - b).slice(0, bestOfThose))
 }
 
+export function parsOf(state: State, round: StoredRound) {
+  const course = state.courses.find(({ id }) => id === courseIdOf(round, state))
+  const pars = new Map(course?.holes.map(({ number, par }) => [number, par]))
+  return (hole: number) => pars.get(hole) ?? 4
+}
+
 export function summaryOf(
   state: State,
   round: StoredRound,
@@ -67,16 +73,12 @@ export function summaryOf(
 ): RoundSummary {
   const { id, startedAt, completedAt = null, abandoned, courseName } = round
   const holes = [...holesOf(round).values()]
-  const parOf = new Map(
-    state.courses
-      .find(course => course.id === courseIdOf(round, state))
-      ?.holes.map(({ number, par }) => [number, par]),
-  )
+  const parOf = parsOf(state, round)
   const isGreenHit = (shots: RoundShot[]) => {
-    const par = parOf.get(shots[0]!.holeNumber) ?? 4
+    const par = parOf(shots[0]!.holeNumber)
     return shots.filter(({ isPutt, isAuto }) => !isPutt && !isAuto).length <= par - 2
   }
-  const drives = holes.filter(shots => (parOf.get(shots[0]!.holeNumber) ?? 4) > 3)
+  const drives = holes.filter(shots => parOf(shots[0]!.holeNumber) > 3)
   const total = holes.reduce((sum, shots) => sum + strokesOf(shots), 0)
   return {
     id,

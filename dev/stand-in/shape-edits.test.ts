@@ -1,17 +1,20 @@
 import { afterAll, describe, expect, test } from 'vitest'
+import { drawTargetFor } from '../../course/catalogs/surfaces/draw-targets'
 import { layerKinds } from '../../course/catalogs/surfaces/layer-kinds'
 import { withLiveRows } from '../../course/draft/changeset'
-import type { SourceEdit } from '../../course/draft/draft-change'
+import type { DraftChange, SourceEdit } from '../../course/draft/draft-change'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
 import type { Point } from '../../course/geometry/point'
 import { projectSourcesToLayout } from '../../course/layout/project-sources'
 import type { NewPointList } from '../../course/sources/document/document'
 import { collectPointListRefs, pointsIdOf } from '../../course/sources/document/source-refs'
 import type { TracedBridge } from '../../course/sources/map/map-context'
+import { customAssetTags } from '../../course/sources/map/placed-objects'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../server/types/course-history'
 import { historyChangeWords } from '../../ui/draft/history/history-change-words'
+import { square } from '../../ui/editor/shapes.fixture'
 import { startStandIn } from './start'
 
 const server = await startStandIn({ port: 0 })
@@ -207,7 +210,7 @@ describe('a mapped bridge', () => {
 })
 
 /** The latest version as a page shows it. */
-async function toldInHistory() {
+async function toldInHistory(version = 0) {
   const { live } = await readCourse()
   const { input, layouts, referenceImages } = await call(`/api/directory/${courseId}/editor`)
   const sources = { ...live.sources, units: [...live.sources.units, ...referenceImages] }
@@ -215,7 +218,7 @@ async function toldInHistory() {
   const namer = shapeRowNamer({ drafted: stored, sources })
   const rowLabels = { holeNumbers: new Map(), teeNames: new Map(), yardageRows: new Map() }
   const { items }: HistoryPage = await call(`/api/course-history/${courseId}`)
-  return items[0]!.changes.map(change => {
+  return items[version]!.changes.map(change => {
     const { group, row, text } = historyChangeWords(change, { namer, rowLabels, sources })
     return [group.label, row.title, text].join(' | ')
   })
@@ -249,4 +252,46 @@ test('history calls a shape what the draft called it, also once it is deleted', 
     'Bunker | Bunker 1 | Deleted',
     'Road | Road 1 | Deleted',
   ])
+})
+
+test('what a version added keeps its name once it is gone', async () => {
+  const { live, revision, units, pointLists } = await readCourse()
+  const drawn = (surface: string): SourceEdit => {
+    const { slot, value } = drawTargetFor(surface)!
+    const pointLists = [{ id: `outline ${surface}`, points: square(40, [600, 200]) }]
+    return { op: 'add', unitId: surface, slot, value: value(pointLists[0]!.id, [0, 0]), pointLists }
+  }
+  const osmTags = customAssetTags({
+    ...{ key: 'bench', yawDeg: 0, scale: 1, contentHash: 'h' },
+    assetId: 'a55e7000-0000-4000-8000-000000000001',
+  })
+  const model = { type: 'customAsset', point: [500, 500], tags: osmTags }
+  const { water } = pointLists.find(list => list.water)!
+  const ground = { row: 1, terrainId: 't', deltasCm: [30], from: null }
+  const changes: DraftChange[] = [
+    drawn('beach'),
+    drawn('lake'),
+    { op: 'add', unitId: 'model', slot: 'osmCtx.landmarks', value: model, pointLists: [] },
+    { op: 'water', waterId: water!.id!, field: 'kind', value: 'lake', from: 'pond' },
+    { op: 'groundBlock', col: 2, ...ground },
+  ]
+  const submit = async (changes: DraftChange[], baseRevision: string, from = live) =>
+    call(`/api/directory/${courseId}/changesets`, { baseRevision, ...withLiveRows(changes, from) })
+  await submit(changes, revision)
+  expect(await toldInHistory()).toEqual([
+    'Land cover | Beach 1 | Added',
+    'Water | Lake 2 | Added',
+    'Custom assets | Fairway bench | Placed',
+    'Water | Lake 1 | Kind: Pond → Lake',
+    'Made in the game | Ground reshaped in the game | Ground reshaped in the game: about 16 m²',
+  ])
+
+  const now = await readCourse()
+  const gone = now.units.filter(
+    ({ id, slot }) => slot === 'osmCtx.waterRings' || !units.some(unit => unit.id === id),
+  )
+  const removals = gone.map(({ id }) => ({ op: 'remove' as const, unitId: id }))
+  await submit(removals, now.revision, now.live)
+  const titles = (await toldInHistory(1)).map(line => line.split(' | ')[1])
+  expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Lake 1'])
 })

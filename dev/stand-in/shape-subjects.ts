@@ -1,10 +1,34 @@
 /** Says what the shapes of a submit are called in the player's own list, which nobody knows once they are gone. */
+import { isPlainObject } from '../../course/catalogs/json-value'
+import type { OsmTags } from '../../course/catalogs/osm-element'
+import type { DraftChange, WaterChange, WaterStretchChange } from '../../course/draft/draft-change'
 import { settingLabel } from '../../course/draft/ground-setting-words'
+import type { LiveEdit } from '../../course/draft/live-rows'
 import { slotLabel } from '../../course/draft/shape-nouns'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
+import type { Frame } from '../../course/geometry/frame'
+import type { Point } from '../../course/geometry/point'
 import { projectSourcesToLayout } from '../../course/layout/project-sources'
 import { once } from '../../course/once'
-import type { SourceEdit, SourceUnit } from '../../course/sources/document/document'
+import { applySourceEdits, isSourceEdit } from '../../course/sources/document/apply-source-edits'
+import type {
+  CurveRecord,
+  PreparedSources,
+  SourceEdit,
+  SourceUnit,
+} from '../../course/sources/document/document'
+import { fittingSourceEdits } from '../../course/sources/document/fit-source-edits'
+import { isCustomAssetTags } from '../../course/sources/map/placed-objects'
+import { type CanvasDatum, datumConverter } from '../../course/sources/trace/canvas-datum'
+import {
+  landmarkDatum,
+  landmarksSlot,
+  pointSlotDatum,
+  projectCurve,
+  slotListDatum,
+  withCurve,
+  withSlotPoint,
+} from '../../course/sources/trace/slot-datum'
 import type { HistoryChange } from '../../server/types/course-history'
 import { routingsOf } from './course-map'
 import { type LiveMap, pointListOf, storedUnit } from './map-rows'
@@ -12,33 +36,74 @@ import type { Course } from './world/course/course'
 
 type Subject = NonNullable<HistoryChange['subject']>
 
-export type ShapeSubjects = (edit: Exclude<SourceEdit, { op: 'slots' }>) => Subject | undefined
+export type ShapeSubjects = (
+  edit: Exclude<SourceEdit, { op: 'slots' }> | WaterChange | WaterStretchChange,
+) => Subject | undefined
 
-export function shapeSubjects(course: Course, live: LiveMap): ShapeSubjects {
+/** `sent` are all changes of the submit: what they add has its name only among the rest. */
+export function shapeSubjects(
+  course: Course,
+  live: LiveMap,
+  sent: readonly DraftChange[],
+  nameOf: (id: unknown) => string | undefined,
+): ShapeSubjects {
   const namer = once(() => {
     if (!live) return shapeRowNamer()
-    const { frame, sources } = live
+    const { frame, sources: storedSources } = live
     const input = { ...frame, directoryId: course.id, holeRoutings: routingsOf(course) }
     const layouts = course.holes.map(({ layout }) => layout)
-    return shapeRowNamer({
-      stored: projectSourcesToLayout(sources, { input, layouts }),
-      storedSources: sources,
-    })
+    const drawn = (sources: PreparedSources) => projectSourcesToLayout(sources, { input, layouts })
+    const edits = sent.filter(isSourceEdit).map(edit => onCanvas(edit, frame))
+    const sources = applySourceEdits(storedSources, fittingSourceEdits(storedSources, edits).edits)
+    const [stored, drafted] = [storedSources, sources].map(drawn)
+    return shapeRowNamer({ stored, storedSources, drafted, sources })
   })
   return edit => {
-    if (edit.op === 'add') return subjectOf(edit)
+    if ('waterId' in edit) {
+      return { kind: 'Water', title: namer().water(edit.waterId).row.title }
+    }
     const unit =
-      edit.op === 'points'
-        ? live?.sources.units.find(({ value }) => pointListOf(value) === edit.pointsId)
-        : storedUnit(course, live, edit.unitId)
+      edit.op === 'add'
+        ? { ...edit, id: edit.unitId }
+        : edit.op === 'points'
+          ? live?.sources.units.find(({ value }) => pointListOf(value) === edit.pointsId)
+          : storedUnit(course, live, edit.unitId)
     if (!unit) return undefined
-    const { kind = 'Shape', title } = subjectOf(unit)
-    const named = () => namer().shape({ key: unit.id, kind: 'removed', noun: kind }).row.title
+    const { kind = 'Shape', title } = subjectOf(unit, nameOf)
+    const change = edit.op === 'remove' ? 'removed' : 'changed'
+    const named = () => namer().shape({ key: unit.id, kind: change, noun: kind }).row.title
     return { kind, title: title ?? named() }
   }
 }
 
-const subjectOf = ({ slot, value }: Pick<SourceUnit, 'slot' | 'value'>): Subject =>
-  slot === 'groundSettings'
-    ? { kind: 'Course setting', title: settingLabel(value) }
-    : { kind: slotLabel(slot, value) }
+function subjectOf(
+  { slot, value }: Pick<SourceUnit, 'slot' | 'value'>,
+  nameOf: (id: unknown) => string | undefined,
+): Subject {
+  if (slot === 'groundSettings') return { kind: 'Course setting', title: settingLabel(value) }
+  const tags = isPlainObject(value) ? (value.tags as OsmTags) : null
+  const title = isCustomAssetTags(tags) ? nameOf(tags!.assetId) : undefined
+  return { kind: slotLabel(slot, value), title }
+}
+
+/** Places are sent as degrees, and a name follows from where a shape lies. */
+function onCanvas(edit: LiveEdit, frame: Frame): SourceEdit {
+  if (!edit.lonLat || edit.op === 'remove' || edit.op === 'slots') return edit
+  const { toCanvas } = datumConverter(frame, datumOf(edit))
+  const placed = <Entry extends { points: Point[]; curve?: CurveRecord | null }>({
+    curve,
+    ...entry
+  }: Entry) =>
+    withCurve({ ...entry, points: entry.points.map(toCanvas) }, projectCurve(curve, toCanvas))
+  if (edit.op === 'points') return placed(edit)
+  const value = withSlotPoint(edit.op === 'add' ? edit.slot : landmarksSlot, edit.value, toCanvas)
+  if (edit.op === 'unit') return { ...edit, value }
+  return { ...edit, value, pointLists: edit.pointLists.map(placed) }
+}
+
+function datumOf(edit: Exclude<LiveEdit, { op: 'remove' | 'slots' }>): CanvasDatum {
+  if (edit.op === 'points') return edit.row?.table === 'golf_shapes' ? 'ground' : 'source'
+  if (edit.op === 'unit') return landmarkDatum(edit.value)
+  const { slot, value } = edit
+  return slotListDatum(slot, value) ?? pointSlotDatum(slot, value) ?? 'source'
+}

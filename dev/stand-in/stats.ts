@@ -10,7 +10,8 @@ import type {
   SwingTrendRow,
   WedgeRow,
 } from '../../server/types/stats'
-import { countedRounds, holesOf, summaryOf } from './round-figures'
+import { strokesGainedPerShot, strokesGainedTotals } from '../../ui/player/round/strokes-gained'
+import { countedRounds, holesOf, parsOf, summaryOf } from './round-figures'
 import { roundsOf } from './rounds'
 import type { RouteGroup, SignedInCall } from './routing'
 import { pageOf } from './rows'
@@ -85,50 +86,28 @@ function overviewOf(call: SignedInCall): StatsOverview {
   }
 }
 
-/** Roughly what the best need from so many yards. */
-const expected = (yards: number, surface: string | null) => {
-  if (yards === 0) return 0
-  if (surface === 'green') return 1 + Math.min(1.2, Math.log(1 + yards / 1.1) * 0.42)
-  const lie = surface === 'fairway' || surface === 'tee' ? 0 : 0.2
-  return 2.3 + lie + yards * 0.0041
-}
-
 function strokesGainedOf(call: SignedInCall): StrokesGained {
   const rounds = finished(call).slice(0, 20)
-  const sums = { offTee: 0, approach: 0, aroundGreen: 0, putting: 0 }
-  for (const shot of rounds.flatMap(round => [...holesOf(round).values()].flat())) {
-    const { distanceToPin, distanceToPinAfter, isPutt, isAuto, shotNumber } = shot
-    if (distanceToPin === null || distanceToPinAfter === null || isAuto) continue
-    const part = isPutt
-      ? 'putting'
-      : shotNumber === 1 && distanceToPin > 260
-        ? 'offTee'
-        : distanceToPin < 50
-          ? 'aroundGreen'
-          : 'approach'
-    sums[part] +=
-      expected(distanceToPin, shot.startSurface) - expected(distanceToPinAfter, shot.endSurface) - 1
+  const roundCount = rounds.length
+  if (roundCount === 0) {
+    const none = { offTee: null, approach: null, aroundGreen: null, putting: null, total: null }
+    return { roundCount, ...none }
   }
-  const count = rounds.length
-  if (count === 0) {
-    return {
-      roundCount: 0,
-      offTee: null,
-      approach: null,
-      aroundGreen: null,
-      putting: null,
-      total: null,
-    }
-  }
-  const average = (sum: number) => Math.round((sum / count) * 100) / 100
-  const { offTee, approach, aroundGreen, putting } = sums
+  const ratings = rounds.flatMap(round => {
+    const parOf = parsOf(call.state, round)
+    return [...holesOf(round)].flatMap(([number, shots]) => [
+      ...strokesGainedPerShot(shots, parOf(number)),
+    ])
+  })
+  const { offTee, approach, aroundGreen, putting, total } = strokesGainedTotals(new Map(ratings))
+  const average = (sum: number) => Math.round((sum / roundCount) * 100) / 100
   return {
-    roundCount: count,
+    roundCount,
     offTee: average(offTee),
     approach: average(approach),
     aroundGreen: average(aroundGreen),
     putting: average(putting),
-    total: average(offTee + approach + aroundGreen + putting),
+    total: average(total),
   }
 }
 

@@ -37,8 +37,8 @@ const types = new Map([
 ])
 
 /** The club's practice ground lies on the same pictures. */
-export const hasPictures = ({ club, projectId }: Course) =>
-  club.name === 'Great Heath Golf Club' && !projectId
+export const hasPictures = ({ club, projectId, terrain }: Course) =>
+  club.name === 'Great Heath Golf Club' && !projectId && terrain.hasFirstGround
 
 export const worldFileRoutes: RouteGroup = {
   everyone: {

@@ -78,9 +78,10 @@ def write_raster(cloud, stage):
     raster = gdal.GetDriverByName("GTiff").Create(
         stage["filename"], width, height, 1, gdal.GDT_Float32
     )
-    system = osr.SpatialReference()
-    system.SetFromUserInput(cloud.wkt)
-    raster.SetProjection(system.ExportToWkt())
+    if cloud.wkt:
+        system = osr.SpatialReference()
+        system.SetFromUserInput(cloud.wkt)
+        raster.SetProjection(system.ExportToWkt())
     raster.SetGeoTransform([west, cell, 0, north, 0, -cell])
     raster.GetRasterBand(1).SetNoDataValue(nodata)
     raster.GetRasterBand(1).WriteArray(result)

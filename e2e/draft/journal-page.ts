@@ -1,10 +1,37 @@
 /** What a window keeps of a draft on this machine, driven by a test. */
+import type { DraftList } from '../../course/draft/draft-lists'
 import { nothingKnown } from '../../course/draft/reconcile-draft'
 import { draftJournalOf } from '../../ui/draft/draft-journal'
 
 const journal = draftJournalOf('ann', 'c1')
 
 const begun = Date.now()
+
+const edits = { lists: [], draft: [], mapOpposites: [] }
+const submitAt = (id: string, at: number) => {
+  const sent = { id, at: begun + at, revision: '1', hadDraft: true, stored: null, isOut: false }
+  return { ...edits, ...sent }
+}
+const unheard = {
+  ...submitAt('s', 0),
+  text: 'as sent',
+  changeset: { baseRevision: '1', changes: [] },
+}
+
+/** The same for an edit all along, as in a draft. */
+const lists = new Map<string, DraftList>()
+const listOf = (value: string) => {
+  const list = lists.get(value) ?? [{ op: 'look', field: 'grass', value, from: null }]
+  lists.set(value, list)
+  return list
+}
+
+let written = 0
+const { put } = IDBObjectStore.prototype
+IDBObjectStore.prototype.put = function (...given) {
+  if (this.name === 'lists') written++
+  return put.apply(this, given)
+}
 
 const driver = {
   async read() {
@@ -13,21 +40,21 @@ const driver = {
       mine.lists.flat().map(change => 'value' in change && change.value),
     )
   },
-  keep: (...values: string[]) =>
-    journal.write({
-      mine: {
-        baseRevision: '1',
-        lists: values.map(value => [{ op: 'look', field: 'grass', value, from: null }]),
-      },
-      known: nothingKnown,
-      unnamed: null,
-    }),
+  /** Answers how much of it was not on the disk yet. */
+  async keep(...values: string[]) {
+    written = 0
+    const mine = { baseRevision: '1', lists: values.map(listOf) }
+    const known = { ...nothingKnown, submit: unheard }
+    await journal.write({ mine, known, unnamed: null }, false)
+    return written
+  },
+  /** The server has everything. */
+  saved: (isLast: boolean) => journal.write(null, isLast),
+  unheard: async () => (await journal.read()).map(({ known }) => known.submit),
   submits: async () =>
     (await journal.submits()).map(({ submit, arrivedAt }) => `${submit.id} ${arrivedAt}`),
   noteSubmit(id: string, at: number, arrivedAt: string | null) {
-    const edits = { lists: [], draft: [], mapOpposites: [] }
-    const sent = { id, at: begun + at, revision: '1', hadDraft: true, stored: null, isOut: false }
-    return journal.noteSubmit({ submit: { ...edits, ...sent }, arrivedAt })
+    return journal.noteSubmit({ submit: submitAt(id, at), arrivedAt })
   },
 }
 

@@ -73,7 +73,9 @@ export function createAppUpdater(
       handlers.handle('getAppUpdateStatus', () => status)
       handlers.handle('checkAppUpdate', checkAppUpdate)
       handlers.handle('quitAndInstallApp', async () => {
-        if (packaged) await updater.quitAndInstall()
+        if (!packaged) return
+        const [window] = host.shell.windows()
+        if (!window || (await window.close())) await updater.quitAndInstall()
       })
     },
     startAppUpdater() {

@@ -1,5 +1,7 @@
-import { readdir, rm, stat } from 'node:fs/promises'
+import { statSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { shortBreak } from './short-break'
 
 /** Deletes the folder's own files that were last changed `age` milliseconds ago or earlier. */
 export async function sweepOldFiles(folder: string, age: number): Promise<number> {
@@ -8,9 +10,10 @@ export async function sweepOldFiles(folder: string, age: number): Promise<number
   let swept = 0
   for (const entry of entries) {
     if (!entry.isFile()) continue
+    await shortBreak()
     const path = join(folder, entry.name)
     try {
-      if ((await stat(path)).mtimeMs > before) continue
+      if (statSync(path).mtimeMs > before) continue
       await rm(path)
       swept++
     } catch {

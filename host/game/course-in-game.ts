@@ -1,11 +1,12 @@
 /**
  * What the game still has of a course. It was given one player's draft, and its edits belong into that: no
- * other player may take them, or open the course over them.
+ * other player may take them, or open the course while it is open there.
  */
-import type { GameAccount } from '../../bridge/types/game'
-import { readGameEdits, readLiveRecord } from './game-edits'
+import type { GameAccount, UntakenGameEdits } from '../../bridge/types/game'
+import { readGameEdits, readLiveRecord, readShapeNames } from './game-edits'
 import type { GameProcesses } from './game-processes'
 import { readGameEditSession } from './game-session'
+import { putEditsAside, readLeftEdits } from './left-edits'
 import { writeLiveFile } from './live-files'
 import type { GameSavedDir } from './saved-folder'
 
@@ -14,14 +15,22 @@ type Player = Pick<GameAccount, 'userId' | 'name'>
 export const notePlayer = (saved: GameSavedDir, courseId: string, { userId, name }: Player) =>
   writeLiveFile(saved, courseId, 'player', JSON.stringify({ userId, name }))
 
-/** Whose draft the game was given, when it is not this player's. Older files don't say. */
-export async function otherPlayerOf(
-  saved: GameSavedDir,
-  courseId: string,
-  player: Player | undefined,
-): Promise<Player | null> {
-  const noted = (await readLiveRecord(saved, courseId, 'player')) as Player | null | undefined
+/** Whose draft the game was given. Older files don't say. */
+const readPlayer = async (saved: GameSavedDir, courseId: string) =>
+  (await readLiveRecord(saved, courseId, 'player')) as Player | null | undefined
+
+async function otherPlayerOf(saved: GameSavedDir, courseId: string, player: Player | undefined) {
+  const noted = await readPlayer(saved, courseId)
   return noted && noted.userId !== player?.userId ? noted : null
+}
+
+async function isOpenInGame(saved: GameSavedDir, courseId: string, processes: GameProcesses) {
+  const { state, process } = await readGameEditSession(
+    saved,
+    courseId,
+    processes.gameProcessFor(courseId),
+  )
+  return state !== null || process?.running === true
 }
 
 /** `edits` when the game has closed, and no page has taken its last ones into a draft yet. */
@@ -30,12 +39,7 @@ export async function leftInGame(
   courseId: string,
   processes: GameProcesses,
 ): Promise<'open' | 'edits' | null> {
-  const { state, process } = await readGameEditSession(
-    saved,
-    courseId,
-    processes.gameProcessFor(courseId),
-  )
-  if (state !== null || process?.running) return 'open'
+  if (await isOpenInGame(saved, courseId, processes)) return 'open'
   return (await readGameEdits(saved, courseId))?.edits.length ? 'edits' : null
 }
 
@@ -47,10 +51,33 @@ export async function editRefusal(
   processes: GameProcesses,
 ): Promise<string | null> {
   const other = await otherPlayerOf(saved, courseId, player)
-  const left = other && (await leftInGame(saved, courseId, processes))
-  if (!left) return null
-  const { name } = other
-  return left === 'open'
-    ? `${name} has this course open in the game. Close the game, then try again.`
-    : `${name}'s last edits in the game aren't in a draft yet. Open this course as ${name} first, then try again.`
+  return other && (await isOpenInGame(saved, courseId, processes))
+    ? `${other.name} has this course open in the game. Close the game, then try again.`
+    : null
+}
+
+/** Before the course's files are cleared: whoever made the last edits gets them later. */
+export async function keepLastEdits(
+  saved: GameSavedDir,
+  courseId: string,
+  player: Player | undefined,
+) {
+  const owner = (await readPlayer(saved, courseId)) ?? player
+  if (owner) await putEditsAside(saved, courseId, owner.userId)
+}
+
+/** What this player's draft has yet to take. */
+export async function untakenEdits(
+  saved: GameSavedDir,
+  courseId: string,
+  player: Player | undefined,
+  processes: GameProcesses,
+): Promise<UntakenGameEdits | null> {
+  const latest = (await otherPlayerOf(saved, courseId, player))
+    ? null
+    : await readGameEdits(saved, courseId)
+  // An open game counts its edits from 1, as those before it did, and may want some of them undone.
+  if (await isOpenInGame(saved, courseId, processes)) return latest
+  const left = player && (await readLeftEdits(saved, courseId, player.userId))
+  return left ?? (latest && { ...latest, shapeNames: await readShapeNames(saved, courseId) })
 }

@@ -1,6 +1,11 @@
 /** What the game reports back while a course is edited: what it applied, and its own edits. */
 import { readFile } from 'node:fs/promises'
-import type { DroppedGameEdit, GameApplied, GameEditRecord } from '../../bridge/types/game'
+import type {
+  DroppedGameEdit,
+  GameApplied,
+  GameEditRecord,
+  ShapeNameInGame,
+} from '../../bridge/types/game'
 import type { OpenPathResult } from '../../bridge/types/settings'
 import { type LiveFile, liveFilePath, writeLiveFile } from './live-files'
 import type { GameSavedDir } from './saved-folder'
@@ -80,6 +85,14 @@ export async function readLiveRecord(
 ): Promise<Json | undefined> {
   const text = await readText(liveFilePath(saved, courseId, file))
   return text === undefined ? undefined : parseJson(text)
+}
+
+export async function readShapeNames(
+  saved: GameSavedDir,
+  courseId: string,
+): Promise<ShapeNameInGame[] | undefined> {
+  const names: unknown = await readLiveRecord(saved, courseId, 'shapeNames')
+  return Array.isArray(names) ? names : undefined
 }
 
 async function readText(path: string | undefined): Promise<string | undefined> {

@@ -1,12 +1,13 @@
-import type { GameAccount } from '../../bridge/types/game'
+import type { DroppedGameEdit, GameAccount } from '../../bridge/types/game'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
-import { editRefusal, otherPlayerOf } from './course-in-game'
-import { readGameApplied, readGameEdits, takeGameEdits } from './game-edits'
+import { editRefusal, untakenEdits } from './course-in-game'
+import { readGameApplied, takeGameEdits } from './game-edits'
 import { createGameProcesses } from './game-processes'
 import { readGameEditSession } from './game-session'
 import { launchGame } from './launch-game'
+import { takeLeftEdits } from './left-edits'
 import {
   requestRuntimeReload,
   stageRuntimeCourse,
@@ -72,13 +73,17 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
   handlers.handle('getGameApplied', inSavedDir(readGameApplied))
   handlers.handle(
     'getGameEdits',
-    inSavedDir(async (saved, courseId: string) =>
-      (await otherPlayerOf(saved, courseId, gameAccounts[0]))
-        ? null
-        : readGameEdits(saved, courseId),
+    inSavedDir((saved, courseId: string) =>
+      untakenEdits(saved, courseId, gameAccounts[0], processes),
     ),
   )
-  handlers.handle('takeGameEdits', inSavedDir(takeGameEdits))
+  handlers.handle(
+    'takeGameEdits',
+    inSavedDir(
+      (saved, courseId: string, seq: number, dropped?: DroppedGameEdit[], left?: string) =>
+        left ? takeLeftEdits(saved, left, seq) : takeGameEdits(saved, courseId, seq, dropped),
+    ),
+  )
 
   handlers.handle('installExportToGame', inSavedDir(installExportToGame))
   const tidied = findSavedDir()

@@ -128,39 +128,59 @@ test('a start to play costs neither the game that edits a course nor its last ed
   expect((await readdir(game.liveDir)).sort()).toEqual(left)
 })
 
-test("a player's edits in the game are kept from others until the draft has them", async () => {
+test('last edits in the game wait for the player who made them, and for nobody else', async () => {
   const game = await testGame({ buildConfig: { apiBaseUrl: await handoffServer({}) } })
   const play = (name: string) => game.call('setGameAccounts', [account(name)])
-  const open = () => game.call('launchGame', { directoryCourseId: 'C1', editMode: true })
-  const seen = async () => [
-    (await game.call('getGameEditSession', 'c1')).reason,
-    (await game.call('getGameEdits', 'c1'))?.edits.length,
-  ]
-  const edits = JSON.stringify({ edits: [{ seq: 1, kind: 'add' }] })
+  const shapeNames = [{ id: 'bunker', name: 'Sand 1' }]
+  const live = {
+    layoutJson: '{}',
+    layoutShapes: new Uint8Array([1]),
+    layoutSvg: '<svg/>',
+    studio: { shapeNames: JSON.stringify(shapeNames) },
+  }
+  const open = () => game.call('launchGame', { directoryCourseId: 'C1', editMode: true, live })
+  const refusal = async () => (await game.call('getGameEditSession', 'c1')).reason
+  const edit = (...numbers: number[]) => {
+    const edits = numbers.map(seq => ({ seq, kind: 'add' }))
+    return game.place(join(game.liveDir, 'c1.edits.json'), JSON.stringify({ edits }))
+  }
+  /** As a page of the course does. */
+  const takeUpTo = async (seq: number) => {
+    const { edits, left, shapeNames: names } = (await game.call('getGameEdits', 'c1'))!
+    await game.call('takeGameEdits', 'c1', seq, [], left)
+    return [edits.map(edit => edit.seq), names]
+  }
   await play('Ann')
   await open()
   await game.startedWith()
-  await game.place(join(game.liveDir, 'c1.edits.json'), edits)
+  await edit(1, 2, 3)
+  expect(await takeUpTo(1)).toEqual([[1, 2, 3], undefined])
 
   await play('Ben')
   const isOpen = 'Ann has this course open in the game. Close the game, then try again.'
-  expect(await seen()).toEqual([isOpen, undefined])
+  expect(await refusal()).toBe(isOpen)
   expect(await open()).toEqual({ launched: false, error: isOpen })
-
   await game.endGame(0)
-  const isLeft = expect.stringContaining('Open this course as Ann first')
-  await expect.poll(seen).toEqual([isLeft, undefined])
+  await expect.poll(refusal).toBe(undefined)
   // A start to play tidies the folder.
   expect(await game.call('launchGame')).toEqual({ launched: true })
-  expect(await open()).toEqual({ launched: false, error: isLeft })
+  expect(await game.call('getGameEdits', 'c1')).toBe(null)
 
+  for (const [player, ...edits] of [['Ben', 1, 2], ['Ann', 1], ['Ben']] as const) {
+    await play(player)
+    expect(await open()).toEqual({ launched: true })
+    await expect
+      .poll(() => game.call('getGameEditSession', 'c1'))
+      .toMatchObject({ process: { running: false } })
+    if (edits.length > 0) await edit(...edits)
+  }
+  expect(await takeUpTo(2)).toEqual([[1, 2], shapeNames])
+  expect(await game.call('getGameEdits', 'c1')).toBe(null)
   await play('Ann')
-  expect(await seen()).toEqual([undefined, 1])
-  await game.call('takeGameEdits', 'c1', 1)
-  await play('Ben')
-  expect(await open()).toEqual({ launched: true })
-  await game.place(join(game.liveDir, 'c1.edits.json'), edits)
-  expect(await seen()).toEqual([undefined, 1])
+  expect(await takeUpTo(2)).toEqual([[2, 3], shapeNames])
+  expect(await takeUpTo(3)).toEqual([[3], shapeNames])
+  expect(await takeUpTo(1)).toEqual([[1], shapeNames])
+  expect(await game.call('getGameEdits', 'c1')).toBe(null)
 })
 
 test('what keeps the game from starting is named', async () => {

@@ -13,7 +13,7 @@ import type { HostContext } from '../host-context'
 import { startDetached } from '../shell/system/start-detached'
 import { gameFolder } from '../state/folders'
 import { readInstalledManifest, readSyncProgressFile } from '../sync/install-folder'
-import { editRefusal, leftInGame, notePlayer } from './course-in-game'
+import { editRefusal, keepLastEdits, leftInGame, notePlayer } from './course-in-game'
 import type { GameProcesses } from './game-processes'
 import { requestGameHandoffCode } from './handoff-code'
 import { launchArguments, windowsArgument } from './launch-arguments'
@@ -100,6 +100,7 @@ export async function launchGame(
   if (editedCourse) {
     const refusal = await editRefusal(saved, editedCourse, player, processes)
     if (refusal) return refuse(refusal)
+    await keepLastEdits(saved, editedCourse, player)
     await clearLiveFiles(saved, editedCourse)
     if (player) await notePlayer(saved, editedCourse, player)
     const failure = options.live && (await writeLivePayload(saved, editedCourse, options.live))
@@ -118,8 +119,8 @@ const refuse = (error: string): GameLaunchResult => ({ launched: false, error })
 const clearClosedCourses = (saved: GameSavedDir, processes: GameProcesses) =>
   clearLiveFolder(saved, async courseId => {
     const left = await leftInGame(saved, courseId, processes)
-    const { edits, editsTaken, player } = liveFileEndings
-    const ofEdits: string[] = [edits, editsTaken, player]
+    const { edits, editsTaken, player, shapeNames } = liveFileEndings
+    const ofEdits: string[] = [edits, editsTaken, player, shapeNames]
     return ending => left === 'open' || (left === 'edits' && ofEdits.includes(ending))
   })
 

@@ -113,6 +113,9 @@ test('ids that would leave the folder, and a missing game, are answered and writ
   expect((await game.call('writeRuntimeLiveLook', '', '{}')).ok).toBe(false)
   expect(await game.call('getGameApplied', '../../c1')).toBe(null)
   await expect(readdir(game.savedDir)).rejects.toThrow()
+  const outside = await game.place(join(game.savedDir, 'other.json'), '{"edits":[]}')
+  await game.call('takeGameEdits', 'c1', 1, [], '../../other.json')
+  expect(await readFile(outside, 'utf8')).toBe('{"edits":[]}')
 
   const absent = await testGame({ installed: false })
   const error = 'Game is not installed yet — install/update the game first.'

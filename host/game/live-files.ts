@@ -11,6 +11,7 @@ import type {
 } from '../../bridge/types/game'
 import { writeFileAtomically } from '../files/atomic-write'
 import { isFileNameComponent } from '../files/file-name-component'
+import { subfoldersOf } from '../files/subfolders'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import type { GameSavedDir } from './saved-folder'
 
@@ -24,8 +25,9 @@ export const liveFileEndings = {
   applied: '.applied.json',
   edits: '.edits.json',
   editsTaken: '.edits.taken.json',
-  /** The host's own note: the game reads no such file. */
+  /** These two are the launcher's own notes: the game reads no such files. */
   player: '.player.json',
+  shapeNames: '.shape_names.json',
   command: '.command.json',
   studioSculpt: '.studio_sculpt.json',
 } as const
@@ -39,12 +41,15 @@ const studioFiles = [
   { part: 'rocks', ending: '.studio_rocks.json', holds: 'text' },
   { part: 'imagery', ending: '.studio_imagery.json', holds: 'text' },
   { part: 'waterEdges', ending: '.studio_water_edges.dat', holds: 'text' },
+  { part: 'shapeNames', ending: liveFileEndings.shapeNames, holds: 'text' },
 ] as const satisfies { part: keyof LiveStudioPayload; ending: string; holds: 'text' | 'bytes' }[]
 
 export type LiveFile = keyof typeof liveFileEndings
 
 const runtimeFolder = (savedDir: string) => join(savedDir, 'CourseRuntime')
 const liveFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Live')
+/** Outside the live folder, which each start to play empties. */
+export const leftEditsFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'LeftEdits')
 const importsFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Imports')
 
 type Located = { ok: true; path: string } | { ok: false; error: string }
@@ -181,6 +186,10 @@ export async function sweepRuntimeFolders(saved: GameSavedDir) {
   if (!saved.ok) return
   await sweepUnfinishedWrites(importsFolder(saved.savedDir))
   await sweepUnfinishedWrites(liveFolder(saved.savedDir))
+  const leftEdits = leftEditsFolder(saved.savedDir)
+  for (const player of await subfoldersOf(leftEdits)) {
+    await sweepUnfinishedWrites(join(leftEdits, player))
+  }
 }
 
 /** Of every course; `keeperOf` is asked about each before any file is gone, and says which endings stay. */

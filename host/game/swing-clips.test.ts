@@ -1,3 +1,4 @@
+import { rm, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { testGame } from './game.fixture'
@@ -51,6 +52,27 @@ test('clips are listed with what can be read of them', async () => {
       error: "Not a swing clip's track",
     })
   }
+})
+
+test('the clips of an old round are read again only when one was added or deleted', async () => {
+  const { call, place, clips } = await gameWithClips()
+  const folders = ['last year', 'today'].map(name => join(clips, name))
+  const film = (camera: string, name = 'a') =>
+    Promise.all(
+      folders.map(folder => place(join(folder, `${name}.json`), JSON.stringify({ camera }))),
+    )
+  const cameras = async () =>
+    (await call('swingClipsList')).clips.map(({ camera }) => camera).sort()
+  await film('first')
+  await utimes(folders[0]!, 1, 1)
+  expect(await cameras()).toEqual(['first', 'first'])
+  // The game completes a description in place.
+  await film('second')
+  expect(await cameras()).toEqual(['first', 'second'])
+  await film('third', 'b')
+  expect(await cameras()).toEqual(['second', 'second', 'third', 'third'])
+  await rm(join(folders[0]!, 'a.json'))
+  expect(await cameras()).toEqual(['second', 'third', 'third'])
 })
 
 test('a player seeks in a clip by byte ranges', async () => {

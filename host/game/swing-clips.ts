@@ -1,8 +1,10 @@
 /** The videos and tracking data that the game keeps of the player's swings. */
-import { readdir, readFile, stat } from 'node:fs/promises'
+import { readFileSync, statSync } from 'node:fs'
+import { readdir, readFile } from 'node:fs/promises'
 import { isAbsolute, join, relative, sep } from 'node:path'
 import type { ClipTextResult, SwingClip, SwingClipList } from '../../bridge/types/game'
 import { resolveInside } from '../files/resolve-inside'
+import { shortBreak } from '../files/short-break'
 import type { GameSavedDir } from './saved-folder'
 
 /** None while the game is not installed. */
@@ -13,32 +15,46 @@ export function swingClipsFolder(saved: GameSavedDir): string | undefined {
 export async function listSwingClips(saved: GameSavedDir): Promise<SwingClipList> {
   if (!saved.ok) return { ok: false, clips: [], error: saved.error }
   const clipsFolder = join(saved.savedDir, 'SwingClips')
-  const names = await readdir(clipsFolder).catch(() => [])
-  const folders = await Promise.all(names.map(name => readClipFolder(clipsFolder, name)))
+  const folders: SwingClip[][] = []
+  for (const name of await readdir(clipsFolder).catch(() => [])) {
+    folders.push(await readClipFolder(clipsFolder, join(clipsFolder, name)))
+  }
   return { ok: true, clips: folders.flat() }
 }
 
-async function readClipFolder(clipsFolder: string, name: string): Promise<SwingClip[]> {
-  const folder = join(clipsFolder, name)
+/** The clips of folders in which nothing was added or deleted for a week. */
+const finished = new Map<string, { changedMs: number; clips: SwingClip[] }>()
+/** Until then the game may complete a description, which doesn't change the folder's time. */
+const week = 7 * 24 * 3_600_000
+
+async function readClipFolder(clipsFolder: string, folder: string): Promise<SwingClip[]> {
+  await shortBreak()
+  const changedMs = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+  const known = finished.get(folder)
+  if (known?.changedMs === changedMs) return known.clips
   const clips: SwingClip[] = []
-  for (const fileName of await readdir(folder).catch(() => [])) {
-    if (!/\.json$/i.test(fileName)) continue
+  const names = await readdir(folder).catch(() => [])
+  const descriptions = names.filter(name => /\.json$/i.test(name))
+  for (const fileName of descriptions) {
+    await shortBreak()
     try {
-      const description = await readFile(join(folder, fileName), 'utf8')
-      clips.push(await readSwingClip(description, clipsFolder, folder, fileName))
+      const description = readFileSync(join(folder, fileName), 'utf8')
+      clips.push(readSwingClip(description, clipsFolder, folder, fileName))
     } catch {
       // The game may be writing it just now; the next list has it.
     }
   }
+  const isWhole = clips.length === descriptions.length
+  if (isWhole && changedMs < Date.now() - week) finished.set(folder, { changedMs, clips })
   return clips
 }
 
-async function readSwingClip(
+function readSwingClip(
   description: string,
   clipsFolder: string,
   folder: string,
   fileName: string,
-): Promise<SwingClip> {
+): SwingClip {
   const clip = JSON.parse(description)
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : 0)
@@ -46,8 +62,8 @@ async function readSwingClip(
   return {
     path,
     url: swingClipUrl(clipsFolder, path),
-    trackPath: await companionPath(folder, text(clip.track), '.track'),
-    drawingPath: await companionPath(folder, text(clip.drawing), '.drawing'),
+    trackPath: companionPath(folder, text(clip.track), '.track'),
+    drawingPath: companionPath(folder, text(clip.drawing), '.drawing'),
     camera: text(clip.camera),
     view: text(clip.view),
     shotId: text(clip.shotId),
@@ -61,11 +77,10 @@ async function readSwingClip(
   }
 }
 
-async function companionPath(folder: string, name: string, ending: string): Promise<string> {
+function companionPath(folder: string, name: string, ending: string): string {
   const path = name && resolveInside(folder, name)
   if (!path?.endsWith(ending)) return ''
-  const found = await stat(path).catch(() => undefined)
-  return found?.isFile() ? path : ''
+  return statSync(path, { throwIfNoEntry: false })?.isFile() ? path : ''
 }
 
 /** Empty for a path outside the clips folder, which is never served. */

@@ -107,7 +107,8 @@ export interface ShellWindow {
   /** Restores, shows and focuses the window. */
   focus(): Promise<void>
   send(event: string, payload: unknown): void
-  close(): Promise<void>
+  /** As the player does: its page may ask whether to stay. Answers whether it has closed. */
+  close(): Promise<boolean>
 }
 
 export interface ShellEvents {

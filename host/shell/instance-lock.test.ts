@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -39,15 +39,22 @@ test.each(['data', 'too long for the name of a socket '.repeat(5)])(
   },
 )
 
+/** Answers the socket that it leaves behind. */
+async function killLauncher(folder: string) {
+  const path = join(folder, 'instance.sock')
+  const killed = spawn(process.execPath, [
+    '-e',
+    `require('net').createServer().listen(${JSON.stringify(path)}, () => process.kill(process.pid, 'SIGKILL'))`,
+  ])
+  await new Promise(resolve => killed.on('exit', resolve))
+  return path
+}
+
 test.runIf(process.platform !== 'win32')(
   'of several starts after a killed launcher, one takes its place',
   async () => {
     const folder = await dataFolder()
-    const killed = spawn(process.execPath, [
-      '-e',
-      `require('net').createServer().listen(${JSON.stringify(join(folder, 'instance.sock'))}, () => process.kill(process.pid, 'SIGKILL'))`,
-    ])
-    await new Promise(resolve => killed.on('exit', resolve))
+    await killLauncher(folder)
 
     const handedOver: string[] = []
     const locks = await Promise.all(
@@ -58,5 +65,21 @@ test.runIf(process.platform !== 'win32')(
     expect(locks.filter(Boolean)).toHaveLength(1)
     expect(handedOver).toHaveLength(2)
     await locks.find(Boolean)?.release()
+  },
+)
+
+test.runIf(process.platform !== 'win32')(
+  'a start after that of another user says which file is in the way',
+  async () => {
+    const folder = await dataFolder()
+    const path = await killLauncher(folder)
+    await chmod(path, 0)
+    if (process.getuid?.() === 0) {
+      // Root may use every file.
+      await chmod(folder, 0o755)
+      process.seteuid?.('nobody')
+      onTestFinished(() => process.seteuid?.(0))
+    }
+    await expect(takeInstanceLock(folder, [], () => {})).rejects.toThrow(`EACCES ${path}`)
   },
 )

@@ -40,7 +40,7 @@ type Answer = 'taken' | 'ended' | 'nobody' | 'silent'
 
 /** Gives the command line to the process that holds the lock. */
 function handOver(path: string, argv: string[]): Promise<Answer> {
-  return new Promise(resolve => {
+  return new Promise((resolve, reject) => {
     const socket = connect(path)
     let answer = ''
     socket.setTimeout(5000, () => {
@@ -53,9 +53,11 @@ function handOver(path: string, argv: string[]): Promise<Answer> {
       answer += chunk
       if (answer === ending) socket.setTimeout(0)
     })
-    socket.on('error', (error: NodeJS.ErrnoException) =>
-      resolve(error.code === 'ECONNREFUSED' ? 'nobody' : 'ended'),
-    )
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      // It is another user's, as after a start with sudo.
+      if (error.code === 'EACCES') reject(error)
+      else resolve(error.code === 'ECONNREFUSED' ? 'nobody' : 'ended')
+    })
     socket.on('close', () => resolve(answer === taken ? 'taken' : 'ended'))
   })
 }
@@ -73,14 +75,15 @@ export async function takeInstanceLock(
   onSecondInstance: (argv: string[]) => void,
 ): Promise<InstanceLock | undefined> {
   const path = openFolder(folder)
+  const refuse = (error: unknown) => {
+    throw nameFolder(error, folder)
+  }
   let refusedBy = ''
   for (let attempt = 0; attempt < 20; attempt++) {
-    const lock = await listen(path, onSecondInstance).catch(error => {
-      throw nameFolder(error, folder)
-    })
+    const lock = await listen(path, onSecondInstance).catch(refuse)
     if (lock) return lock
     const holder = process.platform === 'win32' ? '' : identify(path)
-    const answer = await handOver(path, argv)
+    const answer = await handOver(path, argv).catch(refuse)
     if (answer === 'taken') return undefined
     if (answer === 'silent') break
     if (answer === 'nobody') {

@@ -6,6 +6,7 @@ import { hashFile } from './hash'
 import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
 import { installedPath } from './installed-path'
 import { playersFilesKeeper } from './keep-players-files'
+import { withKeptChunks } from './kept-chunks'
 import { findDamagedFiles, sweepTemporaryFiles } from './look-over-files'
 import { findPathConflicts } from './path-conflicts'
 import { PlacedRecord } from './placed-record'
@@ -143,6 +144,8 @@ async function settle(
       record.forget(path)
     } else {
       plan.installed.delete(path)
+      // What a stopped run has put there is mostly what stood there before.
+      if (onDisk) run.index.setFile(await withKeptChunks(before, join(run.installDir, path)))
     }
   })
 }

@@ -278,6 +278,25 @@ describe('an update that stopped half-way', () => {
     expect(await bench.files()).toEqual(three)
   })
 
+  test('leaves a large file that a newer version is rebuilt from', async () => {
+    const bench = await syncBench()
+    const publish = (version: string, content: Record<string, Buffer>) =>
+      bench.feed.publish({ version, content, chunkSize: chunk })
+    await publish('1', { pak: parts(1, 2, 3, 4, 5, 6) })
+    await bench.sync()
+    const { files } = await publish('2', { pak: parts(1, 2, 3, 20, 4, 5, 6), b: noise(7, 50) })
+    bench.feed.faults.spoil = hash => (hash === files[1]?.sha256 ? 'corrupt' : undefined)
+    await expect(bench.sync()).rejects.toThrow('download of b failed after 4 tries')
+    bench.feed.faults = {}
+    const three = { pak: parts(1, 2, 3, 21, 4, 5, 6) }
+    await publish('3', three)
+    bench.feed.requests = []
+    await bench.sync()
+    // Those that have moved are fetched together.
+    expect(bench.feed.requests).toMatchObject([{ range: 'bytes=3000-6999' }])
+    expect(await bench.files()).toEqual(textTree(three))
+  })
+
   test('gives back the stale files that it had already deleted', async () => {
     const bench = await syncBench()
     const one = { a: 'one', gone: 'in two' }

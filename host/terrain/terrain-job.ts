@@ -2,6 +2,7 @@
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
+import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { ApiAuth } from '../../bridge/types/sync'
 import type {
   TerrainJobPayload,
@@ -61,7 +62,9 @@ export async function runTerrainJob(
     const who = contribute ? `directory ${contribute.directoryId}` : 'no course'
     console.error(`[terrain] run failed for ${who}: ${told}`)
     send({ phase: 'error', error: message })
-    return { ok: false, cancelled: false, error: message }
+    const isRefused = (error as { status?: number }).status === 401
+    const code = isRefused && { code: loginRefusedCode }
+    return { ok: false, cancelled: false, error: message, ...code }
   }
 }
 

@@ -60,6 +60,7 @@ async function editorProject(files: string[] = []) {
 }
 
 const plugin = (name: string) => `Plotwright/Plugins/${name}/${name}.uplugin`
+const models = (name: string) => `Plotwright/Saved/CustomAssetExport/${name}/manifest.json`
 const zip = (name: string) => `Plotwright/Saved/CourseExports/${name}`
 
 test('a plugin belongs to the course whose tag it carries', () => {
@@ -82,6 +83,8 @@ test("a course's versions are listed, shown and deleted, and no other course's",
     plugin(`${base}_v2`),
     plugin(base),
     plugin('Oak_00000000'),
+    models(`${base}_v2`),
+    models(`${base}_v10`),
   ])
   const { call, root, installDir } = project
   // Courses are large: makers move them to another disk and leave a link.
@@ -105,6 +108,8 @@ test("a course's versions are listed, shown and deleted, and no other course's",
     await call('revealCourseVersion', id, other)
   }
   expect(names(await call('deleteCourseVersion', id, `${base}_v2`))).toEqual([base, `${base}_v10`])
+  // A later version may get the name again.
+  expect(await readdir(join(installDir, 'Saved/CustomAssetExport'))).toEqual([`${base}_v10`])
   await call('revealCourseVersion', id, base)
   await call('revealCourseVersion', id, `${base}_v2`)
   const plugins = join(installDir, 'Plugins')

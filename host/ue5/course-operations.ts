@@ -11,6 +11,7 @@ import {
   listPluginVersions,
   pluginsFolder,
   removeCourseFiles,
+  removePlugin,
 } from './course-plugins'
 import { engineRequirementMessage, openInEditor, projectFileName } from './editor'
 import { detectConfiguredEngine } from './engine-detection'
@@ -69,7 +70,7 @@ export function registerCourses(handlers: HandlerTable, host: HostContext): void
       throw new Error(`${plugin} is not a plugin of this course.`)
     }
     refuseInUse(host, [plugin])
-    await rm(join(pluginsFolder(project), plugin), { recursive: true, force: true })
+    await removePlugin(project, plugin)
     return versionsOf(courseId)
   })
   handlers.handle('revealCourseVersion', async (_caller, courseId, plugin) => {

@@ -11,6 +11,16 @@ import { unfinishedPlugins } from './unfinished-plugins'
 
 export const pluginsFolder = (projectFolder: string) => join(projectFolder, 'Plugins')
 
+/** The player's own models in a plugin's course, as the editor exported them. */
+export const assetExportOf = (projectFolder: string, plugin: string) =>
+  join(projectFolder, 'Saved', 'CustomAssetExport', plugin)
+
+/** With its exported models, which a later version of the same name would take for its own. */
+export async function removePlugin(projectFolder: string, plugin: string): Promise<void> {
+  await rm(assetExportOf(projectFolder, plugin), { recursive: true, force: true })
+  await rm(join(pluginsFolder(projectFolder), plugin), { recursive: true, force: true })
+}
+
 /** The folder of a plugin that is there; an argument of another form names none. */
 export async function findPlugin(
   projectFolder: string,
@@ -81,9 +91,7 @@ export async function removeCourseFiles(
   courseId: string,
 ): Promise<RemovedCourseFiles> {
   const removedPlugins = await coursePluginsIn(projectFolder, courseId)
-  for (const plugin of removedPlugins) {
-    await rm(join(pluginsFolder(projectFolder), plugin), { recursive: true, force: true })
-  }
+  for (const plugin of removedPlugins) await removePlugin(projectFolder, plugin)
   let removedZips = 0
   for (const { path, fileName } of await listExportZips(exportsFolder)) {
     const name = fileName.replace(/\.zip$/i, '')

@@ -8,7 +8,7 @@ import { errorCode } from '../files/error-code'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { isPluginName } from './course-plugin-name'
-import { findPlugin } from './course-plugins'
+import { assetExportOf, findPlugin } from './course-plugins'
 import { editorContext, runEditorJob } from './editor-jobs'
 
 const nothing: CustomAssetExportResult = {
@@ -22,7 +22,7 @@ export function registerCustomAssets(handlers: HandlerTable, host: HostContext):
   const folderOf = async (plugin: unknown) => {
     if (!isPluginName(plugin)) throw new Error(`Not a course plugin: ${plugin}`)
     const { installDir } = await host.settings.getSettings()
-    return join(installDir, 'Saved', 'CustomAssetExport', plugin)
+    return assetExportOf(installDir, plugin)
   }
   const readCustomAssetManifest = async (plugin: unknown): Promise<CustomAssetManifest | null> => {
     const text = await readIfThere(join(await folderOf(plugin), 'manifest.json'))

@@ -3,12 +3,16 @@ import type { HostJobKind } from '../../bridge/types/host-job'
 import type { HostContext } from '../host-context'
 
 /** What becomes of a plugin or package meanwhile. */
-const fates: Partial<Record<HostJobKind, string>> = {
+const fates: Record<HostJobKind, string> = {
   export: 'exported',
   assetExport: 'exported',
   duplicate: 'copied',
   migration: 'brought over',
   publish: 'published',
+  restore: 'downloaded',
+  projectSync: 'updated',
+  gameSync: 'updated',
+  terrain: 'built',
   upgradeRebuild: 'rebuilt',
   upgradePublish: 'published',
 }

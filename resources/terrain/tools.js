@@ -7,7 +7,13 @@ import { askForRepair, Refusal } from './messages.js'
 /** One core is left to the player. */
 export const cores = Math.max(1, availableParallelism() - 1)
 
-const environment = { ...process.env, GDAL_CACHEMAX: '128', CPL_LOG_ERRORS: 'ON' }
+const environment = {
+  ...process.env,
+  GDAL_CACHEMAX: '128',
+  CPL_LOG_ERRORS: 'ON',
+  // Else GDAL fills gaps by way of large files in the working folder, which may be the player's home.
+  CPL_TMPDIR: process.env.TERRAIN_TMP_ROOT,
+}
 
 let repair
 /** Several tools may find themselves missing at once: they are installed again once. */

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import type { CourseLink } from '../../bridge/types/app'
 import { openAt, testAccount } from '../frame/test-app'
+import { answerServer, playedRound } from '../player/shared/player.fixture'
 import { AppRoutes, PageRoutes } from './app-routes'
 
 const admin = testAccount('a', 'admin')
@@ -83,5 +84,36 @@ test('a course link leaves the sign-in page as it is, and opens after signing in
   await app.until(() => !!app.state(), 'the link to be taken')
   expect(app.state()).toEqual({ from: '/app/play/courses/c7/guide' })
   expect(app.find('[name=email]')).toBe(email)
+  await app.close()
+})
+
+test('who comes back from a round finds Stats as they left it', async () => {
+  const rounds = Array.from({ length: 25 }, (_, index) => ({
+    id: `r${index + 1}`,
+    startedAt: '2026-05-04T10:00:00Z',
+    completedAt: '2026-05-04T14:00:00Z',
+    courseName: `Course ${index + 1}`,
+  }))
+  answerServer({
+    'GET /api/stats/overview': () => ({}),
+    'GET /api/rounds/r25': () => ({ round: playedRound() }),
+    'GET /api/stats/rounds-summary': (_: unknown, { searchParams }: URL) => {
+      const first = Number(searchParams.get('offset'))
+      return { items: rounds.slice(first, first + 20), total: rounds.length }
+    },
+  })
+  const app = await openAt('/app/stats', <PageRoutes />, { accounts: [player] })
+  await app.shows('Page 1 of 2')
+  await app.click(app.button('Next'))
+  await app.shows('Course 25')
+  const area = app.find('main')
+  area.scrollTop = 400
+  await app.click(app.find('a[href="/app/rounds/r25"]'))
+  await app.shows('Round Detail')
+  expect(area.scrollTop).toBe(0)
+
+  await app.click(app.link('Back to Stats'))
+  await app.shows('Page 2 of 2')
+  expect(area.scrollTop).toBe(400)
   await app.close()
 })

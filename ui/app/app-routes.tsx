@@ -10,6 +10,7 @@ import { AppUpdateGate } from './app-update-gate'
 import { DeepLinkListener } from './deep-link-listener'
 import { GuestOnly } from './guest-only'
 import { ShellLayout } from './shell/shell-layout'
+import { StatsLayout } from './stats-layout'
 
 const SignInPage = lazyPage(() => import('../sign-in/sign-in-page'))
 const RegisterPage = lazyPage(() => import('../sign-in/register-page'))
@@ -121,7 +122,6 @@ export function PageRoutes() {
               <Route path="/app/courses/:courseId/studio/:step" element={<StudioRedirect />} />
             </>
           )}
-          <Route path="/app/stats" element={<StatsPage />} />
           <Route path="/app/profile" element={<ProfilePage />} />
           <Route path="/app/assets" element={<MyAssetsPage />} />
 
@@ -147,8 +147,17 @@ export function PageRoutes() {
             <Route path="deep-rough-labels" element={<DeepRoughLabelsPage />} />
           </Route>
 
-          <Route path="/app/rounds/:roundId" element={<RoundPage />} />
-          <Route path="/app/range-sessions/:sessionId" element={<RangeSessionPage />} />
+          <Route
+            element={
+              <StatsLayout>
+                <StatsPage />
+              </StatsLayout>
+            }
+          >
+            <Route path="/app/stats" element={null} />
+            <Route path="/app/rounds/:roundId" element={<RoundPage />} />
+            <Route path="/app/range-sessions/:sessionId" element={<RangeSessionPage />} />
+          </Route>
         </Route>
       </Route>
       {MapEditorPage && (

@@ -5,7 +5,7 @@ import { failureText } from '../frame/failure-text'
 import { formatBytes } from '../frame/format-bytes'
 import { Button } from '../kit/button'
 import { FormInput } from '../kit/form-input'
-import { isSecondClick } from '../kit/second-click'
+import { onFirstClick } from '../kit/second-click'
 import styles from './asset-card.module.css'
 import { useDeleteAsset, useRenameAsset } from './asset-queries'
 import { AssetVersions } from './asset-versions'
@@ -68,7 +68,7 @@ export function AssetCard({ asset }: { asset: CustomAsset }) {
                 : 'Take it out of your library. Courses it already stands on keep it.'
             }
             disabled={deletion.isPending}
-            onClick={event => !isSecondClick(event) && deletion.mutate(asset.id)}
+            onClick={onFirstClick(() => deletion.mutate(asset.id))}
           >
             Delete
           </Action>

@@ -4,6 +4,7 @@ import { formatBytes } from '../frame/format-bytes'
 import { Button } from '../kit/button'
 import { Card } from '../kit/card'
 import { Progress } from '../kit/progress'
+import { onFirstClick } from '../kit/second-click'
 import { useAssetInbox, useDismissInboxFile, useRetryInboxFile } from './asset-queries'
 import { BlenderAddonPanel } from './blender-addon-panel'
 import styles from './from-blender.module.css'
@@ -61,7 +62,7 @@ export function FromBlender() {
                       size="sm"
                       title="Take it out of the folder without uploading it"
                       disabled={dismissal.isPending}
-                      onClick={() => dismissal.mutate(item.name)}
+                      onClick={onFirstClick(() => dismissal.mutate(item.name))}
                     >
                       Dismiss
                     </Button>

@@ -7,7 +7,7 @@ import type { DirectoryHoleLayout, MappedShape } from '../../server/types/direct
 import type { CourseDraft } from '../draft/course-draft'
 import { courseKey } from '../draft/course-queries'
 import { useDraft } from '../draft/use-draft'
-import { useUntilRead } from '../draft/use-until-read'
+import { useWithSubmitted } from '../draft/use-with-submitted'
 import { directoryApi } from '../frame/api/server'
 import { type MapFeature, mappedGolfShapes } from './mapped-shapes'
 
@@ -59,7 +59,7 @@ export function useCourseHoleLayout(
   })
   const stored = (directoryId && data) || null
   const courseId = useDraft(draft => draft.courseId)
-  const { changes, order } = useUntilRead(useDraft(editsOf), editsIn, dataUpdatedAt, joined)
+  const { changes, order } = useWithSubmitted(useDraft(editsOf), editsIn, dataUpdatedAt, joined)
   const isDrafted = !!directoryId && back === null && courseId === directoryId
   const layout = useMemo(
     () => (stored && isDrafted ? applyLayoutChanges(stored, changes, order) : stored),

@@ -154,6 +154,29 @@ test('a draft whose login has expired is saved once its player has signed in aga
   expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1)
 })
 
+test('leaving asks while an edit is neither on the disk nor at the server', async () => {
+  const open = () => {
+    throw new Error('The disk is full')
+  }
+  vi.stubGlobal('indexedDB', { open })
+  const request = async (_name: string, _options: object, work: (lock: object) => unknown) =>
+    work({})
+  vi.spyOn(navigator, 'locks', 'get').mockReturnValue({ request } as unknown as LockManager)
+  const asks = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const ann = await login('player')
+  const found = await directoryApi.search('Great Heath')
+  await openCourse(ann, found.items[0]!.id)
+  await whenLoaded()
+  expect(asks()).toBe(false)
+  server.setReachable(false)
+  await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
+  await vi.waitFor(() => expect(asks()).toBe(true))
+  server.setReachable(true)
+  await act(() => draft.retrySave())
+  await vi.waitFor(() => expect(asks()).toBe(false), 15_000)
+  vi.stubGlobal('indexedDB', undefined)
+})
+
 test('a draft that comes after its card was given up asks for the card again', async () => {
   const ann = await login('player')
   const found = await directoryApi.search('Great Heath')

@@ -11,8 +11,8 @@ import { holdLock, type Turns, turnsOf } from './window-locks'
 export type DraftJournal = {
   /** What this window has left behind comes first. */
   read(): Promise<KeptDraft[]>
-  /** Null once the server has everything. */
-  write(kept: KeptDraft | null): Promise<void>
+  /** Null once the server has everything. The last write leaves nothing on the disk for further edits. */
+  write(kept: KeptDraft | null, isLast: boolean): Promise<void>
   /** For this player's other windows, which have the same draft. Noted again, it takes the place of the first. */
   noteSubmit(submit: SubmitElsewhere): Promise<void>
   /** The latest, the oldest first. */
@@ -73,11 +73,11 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
     return found
   }
 
-  async function write(kept: KeptDraft | null) {
+  async function write(kept: KeptDraft | null, isLast: boolean) {
     isOpen = true
     await take(own)
     const replaced = [...locks.keys()].filter(key => key !== own)
-    await writeOwn(kept, replaced)
+    await writeOwn(kept, isLast, replaced)
     for (const key of replaced) release(key)
   }
 
@@ -88,7 +88,7 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
 
   return {
     read: () => answered(read),
-    write: kept => answered(() => write(kept)),
+    write: (kept, isLast) => answered(() => write(kept, isLast)),
     noteSubmit: submit => answered(() => noteSubmit(course, submit)),
     submits: () => answered(() => readSubmits(course)),
     close() {

@@ -1,8 +1,7 @@
 /** Drafts in this browser's database. A transaction is on the disk once it is done. */
 import type { DraftContent } from '../../course/draft/draft-content'
-import type { DraftList } from '../../course/draft/draft-lists'
 import type { DraftLists } from '../../course/draft/merge-drafts'
-import type { KnownDraft, SentSave } from '../../course/draft/reconcile-draft'
+import type { KnownDraft } from '../../course/draft/reconcile-draft'
 import { databaseOpener, ended, resultOf } from '../frame/page-database'
 import type { DraftToSave } from './draft-saver'
 import type { Publish } from './draft-state'
@@ -28,24 +27,32 @@ export async function recordKeys(beginning: string): Promise<string[]> {
 export async function readRecord(key: string): Promise<KeptDraft | null> {
   const transaction = (await openDatabase()).transaction([records, lists])
   const [record, keys, values] = await Promise.all([
-    resultOf<KeptWith<number[]> | undefined>(transaction.objectStore(records).get(key)),
+    resultOf<KeptDraft | null | undefined>(transaction.objectStore(records).get(key)),
     resultOf(transaction.objectStore(lists).getAllKeys(listsOf(key))),
-    resultOf<DraftList[]>(transaction.objectStore(lists).getAll(listsOf(key))),
+    resultOf(transaction.objectStore(lists).getAll(listsOf(key))),
   ])
   if (!record) return null
-  const stored = new Map(keys.map((one, index) => [(one as [string, number])[1], values[index]!]))
-  return withLists(record, (kept): DraftLists => kept.map(number => stored.get(number) ?? []))
+  const stored = new Map(keys.map((one, index) => [(one as [string, number])[1], values[index]]))
+  // Records of earlier versions hold some of these parts themselves.
+  return withLongParts(record, part => (typeof part === 'number' ? (stored.get(part) ?? []) : part))
 }
 
-/** Nobody else may write under this key. Whatever is written takes the place of the `replaced` records. */
+/**
+ * Nobody else may write under this key. Whatever is written takes the place of the `replaced` records. Null stands
+ * for nothing to read; unless it is the last, the next edit finds on the disk what it has not changed.
+ */
 export function recordWriter(key: string) {
-  /** Each list is written once: a long draft has hundreds, and an edit changes one. */
-  const numbers = new Map<DraftList, number>()
+  /** Each long part is written once: a draft may have hundreds of lists, and an edit changes one. */
+  const numbers = new Map<unknown, number>()
   let next = 0
   /** Some of it may not be there. */
   let isBroken = false
 
-  return async (kept: KeptDraft | null, replaced: readonly string[]): Promise<void> => {
+  return async (
+    kept: KeptDraft | null,
+    isLast: boolean,
+    replaced: readonly string[],
+  ): Promise<void> => {
     const transaction = (await openDatabase()).transaction([records, lists], 'readwrite', {
       durability: 'strict',
     })
@@ -56,28 +63,25 @@ export function recordWriter(key: string) {
       toLists.delete(listsOf(key))
     }
     isBroken = true
-    const used = new Set<DraftList>()
-    const numberOf = (list: DraftList) => {
-      used.add(list)
-      let number = numbers.get(list)
+    const used = new Set<unknown>()
+    const numberOf = (part: unknown) => {
+      used.add(part)
+      let number = numbers.get(part)
       if (number === undefined) {
         number = next++
-        numbers.set(list, number)
-        toLists.put(list, [key, number])
+        numbers.set(part, number)
+        toLists.put(part, [key, number])
       }
       return number
     }
-    if (kept) {
-      toRecords.put(
-        withLists(kept, (given: DraftLists) => given.map(numberOf)),
-        key,
-      )
+    if (kept || (!isLast && numbers.size > 0)) {
+      toRecords.put(kept && withLongParts(kept, numberOf), key)
     } else {
       toRecords.delete(key)
     }
-    for (const [list, number] of numbers) {
-      if (used.has(list)) continue
-      numbers.delete(list)
+    for (const [part, number] of numbers) {
+      if (used.has(part) || (!kept && !isLast)) continue
+      numbers.delete(part)
       toLists.delete([key, number])
     }
     for (const other of replaced) {
@@ -91,32 +95,26 @@ export function recordWriter(key: string) {
   }
 }
 
-type With<Record, Lists> = Omit<Record, 'lists' | 'draft'> & { lists: Lists }
-
-type KeptWith<Lists> = {
-  unnamed: KeptDraft['unnamed']
-  mine: With<DraftToSave, Lists>
-  known: Omit<With<KnownDraft, Lists>, 'saves' | 'submit'> & {
-    saves: readonly With<SentSave, Lists>[]
-    submit: (With<Publish, Lists> & { draft: Lists }) | null
-  }
-}
-
-/** A draft whose lists are stored beside it holds their numbers instead. */
-function withLists<From, To>(kept: KeptWith<From>, convert: (lists: From) => To): KeptWith<To> {
-  const { mine, known, unnamed } = kept
+/** Those parts of a draft are stored beside it, and their numbers stand in their places. */
+function withLongParts(kept: KeptDraft, convert: (part: unknown) => unknown): KeptDraft {
+  const { mine, known } = kept
   const { saves, submit } = known
+  const inPlace = convert as <Part>(part: Part) => Part
+  const each = (given: DraftLists): DraftLists => given.map(list => inPlace(list))
   return {
-    unnamed,
-    mine: { ...mine, lists: convert(mine.lists) },
+    ...kept,
+    mine: { ...mine, lists: each(mine.lists) },
     known: {
       ...known,
-      lists: convert(known.lists),
-      saves: saves.map(save => ({ ...save, lists: convert(save.lists) })),
+      lists: each(known.lists),
+      saves: saves.map(save => ({ ...save, lists: each(save.lists) })),
       submit: submit && {
         ...submit,
-        lists: convert(submit.lists),
-        draft: convert(submit.draft),
+        lists: each(submit.lists),
+        draft: each(submit.draft),
+        text: inPlace(submit.text),
+        changeset: inPlace(submit.changeset),
+        mapOpposites: inPlace(submit.mapOpposites),
       },
     },
   }

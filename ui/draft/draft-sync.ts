@@ -93,12 +93,17 @@ export function createDraftSync(
 
   let isKept = true
 
-  async function writeDown() {
+  /** Null once the server has everything. */
+  function unsaved(mine: DraftToSave): KeptDraft | null {
+    const unnamed = page.unnamed()
+    return unnamed || !isSaved(mine) ? { mine, known, unnamed } : null
+  }
+
+  async function writeDown(isLast = false) {
     const mine = page.mine()
     if (!mine) return
-    const unnamed = page.unnamed()
     try {
-      await journal.write(!unnamed && isSaved(mine) ? null : { mine, known, unnamed })
+      await journal.write(unsaved(mine), isLast || mine.lists.length === 0)
       isKept = true
     } catch (error) {
       if (isKept) console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
@@ -107,7 +112,7 @@ export function createDraftSync(
   }
 
   /** Writes down what is there when its turn comes. */
-  const keep = () => keeper.run(writeDown)
+  const keep = () => keeper.run(() => writeDown())
 
   /** Nothing is sent before it is written down: the page may end before the answer comes. */
   function know(next: KnownDraft<Publish>): Promise<void> {
@@ -296,6 +301,11 @@ export function createDraftSync(
       if (saveTimer !== undefined) saveNow()
     },
     whenSaved: runner.whenIdle,
+    /** Whether edits are on this page alone: the disk may be full, and the server away. */
+    wouldLose() {
+      const mine = page.mine()
+      return !isKept && mine !== null && unsaved(mine) !== null
+    },
     /** Whether nothing would be lost without this page. */
     isAtRest: () =>
       !keeper.isRunning() && !runner.isRunning() && saveTimer === undefined && !retry.isWaiting(),
@@ -312,17 +322,15 @@ export function createDraftSync(
       if (!mine) return
       const isToSend = !known.submit && known.heardAt > 0 && !isStoredAt(known, mine)
       const isSent = isToSend && sendDraftLast(client, courseId, known, mine)
-      if (isSent) {
-        // It may arrive after the next page has asked for the draft.
-        known = saveSent(known, mine.lists, Date.now())
-      }
+      // It may arrive after the next page has asked for the draft.
+      if (isSent) known = saveSent(known, mine.lists, Date.now())
       // There may be no time to let an earlier write end.
-      if (isSent || keeper.isRunning()) void writeDown()
+      void writeDown(true)
     },
     close() {
       clearTimeout(saveTimer)
       retry.cancel()
-      void keeper.whenIdle().then(journal.close)
+      void keeper.run(() => writeDown(true)).then(journal.close)
     },
 
     // Submitting

@@ -10,7 +10,15 @@ type Log = Map<number, GameEditsTakenRecord>
 
 const keyOf = (courseId: string) => `teskgolf.gameEditsTaken.${courseId.toLowerCase()}`
 
+/** Without those of other players: their games on this machine count from 1, too. */
 export function readGameEditsTaken(courseId: string): Log {
+  const current = getSession()?.user.id
+  return new Map(
+    [...readLog(courseId)].filter(([, { player = current }]) => !current || player === current),
+  )
+}
+
+function readLog(courseId: string): Log {
   let stored: unknown
   try {
     stored = parseJson(localStorage.getItem(keyOf(courseId)))
@@ -46,7 +54,7 @@ export function addGameEditsTaken(courseId: string, records: readonly GameEditsT
   // Each start of the game counts from 1 again. Records from before it would crowd out the new ones,
   // and be taken for them.
   const first = Math.min(...records.map(({ seq }) => seq))
-  const log = new Map([...readGameEditsTaken(courseId)].filter(([seq]) => seq < first))
+  const log = new Map([...readLog(courseId)].filter(([seq]) => seq < first))
   const player = getSession()?.user.id
   for (const record of records) log.set(record.seq, { ...record, id: crypto.randomUUID(), player })
   writeGameEditsTaken(courseId, log)
@@ -55,7 +63,7 @@ export function addGameEditsTaken(courseId: string, records: readonly GameEditsT
 /** The ids of those that the current player's draft holds. */
 export function draftedGameEdits(courseId: string): string[] {
   const current = getSession()?.user.id
-  return [...readGameEditsTaken(courseId).values()].flatMap(({ id, state, player = current }) =>
+  return [...readLog(courseId).values()].flatMap(({ id, state, player = current }) =>
     id && state === 'draft' && player === current ? id : [],
   )
 }
@@ -66,7 +74,7 @@ export function markGameEditsTaken(
   state: 'filed' | 'discarded',
   ids: readonly string[] = draftedGameEdits(courseId),
 ) {
-  const log = readGameEditsTaken(courseId)
+  const log = readLog(courseId)
   const drafted = [...log.values()].filter(
     record => record.state === 'draft' && record.id && ids.includes(record.id),
   )

@@ -82,15 +82,19 @@ export function createOpenDrafts() {
 
 export const openDrafts = createOpenDrafts()
 
-function followPage({ endPage, saveSoon, comeBack, nextPress }: DraftStore) {
+function followPage({ endPage, saveSoon, comeBack, nextPress, wouldLose }: DraftStore) {
+  /** Has the browser ask the player whether to leave. */
+  const ask = (event: Event) => wouldLose() && event.preventDefault()
   const leavePresses = followPresses(nextPress)
   addEventListener('focus', comeBack)
+  addEventListener('beforeunload', ask)
   addEventListener('pagehide', endPage)
   // The browser may show the page again as it was.
   addEventListener('pageshow', saveSoon)
   return () => {
     leavePresses()
     removeEventListener('focus', comeBack)
+    removeEventListener('beforeunload', ask)
     removeEventListener('pagehide', endPage)
     removeEventListener('pageshow', saveSoon)
   }

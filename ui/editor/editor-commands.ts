@@ -6,6 +6,7 @@ import type { EditorSession } from './editor-session'
 import type { EditorTool } from './editor-state'
 import { wholeView } from './editor-store'
 import { selectedIds } from './reducer/reducer-parts'
+import { selectAll } from './select-all'
 import { requestPointDelete, requestShapeDelete } from './shape-deletion'
 import type { ToolbarIconName } from './toolbar/toolbar-icon'
 
@@ -148,7 +149,7 @@ export const shapeCommands: readonly EditorCommand[] = [
     id: 'selectAll',
     keys: ['Ctrl+A'],
     label: 'Select every shape you can edit',
-    run: ({ editor }) => editor.dispatch({ type: 'SELECT_ALL_FEATURES' }),
+    run: session => selectAll(session),
   },
   {
     id: 'duplicate',

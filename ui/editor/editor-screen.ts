@@ -34,6 +34,7 @@ export interface EditorScreen {
   undoLastPoint: () => void
   /** Adds a shape that was drawn or traced, and makes sure that it can be seen. */
   addShape: (shape: LayoutFeature) => void
+  selectAll: (only: { surface: string } | { layerId: string }) => void
   /** These ask first when another course shares one of the shapes, and else delete at once. */
   requestShapeDelete: (ids: readonly string[]) => void
   requestLayerDelete: (layerId: string) => void

@@ -95,7 +95,13 @@ export type EditorAction =
   | { type: 'TOGGLE_FEATURE_SELECTION'; featureId: string }
   | { type: 'SELECT_POINT'; featureId: string; pointIndex: number }
   | { type: 'CLEAR_SELECTION' }
-  | { type: 'SELECT_ALL_FEATURES'; surface?: string; layerId?: string }
+  | {
+      type: 'SELECT_ALL_FEATURES'
+      surface?: string
+      layerId?: string
+      /** Those on the map; without them all that the document shows. */
+      shown?: readonly LayoutFeature[]
+    }
   | { type: 'SET_SURFACE'; surface: string }
   // Drawing.
   | { type: 'ADD_POINT'; point: Point }

@@ -16,6 +16,7 @@ import { MapArea } from './map-area'
 import { OverlaysSidebar } from './overlays-sidebar'
 import { PropertiesSidebar } from './properties-sidebar'
 import { selectedIds } from './reducer/reducer-parts'
+import { selectAll } from './select-all'
 import {
   requestLayerDelete,
   requestPointDelete,
@@ -88,6 +89,7 @@ function EditorBody({ inputs, ref }: { inputs: EditorBodyInputs } & EditorRef) {
       finishShape: () => finishShape(session),
       undoLastPoint: () => undoLastPoint(session),
       addShape: shape => addShape(session, shape),
+      selectAll: only => selectAll(session, only),
       requestShapeDelete: ids => requestShapeDelete(session, ids),
       requestLayerDelete: layerId => requestLayerDelete(session, layerId),
       requestShapeReplace: (ids, replace) => requestShapeReplace(session, ids, replace),

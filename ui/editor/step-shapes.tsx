@@ -20,7 +20,8 @@ export function StepShapes() {
 
   const pickFromShapeList = (featureId: string, additive: boolean) => {
     if (additive) editor.dispatch({ type: 'TOGGLE_FEATURE_SELECTION', featureId })
-    else showShape({ editor, view }, featureId)
+    // A locked one cannot be selected. What was before must not stay in its place.
+    else if (!showShape({ editor, view }, featureId)) editor.dispatch({ type: 'CLEAR_SELECTION' })
   }
   const { ids, titles, groups, origin } = shapeList
   return (

@@ -1,6 +1,12 @@
 import type { ApiAuth } from '../../bridge/types/sync'
 import { buildConfig } from './build-config'
-import { askToSignInAgain, forgetRefusedLogin, isLoginRefused } from './expired-login'
+import {
+  expiredLogin,
+  forgetRefusedLogin,
+  isLoginRefused,
+  loginExpired,
+  untilSignedIn,
+} from './expired-login'
 import { getSession } from './session'
 
 export function currentApiAuth(): ApiAuth | null {
@@ -8,17 +14,15 @@ export function currentApiAuth(): ApiAuth | null {
   return session && { apiBaseUrl: buildConfig.apiBaseUrl, accessToken: session.tokens.accessToken }
 }
 
-/** For jobs that cannot start without a login. */
-export function terrainJobAuth(): ApiAuth {
+/** What the host reads at the server for the player. */
+export async function readWithLogin<Answer>(
+  ask: (auth: ApiAuth) => Promise<Answer>,
+): Promise<Answer> {
   const auth = currentApiAuth()
-  if (auth) return auth
-  askToSignInAgain()
-  throw Object.assign(new Error('Not signed in'), { status: 401 })
-}
-
-/** What the host asks of the server for the player, who signs in again where their login has expired. */
-export async function withLogin<Answer>(ask: (auth: ApiAuth) => Promise<Answer>): Promise<Answer> {
-  const auth = terrainJobAuth()
+  if (!auth) {
+    const reason = expiredLogin.get() ? loginExpired : 'Not signed in'
+    throw Object.assign(new Error(reason), { status: 401 })
+  }
   try {
     return await ask(auth)
   } catch (error) {
@@ -26,3 +30,7 @@ export async function withLogin<Answer>(ask: (auth: ApiAuth) => Promise<Answer>)
     throw error
   }
 }
+
+/** The same for what the player has pressed, who signs in again where their login has expired. */
+export const withLogin = <Answer>(ask: (auth: ApiAuth) => Promise<Answer>) =>
+  untilSignedIn(() => readWithLogin(ask))

@@ -10,6 +10,7 @@ import { createRoot } from 'react-dom/client'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ApiError } from './api/request'
 import { type AuthContextValue, AuthProvider, useAuth } from './auth-provider'
+import { forgetRefusedLogin } from './expired-login'
 import { clearSession, getSession, listAccounts, saveAccounts, saveSession } from './session'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -89,6 +90,17 @@ test('accounts are added, switched and signed out one after another', async () =
   await page.run(auth => auth.logout())
   expect(page.auth()).toMatchObject({ isAuthenticated: false, accounts: [] })
   expect(getSession()).toBeNull()
+})
+
+test('whoever signs out once their login has expired leaves the list, too', async () => {
+  server()
+  saveSession(session('a'))
+  saveAccounts([session('a'), session('b')])
+  const page = await open()
+  forgetRefusedLogin('token-a')
+  await page.run(auth => auth.logout())
+  expect(names(page.auth().accounts)).toBe('b')
+  expect(page.auth().authState).toEqual(session('b'))
 })
 
 test('what a player has pressed goes out after a switch, in its order, and tells the next one nothing', async () => {

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { dismissToasts } from '../kit/toast'
 import { authApi } from './api/auth'
-import { expiredLogin, isLoginRefused } from './expired-login'
+import { expiredLogin, isLoginRefused, playerHere } from './expired-login'
 import {
   type AuthSession,
   clearSession,
@@ -93,7 +93,7 @@ export function AuthProvider({
     }
 
     async function removeAccount(userId: string) {
-      const isCurrent = getSession()?.user.id === userId
+      const isCurrent = playerHere() === userId
       if (isCurrent) authApi.logout()
       const remaining = listAccounts().filter(account => account.user.id !== userId)
       storeAccounts(remaining)
@@ -119,9 +119,9 @@ export function AuthProvider({
       },
 
       async logout() {
-        const current = getSession()
+        const current = playerHere()
         if (multiAccount && current) {
-          await removeAccount(current.user.id)
+          await removeAccount(current)
         } else {
           authApi.logout()
           setAuthState(null)

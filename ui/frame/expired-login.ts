@@ -37,9 +37,37 @@ export function isLoginRefused(error: unknown): boolean {
   return status === 401 || code === loginRefusedCode
 }
 
-/** Whether a refused write is tried again: it goes on once the player has signed in. */
-export function waitsForSignIn(refusals: number, error: unknown): boolean {
-  if (!isLoginRefused(error)) return false
-  if (refusals === 0) askToSignInAgain()
-  return expiredLogin.get() === 'asking'
+/** The refusals that the player was asked about: one press may stand within another. */
+const asked = new WeakSet<object>()
+
+/**
+ * For what a player has pressed: refused for want of a good login, it asks for the password and goes
+ * on with the new login. Putting that off is an answer, and no other player's login will do.
+ */
+export async function untilSignedIn<Answer>(press: () => Promise<Answer>): Promise<Answer> {
+  const player = playerHere()
+  const token = getSession()?.tokens.accessToken
+  try {
+    return await press()
+  } catch (error) {
+    if (!isLoginRefused(error) || asked.has(error as object) || playerHere() !== player) throw error
+    asked.add(error as object)
+    await passwordAnswer()
+    const session = getSession()
+    if (session?.user.id !== player || session?.tokens.accessToken === token) throw error
+  }
+  return untilSignedIn(press)
+}
+
+/** Comes at once where no login has expired. */
+function passwordAnswer(): Promise<void> {
+  askToSignInAgain()
+  return new Promise(resolve => {
+    if (expiredLogin.get() !== 'asking') return resolve()
+    const stop = expiredLogin.subscribe(expiry => {
+      if (expiry === 'asking') return
+      stop()
+      resolve()
+    })
+  })
 }

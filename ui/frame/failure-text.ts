@@ -36,11 +36,12 @@ export function showFailure(
     onlyOnce = false,
   } = {},
 ): void {
+  const isRefused = isLoginRefused(error)
   // The player is asked for the password instead.
-  if (isLoginRefused(error) && expiredLogin.get() === 'asking') return
+  if (isRefused && expiredLogin.get() === 'asking') return
   const text = failureText(error, fallback)
   if (!isUnreachable(error)) {
-    showToast(text, 'error', { onlyOnce })
+    showToast(text, 'error', { onlyOnce: onlyOnce || isRefused })
     return
   }
   if (background && Date.now() - saidUnreachable < reminderMs) return

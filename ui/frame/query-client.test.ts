@@ -4,8 +4,10 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { serverUnreachable, unreachableCode } from '../../bridge/server-unreachable'
 import { showToast } from '../kit/toast'
 import { ApiError } from './api/request'
-import { expiredLogin } from './expired-login'
+import { expiredLogin, forgetRefusedLogin, untilSignedIn } from './expired-login'
 import { queryClient } from './query-client'
+import { saveSession } from './session'
+import { testAccount } from './test-app'
 
 /** Many reads fail together, and the player is told once. */
 const once = { onlyOnce: true }
@@ -62,14 +64,18 @@ test('failures are told, but for quiet calls', async () => {
 test('a refused press asks for the password, and goes on with the new login', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  saveSession(testAccount('a'))
+  forgetRefusedLogin('token-a')
   const refused = () => Promise.reject(new ApiError('Your session expired', 401))
   const write = vi.fn(refused)
-  const press = () => new MutationObserver(queryClient, { mutationFn: write }).mutate()
+  const press = () =>
+    new MutationObserver(queryClient, { mutationFn: () => untilSignedIn(write) }).mutate()
   expiredLogin.set('put off')
   const saved = press()
   await vi.advanceTimersByTimeAsync(5000)
   expect(expiredLogin.get()).toBe('asking')
   write.mockImplementation(async () => 'saved' as never)
+  saveSession({ ...testAccount('a'), tokens: { accessToken: 'new' } })
   expiredLogin.set(null)
   await vi.advanceTimersByTimeAsync(1000)
   expect(await saved).toBe('saved')

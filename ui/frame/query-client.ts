@@ -1,5 +1,5 @@
 import { MutationCache, QueryCache, QueryClient } from '@tanstack/react-query'
-import { isLoginRefused, waitsForSignIn } from './expired-login'
+import { isLoginRefused } from './expired-login'
 import { failureText, showFailure } from './failure-text'
 import { untilServerAnswers } from './until-read'
 
@@ -33,7 +33,7 @@ export const queryClient = new QueryClient({
       // A server that was away comes back without the browser noticing.
       refetchInterval: untilServerAnswers,
     },
-    mutations: { networkMode: 'always', retry: waitsForSignIn, retryDelay: 500 },
+    mutations: { networkMode: 'always' },
   },
 })
 
@@ -42,6 +42,8 @@ queryClient.getQueryCache().subscribe(({ type, query }) => {
 })
 
 queryClient.setQueryDefaults(['courses', 'detail'], { refetchOnWindowFocus: false })
+// Whoever comes back from a long look at a round finds them as they were.
+queryClient.setQueryDefaults(['stats'], { gcTime: 3_600_000 })
 
 function reportFailure(error: unknown, meta: Record<string, unknown> | undefined) {
   if (meta?.quiet) return

@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { Button } from '../kit/button'
 import { Dialog } from '../kit/dialog'
+import { createValueStore, useStoreValue } from './value-store'
 
 /** What a page says about leaving it. */
 export type UnsavedGuard = {
@@ -80,7 +81,9 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
   const current = useRef<UnsavedGuard | null>(null)
   /** Its page may be left whatever is lost. */
   const released = useRef<UnsavedGuard | null>(null)
-  const [question, ask] = useState<Question | null>(null)
+  // React keeps the functions given to a setter until the next drawing, and with them each page that was left.
+  const [asked] = useState(() => createValueStore<Question | null>(null))
+  const question = useStoreValue(asked)
 
   const context = useMemo<LeaveGuard>(
     () => ({
@@ -90,11 +93,10 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
           // A page that came later keeps its own guard.
           if (current.current === guard) current.current = null
           // A course link has opened another page over the question.
-          ask(open => {
-            if (open?.guard !== guard) return open
-            open.answer(false)
-            return null
-          })
+          const open = asked.get()
+          if (open?.guard !== guard) return
+          open.answer(false)
+          asked.set(null)
         }
       },
       async confirmLeave() {
@@ -102,10 +104,8 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
         const kind = guard?.isBusy?.() ? 'busy' : guard?.isDirty() ? 'unsaved' : null
         if (!guard || !kind) return true
         return new Promise(resolve => {
-          ask(open => {
-            open?.answer(false)
-            return { kind, guard, answer: resolve }
-          })
+          asked.get()?.answer(false)
+          asked.set({ kind, guard, answer: resolve })
         })
       },
       wouldLose(path) {
@@ -113,7 +113,7 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
         return !!guard && guard !== released.current && guard.isDirty() && !guard.isKeptAt?.(path)
       },
     }),
-    [],
+    [asked],
   )
 
   return (
@@ -123,7 +123,7 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
         <LeaveDialog
           question={question}
           onAnswer={mayLeave => {
-            ask(null)
+            asked.set(null)
             released.current = mayLeave ? question.guard : null
             question.answer(mayLeave)
           }}

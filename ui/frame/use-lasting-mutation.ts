@@ -8,6 +8,7 @@ import {
 } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { showToast } from '../kit/toast'
+import { untilSignedIn } from './expired-login'
 import { failureText } from './failure-text'
 import { useIsHere } from './use-is-here'
 
@@ -35,6 +36,7 @@ export function useLastingMutation<Reply, Sent, Result>({
   const isHere = useIsHere()
   const lasting: typeof options = {
     ...options,
+    mutationFn: (...given) => untilSignedIn(() => options.mutationFn!(...given)),
     ...(options.mutationKey && { gcTime: Infinity }),
     meta: {
       get quiet() {

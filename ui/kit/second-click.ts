@@ -1,7 +1,11 @@
 import type { MouseEvent } from 'react'
 
 /**
- * The second click of a double click lands on whatever the first one has put in its place: a button
- * that asks "really?" would be answered at once.
+ * For buttons in whose place another one comes. The second click of a double click lands on that: it
+ * would remove the next row, too, or answer a "really?" at once.
  */
-export const isSecondClick = ({ detail }: MouseEvent) => detail > 1
+export const onFirstClick =
+  (act: () => void) =>
+  ({ detail }: MouseEvent) => {
+    if (detail <= 1) act()
+  }

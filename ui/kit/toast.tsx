@@ -1,9 +1,12 @@
 import type { CSSProperties, ReactNode } from 'react'
-import { ToastContainer, toast } from 'react-toastify'
+import { type Id, ToastContainer, toast } from 'react-toastify'
 import { stackingOrder } from './stacking-order'
 import styles from './toast.module.css'
 
 export type ToastType = 'error' | 'success' | 'info'
+
+/** The last with each id or message. One that is being closed is still there for a moment. */
+const latest = new Map<string, Id>()
 
 export function showToast(
   message: string,
@@ -15,12 +18,14 @@ export function showToast(
   { onlyOnce = false, id }: { onlyOnce?: boolean; id?: string } = {},
 ) {
   const content = <div className={styles.message}>{message}</div>
-  if (id && toast.isActive(id)) {
-    toast.update(id, { render: content, type })
+  const key = id ?? (onlyOnce ? message : undefined)
+  const shown = key && latest.get(key)
+  if (shown && toast.isActive(shown)) {
+    if (id) toast.update(shown, { render: content, type })
     return
   }
-  const toastId = id ?? (onlyOnce ? message : undefined)
-  toast(content, { type, ...(toastId && { toastId }) })
+  const made = toast(content, { type })
+  if (key) latest.set(key, made)
 }
 
 /** For messages that a new attempt has outdated. */

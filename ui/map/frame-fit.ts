@@ -6,7 +6,7 @@ import {
   invertCanvasFit,
 } from '../../course/geometry/canvas-fit'
 import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
-import { heldMetresPerLonDegree, metresPerDegree } from '../../course/geometry/degree-length'
+import { metresPerDegree } from '../../course/geometry/degree-length'
 import type { Frame } from '../../course/geometry/frame'
 import type { Point } from '../../course/geometry/point'
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
@@ -25,8 +25,9 @@ export function frameProjectors(frame: CourseFrame) {
 export function frameFit(frame: CourseFrame): CanvasFit {
   const [lon, lat] = frame.center
   const degrees = {
-    lon: frame.canvasSize / heldMetresPerLonDegree(lat),
-    lat: frame.canvasSize / metresPerDegree,
+    lon: frame.canvasSize / (metresPerDegree * Math.max(Math.cos((lat * Math.PI) / 180), 0.05)),
+    // A degree of latitude halfway to the pole.
+    lat: frame.canvasSize / 111_132,
   }
   return fitCanvas(frameProjectors(frame).toCanvas, { lon, lat }, degrees)
 }

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { Link, Route, Routes } from 'react-router'
 import { expect, test, vi } from 'vitest'
 import { serverUnreachable } from '../../bridge/server-unreachable'
+import { expiredLogin, forgetRefusedLogin } from '../frame/expired-login'
 import { GameStatusProvider } from '../frame/game-status/game-status-provider'
 import { saveSession } from '../frame/session'
 import { openAt, testAccount } from '../frame/test-app'
@@ -416,7 +417,16 @@ test('a round that waits to be finished is resumed, without a new one', async ()
   })
   const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
   await app.shows('R1 74 (+2) · R2 in progress')
-  await app.until(() => !app.button('Resume round 2').hasAttribute('disabled'), 'the game')
+  const isReady = () => !app.button('Resume round 2').hasAttribute('disabled')
+  await app.until(isReady, 'the game')
+  forgetRefusedLogin('token-a')
+  expiredLogin.set('put off')
+  await app.click(app.button('Resume round 2'))
+  await app.until(() => expiredLogin.get() === 'asking', 'the question')
+  await act(async () => expiredLogin.set('put off'))
+  await app.until(isReady, 'the end of the press')
+  saveSession(testAccount('a again'))
+  expiredLogin.set(null)
   await app.click(app.button('Resume round 2'))
   expect(app.fake.calls.filter(({ name }) => name === 'launchGame')).toEqual([
     { name: 'launchGame', args: [{ directoryCourseId: 'c2', tournamentRoundId: 'round-2' }] },

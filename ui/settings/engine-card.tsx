@@ -28,23 +28,23 @@ export function EngineCard({ control }: { control: LauncherSettingsControl }) {
         >
           {isBusy ? 'Working…' : 'Locate engine folder…'}
         </Button>
-        {engine?.found && control.isProjectInstalled && (
-          <Button
-            title="Open the Plotwright project in the Unreal editor"
-            disabled={isBusy}
-            onClick={control.openEditor}
-          >
-            Open UE5
-          </Button>
-        )}
         {engine?.found && (
-          <Button
-            title="Show the engine's folder in the file manager"
-            disabled={isBusy}
-            onClick={control.openEngineFolder}
-          >
-            Open UE5 folder
-          </Button>
+          <>
+            <Button
+              title="Open the Plotwright project in the Unreal editor"
+              disabled={isBusy}
+              onClick={control.openEditor}
+            >
+              Open UE5
+            </Button>
+            <Button
+              title="Show the engine's folder in the file manager"
+              disabled={isBusy}
+              onClick={control.openEngineFolder}
+            >
+              Open UE5 folder
+            </Button>
+          </>
         )}
         {isManual && (
           <Button

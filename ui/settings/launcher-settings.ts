@@ -3,7 +3,6 @@ import type { Bridge } from '../../bridge/operations'
 import { engineVersionText, requiredEngineVersion } from '../../bridge/required-engine'
 import type { LauncherSettings, SettingsPatch } from '../../bridge/types/settings'
 import type { EngineDetection } from '../../bridge/types/ue5'
-import { isWindowsDesktop } from '../frame/bridge'
 import { showFailure } from '../frame/failure-text'
 import { useGameStatus } from '../frame/game-status/game-status-provider'
 import { showToast } from '../kit/toast'
@@ -15,7 +14,6 @@ const defaultFailure = 'Something went wrong. Please try again.'
 export function useLauncherSettings(bridge: Bridge) {
   const [settings, setSettings] = useState<LauncherSettings | null>(null)
   const [engine, setEngine] = useState<EngineDetection | null>(null)
-  const [isProjectInstalled, setProjectInstalled] = useState(false)
   const [isBusy, setBusy] = useState(false)
   const [projectStatus, setProjectStatus] = useState('')
   const timesStored = useRef(0)
@@ -24,16 +22,14 @@ export function useLauncherSettings(bridge: Bridge) {
   const load = useCallback(async (): Promise<void> => {
     const storedBefore = timesStored.current
     try {
-      const [nextSettings, nextEngine, project] = await Promise.all([
+      const [nextSettings, nextEngine] = await Promise.all([
         bridge.getSettings(),
         bridge.detectEngine(),
-        isWindowsDesktop() ? bridge.getInstallState() : null,
       ])
       // These answers are from before a change made meanwhile, and would undo it on the page.
       if (storedBefore !== timesStored.current) return load()
       setSettings(nextSettings)
       setEngine(nextEngine)
-      setProjectInstalled(project?.installed ?? false)
     } catch (error) {
       showFailure(error, defaultFailure)
     }
@@ -74,7 +70,6 @@ export function useLauncherSettings(bridge: Bridge) {
   return {
     settings,
     engine,
-    isProjectInstalled,
     isBusy,
     projectStatus,
 
@@ -106,8 +101,6 @@ export function useLauncherSettings(bridge: Bridge) {
       timesStored.current++
       setSettings(stored)
       void game.refresh()
-      // The Plotwright project may not be in the new folder.
-      void load()
       showToast(
         'Install location updated. Re-run setup and re-download the game to populate it.',
         'success',

@@ -132,24 +132,6 @@ test('a load that was slow to answer does not undo a changed install location', 
   expect(page.text()).toContain('Found via registry')
 })
 
-test('a new install location without the project offers no editor to open', async () => {
-  let root = 'C:\\Tesk'
-  const page = await openSettings({
-    getInstallState: () => ({ ...installed, installed: root === 'C:\\Tesk' }),
-    pickInstallDir: () => 'E:\\Golf',
-    setInstallLocation(installRoot) {
-      root = installRoot
-      return { installRoot, installDir: installRoot, gameInstallDir: '', gameFeedUrl: '' }
-    },
-  })
-  expect(page.button('Open UE5')).toBeTruthy()
-  await page.click(page.button('Change…'))
-  expect(page.text()).toContain('Open UE5 folder')
-  expect([...document.querySelectorAll('button')].map(one => one.textContent)).not.toContain(
-    'Open UE5',
-  )
-})
-
 test('auto-detection and empty legacy fields remove their settings', async () => {
   const page = await openSettings({}, { role: 'admin' })
   const [folder, root] = document.querySelectorAll('input')
@@ -170,9 +152,13 @@ test('auto-detection and empty legacy fields remove their settings', async () =>
   expect(root!.value).toBe('C:\\UE_5.7')
 })
 
-test('an outdated project is downloaded, with its messages shown, before the editor opens', async () => {
+test.each([
+  { project: 'an outdated', isInstalled: true, told: 'Updating the Plotwright project' },
+  { project: 'a missing', isInstalled: false, told: 'Downloading the Plotwright project' },
+])('$project project is downloaded before the editor opens', async ({ isInstalled, told }) => {
   let endSync = () => {}
   const page = await openSettings({
+    getInstallState: () => ({ ...installed, installed: isInstalled }),
     checkForUpdate: () => ({
       installedVersion: '1',
       latestVersion: '2',
@@ -196,7 +182,7 @@ test('an outdated project is downloaded, with its messages shown, before the edi
     launchPlotwright: () => ({ launched: false }),
   })
   await page.click(page.button('Open UE5'))
-  expect(page.text()).toContain('Updating the Plotwright project')
+  expect(page.text()).toContain(told)
   expect(page.button('Open UE5 folder').disabled).toBe(true)
   await act(async () =>
     page.host.emit('syncProgress', {

@@ -9,7 +9,7 @@ import styles from './host-work.module.css'
 type Work = { doing: string; cancel?: 'cancelUe5' | 'cancelSync' | 'cancelRecook' }
 
 /** The host's work with plugins of the editor project, as somebody reads who has to wait for it. */
-const works: Partial<Record<HostJobKind, Work>> = {
+const works: Record<HostJobKind, Work | null> = {
   export: { doing: 'Exporting', cancel: 'cancelUe5' },
   duplicate: { doing: 'Copying', cancel: 'cancelUe5' },
   assetExport: { doing: 'Exporting the assets of', cancel: 'cancelUe5' },
@@ -19,6 +19,8 @@ const works: Partial<Record<HostJobKind, Work>> = {
   projectSync: { doing: 'Updating the Plotwright project', cancel: 'cancelSync' },
   upgradeRebuild: { doing: 'Rebuilding courses for a newer engine', cancel: 'cancelRecook' },
   upgradePublish: { doing: 'Publishing rebuilt courses', cancel: 'cancelRecook' },
+  terrain: null,
+  gameSync: null,
 }
 
 /** The editor does one of these at a time, for whichever course. */

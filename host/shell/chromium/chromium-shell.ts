@@ -27,8 +27,10 @@ import { type DevToolsEvent, DevToolsPipe } from './devtools-pipe'
 import { findBrowser } from './find-browser'
 import { createOutsideAnswers } from './outside-answers'
 import { type PageServer, pageOrigin, startPageServer } from './page-server'
+import { placeProfile } from './place-profile'
 import { quietProfile } from './quiet-profile'
 import { removeLeftSockets } from './remove-left-sockets'
+import { unlockProfile } from './unlock-profile'
 
 const darkPage = (title: string) =>
   `data:text/html,<title>${title}</title><body style="background:%230d1210">`
@@ -164,11 +166,13 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     const pageScript = this.#pageScript(start, server)
     // On macOS a new window may be asked for while the last one's browser still ends.
     await this.#browserEnd
-    const profile = join(this.userDataFolder(), 'browser')
+    const browserPath = findBrowser()
+    const profile = await placeProfile(browserPath, this.userDataFolder())
     // On a full disk the window still opens, and says what is wrong there.
     await quietProfile(profile).catch(error => console.warn('[window] its profile:', error))
+    await unlockProfile(profile).catch(error => console.warn('[window] its lock:', error))
     if (this.#quitting) throw new Error('The launcher is ending.')
-    const pipe = this.#launchBrowser(profile, options, start.debugPort)
+    const pipe = this.#launchBrowser(browserPath, profile, options, start.debugPort)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
       this.#onPage = (targetId, sessionId) => {
         const window = new ChromiumWindow({
@@ -236,6 +240,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
   #onPage: ((targetId: string, sessionId: string) => void) | undefined
 
   #launchBrowser(
+    path: string,
     profile: string,
     options: WindowOptions,
     debugPort: number | undefined,
@@ -278,7 +283,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
     args.push(...(process.env.TESKGOLF_BROWSER_ARGS?.split(' ').filter(Boolean) ?? []))
 
-    const browser = spawn(findBrowser(), args, {
+    const browser = spawn(path, args, {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     })
     this.#browser = browser

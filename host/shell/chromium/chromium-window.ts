@@ -48,6 +48,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   #painted = false
   #forgotten = false
   #watch: NodeJS.Timeout | undefined
+  #tellClosing: ((hasClosed: boolean) => void) | undefined
 
   constructor(private readonly setup: WindowSetup) {
     super()
@@ -119,6 +120,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       case 'Page.loadEventFired':
         this.#forgetEmptyPage().catch(() => {})
         this.emit('loaded')
+        break
+      case 'Page.javascriptDialogClosed':
+        if (!params.result) this.#tellClosing?.(false)
         break
       case 'Page.windowOpen':
         this.openOutside(String(params.url))
@@ -269,12 +273,16 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.setup.server.sendToAll(event, payload)
   }
 
-  async close(): Promise<void> {
-    await this.#pipe.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {})
+  close(): Promise<boolean> {
+    return new Promise(resolve => {
+      this.#tellClosing = resolve
+      this.#call('Page.close').catch(() => resolve(true))
+    })
   }
 
   gone(): void {
     clearInterval(this.#watch)
+    this.#tellClosing?.(true)
     this.emit('closed')
   }
 

@@ -1,5 +1,6 @@
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { isSnap } from './is-snap.mjs'
 import linuxBrowsers from './linux-browsers.json'
 
 function fixedPlaces(environment: Record<string, string | undefined>): string[] {
@@ -34,7 +35,7 @@ export function findBrowser(environment = process.env): string {
   const places = environment.TESKGOLF_BROWSER
     ? [environment.TESKGOLF_BROWSER]
     : [...fixedPlaces(environment), ...(process.platform === 'linux' ? onPath : [])]
-  const found = places.find(path => {
+  const installed = places.filter(path => {
     try {
       accessSync(path, constants.X_OK)
       return true
@@ -42,6 +43,7 @@ export function findBrowser(environment = process.env): string {
       return false
     }
   })
+  const found = installed.find(path => !isSnap(path)) ?? installed[0]
   if (!found) {
     throw new Error(
       'The launcher needs Chromium, Google Chrome or Microsoft Edge for its window, and none is installed.',

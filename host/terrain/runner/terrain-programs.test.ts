@@ -1,6 +1,6 @@
 /** The terrain programs that ship with the launcher, run with the system's own GDAL. */
 import { execFileSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, watch } from 'node:fs'
 import { chmod, copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -45,6 +45,8 @@ const environment = () => ({
   PDAL_BIN: join(folder, 'pdal'),
   // The system's Python knows its GDAL; another one on the path may not.
   PATH: `/usr/bin:${process.env.PATH}`,
+  // Most players' systems name no temporary folder.
+  TMPDIR: undefined,
 })
 
 async function runTerrain(
@@ -81,7 +83,9 @@ const runFiles = (...items: ElevationSourceItem[]) => runTerrain({ dataSource: {
 function valuesAt(path: string, places: Point[]) {
   const input = places.map(([x, y]) => `${east + x} ${north + y}`).join('\n')
   const printed = execFileSync('gdallocationinfo', ['-valonly', '-geoloc', path], { input })
-  return String(printed).trim().split('\n').map(Number)
+  const lines = String(printed).trimEnd().split('\n')
+  // Newer versions of GDAL print nothing for a cell without a height.
+  return lines.map(line => Number(line || -9999))
 }
 
 const places: Point[] = [
@@ -273,12 +277,16 @@ here('a survey may have any name, and count its degrees on beyond the date line'
   }
 })
 
-here('a survey may mark its gaps by NaN alone', async () => {
+here('gaps marked by NaN alone are filled, and not by way of the working folder', async () => {
+  const written: (string | null)[] = []
+  const watcher = watch('.', (_event, name) => written.push(name))
+  onTestFinished(() => watcher.close())
   const isGap = (x: number, y: number) => Math.hypot(x - east, y - north) < 5
   const ground = (x: number, y: number) => (isGap(x, y) ? Number.NaN : heightAt(x, y))
   const { demFiles, minMax } = await runFiles({ _file: await writeSurvey('nan.tif', { ground }) })
   expect(valuesAt(demFiles!.inner!, [[0.25, 0.25]])).toEqual([expect.closeTo(200, 0)])
   expect(minMax).toMatchObject({ inner: { minMeters: expect.closeTo(170, -1) } })
+  expect(written.filter(name => name?.endsWith('.tif'))).toEqual([])
 })
 
 here('a survey whose rows run askew lies where it was measured', async () => {

@@ -27,7 +27,8 @@ export function terrainServer(auth: ApiAuth) {
       const text = await answer.text()
       if (!answer.ok) {
         const words = refusalWords(answer.status, text).slice(0, 500)
-        throw new Error(`${what} failed (${answer.status}): ${words}`)
+        const { status } = answer
+        throw Object.assign(new Error(`${what} failed (${status}): ${words}`), { status })
       }
       return text === '' ? {} : JSON.parse(text)
     })

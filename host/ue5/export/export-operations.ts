@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { basename } from 'node:path'
+import type { HostJob, HostJobNews } from '../../../bridge/types/host-job'
 import type { Ue5JobRecord, Ue5ProgressEvent } from '../../../bridge/types/ue5'
 import { errorMessage } from '../../error-message'
 import type { Caller, HandlerTable } from '../../handlers'
@@ -11,22 +12,20 @@ import { publishExport, publishWorkFolder } from './publish-export'
 
 /** Lines that tell somebody who waits how far the export is. */
 const worthTelling = /PY_EXPORT|ExportCourse|LogCook|LogUAT|Error:/
-const keptLines = 2000
 
 /** Cooking courses in the editor, and publishing what came of it. */
 export function registerExports(handlers: HandlerTable, host: HostContext): void {
   // Archives that a launcher which was killed has left.
   rm(publishWorkFolder(host), { recursive: true, force: true }).catch(() => {})
 
-  /** The latest export of each course. */
-  const ue5JobRecords = new Map<string, Ue5JobRecord>()
-  const recordKey = (courseId: unknown) =>
-    typeof courseId === 'string' ? courseId.toLowerCase() : ''
+  /** The latest of each course. The host's list forgets those whose end was heard. */
+  const exports = new Map<string, HostJob>()
+  const keyOf = (courseId: unknown) => (typeof courseId === 'string' ? courseId.toLowerCase() : '')
 
-  handlers.handle(
-    'getUe5JobStatus',
-    (_caller, courseId) => ue5JobRecords.get(recordKey(courseId)) ?? null,
-  )
+  handlers.handle('getUe5JobStatus', (_caller, courseId) => {
+    const latest = exports.get(keyOf(courseId))
+    return latest ? exportRecord(latest) : null
+  })
 
   handlers.handle('exportCourseViaUe5', (caller, plugin, courseId) => {
     const about = { kind: 'export', courseId, subject: plugin, files: [plugin] } as const
@@ -38,29 +37,18 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
         return { ...notDone, error: "This course isn't imported on this machine" }
       }
       const startedAt = Date.now()
-      const key = recordKey(courseId)
-      const record: Ue5JobRecord | undefined = key
-        ? {
-            courseId: String(courseId),
-            kind: 'export',
-            state: 'running',
-            stepTimeline: [],
-            logs: [],
-            startedAt,
-          }
-        : undefined
-      if (record) ue5JobRecords.set(key, record)
-      const tell = progressTeller(page, record)
+      const key = keyOf(courseId)
+      const listed = host.jobs.list().findLast(({ kind }) => kind === 'export')
+      if (key && listed) exports.set(key, listed)
+      const tell = progressTeller(page, key !== '')
       try {
         tell({ phase: 'exporting', stepId: 'boot', message: 'Launching the headless UE editor…' })
         const editor = await editorContext(host)
         const { zipName } = await exportCourse(host, editor, plugin, { signal, onLine: tell.line })
-        if (record) record.state = 'finished'
         tell({ phase: 'done', message: `Exported ${zipName}` })
         return { ok: true, zipName, cancelled: false }
       } catch (error) {
         if (signal.aborted) {
-          if (record) record.state = 'cancelled'
           tell({ phase: 'cancelled' })
           return { ...notDone, cancelled: true }
         }
@@ -69,7 +57,6 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
         console.error(
           `[ue5] export failed for ${plugin} after ${seconds} s: ${text.slice(0, 2000)}`,
         )
-        if (record) Object.assign(record, { state: 'error', error: text })
         tell({ phase: 'error', error: text })
         return { ...notDone, error: text }
       }
@@ -88,19 +75,32 @@ export function registerExports(handlers: HandlerTable, host: HostContext): void
   })
 }
 
-/** Sends an export's progress to its page and keeps it in the course's record. */
-function progressTeller(page: Caller, record: Ue5JobRecord | undefined) {
-  let isCooking = false
-  const tell = (event: Ue5ProgressEvent) => {
-    if (event.stepId) record?.stepTimeline.push({ id: event.stepId, at: Date.now() })
-    page.send('ue5Progress', event)
+const endStates = new Map<string, Ue5JobRecord['state']>([
+  ['done', 'finished'],
+  ['cancelled', 'cancelled'],
+  ['error', 'error'],
+])
+
+function exportRecord({ courseId = '', news }: HostJob): Ue5JobRecord {
+  const told = news as HostJobNews<Ue5ProgressEvent>[]
+  const { phase, error } = told.at(-1)!.word
+  return {
+    courseId,
+    kind: 'export',
+    state: endStates.get(phase) ?? 'running',
+    ...(error && { error }),
+    stepTimeline: told.flatMap(({ at, word }) => (word.stepId ? { id: word.stepId, at } : [])),
+    logs: told.flatMap(({ word }) => word.logLine ?? []),
+    startedAt: told[0]!.at,
   }
+}
+
+/** Sends an export's progress to its page, and the lines of its log where the course is known. */
+function progressTeller(page: Caller, isOfCourse: boolean) {
+  let isCooking = false
+  const tell = (event: Ue5ProgressEvent) => page.send('ue5Progress', event)
   const line = (logLine: string) => {
-    if (record && worthTelling.test(logLine)) {
-      record.logs.push(logLine)
-      if (record.logs.length > keptLines) record.logs.shift()
-      tell({ phase: 'exporting', logLine })
-    }
+    if (isOfCourse && worthTelling.test(logLine)) tell({ phase: 'exporting', logLine })
     if (isCooking || !logLine.includes('PY_EXPORT: running ExportCoursePaks')) return
     isCooking = true
     tell({ phase: 'exporting', stepId: 'cook', message: 'Cooking + packaging course (UAT)…' })

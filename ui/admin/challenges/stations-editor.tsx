@@ -6,6 +6,7 @@ import type {
 } from '../../../server/types/challenges'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
+import { onFirstClick } from '../../kit/second-click'
 import { humanizeValue, PinDay } from '../../play/game-settings/game-settings'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
@@ -81,10 +82,10 @@ export function StationsEditor({ card, type, stations, onChange }: Props) {
                 <Button
                   size="sm"
                   variant="danger"
-                  onClick={() => {
+                  onClick={onFirstClick(() => {
                     keys.remove(index)
                     onChange(stations.filter((_, at) => at !== index))
-                  }}
+                  })}
                 >
                   Remove
                 </Button>

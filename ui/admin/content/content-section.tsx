@@ -7,6 +7,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
 import { classNames } from '../../kit/class-names'
+import { onFirstClick } from '../../kit/second-click'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
 import { useHalfFilled } from '../shared/half-filled'
@@ -88,7 +89,7 @@ export function ContentRow({ children, actions, remove, stale, onEdit }: RowProp
         variant="quiet"
         className={admin.delete}
         disabled={removal.isPending}
-        onClick={() => removal.mutate()}
+        onClick={onFirstClick(() => removal.mutate())}
       >
         Delete
       </Button>

@@ -10,7 +10,7 @@ import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
-import { isSecondClick } from '../../kit/second-click'
+import { onFirstClick } from '../../kit/second-click'
 import { showToast } from '../../kit/toast'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
@@ -174,7 +174,7 @@ export function TemplateEditor({ templates, progress }: Props) {
                   variant="danger"
                   title="Delete this template for good"
                   disabled={remove.isPending}
-                  onClick={event => !isSecondClick(event) && remove.mutate(form)}
+                  onClick={onFirstClick(() => remove.mutate(form))}
                 >
                   Yes, delete it
                 </Button>

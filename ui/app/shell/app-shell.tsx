@@ -7,23 +7,22 @@ import { locateUser, rememberLastKnownPosition } from '../../frame/user-position
 import { Spinner } from '../../kit/loading'
 import { AnnouncementBanner } from '../announcements/announcement-banner'
 import styles from './app-shell.module.css'
-import { useEndedHostJobs } from './ended-host-jobs'
 import { FooterStatusBar } from './footer-status-bar'
 import { useGameAccounts } from './game-accounts'
 import { TopBar } from './top-bar'
+import { useUnheardJobEnds } from './use-unheard-job-ends'
 
 /** The frame around every page. Only the page between its bars scrolls. */
 export function AppShell() {
   useGameAccounts()
-  useEndedHostJobs()
+  useUnheardJobEnds()
   useRememberPosition()
   useAskBeforeBack()
   const { pathname } = useLocation()
   const pageArea = useRef<HTMLElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page begins at its top
-  useLayoutEffect(() => {
-    pageArea.current?.scrollTo(0, 0)
-  }, [pathname])
+  // Each page begins at its top. Done on leaving the last one: the next may scroll to where it was left.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page is the reason to scroll
+  useLayoutEffect(() => () => pageArea.current?.scrollTo(0, 0), [pathname])
 
   return (
     <div className={styles.shell}>

@@ -7,6 +7,7 @@ import {
   type ShapeSelection,
 } from '../../../course/draft/change-list'
 import { countNoun } from '../../../course/draft/word-forms'
+import { onFirstClick } from '../../kit/second-click'
 import styles from './change-list.module.css'
 
 /** What the buttons say that take changes back. */
@@ -155,7 +156,7 @@ const TakeBack = ({ level, label, disabled, onClick }: TakeBackProps) => (
     aria-label={label}
     title={label}
     disabled={disabled}
-    onClick={onClick}
+    onClick={onFirstClick(onClick)}
   >
     ×
   </button>

@@ -6,6 +6,7 @@ import { isTakenBackAlone, withoutLines } from '../../../course/draft/take-back'
 import { countNoun } from '../../../course/draft/word-forms'
 import { editsOfGoneShapes } from '../../../course/sources/document/fit-source-edits'
 import { Button } from '../../kit/button'
+import { onFirstClick } from '../../kit/second-click'
 import { useDraft } from '../use-draft'
 import styles from './draft-dialog.module.css'
 
@@ -56,7 +57,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
                 size="sm"
                 title="Drop your change and keep what is there now"
                 disabled={submitting}
-                onClick={() => settle(line, { keep: 'theirs' })}
+                onClick={onFirstClick(() => settle(line, { keep: 'theirs' }))}
               >
                 Keep theirs
               </Button>
@@ -65,7 +66,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
                   size="sm"
                   title="Put your change over theirs"
                   disabled={submitting}
-                  onClick={() => settle(line, { keep: 'mine', from: current })}
+                  onClick={onFirstClick(() => settle(line, { keep: 'mine', from: current }))}
                 >
                   Use mine
                 </Button>

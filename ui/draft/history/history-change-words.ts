@@ -3,9 +3,11 @@ import { isPlainObject } from '../../../course/catalogs/json-value'
 import { isGroundSetting } from '../../../course/catalogs/surfaces/ground-settings'
 import type { DraftRowLabels } from '../../../course/draft/card-rows'
 import { cardFieldNoun } from '../../../course/draft/card-words'
+import { isLayerOp } from '../../../course/draft/change-keys'
 import {
   type ChangeGroupHead,
   type ChangeRowHead,
+  madeInGameGroup,
   stepGroup,
 } from '../../../course/draft/change-list'
 import type {
@@ -18,6 +20,7 @@ import type {
 import { draftChangeWords } from '../../../course/draft/draft-change-words'
 import { draftListEntry } from '../../../course/draft/draft-list-entry'
 import { fieldDiffs, fieldLabelOf, fieldValueText } from '../../../course/draft/field-words'
+import { gameEditEntries } from '../../../course/draft/game-edit-entries'
 import { groundSettingLabels } from '../../../course/draft/ground-setting-words'
 import { pointListRows, pointUnitRows } from '../../../course/draft/live-rows'
 import { reshapeWords } from '../../../course/draft/outline-words'
@@ -170,7 +173,11 @@ const holeElement: Teller = ({ kind, field, before, after, subject }, context) =
 /** What the server's rows are called on the map; of several outlines of one row the first counts. */
 const shapesOfRows = rememberedOf((sources: PreparedSources) => {
   const rows = [...pointListRows(sources), ...pointUnitRows(sources)].reverse()
+  const elements = sources.pointLists.flatMap(({ id, osmSource }) =>
+    osmSource ? [[osmSource.elementRef, id] as const] : [],
+  )
   return new Map([
+    ...elements.reverse(),
     ...rows.flatMap(([key, { row }]) =>
       [row.id, row.ref].flatMap(name => (name ? [[name, key] as const] : [])),
     ),
@@ -322,6 +329,16 @@ const yards: Teller = ({ field, after }) => {
   )
 }
 
+/** Recorded as the draft had it. */
+const draftedChange: Teller = ({ table, after }, context) => {
+  if (!isPlainObject(after)) return null
+  const change = { op: table.slice('course.'.length), ...after } as DraftChange
+  const [inGame] = isLayerOp(change) ? gameEditEntries([change]) : []
+  return inGame
+    ? { group: madeInGameGroup, row: inGame.row, text: inGame.item.text }
+    : asDraftChange(change, context)
+}
+
 const revert: Teller = () => ({
   group: revertsGroup,
   row: { id: 'history:revert', title: 'Changes put back' },
@@ -335,6 +352,13 @@ const tellers: ReadonlyMap<string, readonly Teller[]> = new Map([
   ['hole_tees', [cardCell]],
   ['tees', [cardCell]],
   ['course.look', [look]],
+  ['course.canvas', [draftedChange]],
+  ['course.surroundings', [draftedChange]],
+  ['course.surveyOffset', [draftedChange]],
+  ['course.canopyOffset', [draftedChange]],
+  ['course.overlayOffset', [draftedChange]],
+  ['course.groundBlock', [draftedChange]],
+  ['course.shapeSetting', [draftedChange]],
   ['directory.hole_order', [holeOrder]],
   ['directory.hole_elements', [holeElement]],
   ['directory.golf_shapes', [golfShape]],

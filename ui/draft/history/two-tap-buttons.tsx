@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { failureText } from '../../frame/failure-text'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
-import { isSecondClick } from '../../kit/second-click'
+import { onFirstClick } from '../../kit/second-click'
 import styles from './version-history-panel.module.css'
 
 export type TwoTapAction<Result> = {
@@ -37,12 +37,11 @@ export function useTwoTaps<Result>(mutationKey: MutationKey, onEnd: (result?: Re
         variant={isArmed ? 'danger' : 'secondary'}
         title={isArmed ? armedTooltip : tooltip}
         disabled={isPending}
-        onClick={event => {
-          if (isSecondClick(event)) return
+        onClick={onFirstClick(() => {
           if (isArmed) return mutate(action)
           reset()
           setArmed(id)
-        }}
+        })}
       >
         {isArmed ? `Confirm: ${label.charAt(0).toLowerCase()}${label.slice(1)}` : label}
       </Button>

@@ -12,6 +12,7 @@ import {
 import { newLayerId } from '../../../course/layout/provisional-ids'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
+import { onFirstClick } from '../../kit/second-click'
 import { HelpHeading } from '../../map/help-popover'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorState, useRestingEditorState, useSplineEditor } from '../editor-store'
@@ -309,7 +310,11 @@ const LayerRow = memo(function LayerRow(props: LayerRowProps) {
         onUp={isTop ? undefined : () => move(index + 1)}
         onDown={index > 0 ? () => move(index - 1) : undefined}
       />
-      <IconButton icon="remove" title="Delete layer" onClick={() => requestLayerDelete(layerId)} />
+      <IconButton
+        icon="remove"
+        title="Delete layer"
+        onClick={onFirstClick(() => requestLayerDelete(layerId))}
+      />
     </div>
   )
 })
@@ -410,7 +415,11 @@ const ShapeRowView = memo(function ShapeRowView(props: ShapeRowViewProps) {
         onUp={isFirst ? undefined : () => move(index + 1)}
         onDown={isLast ? undefined : () => move(index - 1)}
       />
-      <IconButton icon="remove" title="Delete shape" onClick={() => requestShapeDelete([id])} />
+      <IconButton
+        icon="remove"
+        title="Delete shape"
+        onClick={onFirstClick(() => requestShapeDelete([id]))}
+      />
     </div>
   )
 })

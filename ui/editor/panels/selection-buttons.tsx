@@ -1,8 +1,7 @@
 import { useStoreValue } from '../../frame/value-store'
 import { Button } from '../../kit/button'
-import { isSecondClick } from '../../kit/second-click'
+import { onFirstClick } from '../../kit/second-click'
 import { useEditorScreen } from '../editor-screen'
-import type { EditorAction } from '../editor-state'
 import { useEditorState, useSplineEditor } from '../editor-store'
 import { canMerge, mergedShape } from '../merge/merge-shapes'
 import { splitBlockReason, splitShape } from '../merge/split-shape'
@@ -13,15 +12,15 @@ import { surfaceLabel } from './surface-options'
 
 export function SelectionButtons({ selected: { shapes, ids } }: { selected: SelectedShapes }) {
   const { dispatch } = useSplineEditor()
-  const { inputs, requestShapeDelete } = useEditorScreen()
+  const { inputs, requestShapeDelete, selectAll } = useEditorScreen()
   const surface = commonValue(shapes, shape => shape.surface)
   const layerId = commonValue(shapes, shape => shape.layerId)
   const layer = useEditorState(({ layers }) => layers.find(({ id }) => id === layerId))
   const isStep = !!inputs.stepGroups
   const isSingle = shapes.length === 1
-  const button = (label: string, title: string, action: EditorAction) => (
+  const button = (label: string, title: string, act: () => void) => (
     // Copies lie on what they are of, so nobody would see that a double click has made two.
-    <Button size="sm" title={title} onClick={event => !isSecondClick(event) && dispatch(action)}>
+    <Button size="sm" title={title} onClick={onFirstClick(act)}>
       {label}
     </Button>
   )
@@ -30,7 +29,7 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
       {button(
         isStep ? 'Duplicate' : 'Duplicate Selected',
         'Make a copy of the selected shapes beside them',
-        { type: 'DUPLICATE_FEATURES', featureIds: ids },
+        () => dispatch({ type: 'DUPLICATE_FEATURES', featureIds: ids }),
       )}
       {surface &&
         button(
@@ -38,14 +37,13 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
             ? `Select every ${surfaceNounSingular(surface)}`
             : `Select All ${surfaceLabel(surface)}`,
           `Select every ${surfaceLabel(surface)} shape on visible, unlocked layers`,
-          { type: 'SELECT_ALL_FEATURES', surface },
+          () => selectAll({ surface }),
         )}
       {!isStep &&
         layer &&
-        button('Select All in Layer', `Select every shape on the "${layer.name}" layer`, {
-          type: 'SELECT_ALL_FEATURES',
-          layerId: layer.id,
-        })}
+        button('Select All in Layer', `Select every shape on the "${layer.name}" layer`, () =>
+          selectAll({ layerId: layer.id }),
+        )}
       {isSingle && renderTypeOf(shapes[0]!) === 'polygon' && <SplitButton shape={shapes[0]!} />}
       {!isSingle && <MergeButton shapes={shapes} />}
       {inputs.shapeList && (

@@ -244,6 +244,7 @@ function OpacitySlider({ selected: { shapes, update } }: Selected) {
 
 function SelectedLayerCard() {
   const { dispatch } = useSplineEditor()
+  const { selectAll } = useEditorScreen()
   const layer = useEditorState(({ layers, activeLayerId }) =>
     layers.find(({ id }) => id === activeLayerId),
   )
@@ -267,7 +268,7 @@ function SelectedLayerCard() {
                 ? 'Select every shape on this layer'
                 : 'Show the layer to select its shapes'
           }
-          onClick={() => dispatch({ type: 'SELECT_ALL_FEATURES', layerId })}
+          onClick={() => selectAll({ layerId })}
         >
           Select All Shapes in Layer
         </Button>

@@ -36,10 +36,10 @@ export const selectionReducers = {
   CLEAR_SELECTION: withoutStep(state =>
     state.selection.type === 'none' ? state : { ...state, selection: noSelection },
   ),
-  SELECT_ALL_FEATURES: withoutStep((state, { surface, layerId }) => {
+  SELECT_ALL_FEATURES: withoutStep((state, { surface, layerId, shown = state.features }) => {
     const layers = state.layers.filter(layer => layer.visible && !layer.locked)
     const open = new Set(layers.map(({ id }) => id))
-    const found = state.features.filter(
+    const found = shown.filter(
       shape =>
         shape.visible &&
         open.has(shape.layerId) &&

@@ -22,7 +22,9 @@ export function PanSpeedSlider() {
   const speed = useSyncExternalStore(subscribePanSpeed, getPanSpeed)
   return (
     <label className={styles.panSpeed} title={panSpeedHint}>
-      <span>Pan speed</span>
+      <span>
+        Pan <span>speed</span>
+      </span>
       <input
         type="range"
         aria-label="Pan speed"

@@ -35,7 +35,7 @@ const longestSilenceMs = 120_000
 
 export async function apiFetch<Body = unknown>(
   path: string,
-  { method = 'GET', body, token, publishId, signal, keepalive }: RequestOptions = {},
+  { method = 'GET', body, token, publishId, signal, keepalive, cache }: RequestOptions = {},
 ): Promise<ApiReply<Body>> {
   let response: Response
   try {
@@ -48,6 +48,7 @@ export async function apiFetch<Body = unknown>(
       ...(body && { body: JSON.stringify(body) }),
       ...(signal && { signal }),
       ...(keepalive && { keepalive }),
+      ...(cache && { cache }),
     })
   } catch (error) {
     if (!signal?.aborted) logApiFailure(method, path, error)

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { DirectoryHit } from '../../../server/types/directory'
 import { classNames } from '../../kit/class-names'
+import { onFirstClick } from '../../kit/second-click'
 import styles from './directory-rows.module.css'
 
 type RowProps = {
@@ -67,7 +68,7 @@ export function FavouriteStar({
       data-on={favourited || undefined}
       title={favourited ? 'Favourited' : 'Add to favourites'}
       aria-label={favourited ? 'Remove from favourites' : 'Add to favourites'}
-      onClick={onToggle}
+      onClick={onFirstClick(onToggle)}
     >
       {favourited ? '★' : '☆'}
     </button>

@@ -35,6 +35,7 @@ const studioParts = [
   'rocks',
   'imagery',
   'waterEdges',
+  'shapeNames',
 ] as const satisfies (keyof LiveFiles['studio'])[]
 
 /** Null when nothing of the layout is new to the game. */

@@ -33,6 +33,7 @@ import {
 } from '../../draft/game-edits-log'
 import { backoffDelay } from '../../frame/api/backoff'
 import { gameAreas } from './game-areas'
+import type { NamedShape } from './names-in-game'
 import { neededBridge, packageFactsOf } from './package-facts'
 
 export type GameEditsPollerContext = Omit<
@@ -61,7 +62,7 @@ export type GameEditsPollerContext = Omit<
 type GameEditsPoller = {
   courseId: string
   /** The course as it is at the moment of the call: an edit may have changed it just now. */
-  read(): GameEditsPollerContext | null
+  read(shapeNames?: readonly NamedShape[]): GameEditsPollerContext | null
   /** Of a game that has closed, only the edits that are left are taken. */
   isGameOpen(): boolean
   onTaken(): void
@@ -80,39 +81,48 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   let timer: ReturnType<typeof setTimeout> | undefined
   let failures = 0
   let taken = 0
+  /** Of which game, when it is an earlier one than the last. */
+  let takenOf: string | undefined
   /** What the game must still be told. */
-  let untold: { seq: number; dropped: DroppedEdit[] } | null = null
+  let untold: { seq: number; dropped: DroppedEdit[]; left: string | undefined } | null = null
 
   /** Null while the draft takes no edits. */
-  function openCourse() {
-    const course = read()
+  function openCourse(shapeNames?: readonly NamedShape[]) {
+    const course = read(shapeNames)
     return course?.sources && course.draft.loaded && !course.draft.submitting ? course : null
   }
 
   /** Answers whether the game has no more edits. */
   async function poll(): Promise<boolean> {
     if (untold) await tell()
-    if (!openCourse()) return false
+    if (untold || !openCourse()) return false
     const answer = await neededBridge()
       .getGameEdits(courseId)
       .catch(() => null)
     const edits: GameEdit[] = answer?.edits ?? []
-    // A game that was started anew counts from the beginning.
-    if (edits.length > 0 && Math.max(...edits.map(({ seq }) => seq)) < taken) taken = 0
-    const left = edits.filter(({ seq }) => seq > taken)
-    const run = leadingEditRun(left, isReady(read()))
+    const left = answer?.left
+    // Each game counts from the beginning.
+    if (
+      edits.length > 0 &&
+      (left !== takenOf || Math.max(...edits.map(({ seq }) => seq)) < taken)
+    ) {
+      taken = 0
+      takenOf = left
+    }
+    const untaken = edits.filter(({ seq }) => seq > taken)
+    const run = leadingEditRun(untaken, isReady(read()))
     const [first] = run
-    if (!first || isOver) return left.length === 0 && !untold
+    if (!first || isOver) return untaken.length === 0
     const facts = isUndoEdit(first) ? null : await packageFactsOf(courseId)
 
     // From here on nothing waits, so that the draft is changed as it was read.
-    const course = openCourse()
+    const course = openCourse(answer?.shapeNames)
     if (isOver || !course || !run.every(isReady(course))) return false
     const dropped = facts
       ? takeRun(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
-    untold = { seq: taken, dropped: [...(untold?.dropped ?? []), ...dropped] }
+    untold = { seq: taken, dropped, left }
     onTaken()
     if (dropped.length > 0) onDropped(dropped)
     await tell()
@@ -120,8 +130,8 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   }
 
   async function tell() {
-    const telling = untold!
-    const { ok } = await neededBridge().takeGameEdits(courseId, telling.seq, telling.dropped)
+    const { seq, dropped, left } = untold!
+    const { ok } = await neededBridge().takeGameEdits(courseId, seq, dropped, left)
     if (ok) untold = null
   }
 

@@ -14,6 +14,7 @@ const studioEndings = {
   rocks: '.studio_rocks.json',
   imagery: '.studio_imagery.json',
   waterEdges: '.studio_water_edges.dat',
+  shapeNames: '.shape_names.json',
 } as const
 
 export function gameHost(facts: PackageFacts) {

@@ -176,7 +176,12 @@ const lookWithBunkers = remembered(
 const treeChanges = steadyList<LayerChange>()
 const treeLookup = remembered(treeLookupAfterEdits)
 
-export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPollerContext | null {
+export function editedCourse(
+  live: LiveCourse,
+  draft: CourseDraft,
+  /** Those of a game that has closed. */
+  shapeNames: readonly NamedShape[] | undefined,
+): GameEditsPollerContext | null {
   const { course, ground, rocks, treeAreas, canopyLaid } = live
   const { doc, base, stored, treeTiles } = course
   if (!live.isRead || !doc || !base || !stored) return null
@@ -190,7 +195,8 @@ export function editedCourse(live: LiveCourse, draft: CourseDraft): GameEditsPol
       canopyShift(draft.align.canopy?.offset, canopyLaid),
     )
   const standing = () => applyRockEdits(rocks ?? [], changes)
-  const { lists } = gameShapes(course.shapes ?? stored, namesInGame(doc.courseId, stored))
+  const names = shapeNames ?? namesInGame(doc.courseId, stored)
+  const { lists } = gameShapes(course.shapes ?? stored, names)
   const listOfShape = (shapeId: string) => lists.get(shapeId) ?? null
   return {
     draft,

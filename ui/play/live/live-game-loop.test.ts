@@ -335,6 +335,57 @@ test('a bunker that is new in the draft takes a style of its own from the game',
   stop()
 })
 
+/** As a submit does it. */
+const numberedAnew = (layout: LayoutDocument) => ({
+  ...layout,
+  features: layout.features.map((shape, index) => ({
+    ...shape,
+    name: layout.features.at(index - 1)!.name,
+  })),
+})
+
+test('what was left in earlier games is taken game by game, and finds its shapes after a submit', async () => {
+  const { studio, host, link, pass } = await openLink()
+  const { shapes, stored, ...course } = studio.course()
+  link.update({
+    ...loaded,
+    course: { ...course, shapes: numberedAnew(shapes!), stored: numberedAnew(stored!) },
+  })
+  const { features, sources } = stored!
+  const bunker = features.find(({ surface }) => surface === 'sand')!
+  const lip = (seq: number, value: number) => ({
+    seq,
+    kind: 'groundSetting',
+    key: 'bunkers.lipCm',
+    value,
+    shapeIds: [shapeNameKey(bunker.name)],
+  })
+  const games = new Map([
+    ['first', [lip(7, 20), lip(8, 30)]],
+    ['second', [lip(1, 40), lip(2, 50), lip(9, 60)]],
+  ])
+  vi.stubGlobal('qz', {
+    ...host.bridge,
+    getGameEdits: async () => {
+      const [game] = games
+      return game ? { left: game[0], edits: game[1], shapeNames: features } : null
+    },
+    takeGameEdits: async (_courseId: string, seq: number, _dropped: unknown, left: string) => {
+      const rest = games.get(left)!.filter(edit => edit.seq > seq)
+      if (rest.length > 0) games.set(left, rest)
+      else games.delete(left)
+      return { ok: true }
+    },
+  })
+  const stopAgain = link.start()
+  await pass(5000)
+  const shape = sources.get(bunker.id)!.pointsId
+  expect(studio.readDraft().map.batches).toMatchObject(
+    [20, 30, 40, 50, 60].map(value => [{ value: { value, shape } }]),
+  )
+  stopAgain()
+})
+
 test('the game knows a bunker by its name also when a submit has numbered all shapes anew', async () => {
   const { studio, host, link, pass, openGame, stop } = await openLink()
   await openGame()
@@ -351,13 +402,6 @@ test('the game knows a bunker by its name also when a submit has numbered all sh
     .edit({ kind: 'groundSetting', key: 'bunkers.lipCm', value: 30, shapeIds: [bunkers[1]] })
 
   const { shapes, stored, ...course } = studio.course()
-  const numberedAnew = (layout: LayoutDocument) => ({
-    ...layout,
-    features: layout.features.map((shape, index) => ({
-      ...shape,
-      name: layout.features.at(index - 1)!.name,
-    })),
-  })
   const read = { ...course, shapes: numberedAnew(shapes!), stored: numberedAnew(stored!) }
   link.update({ ...loaded, course: read })
   await pass(2000)

@@ -70,7 +70,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     poller?.stop()
     poller = pollGameEdits({
       courseId,
-      read: () => live && editedCourse(live, readDraft()),
+      read: shapeNames => live && editedCourse(live, readDraft(), shapeNames),
       isGameOpen: () => state.get().standing,
       onTaken: sender.sendNow,
       onDropped: tellRefusal,

@@ -1,9 +1,12 @@
 import { useState } from 'react'
+import type { GameLaunchOptions } from '../../../bridge/types/game'
 import type { EventDivision, TournamentEvent } from '../../../server/types/tournaments'
-import { tournamentsApi } from '../../frame/api/server'
+import { profileApi, tournamentsApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
+import { isLoginRefused } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
+import { useSingleMutation } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { humanizeValue } from '../../play/game-settings/game-settings'
@@ -83,12 +86,21 @@ function usePlayDivision({ eventDivisionId }: EventDivision) {
   })
 }
 
+/** The game starts without an expired login too, and would play the round for nobody. */
+const checkLogin = () =>
+  profileApi.getMine().catch(error => {
+    if (isLoginRefused(error)) throw error
+  })
+
 function DivisionAction({
   event,
   division: { entry, eligibility, minIndex },
   playing,
 }: DivisionCardProps & { playing: ReturnType<typeof usePlayDivision> }) {
   const { launch } = useGameStatus()
+  const resuming = useSingleMutation({
+    mutationFn: (round: GameLaunchOptions) => playBegun(checkLogin(), () => launch(round)),
+  })
 
   if (!entry) {
     if (eligibility.eligible) {
@@ -124,8 +136,9 @@ function DivisionAction({
     return (
       <StartButton
         title="Round in progress or waiting to sync. Opens it in the game to finish."
+        disabled={resuming.isPending}
         onClick={() =>
-          void launch({
+          resuming.mutate({
             directoryCourseId: own?.directoryCourseId ?? event.directoryCourseId,
             tournamentRoundId: last.roundId ?? undefined,
           })

@@ -8,6 +8,7 @@ import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { PageHeader } from '../../kit/page-header'
+import { onFirstClick } from '../../kit/second-click'
 import { SelectField } from '../../kit/select-field'
 import { showToast } from '../../kit/toast'
 import { bagEntryName, isOnTrial } from '../shared/bag'
@@ -320,7 +321,7 @@ function ClubsOnTrial({ entries, onPutInBag, onRemove }: ClubsOnTrialProps) {
                 <Button
                   size="sm"
                   title={`Make ${label} your ${name}; the ${name} in your bag goes on trial`}
-                  onClick={() => onPutInBag(entry)}
+                  onClick={onFirstClick(() => onPutInBag(entry))}
                 >
                   Put in bag
                 </Button>
@@ -328,7 +329,7 @@ function ClubsOnTrial({ entries, onPutInBag, onRemove }: ClubsOnTrialProps) {
                   size="sm"
                   variant="quiet"
                   title={`Stop trying ${label}; its shots are kept`}
-                  onClick={() => onRemove(entry)}
+                  onClick={onFirstClick(() => onRemove(entry))}
                 >
                   Remove
                 </Button>

@@ -24,6 +24,7 @@ export function YardMap({
     >
       <YardGrid view={view} />
       {children}
+      <YardWords view={view} />
     </svg>
   )
 }
@@ -31,15 +32,16 @@ export function YardMap({
 /** One text: the outline of a second one would cut into the last digit. */
 const yardsText = (yards: number) => `${yards}y`
 
+function offlinesOf({ left, width }: YardView): number[] {
+  const reach = Math.floor(Math.max(Math.abs(left), Math.abs(left + width)) / 10)
+  return Array.from({ length: reach }, (_, index) => 10 * (index + 1)).flatMap(x => [-x, x])
+}
+
 function YardGrid({ view }: { view: YardView }) {
-  const { left, top, width, height, rings, line, text } = view
+  const { top, height, rings, line } = view
   const bottom = top + height
   const dashes = `${3 * line} ${3 * line}`
-  const reach = Math.floor(Math.max(Math.abs(left), Math.abs(left + width)) / 10)
-  const offlines = Array.from({ length: reach }, (_, index) => 10 * (index + 1)).flatMap(x => [
-    -x,
-    x,
-  ])
+  const offlines = offlinesOf(view)
   return (
     <g className={styles.grid}>
       {rings.map(ring => (
@@ -58,7 +60,16 @@ function YardGrid({ view }: { view: YardView }) {
           opacity={0.35}
         />
       ))}
-      {/* After the lines, which would strike them through. */}
+    </g>
+  )
+}
+
+/** After the lines and the shots, which would hide them. */
+function YardWords({ view }: { view: YardView }) {
+  const { top, rings, text } = view
+  const offlines = offlinesOf(view)
+  return (
+    <g className={styles.grid}>
       {offlines
         .filter(x => x % 20 !== 0)
         .map(x => (

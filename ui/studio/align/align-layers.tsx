@@ -4,6 +4,7 @@ import type { Frame } from '../../../course/geometry/frame'
 import type { ImageryKey, MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
+import { onFirstClick } from '../../kit/second-click'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
 import { OverlayLayersPanel, type OverlayRow } from '../../map/overlay-layers-panel'
 import {
@@ -182,7 +183,7 @@ function PictureFields({ image, canvasSize, onSet, onRemove }: PictureProps) {
         words={degrees => `${Math.round(degrees)}°`}
         onSet={degrees => onSet({ rotationDeg: (degrees + 360) % 360 })}
       />
-      <Button size="sm" title={`Take ${label} off the course`} onClick={onRemove}>
+      <Button size="sm" title={`Take ${label} off the course`} onClick={onFirstClick(onRemove)}>
         Remove
       </Button>
     </div>

@@ -3,7 +3,7 @@ import { cardChanges } from '../../../course/draft/card-changes'
 import type { DraftContent } from '../../../course/draft/draft-content'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
-import { useUntilRead } from '../../draft/use-until-read'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { expectedHoleCount, guideHoles, placementChecks } from './guide-holes'
 import { stepStatusLines } from './step-status'
@@ -38,7 +38,7 @@ export function useGuideFacts(record: EditableCard | undefined, map: CourseMapEd
       layoutChanges: draft.slot('layout'),
     }),
   )
-  const { drafts, addedRows, removedTees, layoutChanges } = useUntilRead(
+  const { drafts, addedRows, removedTees, layoutChanges } = useWithSubmitted(
     edited,
     editedIn,
     untilAllIsRead,

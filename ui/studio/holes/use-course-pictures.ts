@@ -3,7 +3,7 @@ import type { DraftContent } from '../../../course/draft/draft-content'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import type { ImageryKey, MetreOffset } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'
-import { useUntilRead } from '../../draft/use-until-read'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { useCourseImagery } from '../../map/course-imagery'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
 import type { StoredTileLayer } from '../../map/map-canvas'
@@ -46,7 +46,7 @@ export function useCoursePictures(
     [buildId],
   )
 
-  const align = useUntilRead(
+  const align = useWithSubmitted(
     useDraft(draft => draft.align),
     alignOf,
     readAt,

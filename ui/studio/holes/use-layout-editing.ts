@@ -24,7 +24,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import type { LatLon } from '../../../server/types/place'
 import { sayJustAdded } from '../../draft/say-just-added'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useUntilRead } from '../../draft/use-until-read'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { useOfferedUndo } from '../guide/use-offered-undo'
 import { useStepUndo } from '../use-step-undo'
@@ -108,12 +108,12 @@ export function useLayoutEditing(options: Options) {
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
   const drafted = useMemo(() => editor.edits(), [editor, changes])
-  const edits = useUntilRead(drafted, layoutEditsOf, readAt)
+  const edits = useWithSubmitted(drafted, layoutEditsOf, readAt)
   const orderOf = useCallback(
     (content: DraftContent) => validHoleOrder(numbers, draftedHoleOrder(content)),
     [numbers],
   )
-  const shownOrder = useUntilRead(order, orderOf, readAt, latestOrder)
+  const shownOrder = useWithSubmitted(order, orderOf, readAt, latestOrder)
   const holes = useMemo(() => {
     const move = dragged && { key: dragged.key, ...dragged.at }
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
@@ -166,7 +166,11 @@ export function useLayoutEditing(options: Options) {
     }
     return {
       selectElement,
-      selectHole: setActiveHole,
+      selectHole(holeNumber: number) {
+        setActiveHole(holeNumber)
+        // It would be put on the hole in view, and belong to the one before.
+        if (latest.current.placing?.holeNumber !== holeNumber) setPlacing(null)
+      },
       /** Also brings the hole's card into view. */
       revealHole(holeNumber: number) {
         setActiveHole(holeNumber)

@@ -4,7 +4,7 @@ import type { LayoutDocument, LayoutFeature } from '../../../course/layout/recor
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { shape, square } from '../../editor/shapes.fixture'
-import { shapesAfterEdit, sortGesture } from './map-step-edits'
+import { shapesAfterEdit, shapesOfUnits, sortGesture } from './map-step-edits'
 
 const built = shape('house', { surface: 'houses', points: square(10, [0, 0]) })
 const opening = shape('opening', { surface: 'rough' })
@@ -93,4 +93,39 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
       treeAreas: { drawn: [wood.points], changed: [area], removed: ['area'] },
     },
   )
+})
+
+test('a copied model is one of its own, and found again on the map', () => {
+  const osmTags = { 'teskgolf:custom_asset': 'yes', assetId: 'a', contentHash: 'h', key: 'k' }
+  const original = shape('model', {
+    surface: 'houses',
+    renderType: 'point',
+    points: [[7, 8]],
+    osmTags,
+  })
+  const source = { pointsId: null, unitIds: ['own'], editable: true, role: 'landmark' }
+  const layout = {
+    features: [original],
+    layers: [],
+    layouts: [],
+    sources: new Map([['model', source]]),
+  }
+  const { changes, unitOfShape } = sortGesture(
+    { changed: [], added: [{ ...original, id: 'copy' }], removed: [] },
+    {
+      sources: { version: 1, context: {}, units: [], pointLists: [] },
+      layout,
+      steps: guideSteps,
+      step: stepById('houses')!,
+      brush: { objectType: 'bench', spacingM: 4, snap: false },
+      treeAreas: [],
+      drawnUnits: new Map(),
+    },
+  )
+  const unit = unitOfShape.get('copy')!
+  const value = { type: 'customAsset', point: [7, 8], tags: { assetId: 'a', contentHash: 'h' } }
+  expect(changes).toMatchObject([{ op: 'add', unitId: unit, slot: 'osmCtx.landmarks', value }])
+  expect(changes).not.toHaveProperty('0.value.tags.key', 'k')
+  const sources = new Map([...layout.sources, ['drawn', { ...source, unitIds: [unit] }]])
+  expect(shapesOfUnits({ sources }, new Set([unit]))).toEqual(['drawn'])
 })

@@ -11,7 +11,7 @@ import { type GuideStep, stepLayerKinds } from '../../../course/draft/studio-ste
 import type { Ring } from '../../../course/geometry/point'
 import { expandLibraryObject, type ObjectBrush } from '../../../course/layout/lay-library-objects'
 import type { LayoutDocument, LayoutFeature } from '../../../course/layout/records'
-import { libraryObjectOf } from '../../../course/sources/map/placed-objects'
+import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import { toBezierFeature } from '../../editor/bezier/to-bezier-feature'
 import type { FeatureEdits } from '../../editor/editor-inputs'
 import { stepFeatureIds } from './map-step-document'
@@ -27,8 +27,6 @@ type Editing = Omit<ShapeEditing, 'newId'> & {
 }
 
 type SortedGesture = ShapeChanges & {
-  /** The point lists of what was drawn; null when nothing was. */
-  drawnLists: string[] | null
   treeAreas: { drawn: Ring[]; changed: LayoutFeature[]; removed: string[] }
   /** It was about a shape that got another name meanwhile, as the course was read with it. */
   isTooLate: boolean
@@ -42,10 +40,8 @@ export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture
     { ...editing, newId: () => crypto.randomUUID() },
     shapesAfterEdit(layout, edits, { steps, step }, brush, base?.doc.features),
   )
-  const lists = shapes.changes.flatMap(edit => (edit.op === 'add' ? edit.pointLists : []))
   return {
     ...shapes,
-    drawnLists: edits.added.length > 0 ? lists.map(({ id }) => id) : null,
     treeAreas: treeAreaEdits(edits, treeAreas),
     isTooLate: !isAllKnown(edits, [...layout.features, ...treeAreas]),
   }
@@ -87,10 +83,12 @@ export function shapesAfterEdit(
   const slots = new Set(stepLayerKinds(step).flatMap(({ draw }) => draw.map(({ slot }) => slot)))
   const seed = Date.now() >>> 0
   const drawn = added
-    .flatMap(shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? shape)
+    .flatMap(
+      shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? asCopy(shape),
+    )
     .filter(({ surface, renderType, osmTags }) => {
       const target = drawTargetFor(surface, renderType)
-      return libraryObjectOf(osmTags) !== null || (!!target && slots.has(target.slot))
+      return isPlacedObjectTags(osmTags) || (!!target && slots.has(target.slot))
     })
   const kept = layout.features.flatMap(feature => {
     const change = changes.get(feature.id)
@@ -99,6 +97,12 @@ export function shapesAfterEdit(
   })
   return [...kept, ...drawn]
 }
+
+/** The game tells placed objects apart by their keys. */
+const asCopy = (shape: LayoutFeature): LayoutFeature =>
+  isPlacedObjectTags(shape.osmTags)
+    ? { ...shape, osmTags: { ...shape.osmTags, key: crypto.randomUUID() } }
+    : shape
 
 /**
  * The editor makes curves of every area. One that nobody reshaped, or that is back where it was,
@@ -137,4 +141,17 @@ export function withCourseIds(
     }),
     removed: edits.removed.map(courseId),
   }
+}
+
+/** The shapes that units are drawn as, one each: a pond's penalty area follows from the pond. */
+export function shapesOfUnits(
+  { sources }: Pick<LayoutDocument, 'sources'>,
+  units: ReadonlySet<string>,
+): string[] {
+  const shapes = new Map<string, string>()
+  for (const [id, { unitIds }] of sources) {
+    const unit = unitIds.find(one => units.has(one))
+    if (unit !== undefined && !shapes.has(unit)) shapes.set(unit, id)
+  }
+  return [...shapes.values()]
 }

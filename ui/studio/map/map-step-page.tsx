@@ -46,7 +46,7 @@ import {
   stepFeatureIds,
   visibilityGroups,
 } from './map-step-document'
-import { sortGesture } from './map-step-edits'
+import { shapesOfUnits, sortGesture } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
 import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
@@ -165,15 +165,16 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         treeAreas: stepAreas,
         drawnUnits,
       })
-      const { changes, refusal, unitOfShape, drawnLists, treeAreas } = gesture
+      const { changes, refusal, unitOfShape, treeAreas } = gesture
       if (gesture.isTooLate) sayJustAdded()
       for (const outline of treeAreas.drawn) fillArea(outline)
       if (treeAreas.changed.length + treeAreas.removed.length > 0) {
         editAreas(treeAreas.changed, treeAreas.removed)
       }
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
-      if (drawnLists) {
-        drawn.current = { ids: new Set(told.added.map(({ id }) => id)), lists: drawnLists }
+      if (told.added.length > 0) {
+        const ids = new Set(told.added.map(({ id }) => id))
+        drawn.current = { ids, units: new Set(unitOfShape.values()) }
       }
       const isTaken = apply(changes)
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
@@ -329,9 +330,9 @@ function useStepTrees(
   return { ...stepPlants, areaNames, setShownGroups }
 }
 
-/** What was drawn or copied last: its shapes as the editor knows them, and their point lists. */
-type Drawn = { ids: ReadonlySet<string>; lists: readonly string[] }
-const nothingDrawn: Drawn = { ids: new Set(), lists: [] }
+/** What was drawn or copied last: its shapes as the editor knows them, and what they have become. */
+type Drawn = { ids: ReadonlySet<string>; units: ReadonlySet<string> }
+const nothingDrawn: Drawn = { ids: new Set(), units: new Set() }
 
 /** Shapes get other ids once they are part of the course, and stay selected all the same. */
 function useSelectDrawn(
@@ -340,17 +341,10 @@ function useSelectDrawn(
   editor: { current: SplineEditorHandle | null },
 ) {
   useEffect(() => {
-    const { lists } = drawn.current
-    if (lists.length === 0) return
-    const shapeOfList = new Map<string, string>()
-    for (const [id, { pointsId }] of sources) {
-      if (pointsId && lists.includes(pointsId) && !shapeOfList.has(pointsId)) {
-        shapeOfList.set(pointsId, id)
-      }
-    }
-    if (shapeOfList.size === 0) return
+    const ids = shapesOfUnits({ sources }, drawn.current.units)
+    if (ids.length === 0) return
     drawn.current = nothingDrawn
-    editor.current?.selectFeatures([...shapeOfList.values()])
+    editor.current?.selectFeatures(ids)
   }, [drawn, sources, editor])
 }
 

@@ -6,6 +6,7 @@ import { canvasSizeOf, viewSquareOf } from '../../editor/initial-state'
 import { SplineEditor } from '../../editor/spline-editor'
 import { zoomedAbout } from '../../editor/view/viewport'
 import { createValueStore } from '../../frame/value-store'
+import { StepLoading } from '../../kit/busy-note'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
@@ -96,8 +97,4 @@ function OpenMap(props: Props & { assets: CourseCanvasAssets }) {
   )
 }
 
-export const MapLoading = () => (
-  <p role="status" data-loading="" className={styles.loading}>
-    Loading the map…
-  </p>
-)
+export const MapLoading = () => <StepLoading what="Loading the map…" />

@@ -23,7 +23,7 @@ import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebu
 import { failureReason } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useUnread, useUntilRead } from '../../draft/use-until-read'
+import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
 import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { runInSlices } from '../../map/run-in-slices'
@@ -64,9 +64,9 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const doc = data?.state === 'ready' ? data : undefined
   const draft = useDraft(({ map, look, align }) => ({ map, look, align }))
   const { map } = draft
-  const align = useUntilRead(draft.align, alignOf, readAt)
+  const align = useWithSubmitted(draft.align, alignOf, readAt)
   const offset = align.survey?.offset
-  const lookEdits = useUntilRead(draft.look, lookOf, readAt)
+  const lookEdits = useWithSubmitted(draft.look, lookOf, readAt)
   const unread = useUnread(readAt)
   const [{ read, changesIn }] = useState(() => ({
     read: createDraftedCourse(),
@@ -140,7 +140,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   useMapContext(doc)
   const edits = useMemo(() => mapEdits(source, doc?.look, submitted), [source, doc, submitted])
   const treeTiles = useTreeTilesForFrame(courseId, base && doc?.frame)
-  const layerChanges = useUntilRead(
+  const layerChanges = useWithSubmitted(
     changesIn(map),
     layerChangesOf,
     treesReadAt(useQueryClient(), courseId),

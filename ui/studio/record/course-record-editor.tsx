@@ -3,7 +3,7 @@ import { cardDraftKey, isNewCourseId } from '../../../course/draft/card-draft-ke
 import type { DraftContent } from '../../../course/draft/draft-content'
 import { useEditableCard } from '../../draft/course-queries'
 import { useDraft } from '../../draft/use-draft'
-import { useUntilRead } from '../../draft/use-until-read'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { ReadState } from '../../frame/read-state'
 import { ClubSection } from './club-section'
 import { CourseRecordContext } from './course-record-context'
@@ -49,7 +49,11 @@ export function CourseRecordEditor(props: Props) {
   const card = isNew ? newCourseCard : stored.data
   const edited = useDraft(cardPartsOf)
   const setDraft = useDraft(draft => draft.setDraft)
-  const { drafts, addedRows, removedTees } = useUntilRead(edited, cardPartsOf, stored.dataUpdatedAt)
+  const { drafts, addedRows, removedTees } = useWithSubmitted(
+    edited,
+    cardPartsOf,
+    stored.dataUpdatedAt,
+  )
   const pendingFor = useMemo(() => pendingCells(card ?? newCourseCard), [card])
   const record = useMemo(() => ({ drafts, pendingFor, setDraft }), [drafts, pendingFor, setDraft])
   const holes = useMemo(() => (card ? recordHoles(card, drafts) : []), [card, drafts])

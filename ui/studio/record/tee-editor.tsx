@@ -8,7 +8,7 @@ import { sayJustAdded } from '../../draft/say-just-added'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
-import { isSecondClick } from '../../kit/second-click'
+import { onFirstClick } from '../../kit/second-click'
 import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
 import gridStyles from './card-grid.module.css'
@@ -176,12 +176,10 @@ function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
           ? 'Discard this tee'
           : `Take ${tee.name || 'this tee'} off this course's card, in your draft`
       }
-      onClick={event => {
-        // The next tee's button has moved up to where this one was.
-        if (isSecondClick(event)) return
+      onClick={onFirstClick(() => {
         if (isAdded) discard()
         else setTeeRemoved(tee.name!, true)
-      }}
+      })}
     >
       Remove
     </Button>

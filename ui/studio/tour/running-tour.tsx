@@ -7,6 +7,9 @@ import { TourTooltip } from './tour-tooltip'
 
 const selectMs = 50
 
+/** One that has opened over the tour, whose own words are a dialog, too. */
+const dialogAbove = '[aria-modal="true"]:not([data-tour-words])'
+
 /** Where a small window has no room beside the control, the words cover it. */
 const keptInWindow: Step['floatingOptions'] = {
   strategy: 'fixed',
@@ -35,7 +38,7 @@ export default function RunningTour({ stops, onEnd }: Props) {
   useEffect(() => {
     // The engine's own handling of Escape only goes on to the next stop.
     const endByKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return
+      if (event.key !== 'Escape' || document.querySelector(dialogAbove)) return
       event.stopPropagation()
       controls.current?.skip()
     }
@@ -58,7 +61,7 @@ export default function RunningTour({ stops, onEnd }: Props) {
         scrollDuration: 0,
         arrowColor: 'var(--raised)',
         overlayColor: 'var(--backdrop)',
-        zIndex: stackingOrder.dialog,
+        zIndex: stackingOrder.tour,
       }}
       onEvent={({ type }, tour) => {
         controls.current = tour

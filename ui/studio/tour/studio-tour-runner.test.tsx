@@ -29,20 +29,27 @@ const isOfFrame = (selector: string) => frameTourStops.some(({ target }) => targ
 
 async function toursOf(
   stepId: string,
-  { replay = 0, hasTargets = true, hasMap = true, loadsForMs = 0 } = {},
+  { replay = 0, hasTargets = true, hasMap = true, loadsForMs = 0, dialogForMs = 0 } = {},
 ) {
   const screen = await openScreen(null)
   const loadedAt = Date.now() + loadsForMs
+  const dialogClosesAt = Date.now() + dialogForMs
   const present = vi.spyOn(document, 'querySelector')
   present.mockImplementation(selector => {
     const isLoading = Date.now() < loadedAt
+    if (selector === '[aria-modal="true"]') {
+      return Date.now() < dialogClosesAt ? document.body : null
+    }
     const isThere = selector.includes('[data-loading]')
       ? isLoading
       : hasTargets && (isOfFrame(selector) || (hasMap && !isLoading))
     return isThere ? document.body : null
   })
   await screen.show(<StudioTourRunner stepId={stepId} replay={replay} />)
-  await act(() => vi.advanceTimersByTimeAsync(450 + loadsForMs))
+  await act(() => vi.advanceTimersByTimeAsync(Math.max(loadsForMs, dialogForMs)))
+  await act(() => vi.dynamicImportSettled())
+  if (dialogForMs > 0) expect(tour).toBeNull()
+  await act(() => vi.advanceTimersByTimeAsync(450))
   await act(() => vi.dynamicImportSettled())
   present.mockRestore()
   const { stops, onEnd } = tour ?? { stops: [], onEnd: () => {} }
@@ -77,6 +84,11 @@ test('a page without anything to point at has its tour another time', async () =
 
 test('the first tour waits for its step, and shows all of it', async () => {
   expect(await toursOf('golf', { loadsForMs: 3000 })).toEqual(['frame', 'map', 'golf'])
+})
+
+test('no tour starts over a dialog, also when it was asked for', async () => {
+  expect(await toursOf('club', { dialogForMs: 3000 })).toEqual(['frame', 'club'])
+  expect(await toursOf('club', { dialogForMs: 3000, replay: 1 })).toEqual(['club'])
 })
 
 test('a map that could not be shown has its tour another time', async () => {

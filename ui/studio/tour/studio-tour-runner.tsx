@@ -1,4 +1,5 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
+import { isBehindDialog } from '../../frame/is-behind-dialog'
 import { restoreSidebarsEvent, revealSidebarsEvent } from '../../map/sidebar-fold'
 import { areToursOff, isTourSeen, markTourSeen } from './tour-memory'
 import { frameTourStops, hasMapTour, mapTourStops, stepTourFor, type TourStop } from './tour-stops'
@@ -47,7 +48,8 @@ export function StudioTourRunner({ stepId, replay, adding = false, autoStart = t
     ]
 
     const start = () => {
-      if (startsItself && isStepLoading()) {
+      // Over a dialog it would take the keys from what is typed there.
+      if ((startsItself && isStepLoading()) || isBehindDialog()) {
         timer = setTimeout(start, loadingMs)
         return
       }

@@ -10,6 +10,7 @@ export function TourTooltip({ step, index, size, controls, isLastStep }: Tooltip
     <div
       role="alertdialog"
       aria-modal
+      data-tour-words=""
       className={styles.tooltip}
       aria-label={typeof step.title === 'string' ? step.title : 'Tour'}
     >

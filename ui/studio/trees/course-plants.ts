@@ -19,7 +19,7 @@ import type { LonLatBox } from '../../../course/sources/trace/source-provider'
 import type { TreeTileRow } from '../../../course/sources/trees/tree-tile-row'
 import type { TreeBlock } from '../../../server/types/map-layers'
 import { useDraft } from '../../draft/use-draft'
-import { useUntilRead } from '../../draft/use-until-read'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { treeAreasLayerId } from '../map/map-step-document'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import type { ShownRock } from './plant-scene'
@@ -117,7 +117,7 @@ export function useCoursePlants(
   }, [blocks, place, ownTrees, applyTreeEditsToSets, treeEdits])
 
   const { data: rockAnswer, dataUpdatedAt: rocksReadAt } = useRocksQuery(courseId, place?.rockBox)
-  const changedRocks = useUntilRead(useDraft(layerChangesOf), layerChangesOf, rocksReadAt)
+  const changedRocks = useWithSubmitted(useDraft(layerChangesOf), layerChangesOf, rocksReadAt)
   const rockEdits = rockChanges(changedRocks.filter(({ op }) => op === 'rock'))
   const rocks = useMemo(
     () =>
@@ -134,7 +134,7 @@ export function useCoursePlants(
     courseId,
     place?.areaBox ?? null,
   )
-  const changedAreas = useUntilRead(useDraft(layerChangesOf), layerChangesOf, areasReadAt)
+  const changedAreas = useWithSubmitted(useDraft(layerChangesOf), layerChangesOf, areasReadAt)
   const storedAreas = areaAnswer?.areas ?? noAreas
   const areas = foldAreas(storedAreas, areaEdits(treeEditsOf(changedAreas).filter(isAreaEdit)))
   const areaShapes = useMemo(

@@ -14,6 +14,7 @@ import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
 import { joinHostJob, runHostJob } from '../../frame/host-job'
+import { isSame } from '../../frame/use-single-mutation'
 import type { JobProgress } from '../../kit/job-progress'
 import { terrainStepPlan } from './terrain-step-plan'
 import { TerrainStepTracker } from './terrain-step-tracker'
@@ -145,9 +146,13 @@ async function runJob(
   if (signal?.aborted) throw new Error(stopped)
   const tracker = new TerrainStepTracker(terrainStepPlan(payload), {}, onJob)
   tracker.emitSteps()
-  const { cancelled, ok, error } = await runHostJob({
+  const { cancelled, ok, error, code } = await runHostJob({
     start,
-    isSame: ({ kind, courseId }) => kind === 'terrain' && courseId === contribute?.directoryId,
+    // Another survey's build, or one of pictures, ends without what is looked up afterwards.
+    isSame: ({ kind, payload: running }) =>
+      kind === 'terrain' &&
+      isSame(running?.contribute, contribute) &&
+      running?.tasksEnabled?.terrain === tasksEnabled?.terrain,
     cancel: cancelTerrainJob,
     listen: getBridge()!.onTerrainProgress,
     onProgress(event: TerrainProgress, at) {
@@ -157,7 +162,7 @@ async function runJob(
     signal,
   })
   if (cancelled) throw new Error(stopped)
-  if (!ok) throw new Error(error || failed)
+  if (!ok) throw Object.assign(new Error(error || failed), code && { code })
   tracker.finishAll()
 }
 

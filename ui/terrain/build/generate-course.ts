@@ -3,7 +3,7 @@ import type { ApiAuth } from '../../../bridge/types/sync'
 import { elevationDatasetKey } from '../../../course/catalogs/elevation-dataset-key'
 import type { ElevationSourceGroup, Footprint } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
-import { terrainJobAuth } from '../../frame/api-auth'
+import { withLogin } from '../../frame/api-auth'
 import { canBuildTerrainLocally, getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
 import { buildTerrainOrUseCache } from './build-terrain'
@@ -51,7 +51,6 @@ type Reporter = (
 ) => void
 
 export async function generateCourseForPlay(options: GenerationOptions): Promise<GeneratedCourse> {
-  const auth = terrainJobAuth()
   let latest: GenerationStep = 'course'
   const progress: Reporter = (step, status, message, percent) => {
     if (status === 'running') latest = step
@@ -63,7 +62,7 @@ export async function generateCourseForPlay(options: GenerationOptions): Promise
     })
   }
   try {
-    return await generate(options, auth, progress)
+    return await withLogin(auth => generate(options, auth, progress))
   } catch (error) {
     progress(latest, 'failed', failureText(error, 'Generation failed'))
     throw error

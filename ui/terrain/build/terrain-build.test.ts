@@ -213,6 +213,40 @@ test('cached terrain needs no tools; building makes sure of them first', async (
   expect(sent).toMatchObject({ distance: 1, outerDistance: 2.5, dataSource: { items: job.items } })
 })
 
+test('a running build is joined where its ground and survey are the same', async () => {
+  let running: TerrainJobPayload = {}
+  const busy = 'A terrain job is already running'
+  serve({ [buildRoute]: { build: null } })
+  const fake = host({
+    runTerrain(_, payload) {
+      running = payload
+      throw new Error(busy)
+    },
+    listHostJobs: () => [
+      { id: 1, kind: 'terrain', courseId: 'c1', payload: running, hasEnded: false, news: [] },
+    ],
+    joinHostJob() {
+      serve({ [buildRoute]: stored })
+      return { ok: true, cancelled: false }
+    },
+  })
+  const build = () => buildTerrainOrUseCache(job, auth, { report() {} })
+  await expect(build()).rejects.toThrow(busy)
+  const same = running
+  const { contribute } = same
+  for (const other of [
+    { contribute: { ...contribute!, datasetKey: 'other' } },
+    { contribute: { ...contribute!, plan: { ...contribute!.plan!, innerMeters: 500 } } },
+    { tasksEnabled: { terrain: false } },
+  ]) {
+    running = { ...same, ...other }
+    await expect(build()).rejects.toThrow(busy)
+  }
+  running = same
+  expect(await build()).toMatchObject({ fromCache: false })
+  expect(fake.calls.at(-1)?.name).toBe('joinHostJob')
+})
+
 test('cancelling stops the host, and does not wait for an installation', async () => {
   serve({ [buildRoute]: { build: null } })
   const cancel = new AbortController()

@@ -2,10 +2,12 @@
 import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
+import { loginRefusedCode } from '../../../bridge/server-unreachable'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/types/directory'
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { directoryQueryKeys } from '../../draft/course-queries'
+import { expiredLogin } from '../../frame/expired-login'
 import { saveSession } from '../../frame/session'
 import { viewshedProgress } from '../surroundings/viewshed-job'
 import { elevationQuery } from '../terrain-queries'
@@ -86,12 +88,14 @@ function start(answers: Record<string, unknown> = {}, host: FakeAnswers = {}) {
   return { jobs, events, posted, replies, input }
 }
 
+const signIn = (accessToken: string) => {
+  saveSession({ user: { id: 'a', email: '', displayName: '', role: '' }, tokens: { accessToken } })
+  expiredLogin.set(null)
+}
+
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  saveSession({
-    user: { id: 'a', email: '', displayName: '', role: '' },
-    tokens: { accessToken: 't' },
-  })
+  signIn('t')
 })
 
 test('terrain is built after the surroundings were submitted and measured', async () => {
@@ -128,6 +132,44 @@ test('terrain is built after the surroundings were submitted and measured', asyn
   expect(jobs.work.get().status).toMatchObject({
     message: 'That dataset was already built for this canvas.',
   })
+})
+
+test('a build whose login expires is begun again with the new one, without a second submit', async () => {
+  const { jobs, events, input, replies } = start(
+    {},
+    {
+      runTerrain: ({ accessToken }) => {
+        events.push(`build with ${accessToken}`)
+        const refused = { ok: false, cancelled: false, error: '{}', code: loginRefusedCode }
+        if (accessToken !== 'new') return refused
+        replies[`/api/directory/${id}/terrain-build`] = { build }
+        return { ok: true, cancelled: false }
+      },
+    },
+  )
+  const building = () =>
+    jobs.process({ ...input, surroundings: { op: 'surroundings', mode: 'auto' } })
+  const asked = () => vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
+  const putOff = building()
+  await asked()
+  expiredLogin.set('put off')
+  await putOff
+  const error = 'Your session expired. Please log in again.'
+  expect(jobs.work.get().status).toEqual({ kind: 'failed', error })
+
+  signIn('t')
+  events.length = 0
+  const built = building()
+  await asked()
+  signIn('new')
+  await built
+  expect(jobs.work.get().status).toMatchObject({ kind: 'done' })
+  expect(events.filter(event => !/^(measure|post view)$/.test(event))).toEqual([
+    'Surroundings: Automatic, as far as can be seen from the course',
+    'take back',
+    'build with t',
+    'build with new',
+  ])
 })
 
 test('Cancel stops whatever the build is at, and nothing after it begins', async () => {

@@ -21,8 +21,9 @@ import {
   invalidateDirectoryLists,
 } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
-import { terrainJobAuth } from '../../frame/api-auth'
+import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
+import { untilSignedIn } from '../../frame/expired-login'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
 import { isPassing } from '../../frame/until-read'
@@ -151,10 +152,9 @@ export class TerrainJobs {
       'refresh',
       { kind: 'running', message: 'Searching the catalogues' },
       async () => {
-        const answer = await directoryApi.getElevation(this.directoryId, {
-          refresh: true,
-          plan: movedPlan,
-        })
+        const answer = await untilSignedIn(() =>
+          directoryApi.getElevation(this.directoryId, { refresh: true, plan: movedPlan }),
+        )
         this.cache.setQueryData(elevationQuery(this.directoryId, movedPlan).queryKey, answer)
         return movedPlan || answer.groups.length > 0
           ? null
@@ -164,28 +164,31 @@ export class TerrainJobs {
   }
 
   async process(input: ProcessTerrainInput): Promise<void> {
-    const { directoryId } = this
-    await this.#runWithSteps('build', async (signal, watcher) => {
-      const { title, plan, group, crs, surroundings } = input
-      if (!plan || !group) throw new Error('Nothing to build')
-      const auth = terrainJobAuth()
-      if (surroundings) await this.#submitSurroundings(surroundings, input.draft)
-      const view = await this.#currentView(input.view, signal, watcher)
-      const { fromCache } = await buildTerrainOrUseCache(
-        {
-          directoryId,
-          title,
-          plan,
-          items: crs ? group.items.map(item => withCrs(item, crs)) : group.items,
-          datasetKey: group.datasetKey ?? '',
-          force: view?.built?.current === false,
-        },
-        auth,
-        { ...watcher, signal },
-      )
-      await this.#measure(signal, watcher)
-      return fromCache ? 'That dataset was already built for this canvas.' : terrainBuilt
-    })
+    let { surroundings } = input
+    await this.#runWithSteps('build', (signal, watcher) =>
+      withLogin(async auth => {
+        const { title, plan, group, crs } = input
+        if (!plan || !group) throw new Error('Nothing to build')
+        if (surroundings) await this.#submitSurroundings(surroundings, input.draft)
+        // Not again with a new login, should this one expire during the build.
+        surroundings = undefined
+        const view = await this.#currentView(input.view, signal, watcher)
+        const { fromCache } = await buildTerrainOrUseCache(
+          {
+            directoryId: this.directoryId,
+            title,
+            plan,
+            items: crs ? group.items.map(item => withCrs(item, crs)) : group.items,
+            datasetKey: group.datasetKey ?? '',
+            force: view?.built?.current === false,
+          },
+          auth,
+          { ...watcher, signal },
+        )
+        await this.#measure(signal, watcher)
+        return fromCache ? 'That dataset was already built for this canvas.' : terrainBuilt
+      }),
+    )
     this.#terrainChanged()
   }
 
@@ -254,7 +257,7 @@ export class TerrainJobs {
         message: 'Fetching the imagery tiles for this course',
       } as const
       await this.#run('imagery', asking, async () => {
-        await directoryApi.fetchCourseImagery(directoryId)
+        await untilSignedIn(() => directoryApi.fetchCourseImagery(directoryId))
         this.#put({ picturesAsked: { at: Date.now(), plan: planKey(plan) } })
         return null
       })
@@ -285,7 +288,7 @@ export class TerrainJobs {
         sourceCrsProj4: build.outputCrs,
         sourceDatumOperation: build.datumOperation ?? null,
       }
-      await fetchTerrainImagery(job, terrainJobAuth(), { ...watcher, signal })
+      await withLogin(auth => fetchTerrainImagery(job, auth, { ...watcher, signal }))
       return picturesFetched
     })
     this.#terrainChanged()
@@ -339,8 +342,8 @@ export class TerrainJobs {
           `None of those files could be read as elevation data. ${reasonsOf(refused)}`,
         )
       }
-      group = await directoryApi
-        .importElevation(directoryId, {
+      group = await untilSignedIn(() =>
+        directoryApi.importElevation(directoryId, {
           label: `Imported — ${items.length} file${items.length === 1 ? '' : 's'}`,
           items,
           ...(plan && {
@@ -351,13 +354,13 @@ export class TerrainJobs {
               outerMeters: plan.outerMeters,
             },
           }),
-        })
-        .catch(async error => {
-          // A server whose answer was lost may have taken them. Otherwise nothing will ask for them.
-          if (isPassing(error)) this.#markStale('directory-elevation')
-          else await deleteFiles(items)
-          throw error
-        })
+        }),
+      ).catch(async error => {
+        // A server whose answer was lost may have taken them. Otherwise nothing will ask for them.
+        if (isPassing(error)) this.#markStale('directory-elevation')
+        else await deleteFiles(items)
+        throw error
+      })
       this.#markStale('directory-elevation')
       return refused.length > 0
         ? `Imported. ${refused.length} file(s) could not be read and were left out — build it to use the rest. ${reasonsOf(refused)}`

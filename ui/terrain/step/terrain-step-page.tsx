@@ -214,7 +214,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
       >
         <Button
           size="sm"
-          variant="primary"
+          variant={hasBuild && !isBuilding ? 'secondary' : 'primary'}
           data-tour="terrain-build"
           title={buildTitle}
           disabled={

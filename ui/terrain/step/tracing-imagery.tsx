@@ -27,6 +27,7 @@ export function TracingImagery(props: Props) {
       {(isDesktop || isOnWorldTiles) && (
         <Button
           size="sm"
+          variant="primary"
           disabled={isFetching || isWorking || waitsForSubmit}
           title={
             isOnWorldTiles

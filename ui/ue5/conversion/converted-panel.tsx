@@ -4,7 +4,7 @@ import { failureText } from '../../frame/failure-text'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
-import { isSecondClick } from '../../kit/second-click'
+import { onFirstClick } from '../../kit/second-click'
 import { showToast } from '../../kit/toast'
 import { BringUe5AssetsPanel } from './bring-ue5-assets-panel'
 import styles from './convert-to-runtime-course.module.css'
@@ -58,7 +58,7 @@ export function ConvertedPanel(props: ConvertedPanelProps) {
                   variant="danger"
                   title="Delete the original UE5 course: its project goes, its build is kept, and its links lead to the runtime course"
                   disabled={isDeleting}
-                  onClick={event => !isSecondClick(event) && removal.mutate()}
+                  onClick={onFirstClick(() => removal.mutate())}
                 >
                   Yes, delete the original
                 </Button>

@@ -6,8 +6,8 @@ import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
 import { useWrite } from '../../frame/use-write'
 import { showToast } from '../../kit/toast'
+import { tellDuplicateEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
-import { tellDuplicateEnd } from '../job-ends'
 import { localVersionsQuery } from '../ue5-queries'
 
 /** Work on the course's plugins in the editor project. */

@@ -3,11 +3,10 @@ import type { PublishProgress } from '../../../bridge/types/ue5'
 import { withLogin } from '../../frame/api-auth'
 import { useAuth } from '../../frame/auth-provider'
 import { getBridge } from '../../frame/bridge'
-import { isLoginRefused } from '../../frame/expired-login'
 import { showFailure } from '../../frame/failure-text'
 import { tellOwnEnd, useHostJob } from '../../frame/host-job'
 import { useSingleMutation } from '../../frame/use-single-mutation'
-import { tellPublishEnd } from '../job-ends'
+import { tellPublishEnd } from '../editor-job-ends'
 
 /** Uploads a package as the course's new live version. */
 export function usePublish() {
@@ -22,13 +21,7 @@ export function usePublish() {
   const { mutate, isPending } = useSingleMutation({
     mutationFn(path: string) {
       const publishing = withLogin(auth => bridge!.publishExport(auth, path))
-      return tellOwnEnd(publishing, async answer => {
-        await answer.catch(error => {
-          // It is made again once the player has signed in.
-          if (isLoginRefused(error)) throw error
-        })
-        await tellPublishEnd(answer, cache)
-      })
+      return tellOwnEnd(publishing, answer => tellPublishEnd(answer, cache))
     },
   })
   const isRunning = running !== null || isPending

@@ -7,12 +7,14 @@ import type {
   RecookMethod,
   RecookScan,
 } from '../../../bridge/types/ue5'
-import { withLogin } from '../../frame/api-auth'
+import { readWithLogin, withLogin } from '../../frame/api-auth'
+import { useAuth } from '../../frame/auth-provider'
+import { askToSignInAgain } from '../../frame/expired-login'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { showToast } from '../../kit/toast'
+import { tellRebuildEnd, tellUpgradePublishEnd } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
-import { tellRebuildEnd, tellUpgradePublishEnd } from '../job-ends'
 import { usePreparedJob } from '../use-prepared-job'
 import { upgradeLog } from './upgrade-log'
 
@@ -52,7 +54,7 @@ export function useUpgrades(bridge: Bridge) {
     setScanning(true)
     setScanError(null)
     try {
-      const found = await withLogin(bridge.recookScan)
+      const found = await readWithLogin(bridge.recookScan)
       // A later look knows better.
       if (own !== latestScan.current) return
       const { items } = found
@@ -73,9 +75,14 @@ export function useUpgrades(bridge: Bridge) {
   }
   const lookAgain = useEffectEvent(look)
   const hasEnded = job?.hasEnded === true
+  const login = useAuth().authState?.tokens.accessToken
+  const lookAtLast = useEffectEvent(() => {
+    if (!scan || scanError) void look()
+  })
   useEffect(() => {
-    void lookAgain()
-  }, [])
+    // A new one may do what the last was refused.
+    if (login) lookAtLast()
+  }, [login])
   // Before anybody can choose courses that the new look would take from them.
   useLayoutEffect(() => {
     if (hasEnded) void lookAgain()
@@ -115,7 +122,10 @@ export function useUpgrades(bridge: Bridge) {
     scan,
     isScanning,
     scanError,
-    look,
+    look() {
+      askToSignInAgain()
+      void look()
+    },
     selected,
     select(courseId: string, isSelected: boolean) {
       const others = [...selected].filter(id => id !== courseId)

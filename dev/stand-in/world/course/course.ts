@@ -2,6 +2,7 @@
 import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { SourceUnit } from '../../../../course/sources/document/document'
+import type { PlacedTree } from '../../../../course/sources/trees/placed-tree'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
@@ -51,6 +52,7 @@ export type Course = DrawnCourse & {
   formerClubs: Club[]
   formerCards: Card[]
   formerRocks: MapRock[]
+  formerTrees: PlacedTree[]
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -72,6 +74,8 @@ type TerrainState = {
   isMeasured: { ground: boolean; water: boolean; trees: boolean }
   /** What was seen from the course, as rings. */
   view: { detail: Ring; horizon: Ring } | null
+  /** Whether it lies where it was drawn, which its pictures show. */
+  hasFirstGround: boolean
   /** Where players moved it to. */
   footprint: (CanvasPlan & { widthMeters: number; lengthMeters: number }) | null
   surroundings: Surroundings | null
@@ -153,6 +157,7 @@ export function makeCourse(
     formerClubs: [],
     formerCards: [],
     formerRocks: [],
+    formerTrees: [],
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),
@@ -162,6 +167,7 @@ export function makeCourse(
       datasets: [],
       isMeasured: { ground: isReady, water: isReady, trees: isReady },
       view: null,
+      hasFirstGround: true,
       footprint: null,
       surroundings: null,
     },

@@ -1,6 +1,10 @@
 /** What became of a course since it was listed: versions by players, the map and reverts. */
+import type { TreeEdit } from '../../../../course/draft/draft-change'
 import { metresPerDegree } from '../../../../course/geometry/degree-length'
+import { treeTile } from '../../../../course/sources/trace/row-source-provider'
+import { nearestTreeId } from '../../../../course/sources/trees/tree-lookups'
 import type { HistoryChange } from '../../../../server/types/course-history'
+import { placeOfTree, treeIdAt } from '../../placed-things'
 import type { Row } from '../../state'
 import { daysAgo } from '../calendar'
 import { people } from '../players/people'
@@ -10,7 +14,7 @@ import type { StoredHole } from './furnish-hole'
 type Change = Omit<HistoryChange, 'id'>
 type Writer = (
   hole: StoredHole,
-  course: Pick<Course, 'id' | 'golf' | 'tees' | 'club'>,
+  course: Pick<Course, 'id' | 'golf' | 'tees' | 'club' | 'rows'>,
 ) => [comment: string | undefined, changes: Change[]]
 
 const moved = ([lon, lat]: readonly number[], metres: number): [number, number] => [
@@ -83,16 +87,34 @@ const writers: Writer[] = [
       },
     ],
   ],
-  ({ number }) => [
-    `Trees by the ${number}th fell in the storm`,
-    ['remove', 'remove', 'move', 'add'].map(kind => ({
-      table: 'directory.tree_tiles',
-      field: 'tree',
-      kind,
-      before: null,
-      after: { op: kind },
-    })),
-  ],
+  ({ number, line }, { rows }) => {
+    const [tee, green] = [line[0]!, line.at(-1)!]
+    const placeOf = ([lon, lat]: readonly number[]) => ({ lon: lon!, lat: lat! })
+    const felled = (metres: number): TreeEdit => ({
+      op: 'removeTraced',
+      source: 'canopy',
+      ...placeOf(moved(green, metres)),
+    })
+    const trees = rows.treeTiles.flatMap(treeTile)
+    const treeAt = ([lon, lat]: readonly number[]) =>
+      placeOfTree(nearestTreeId(trees, lon!, lat!, 500)!)
+    const edits: TreeEdit[] = [
+      felled(25),
+      felled(31),
+      { op: 'move', id: treeIdAt(...moved(tee, 30)), ...treeAt(tee) },
+      { op: 'add', ref: 'new', tree: treeAt(green) },
+    ]
+    return [
+      `Trees by the ${number}th fell in the storm`,
+      edits.map(edit => ({
+        table: 'directory.tree_tiles',
+        field: 'tree',
+        kind: edit.op === 'removeTraced' ? 'remove' : edit.op,
+        before: null,
+        after: edit,
+      })),
+    ]
+  },
   ({ id, yardages }, { tees }) => [
     undefined,
     tees.slice(0, 2).map(({ name, row }) => ({
@@ -124,7 +146,7 @@ const writers: Writer[] = [
 export const greatHeathVersions = 46
 
 export function greatHeathHistory(
-  course: Pick<Course, 'id' | 'golf' | 'tees' | 'club' | 'holes'>,
+  course: Pick<Course, 'id' | 'golf' | 'tees' | 'club' | 'rows' | 'holes'>,
 ): Row[] {
   const versions = Array.from({ length: greatHeathVersions - 1 }, (_, index): Row => {
     const version = index + 2

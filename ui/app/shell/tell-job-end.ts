@@ -11,15 +11,17 @@ import {
   tellRebuildEnd,
   tellRestoreEnd,
   tellUpgradePublishEnd,
-} from '../../ue5/job-ends'
+} from '../../ue5/editor-job-ends'
 
 type Ends = {
-  [K in HostJobKind]?: (
+  [K in HostJobKind]: (
     answer: Promise<HostJobAnswers[K]>,
     cache: QueryClient,
     job: HostJob,
   ) => unknown
 }
+
+const tellNothing = (answer: Promise<unknown>) => answer.catch(() => {})
 
 /** The same words that the page has which begins such a job. */
 const ends: Ends = {
@@ -32,11 +34,13 @@ const ends: Ends = {
   upgradeRebuild: tellRebuildEnd,
   upgradePublish: tellUpgradePublishEnd,
   terrain: (answer, cache, job) => terrainJobsOf(String(job.courseId), cache).resume(job, answer),
+  // The game's status follows it by itself.
+  gameSync: tellNothing,
+  // No page begins one.
+  migration: tellNothing,
 }
 
-export function tellEnd(job: HostJob, cache: QueryClient) {
+export function tellJobEnd(job: HostJob, cache: QueryClient) {
   const tell = ends[job.kind] as Ends[HostJobKind]
-  const answer = joinHostJob(job.kind, job)
-  if (tell) tell(answer as never, cache, job)
-  else answer.catch(() => {})
+  tell(joinHostJob(job.kind, job) as never, cache, job)
 }

@@ -27,7 +27,7 @@ export function useUnread(readAt: number): readonly DraftContent[] {
  * A part of the draft as a page shows it. What was submitted stays in sight, under later edits, until
  * the page has read the course with it: `readAt` is when it last read what the part is laid over.
  */
-export function useUntilRead<Part>(
+export function useWithSubmitted<Part>(
   part: Part,
   partOf: (content: DraftContent) => Part,
   readAt: number,

@@ -10,13 +10,13 @@ import { createDraftStore } from './draft-store'
 import { newCourseDraft } from './new-course-draft.fixture'
 import type { draftSubmits } from './submit-draft'
 import { DraftContext, useDraft } from './use-draft'
-import { useUntilRead } from './use-until-read'
+import { useWithSubmitted } from './use-with-submitted'
 
 const lookOf = ({ look }: DraftContent) => look
 
 /** A course with a ground of its own, and a draft that may change it and the grass. */
 function Ground({ course, readAt }: { course: string; readAt: number }) {
-  const look = useUntilRead(
+  const look = useWithSubmitted(
     useDraft(draft => draft.look),
     lookOf,
     readAt,

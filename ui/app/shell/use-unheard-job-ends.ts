@@ -4,7 +4,7 @@ import { useAuth } from '../../frame/auth-provider'
 import { useHostJobs } from '../../frame/host-job'
 
 /** Tells how the host's jobs ended whose page has gone, as after a reload, to the player whose they are. */
-export function useEndedHostJobs() {
+export function useUnheardJobEnds() {
   const cache = useQueryClient()
   const userId = useAuth().authState?.user.id
   const jobs = useHostJobs()
@@ -14,7 +14,7 @@ export function useEndedHostJobs() {
       const isOthers = job.account !== undefined && job.account !== userId
       if (!job.hasEnded || isOthers || told.current.has(job.id)) continue
       told.current.add(job.id)
-      void import('./host-job-ends').then(({ tellEnd }) => tellEnd(job, cache))
+      void import('./tell-job-end').then(({ tellJobEnd }) => tellJobEnd(job, cache))
     }
   }, [jobs, userId, cache])
 }

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { openAt, testAccount } from '../../frame/test-app'
-import { useEndedHostJobs } from './ended-host-jobs'
+import { useUnheardJobEnds } from './use-unheard-job-ends'
 
 function Shell() {
-  useEndedHostJobs()
+  useUnheardJobEnds()
   return null
 }
 

@@ -1,0 +1,26 @@
+import { createServer } from 'node:http'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { loginRefusedCode } from '../../bridge/server-unreachable'
+import { listenOnLoopback } from '../../dev/listen-on-loopback'
+import type { TerrainEnvironment } from './environment/terrain-environment'
+import { runTerrainJob } from './terrain-job'
+
+test('a build tells the page that the server no longer takes its login', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const server = createServer((_request, response) => {
+    response.writeHead(401).end('{"error":"expired"}')
+  })
+  onTestFinished(() => void server.close())
+  const environment = { findTools: async () => ({ python: 'python3', environment: {} }) }
+  const answer = await runTerrainJob(
+    { apiBaseUrl: await listenOnLoopback(server), accessToken: 'old' },
+    { contribute: { directoryId: 'links' }, coordinates: { center: [9, 49] }, distance: 1 },
+    {
+      environment: environment as unknown as TerrainEnvironment,
+      userDataFolder: '',
+      resourcesFolder: 'resources',
+    },
+    { signal: new AbortController().signal, send() {} },
+  )
+  expect(answer).toMatchObject({ ok: false, cancelled: false, code: loginRefusedCode })
+})

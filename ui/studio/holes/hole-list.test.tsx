@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { expect, test } from 'vitest'
+import type { DraftChange } from '../../../course/draft/draft-change'
+import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
+import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
+import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
+import { DraftContext } from '../../draft/use-draft'
+import { openScreen } from '../../kit/test-screen'
+import { HoleList } from './hole-list'
+import { useLayoutEditing } from './use-layout-editing'
+
+const pin = (key: string) => ({ key, kind: 'pin' as const, label: null, lon: 0, lat: 0 })
+const hole = (holeNumber: number) => ({
+  holeNumber,
+  par: 3,
+  cardYardages: {},
+  elements: ['front', 'middle', 'back'].map(name => pin(`pin-${holeNumber}-${name}`)),
+})
+const layout = { holes: [hole(1), hole(2)], center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
+const options = {
+  onUndoChange: () => {},
+  layout,
+  readAt: 0,
+  projection: localMetreProjection({ lon: 0, lat: 0 }),
+  greens: [],
+}
+const slope = { slopeAt: () => null, loading: false, failed: false }
+
+const Holes = () => <HoleList layout={layout} editing={useLayoutEditing(options)} slope={slope} />
+
+async function openHoles() {
+  let changes: readonly DraftChange[] = []
+  const draft: CourseDraft = {
+    ...detachedDraft(() => {}),
+    slot: () => changes,
+    setSlot: (_name, next) => {
+      changes = next
+    },
+  }
+  const source = { read: () => draft, subscribe: () => () => {} }
+  const list = () => (
+    <DraftContext value={source}>
+      <Holes />
+    </DraftContext>
+  )
+  const screen = await openScreen(list())
+  return { ...screen, redraw: () => screen.show(list()), edits: () => changes }
+}
+
+test('a double click on the "×" of a pin leaves the next one, which has taken its place', async () => {
+  const { find, redraw, edits } = await openHoles()
+  for (const detail of [1, 2]) {
+    const button = find('[aria-label="Remove pin 1"]')
+    await act(async () => button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail })))
+    await redraw()
+  }
+  expect(edits()).toEqual([{ op: 'layoutRemove', key: 'pin-1-front' }])
+})
+
+test('whoever goes on to another hole places nothing on the one before', async () => {
+  const { find, click, text } = await openHoles()
+  await click(find('[title="Place a pin on the green"]'))
+  expect(text()).toContain('to place a pin for Hole 1')
+  await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
+  expect(text()).not.toContain('to place a pin')
+})
