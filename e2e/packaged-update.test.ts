@@ -1,7 +1,7 @@
 import { execFile, spawnSync } from 'node:child_process'
-import { generateKeyPairSync, sign } from 'node:crypto'
+import { createHash, generateKeyPairSync, type KeyLike, sign } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -57,7 +57,7 @@ beforeAll(async () => {
   // The maker's machine may keep its files to itself; players must read them all the same.
   const usual = process.umask(0o077)
   await makePackage('1.0.0', 'installed', key)
-  await makePackage('1.1.0', 'feed', key)
+  await makePackage('1.2.0', 'feed', key)
   process.umask(usual)
 })
 
@@ -69,11 +69,41 @@ afterAll(async () => {
 const start = (home: string) =>
   startLauncher({ home, command: [join(folder, 'installed', 'tesk-golf', 'tesk-golf')] })
 
+/** The feed's record of a release, signed by the owner of a key. */
+function writeRecord(release: string, key: KeyLike) {
+  const signature = sign(null, Buffer.from(release), key).toString('base64')
+  return writeFile(join(folder, 'feed', recordName), JSON.stringify({ release, signature }))
+}
+
+/** Puts a release beside the sound one that throws at its start, and describes it. */
+async function makeBrokenRelease(sound: string): Promise<string> {
+  const parts = join(folder, 'broken')
+  const version = join(parts, 'tesk-golf', 'versions', '1.1.0')
+  await mkdir(join(version, 'app'), { recursive: true })
+  await symlink(
+    join(folder, 'installed', 'tesk-golf', 'versions', '1.0.0', 'tesk-golf'),
+    join(version, 'tesk-golf'),
+  )
+  await writeFile(join(version, 'app', 'host.js'), 'throw new Error()')
+  const archive = join(folder, 'feed', 'broken.tar.gz')
+  await promisify(execFile)('tar', ['-czf', archive, 'tesk-golf'], { cwd: parts })
+  const content = await readFile(archive)
+  return JSON.stringify({
+    ...JSON.parse(sound),
+    version: '1.1.0',
+    archive: 'broken.tar.gz',
+    size: content.length,
+    sha256: createHash('sha256').update(content).digest('hex'),
+  })
+}
+
 const bridge = (launcher: Pick<Launcher, 'page'>) => ({
   info: () =>
     launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.getAppInfo()),
   status: () =>
     launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.getAppUpdateStatus()),
+  check: () =>
+    launcher.page.evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.checkAppUpdate()),
   install: () =>
     launcher.page
       .evaluate(() => (globalThis as unknown as { qz: Bridge }).qz.quitAndInstallApp())
@@ -93,25 +123,24 @@ test('a release is whole for every player, or not made', async () => {
   expect(existsSync(join(folder, 'refused', 'tesk-golf'))).toBe(false)
 })
 
-test('a packaged launcher refuses a foreign update and installs its maker’s', async () => {
+test('a packaged launcher refuses foreign updates, outlives a broken one and installs a sound one', async () => {
   const home = await newHome()
-  const record = join(folder, 'feed', recordName)
-  const genuine = JSON.parse(await readFile(record, 'utf8'))
-  const foreignKey = generateKeyPairSync('ed25519').privateKey
-  const signature = sign(null, Buffer.from(genuine.release), foreignKey).toString('base64')
-  await writeFile(record, JSON.stringify({ ...genuine, signature }))
-
-  const refusing = await start(home)
-  await expect.poll(bridge(refusing).status).toMatchObject({
+  const untilEnded = () =>
+    expect
+      .poll(() => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock')))
+      .toBe(false)
+  const makersKey = await readFile(join(folder, 'maker.pem'))
+  const sound = JSON.parse(await readFile(join(folder, 'feed', recordName), 'utf8')).release
+  await writeRecord(sound, generateKeyPairSync('ed25519').privateKey)
+  const old = await start(home)
+  expect(await bridge(old).info()).toEqual({ version: '1.0.0', packaged: true })
+  await expect.poll(bridge(old).status).toMatchObject({
     state: 'error',
     error: expect.stringContaining('not signed by its maker'),
   })
-  expect(await refusing.close()).toBe(0)
-  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.0.0\n')
 
-  await writeFile(record, JSON.stringify(genuine))
-  const old = await start(home)
-  expect(await bridge(old).info()).toEqual({ version: '1.0.0', packaged: true })
+  await writeRecord(await makeBrokenRelease(sound), makersKey)
+  await bridge(old).check()
   await expect
     .poll(bridge(old).status)
     .toMatchObject({ state: 'downloaded', latestVersion: '1.1.0', percent: 100 })
@@ -129,31 +158,36 @@ test('a packaged launcher refuses a foreign update and installs its maker’s', 
   })
   await bridge(old).install()
   expect(await old.ended).toBe(0)
+  const kept = await connectToWindow(old.port, () => true)
+  expect(await bridge(kept).info()).toEqual({ version: '1.0.0', packaged: true })
+  await expect.poll(bridge(kept).status).toMatchObject({ state: 'not-available' })
 
-  const updated = await connectToWindow(old.port, () => true)
-  expect(await bridge(updated).info()).toEqual({ version: '1.1.0', packaged: true })
+  await writeRecord(sound, makersKey)
+  await bridge(kept).check()
+  await expect
+    .poll(bridge(kept).status)
+    .toMatchObject({ state: 'downloaded', latestVersion: '1.2.0' })
+  await kept.page.close()
+  await untilEnded()
+  const updated = await start(home)
+  expect(await bridge(updated).info()).toEqual({ version: '1.2.0', packaged: true })
   await expect.poll(bridge(updated).status).toMatchObject({ state: 'not-available' })
+  expect(await updated.close()).toBe(0)
   // What the start script starts from now on.
-  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.1.0\n')
-  await updated.page.close()
+  expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.2.0\n')
 
   // A link or an old shortcut may still start the version that was replaced.
-  const untilEnded = () =>
-    expect
-      .poll(() => existsSync(join(home, '.config/tesk-golf-launcher/instance.sock')))
-      .toBe(false)
-  await untilEnded()
   const replaced = join(folder, 'installed', 'tesk-golf', 'versions', '1.0.0')
   await promisify(execFile)(join(replaced, 'tesk-golf'), [join(replaced, 'app', 'host.js')], {
     env: old.environment,
   })
   const current = await connectToWindow(old.port, () => true)
-  expect(await bridge(current).info()).toEqual({ version: '1.1.0', packaged: true })
+  expect(await bridge(current).info()).toEqual({ version: '1.2.0', packaged: true })
   await current.page.close()
   await untilEnded()
 
   // Virus scanners take programs away. The version from before starts, and fetches the update again.
-  const program = join(folder, 'installed', 'tesk-golf', 'versions', '1.1.0', 'app', 'host.js')
+  const program = join(folder, 'installed', 'tesk-golf', 'versions', '1.2.0', 'app', 'host.js')
   await rm(program)
   const fallback = await start(home)
   expect(await bridge(fallback).info()).toEqual({ version: '1.0.0', packaged: true })

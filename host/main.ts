@@ -4,7 +4,7 @@ import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
 import { errorMessage } from './error-message'
 import { ChromiumShell } from './shell/chromium/chromium-shell'
 import { showFailure } from './shell/system/show-failure'
-import { FeedUpdateService, startCurrentVersion } from './shell/update-service'
+import { FeedUpdateService } from './shell/update-service'
 import { startHost } from './start-host'
 
 /** What `npm run package` puts in; absent when the program runs from source. */
@@ -18,18 +18,17 @@ const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 const version = packaged?.version ?? process.env.npm_package_version ?? '0.0.0'
 
 const resourcesFolder = join(programFolder, packaged ? 'resources' : '../resources')
-// A packaged program runs from versions/<version>/app.
-const installFolder = join(programFolder, '..', '..', '..')
-if (packaged && (await startCurrentVersion(installFolder, version, process.argv.slice(2)))) {
-  process.exit()
-}
-
 const updater = new FeedUpdateService({
-  installFolder,
+  // A packaged program runs from versions/<version>/app.
+  installFolder: join(programFolder, '..', '..', '..'),
   version,
   buildConfig,
   quit: () => shell.quit(),
 })
+// An update on its first start has a channel to the version that tries it.
+const isOnTrial = packaged !== undefined && process.send !== undefined
+if (packaged && !isOnTrial && (await updater.startAnother(process.argv.slice(2)))) process.exit()
+
 const entry = resolve(process.argv[1] ?? '')
 const shell = new ChromiumShell({
   bridgeScriptPath: join(programFolder, 'bridge.js'),
@@ -52,8 +51,10 @@ const started = await startHost({
   console.error('[startup] the launcher could not start:', errorMessage(error))
   process.exitCode = 1
   // Started from a menu or by a link, nobody reads the line above.
-  if (!process.stderr.isTTY) await showFailure(errorMessage(error))
+  if (!process.stderr.isTTY && !isOnTrial) await showFailure(errorMessage(error))
   // Last: it ends the process within half a minute, and a message on Windows with it.
   await shell.quit()
 })
+// The other version may be gone, which is no failure here.
+if (started && isOnTrial) process.send?.('started', () => {})
 if (started === false) console.log('[startup] the launcher is already running')

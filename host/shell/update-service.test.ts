@@ -1,13 +1,19 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { mkdir, mkdtemp, open, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { isNewerVersion, releaseRecordName, releaseTarget } from './release-record'
 import { FeedUpdateService } from './update-service'
+
+vi.mock('node:fs/promises', async original => {
+  const files = await original<typeof import('node:fs/promises')>()
+  return { ...files, open: vi.fn(files.open) }
+})
 
 const { publicKey, privateKey } = generateKeyPairSync('ed25519')
 let feed: Server | undefined
@@ -65,29 +71,33 @@ async function install(first: Offer = {}) {
   })
   const updateFeedUrl = await listenOnLoopback(feed)
 
-  const service = new FeedUpdateService({
-    installFolder,
-    version: '1.0.0',
-    buildConfig: {
-      updateFeedUrl,
-      updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
-      releaseChannel: 'prod',
-    },
-    quit: async () => {},
-  })
-  service.autoDownload = true
-  service.installOnQuit = true
-  const outcome = new Promise<string>(resolve => {
-    service.on('downloaded', resolve)
-    service.on('notAvailable', () => resolve('up to date'))
-    service.on('error', error => resolve(error.message))
-  })
+  const start = () => {
+    const service = new FeedUpdateService({
+      installFolder,
+      version: '1.0.0',
+      buildConfig: {
+        updateFeedUrl,
+        updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
+        releaseChannel: 'prod',
+      },
+      quit: async () => {},
+    })
+    service.autoDownload = true
+    service.installOnQuit = true
+    const outcome = new Promise<string>(resolve => {
+      service.on('downloaded', resolve)
+      service.on('notAvailable', () => resolve('up to date'))
+      service.on('error', error => resolve(error.message))
+    })
+    return { service, outcome }
+  }
   return {
+    ...start(),
+    start,
     installFolder,
-    service,
     offer,
-    outcome,
     current: () => readFile(join(installFolder, 'current'), 'utf8'),
+    next: () => readFile(join(installFolder, 'next'), 'utf8'),
     versions: () => readdir(join(installFolder, 'versions')),
     program: () => readFile(join(installFolder, 'versions', '1.1.0', 'app', 'host.js'), 'utf8'),
   }
@@ -99,9 +109,62 @@ test('a newer release is unpacked beside the running one and takes over on quit'
   expect(await launcher.outcome).toBe('1.1.0')
   expect(await launcher.current()).toBe('1.0.0\n')
   await launcher.service.end()
-  expect(await launcher.current()).toBe('1.1.0\n')
+  expect(await launcher.next()).toBe('1.1.0\n')
   expect(await launcher.program()).toBe('new program')
   expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0'])
+})
+
+// Windows starts no link as a program.
+test.skipIf(process.platform === 'win32').each([
+  { update: 'opens its window and stays', script: 'tell(stay)', takesOver: true },
+  { update: 'is closed by the player', script: 'tell(() => process.exit())', takesOver: true },
+  { update: 'fails', script: 'throw new Error()', takesOver: false },
+  { update: 'ends without a window', script: '', takesOver: false },
+  { update: 'fails behind its window', script: 'tell(() => process.exit(1))', takesOver: false },
+  { update: 'hangs', script: 'stay()', takesOver: false },
+])('an update that $update takes over: $takesOver', async ({ script, takesOver }) => {
+  const launcher = await install()
+  await launcher.service.checkForUpdates()
+  await launcher.outcome
+  await launcher.service.end()
+  const folder = join(launcher.installFolder, 'versions', '1.1.0')
+  await rm(join(folder, runtime))
+  await symlink(process.execPath, join(folder, runtime))
+  await writeFile(
+    join(folder, 'app', 'host.js'),
+    `const tell = then => process.send('started', then)
+    const stay = () => {
+      process.on('disconnect', process.exit)
+      require('fs').writeFileSync(process.argv[2], '')
+    }
+    ${script}`,
+  )
+
+  const next = launcher.start()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const staying = join(launcher.installFolder, 'staying')
+  let isDecided = false
+  const hasStarted = next.service.startAnother([staying]).finally(() => {
+    isDecided = true
+  })
+  while (!isDecided) {
+    await new Promise(setImmediate)
+    if (existsSync(staying)) vi.advanceTimersByTime(5000)
+  }
+  vi.useRealTimers()
+  expect(await hasStarted).toBe(takesOver)
+  expect(await launcher.current()).toBe(takesOver ? '1.1.0\n' : '1.0.0\n')
+  if (takesOver) return
+
+  await next.service.checkForUpdates()
+  expect(await next.outcome).toBe('up to date')
+  const later = launcher.start()
+  await later.service.checkForUpdates()
+  expect(await later.outcome).toBe('up to date')
+  await launcher.offer({ version: '1.2.0' })
+  const latest = launcher.start()
+  await latest.service.checkForUpdates()
+  expect(await latest.outcome).toBe('1.2.0')
 })
 
 test('a damaged archive leaves nothing behind and is not installed', async () => {
@@ -128,6 +191,28 @@ test('an update without its program is refused, and one that lost it is fetched 
   expect(await launcher.program()).toBe('new program')
 })
 
+test.each([
+  { failure: 'EACCES', why: 'the file may only be read', outcome: '1.1.0' },
+  { failure: 'EIO', why: 'the disk has lost data', outcome: 'EIO' },
+])('an update that cannot be flushed as $why: $outcome', async ({ failure, outcome }) => {
+  const launcher = await install()
+  vi.mocked(open).mockRejectedValue(Object.assign(new Error(failure), { code: failure }))
+  onTestFinished(() => void vi.mocked(open).mockReset())
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toBe(outcome)
+})
+
+test('the unfinished download of a killed launcher is removed, not that of another user', async () => {
+  const launcher = await install()
+  const running = `update.${process.ppid}.part`
+  for (const name of [running, `update.${2 ** 31 - 1}.part`]) {
+    await mkdir(join(launcher.installFolder, name, 'tesk-golf'), { recursive: true })
+  }
+  await launcher.service.checkForUpdates()
+  expect(await launcher.outcome).toBe('1.1.0')
+  expect(await readdir(launcher.installFolder)).toEqual(['current', running, 'versions'])
+})
+
 test('a downloaded update stays whole when the download of a newer one fails', async () => {
   const launcher = await install()
   await launcher.service.checkForUpdates()
@@ -137,7 +222,7 @@ test('a downloaded update stays whole when the download of a newer one fails', a
   await launcher.service.checkForUpdates()
   await failed
   await launcher.service.end()
-  expect(await launcher.current()).toBe('1.1.0\n')
+  expect(await launcher.next()).toBe('1.1.0\n')
   expect(await launcher.program()).toBe('new program')
 })
 

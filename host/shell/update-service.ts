@@ -1,18 +1,23 @@
 /**
  * Replaces a packaged launcher by a newer one. Its folder holds the start script, a file
  * `current` with the version that the script starts, and each version in a folder of its
- * own. A new version is unpacked beside the running one; quitting then only rewrites
- * `current`, so that no moment leaves a launcher that can't start.
+ * own. A new version is unpacked beside the running one, and quitting names it in `next`. The
+ * next start tries it once, and makes it `current` only when it runs: a launcher that can't
+ * start could never be mended by an update.
  */
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rm, stat, unlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { writeFileAtomically } from '../files/atomic-write'
+import { errorCode } from '../files/error-code'
+import { exists } from '../files/exists'
 import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
+import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
+import { endOrphans, endProcessTree } from '../processes/process-tree'
 import { runProgram } from '../processes/run-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
@@ -47,10 +52,29 @@ async function holdsProgram(folder: string): Promise<boolean> {
   return found.every(file => file && file.size > 0)
 }
 
+/** Marks a version that failed where the one before it runs. */
+const failedMark = (installFolder: string, version: string) =>
+  join(versionFolder(installFolder, version), 'failed')
+
+type NameFile = 'current' | 'next'
+
+const readName = (installFolder: string, file: NameFile) =>
+  readFile(join(installFolder, file), 'utf8').then(
+    text => text.trim(),
+    () => '',
+  )
+
+function writeName(installFolder: string, file: NameFile, version: string): Promise<void> {
+  const path = join(installFolder, file)
+  return writeFileAtomically(path, `${version}\n`, `${path}.${process.pid}.tmp`)
+}
+
 export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateService {
   autoDownload = false
   installOnQuit = false
   #ready: string | undefined
+  /** The update that this start has tried in vain. */
+  #failed: string | undefined
   #download: Promise<void> | undefined
   #quitting = new AbortController()
   #installed: Promise<void> | undefined
@@ -62,6 +86,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   async checkForUpdates(): Promise<void> {
     const { updateFeedUrl, updatePublicKey, releaseChannel } = this.setup.buildConfig
     this.emit('checking')
+    await this.#noteFailure()
     if (!updateFeedUrl || !updatePublicKey) {
       throw new Error('This launcher was built without an update feed.')
     }
@@ -72,12 +97,23 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     })
     if (!answer.ok) throw new Error(`The update feed answered HTTP ${answer.status}: ${address}`)
     const release = readReleaseRecord(await answer.text(), updatePublicKey, releaseChannel)
-    if (!isNewerVersion(release.version, this.setup.version)) {
+    const { installFolder, version } = this.setup
+    const hasFailed = await exists(failedMark(installFolder, release.version))
+    if (hasFailed || !isNewerVersion(release.version, version)) {
       this.emit('notAvailable')
       return
     }
     this.emit('available', release.version)
     if (this.autoDownload) this.#startDownload(release)
+  }
+
+  /** Only a launcher that runs looks for updates, so the failure was the update's own. */
+  async #noteFailure(): Promise<void> {
+    const failed = this.#failed
+    if (failed === undefined) return
+    this.#failed = undefined
+    console.error(`[updater] ${failed} did not start: ${this.setup.version} stays`)
+    await writeFile(failedMark(this.setup.installFolder, failed), '').catch(() => {})
   }
 
   #startDownload(release: Release): void {
@@ -101,7 +137,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     // Named only once complete: an earlier run has finished it.
     if (await holdsProgram(target)) return
 
-    const staging = join(installFolder, 'versions', '.new')
+    // Several users may share this folder.
+    const staging = join(installFolder, `update.${process.pid}.part`)
     try {
       await mkdir(staging, { recursive: true })
       await this.#fetchArchive(
@@ -115,6 +152,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
         throw new Error('The launcher update arrived without its program: refused.')
       }
       await flushFiles(unpacked)
+      // Another user's launcher may have finished it meanwhile, and run it.
+      if (await holdsProgram(target)) return
       await rm(target, { recursive: true, force: true })
       // A virus scanner takes its time over a whole new program, and nobody waits for this.
       await movePatiently(unpacked, target, 60_000)
@@ -154,9 +193,9 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   /** Versions from before the running one, and downloads that a newer release has overtaken. */
   async #removeOtherVersions(offered: string): Promise<void> {
     const { installFolder, version } = this.setup
-    const current = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
+    await sweepUnfinishedWrites(installFolder)
     // What is ready is installed on quit, should the newer one not arrive.
-    const kept = new Set([version, current.trim(), offered, this.#ready])
+    const kept = new Set([version, await readName(installFolder, 'current'), offered, this.#ready])
     const folder = join(installFolder, 'versions')
     for (const name of await readdir(folder)) {
       if (!kept.has(name)) {
@@ -174,9 +213,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
 
   async #install(): Promise<void> {
     if (!this.installOnQuit || this.#ready === undefined) return
-    const current = join(this.setup.installFolder, 'current')
     try {
-      await writeFileAtomically(current, `${this.#ready}\n`, `${current}.new`)
+      await writeName(this.setup.installFolder, 'next', this.#ready)
       console.log(`[updater] installed ${this.#ready}`)
     } catch (error) {
       console.error(`[updater] could not install ${this.#ready}:`, error)
@@ -184,13 +222,47 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   }
 
   async quitAndInstall(): Promise<void> {
-    const version = this.#ready
-    if (version === undefined) throw new Error('No launcher update has been downloaded yet.')
+    if (this.#ready === undefined) throw new Error('No launcher update has been downloaded yet.')
     this.installOnQuit = true
     await this.setup.quit()
     await this.end()
-    await startVersion(this.setup.installFolder, version, [])
+    // This version tries the new one, and stays should that fail.
+    await startVersion(this.setup.installFolder, this.setup.version, [])
   }
+
+  /**
+   * Starts the version that is to run in this one's place: the current one, where a link or an old
+   * shortcut started another, or an update. False when none does, and this one is to run.
+   */
+  async startAnother(args: string[]): Promise<boolean> {
+    const { installFolder, version } = this.setup
+    const canStart = async (other: string) =>
+      isFileNameComponent(other) && (await holdsProgram(versionFolder(installFolder, other)))
+
+    const current = await readName(installFolder, 'current')
+    if (current !== version && (await canStart(current))) {
+      return startVersion(installFolder, current, args).then(
+        () => true,
+        () => false,
+      )
+    }
+    const next = await readName(installFolder, 'next')
+    if (!isNewerVersion(next, version) || !(await canStart(next))) return false
+    // Of two quick clicks both try it. Who clicks once more, as nothing shows, gets this version.
+    const impatient = setTimeout(forgetNext, 5000, installFolder, next)
+    const isProven = await provesItself(versionFolder(installFolder, next), args)
+    clearTimeout(impatient)
+    await forgetNext(installFolder, next)
+    if (isProven) await writeName(installFolder, 'current', next).catch(() => {})
+    else this.#failed = next
+    return isProven
+  }
+}
+
+/** The update may have named a newer one meanwhile. */
+async function forgetNext(installFolder: string, version: string): Promise<void> {
+  if ((await readName(installFolder, 'next')) !== version) return
+  await unlink(join(installFolder, 'next')).catch(() => {})
 }
 
 function startVersion(installFolder: string, version: string, args: string[]): Promise<void> {
@@ -198,32 +270,60 @@ function startVersion(installFolder: string, version: string, args: string[]): P
   return startDetached(runtime, [program, ...args])
 }
 
-/**
- * Links and old shortcuts may start a version that an update has replaced. Starts the
- * current one in its place; false when this is the one, or the other does not start.
- */
-export async function startCurrentVersion(
-  installFolder: string,
-  version: string,
-  args: string[],
-): Promise<boolean> {
-  const text = await readFile(join(installFolder, 'current'), 'utf8').catch(() => version)
-  const current = text.trim()
-  if (current === version || !isFileNameComponent(current)) return false
-  if (!(await holdsProgram(versionFolder(installFolder, current)))) return false
-  return startVersion(installFolder, current, args).then(
-    () => true,
-    () => false,
-  )
+/** The longest wait for an update's window, and how long that must stay. */
+const windowTime = 60_000
+const provingTime = 10_000
+
+/** Starts an update; true once its window has been open for a while, or was closed by the player. */
+function provesItself(folder: string, args: string[]): Promise<boolean> {
+  const [runtime, program] = programIn(folder)
+  return new Promise(resolve => {
+    let timer: NodeJS.Timeout | undefined
+    const end = (isProven: boolean) => {
+      clearTimeout(timer)
+      resolve(isProven)
+    }
+    startDetached(
+      runtime,
+      [program, ...args],
+      { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] },
+      child => {
+        let hasWindow = false
+        child.once('message', () => {
+          hasWindow = true
+          clearTimeout(timer)
+          timer = setTimeout(end, provingTime, true)
+        })
+        timer = setTimeout(() => {
+          // A window that opens from now on comes too late.
+          child.removeAllListeners('message')
+          endProcessTree(child)
+        }, windowTime)
+        child.once('exit', code => {
+          const wasClosed = hasWindow && code === 0
+          if (!wasClosed) endOrphans(child)
+          end(wasClosed)
+        })
+      },
+    ).catch(() => end(false))
+  })
 }
 
 /** Otherwise a power cut could leave files that have their names and nothing in them. */
 async function flushFiles(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
-    if (!entry.isFile()) continue
+    if (entry.isFile()) await flushFile(join(entry.parentPath, entry.name))
+  }
+}
+
+async function flushFile(path: string): Promise<void> {
+  try {
     // Windows flushes only what may be written.
-    const file = await open(join(entry.parentPath, entry.name), 'r+')
+    const file = await open(path, process.platform === 'win32' ? 'r+' : 'r')
     await file.sync().finally(() => file.close())
+  } catch (error) {
+    // Read-only files, virus scanners and some disks forbid it. Only lost data is a reason to stop.
+    if (['EIO', 'ENOSPC', 'EDQUOT'].includes(errorCode(error) ?? '')) throw error
   }
 }
 
