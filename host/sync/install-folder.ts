@@ -9,6 +9,7 @@ import type { ContentManifest } from './content-manifest'
 const installedManifestName = '.qzmanifest.json'
 const progressFileName = '.qzsync-progress.json'
 export const scratchFolderName = '.qzchunks'
+const stoppedManifestName = join(scratchFolderName, 'manifest.json')
 
 export type SyncProgressFile = {
   /** The version being installed. */
@@ -20,14 +21,25 @@ export type SyncProgressFile = {
   changed?: string[]
 }
 
-export async function readInstalledManifest(installDir: string): Promise<ContentManifest | null> {
-  const manifest = await readJson<ContentManifest>(join(installDir, installedManifestName))
+export const readInstalledManifest = (installDir: string) =>
+  readManifest(join(installDir, installedManifestName))
+
+/** What the unfinished run was installing. */
+export const readStoppedManifest = (installDir: string) =>
+  readManifest(join(installDir, stoppedManifestName))
+
+async function readManifest(path: string): Promise<ContentManifest | null> {
+  const manifest = await readJson<ContentManifest>(path)
   if (!Array.isArray(manifest?.files)) return null
   return { ...manifest, files: manifest.files.filter(file => isText(file?.path)) }
 }
 
 export function writeInstalledManifest(installDir: string, manifest: ContentManifest) {
   return writeJsonAtomically(join(installDir, installedManifestName), manifest)
+}
+
+export function writeStoppedManifest(installDir: string, manifest: ContentManifest) {
+  return writeJsonAtomically(join(installDir, stoppedManifestName), manifest)
 }
 
 export async function readSyncProgressFile(installDir: string): Promise<SyncProgressFile | null> {

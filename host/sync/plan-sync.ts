@@ -3,10 +3,14 @@ import { type ContentManifest, type ManifestFile, staysInside } from './content-
 import { hasChunkFile } from './fetch-missing-chunks'
 import { foldedPath } from './folded-path'
 import { hashFile } from './hash'
-import { readInstalledManifest, readSyncProgressFile, scratchFolderName } from './install-folder'
+import {
+  readInstalledManifest,
+  readStoppedManifest,
+  readSyncProgressFile,
+  scratchFolderName,
+} from './install-folder'
 import { installedPath } from './installed-path'
 import { playersFilesKeeper } from './keep-players-files'
-import { withKeptChunks } from './kept-chunks'
 import { findDamagedFiles, sweepTemporaryFiles } from './look-over-files'
 import { findPathConflicts } from './path-conflicts'
 import { PlacedRecord } from './placed-record'
@@ -60,6 +64,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const isPlaced = (file: ManifestFile) => placed.get(file.path) === file.sha256
   const toPlace = files.filter(file => !isInstalled(file) && !isPlaced(file))
 
+  const stopped = await readStoppedManifest(run.installDir)
   const localCopies = await reuseScratchFolder(run, files)
   for (const file of files) if (isInstalled(file)) localCopies.set(file.sha256, file.path)
   for (const [path, sha256] of placed) localCopies.set(sha256, path)
@@ -72,6 +77,10 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
     localCopies.set(sha256, join(scratchFolderName, `moved-${sha256}`))
   }
 
+  // A file that a stopped run has put there is mostly what another version needs.
+  for (const file of byPath(stopped?.files ?? []).values()) {
+    if (earlier?.placed[file.path] === file.sha256) run.index.setFile(file)
+  }
   for (const file of installed.values()) if (!placed.has(file.path)) run.index.setFile(file)
   for (const file of files) if (isPlaced(file)) run.index.setFile(file)
 
@@ -144,8 +153,6 @@ async function settle(
       record.forget(path)
     } else {
       plan.installed.delete(path)
-      // What a stopped run has put there is mostly what stood there before.
-      if (onDisk) run.index.setFile(await withKeptChunks(before, join(run.installDir, path)))
     }
   })
 }

@@ -292,8 +292,8 @@ describe('an update that stopped half-way', () => {
     await publish('3', three)
     bench.feed.requests = []
     await bench.sync()
-    // Those that have moved are fetched together.
-    expect(bench.feed.requests).toMatchObject([{ range: 'bytes=3000-6999' }])
+    // Only what is new; what follows it has moved with either version.
+    expect(bench.feed.requests).toMatchObject([{ sent: chunk }])
     expect(await bench.files()).toEqual(textTree(three))
   })
 

@@ -8,7 +8,11 @@ import { assembleChunkedFile } from './assemble-chunked-file'
 import { type ContentManifest, requireConfinedManifest } from './content-manifest'
 import type { ContentSource } from './content-source'
 import { extractBundles } from './extract-bundles'
-import { removeSyncProgressFile, writeInstalledManifest } from './install-folder'
+import {
+  removeSyncProgressFile,
+  writeInstalledManifest,
+  writeStoppedManifest,
+} from './install-folder'
 import { installedPath } from './installed-path'
 import { makeWay } from './make-way'
 import { copyVerified, setMode } from './place-file'
@@ -50,6 +54,8 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   const plan = await planSync(run, manifest)
   run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
 
+  // Serves a run for another version, should this one stop. All else goes on without it.
+  if (run.filesTotal > 0) await writeStoppedManifest(installDir, manifest).catch(() => {})
   const { record } = plan
   const saveUnfinished = async () => {
     if (record.placed.size > 0) await record.save().catch(() => {})
