@@ -95,7 +95,7 @@ test('what a running job reads or writes is kept, and half a version is none yet
   await call('cancelUe5')
   await copying
 
-  server.delayWrites(/uploads/, 2000)
+  server.delayWrites(/files\/uploads/, 2000)
   const publishing = call('publishExport', auth, zip!.path)
   await expect.poll(() => server.requests.some(({ method }) => method === 'PUT')).toBe(true)
   expect(await call('deleteExport', zip!.path)).toEqual({
