@@ -24,7 +24,7 @@ export type SyncProgressFile = {
 export const readInstalledManifest = (installDir: string) =>
   readManifest(join(installDir, installedManifestName))
 
-/** What the unfinished run was installing. */
+/** Describes every file that unfinished runs may have put in place. */
 export const readStoppedManifest = (installDir: string) =>
   readManifest(join(installDir, stoppedManifestName))
 

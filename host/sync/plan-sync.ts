@@ -21,6 +21,8 @@ import type { SyncRun } from './sync-run'
 /** What a run has to do, and which content on disk serves it. */
 export type SyncPlan = {
   record: PlacedRecord
+  /** What stopped runs for other versions have put in place. */
+  left: ManifestFile[]
   toAssemble: ManifestFile[]
   wholeFiles: ManifestFile[]
   /** Files of earlier versions that this one no longer has. */
@@ -51,7 +53,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const { placed, added, changed } = record
   const touched = [placed, installed, added, changed].flatMap(paths => [...paths.keys()])
   await sweepTemporaryFiles(run.installDir, [...wanted.keys(), ...touched])
-  await settle(run, record, { installed, wanted, stale })
+  const left = await settle(run, record, { installed, wanted, stale })
 
   const inPlace = (file: ManifestFile) =>
     placed.get(file.path) === file.sha256 || installed.get(file.path)?.sha256 === file.sha256
@@ -64,7 +66,6 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   const isPlaced = (file: ManifestFile) => placed.get(file.path) === file.sha256
   const toPlace = files.filter(file => !isInstalled(file) && !isPlaced(file))
 
-  const stopped = await readStoppedManifest(run.installDir)
   const localCopies = await reuseScratchFolder(run, files)
   for (const file of files) if (isInstalled(file)) localCopies.set(file.sha256, file.path)
   for (const [path, sha256] of placed) localCopies.set(sha256, path)
@@ -77,10 +78,6 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
     localCopies.set(sha256, join(scratchFolderName, `moved-${sha256}`))
   }
 
-  // A file that a stopped run has put there is mostly what another version needs.
-  for (const file of byPath(stopped?.files ?? []).values()) {
-    if (earlier?.placed[file.path] === file.sha256) run.index.setFile(file)
-  }
   for (const file of installed.values()) if (!placed.has(file.path)) run.index.setFile(file)
   for (const file of files) if (isPlaced(file)) run.index.setFile(file)
 
@@ -89,6 +86,7 @@ export async function planSync(run: SyncRun, manifest: ContentManifest): Promise
   )
   const plan = {
     record,
+    left,
     toAssemble: [...assembled],
     wholeFiles: toPlace.filter(file => !assembled.has(file)),
     stale,
@@ -117,7 +115,8 @@ const byPath = (files: ManifestFile[]) =>
 /**
  * An unfinished run may have replaced files that the installed manifest still describes, or added
  * files that no manifest lists any more. Whatever the disk does not bear out is taken from the
- * installed map, and left-over additions become stale.
+ * installed map, and left-over additions become stale. Answers what stopped runs have put in place and
+ * this version doesn't list: it is mostly what a file there is rebuilt from.
  */
 async function settle(
   run: SyncRun,
@@ -127,8 +126,11 @@ async function settle(
     wanted: Map<string, string>
     stale: Set<string>
   },
-) {
+): Promise<ManifestFile[]> {
   const { placed, added, changed } = record
+  const stopped = await readStoppedManifest(run.installDir)
+  const known = new Map(stopped?.files.map(file => [file.sha256, file]))
+  const left: ManifestFile[] = []
   // Where the disk ignores case, a new `a.pak` has replaced the installed `A.pak`.
   const folded = new Set([...added.keys(), ...changed].map(foldedPath))
   for (const path of folded.size > 0 ? plan.installed.keys() : []) {
@@ -142,9 +144,15 @@ async function settle(
       record.forget(path)
       return
     }
+    const onDisk = await hashFile(join(run.installDir, path)).catch(() => '')
+    const found = known.get(onDisk)
+    if (found) {
+      const file = { ...found, path }
+      left.push(file)
+      run.index.setFile(file)
+    }
     // An added file that is wanted gets written anyway.
     if (!before && plan.wanted.has(path)) return
-    const onDisk = await hashFile(join(run.installDir, path)).catch(() => '')
     if (!before) {
       // Anything but the exact content of an earlier run is the player's.
       if (added.get(path)?.has(onDisk)) plan.stale.add(path)
@@ -155,6 +163,7 @@ async function settle(
       plan.installed.delete(path)
     }
   })
+  return left
 }
 
 function distinctBytes(files: ManifestFile[]) {

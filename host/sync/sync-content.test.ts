@@ -290,6 +290,8 @@ describe('an update that stopped half-way', () => {
     bench.feed.faults = {}
     const three = { pak: parts(1, 2, 3, 21, 4, 5, 6) }
     await publish('3', three)
+    const stop = new AbortController()
+    await bench.sync(stop.signal, ({ phase }) => phase === 'downloading' && stop.abort())
     bench.feed.requests = []
     await bench.sync()
     // Only what is new; what follows it has moved with either version.

@@ -54,9 +54,10 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   const plan = await planSync(run, manifest)
   run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
 
+  const { record, left } = plan
   // Serves a run for another version, should this one stop. All else goes on without it.
-  if (run.filesTotal > 0) await writeStoppedManifest(installDir, manifest).catch(() => {})
-  const { record } = plan
+  const mayStand = { ...manifest, files: [...left, ...manifest.files] }
+  if (run.filesTotal > 0) await writeStoppedManifest(installDir, mayStand).catch(() => {})
   const saveUnfinished = async () => {
     if (record.placed.size > 0) await record.save().catch(() => {})
     // Only announced and never begun: the installed version is whole, and can be played.
