@@ -154,6 +154,8 @@ test.skipIf(process.platform === 'win32').each([
   vi.useRealTimers()
   expect(await hasStarted).toBe(takesOver)
   expect(await launcher.current()).toBe(takesOver ? '1.1.0\n' : '1.0.0\n')
+  // One try is enough.
+  await expect(launcher.next()).rejects.toThrow('ENOENT')
   if (takesOver) return
 
   await next.service.checkForUpdates()

@@ -248,7 +248,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     }
     const next = await readName(installFolder, 'next')
     if (!isNewerVersion(next, version) || !(await canStart(next))) return false
-    // Of two quick clicks both try it. Who clicks once more, as nothing shows, gets this version.
+    // Two quick clicks both try it. Who clicks again later, as nothing shows, gets this version.
     const impatient = setTimeout(forgetNext, 5000, installFolder, next)
     const isProven = await provesItself(versionFolder(installFolder, next), args)
     clearTimeout(impatient)
