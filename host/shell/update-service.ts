@@ -230,6 +230,11 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     await startVersion(this.setup.installFolder, this.setup.version, [])
   }
 
+  notePage(): void {
+    // Only an update on its first start has this channel. The other version may be gone.
+    process.send?.('page works', () => {})
+  }
+
   /**
    * Starts the version that is to run in this one's place: the current one, where a link or an old
    * shortcut started another, or an update. False when none does, and this one is to run.
@@ -270,11 +275,11 @@ function startVersion(installFolder: string, version: string, args: string[]): P
   return startDetached(runtime, [program, ...args])
 }
 
-/** The longest wait for an update's window, and how long that must stay. */
-const windowTime = 60_000
+/** The longest wait for an update's page, and how long that must stay. */
+const pageTime = 60_000
 const provingTime = 10_000
 
-/** Starts an update; true once its window has been open for a while, or was closed by the player. */
+/** Starts an update; true once its page has worked for a while, or was closed by the player. */
 function provesItself(folder: string, args: string[]): Promise<boolean> {
   const [runtime, program] = programIn(folder)
   return new Promise(resolve => {
@@ -288,19 +293,19 @@ function provesItself(folder: string, args: string[]): Promise<boolean> {
       [program, ...args],
       { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] },
       child => {
-        let hasWindow = false
+        let hasPage = false
         child.once('message', () => {
-          hasWindow = true
+          hasPage = true
           clearTimeout(timer)
           timer = setTimeout(end, provingTime, true)
         })
         timer = setTimeout(() => {
-          // A window that opens from now on comes too late.
+          // A page that works from now on comes too late.
           child.removeAllListeners('message')
           endProcessTree(child)
-        }, windowTime)
+        }, pageTime)
         child.once('exit', code => {
-          const wasClosed = hasWindow && code === 0
+          const wasClosed = hasPage && code === 0
           if (!wasClosed) endOrphans(child)
           end(wasClosed)
         })
