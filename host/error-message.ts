@@ -14,3 +14,8 @@ export function isUnanswered(error: unknown): boolean {
   const fromFetch = error instanceof TypeError && /^(fetch failed|terminated)$/.test(error.message)
   return fromFetch || error instanceof TransportFailure || isUnanswered(error.cause)
 }
+
+/** Whether the server no longer takes the login that a request came with. */
+export const isLoginRefused = (error: unknown): boolean =>
+  error instanceof Error &&
+  ((error as { status?: unknown }).status === 401 || isLoginRefused(error.cause))

@@ -28,6 +28,8 @@ export type SyncResult = {
   bytesDownloaded: number
   cancelled: boolean
   error?: string
+  /** Of a failure that the page has its own words for. */
+  code?: string
 }
 
 export type UpdateCheck = {

@@ -1,8 +1,9 @@
 import { createServer, type Server } from 'node:http'
 import { afterEach, expect, test, vi } from 'vitest'
-import { serverUnreachable } from '../../bridge/server-unreachable'
+import { loginRefusedCode, serverUnreachable } from '../../bridge/server-unreachable'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { errorMessage } from '../error-message'
+import { editorWorld } from '../ue5/editor-world.fixture'
 import { gameFeedSource, projectToolingSource } from './content-source'
 
 let server: Server | undefined
@@ -72,4 +73,10 @@ test('the editor project is asked for with the session, and a refusal is final',
   await expect(signedOut.fetchManifest()).rejects.toThrow(
     'fetch manifest failed (401): {"error":"signed out"}',
   )
+})
+
+test('the page can tell an expired login from other failures of the editor project', async () => {
+  const { call, auth } = await editorWorld()
+  const expired = { ...auth, accessToken: 'old' }
+  expect(await call('syncProject', expired)).toMatchObject({ ok: false, code: loginRefusedCode })
 })

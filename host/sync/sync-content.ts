@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { SyncResult } from '../../bridge/types/sync'
-import { isUnanswered } from '../error-message'
+import { isLoginRefused, isUnanswered } from '../error-message'
 import { nameFolder } from '../files/folder-failure'
 import { makeFolder } from '../files/make-folder'
 import { assembleChunkedFile } from './assemble-chunked-file'
@@ -149,7 +149,8 @@ async function assembleChunkedFiles(run: SyncRun, plan: SyncPlan) {
       await assembleChunkedFile(run, file, target)
     } catch (error) {
       // The whole file would meet the same, while the chunks that are here serve the next run.
-      if (run.signal.aborted || isHopeless(error) || isUnanswered(error)) throw error
+      if (run.signal.aborted || isHopeless(error)) throw error
+      if (isUnanswered(error) || isLoginRefused(error)) throw error
       console.warn(`[sync] chunk assembly failed for ${file.path}, fetching it whole:`, error)
       run.bytesTotal += file.size
       await fetchFile(run, file, target, run.signal)

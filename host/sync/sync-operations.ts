@@ -1,5 +1,6 @@
+import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { ApiAuth, InstallFolderState, SyncProgress, SyncResult } from '../../bridge/types/sync'
-import { errorMessage } from '../error-message'
+import { errorMessage, isLoginRefused } from '../error-message'
 import type { HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
@@ -111,6 +112,7 @@ async function sync(
       bytesDownloaded: 0,
       cancelled: false,
       error: message,
+      ...(isLoginRefused(error) && { code: loginRefusedCode }),
     }
   }
 }

@@ -9,7 +9,7 @@ import type {
   TerrainJobResult,
   TerrainProgress,
 } from '../../bridge/types/terrain'
-import { errorMessage } from '../error-message'
+import { errorMessage, isLoginRefused } from '../error-message'
 import { exists } from '../files/exists'
 import { tellsOfFullDisk } from '../files/folder-failure'
 import type { TerrainEnvironment } from './environment/terrain-environment'
@@ -62,8 +62,7 @@ export async function runTerrainJob(
     const who = contribute ? `directory ${contribute.directoryId}` : 'no course'
     console.error(`[terrain] run failed for ${who}: ${told}`)
     send({ phase: 'error', error: message })
-    const isRefused = (error as { status?: number }).status === 401
-    const code = isRefused && { code: loginRefusedCode }
+    const code = isLoginRefused(error) && { code: loginRefusedCode }
     return { ok: false, cancelled: false, error: message, ...code }
   }
 }

@@ -227,6 +227,8 @@ export function createDraftSync(
 
   async function save(isRetry = false) {
     if (!page.mine() || page.isSubmitting()) return
+    // The disk may have room again, and the server be away for long.
+    if (!isKept) void keep()
     const silence = setInterval(() => {
       if (!isSaved(page.mine())) page.tellFailure('the server has not answered yet')
     }, silenceMs)

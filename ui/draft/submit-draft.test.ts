@@ -74,7 +74,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     await vi.waitFor(() => expect(next.state().isLoaded).toBe(true))
     return next
   }
-  return { read, store, client, line, posted, saved, answers, cache, reopen }
+  return { read, store, client, line, journal, posted, saved, answers, cache, reopen }
 }
 
 /** The next submit arrives, or doesn't, and from then on nothing is heard from the server. */
@@ -118,6 +118,20 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   // An undo would bring the clash back.
   expect(read().undoes(['layout'])).toBeNull()
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
+})
+
+test('nothing would be lost any more once there is room on the disk again', async () => {
+  const { read, store, line, journal } = await openDraft()
+  const { write } = journal
+  journal.write = async () => {
+    throw new Error('The disk is full')
+  }
+  line.isCut = true
+  read().setSlot('layout', placed)
+  await vi.waitFor(() => expect(store.wouldLose()).toBe(true))
+  journal.write = write
+  store.comeBack()
+  await vi.waitFor(() => expect(store.wouldLose()).toBe(false))
 })
 
 const ring = (x: number): [number, number][] => [

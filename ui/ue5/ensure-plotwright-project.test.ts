@@ -1,11 +1,19 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../bridge/fake-bridge'
+import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type { SyncResult } from '../../bridge/types/sync'
+import { expiredLogin } from '../frame/expired-login'
 import { saveSession } from '../frame/session'
 import { ensurePlotwrightProject } from './ensure-plotwright-project'
 
 beforeEach(() => localStorage.clear())
+
+const signIn = (accessToken: string) =>
+  saveSession({
+    user: { id: 'p', email: '', displayName: '', role: 'player' },
+    tokens: { accessToken },
+  })
 afterEach(() => vi.unstubAllGlobals())
 
 const done: SyncResult = {
@@ -16,6 +24,8 @@ const done: SyncResult = {
   bytesDownloaded: 1,
   cancelled: false,
 }
+
+const missing = { installDir: '', installed: false, installedVersion: null, fileCount: 0 }
 
 test.each([
   { project: 'installed', player: 'signed in', check: 'fails', outcome: 'ready' },
@@ -37,19 +47,9 @@ test.each([
   },
 ])('$project, $player, the update check $check: $outcome', async situation => {
   const { project, player, check, result = done, outcome } = situation
-  if (player === 'signed in') {
-    saveSession({
-      user: { id: 'p', email: '', displayName: '', role: 'player' },
-      tokens: { accessToken: 'token' },
-    })
-  }
+  if (player === 'signed in') signIn('token')
   const host = createFakeBridge({
-    getInstallState: () => ({
-      installDir: '',
-      installed: project === 'installed',
-      installedVersion: null,
-      fileCount: 0,
-    }),
+    getInstallState: () => ({ ...missing, installed: project === 'installed' }),
     checkForUpdate() {
       if (check === 'fails') throw new Error('no answer')
       return {
@@ -69,4 +69,26 @@ test.each([
     error => error.message,
   )
   expect(ended).toBe(outcome)
+})
+
+test('a download whose login expires goes on once the password is given', async () => {
+  signIn('old')
+  const refused = {
+    ...done,
+    ok: false,
+    error: 'presign blobs failed (401)',
+    code: loginRefusedCode,
+  }
+  const host = createFakeBridge({
+    getInstallState: () => missing,
+    listHostJobs: () => [],
+    syncProject: ({ accessToken }) => (accessToken === 'new' ? done : refused),
+  })
+  vi.stubGlobal('qz', host.bridge)
+  const ready = ensurePlotwrightProject()
+  await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
+  signIn('new')
+  expiredLogin.set(null)
+  await ready
+  expect(host.calls.filter(({ name }) => name === 'syncProject')).toHaveLength(2)
 })

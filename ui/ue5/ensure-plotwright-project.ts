@@ -1,6 +1,7 @@
 import type { SyncResult } from '../../bridge/types/sync'
-import { currentApiAuth } from '../frame/api-auth'
+import { currentApiAuth, withLogin } from '../frame/api-auth'
 import { getBridge } from '../frame/bridge'
+import { playerHere } from '../frame/expired-login'
 import { runHostJob } from '../frame/host-job'
 
 /** An update can wait for another day; the player's work can't wait for a silent server. */
@@ -27,26 +28,28 @@ export async function ensurePlotwrightProject(
     ]))
   signal?.throwIfAborted()
   if (installed && !hasUpdate) return
-  if (!auth) throw new Error('Sign in to download the Plotwright project.')
+  if (!playerHere()) throw new Error('Sign in to download the Plotwright project.')
 
   report?.(
     installed
       ? 'Updating the Plotwright project'
       : 'Downloading the Plotwright project — a one-time download of several GB',
   )
-  const synced = await runHostJob({
-    start: () => bridge.syncProject(auth),
-    isSame: ({ kind }) => kind === 'projectSync',
-    cancel: () => bridge.cancelSync(),
-    listen: bridge.onSyncProgress,
-    onProgress: ({ message }) => message && report?.(`Plotwright: ${message}`),
-    signal,
+  await withLogin(async auth => {
+    const synced = await runHostJob({
+      start: () => bridge.syncProject(auth),
+      isSame: ({ kind }) => kind === 'projectSync',
+      cancel: () => bridge.cancelSync(),
+      listen: bridge.onSyncProgress,
+      onProgress: ({ message }) => message && report?.(`Plotwright: ${message}`),
+      signal,
+    })
+    signal?.throwIfAborted()
+    requireSynced(synced)
   })
-  signal?.throwIfAborted()
-  requireSynced(synced)
 }
 
-export function requireSynced({ ok, cancelled, error }: SyncResult) {
+export function requireSynced({ ok, cancelled, error, code }: SyncResult) {
   if (cancelled) throw new Error('The Plotwright download was cancelled.')
-  if (!ok) throw new Error(error || 'Project download failed.')
+  if (!ok) throw Object.assign(new Error(error || 'Project download failed.'), code && { code })
 }

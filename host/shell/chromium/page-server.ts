@@ -15,7 +15,7 @@ import {
   type HostMessage,
   type PageMessage,
 } from '../../../bridge/wire'
-import { errorMessage, isUnanswered } from '../../error-message'
+import { errorMessage, isLoginRefused, isUnanswered } from '../../error-message'
 import { resolveInside } from '../../files/resolve-inside'
 import type { PagePort } from '../desktop-shell'
 import { contentPolicy } from './content-policy'
@@ -164,8 +164,7 @@ function connectPage(
     try {
       send({ id, answer: await onRequest(page, name, args) })
     } catch (error) {
-      const isRefused = (error as { status?: number } | null)?.status === 401
-      const code = isUnanswered(error) ? unreachableCode : isRefused && loginRefusedCode
+      const code = isUnanswered(error) ? unreachableCode : isLoginRefused(error) && loginRefusedCode
       send({ id, failure: errorMessage(error), ...(code && { code }) })
     }
   })

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import type { FoundPlace } from '../../../server/types/directory'
 import type { LatLon } from '../../../server/types/place'
 import { directoryApi } from '../../frame/api/server'
+import { untilSignedIn } from '../../frame/expired-login'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
@@ -40,7 +41,7 @@ export function AddressLookup({ label, value, onChange, near = null }: Props) {
     if (text.length < shortestSearch) return
     const ours = latestSearch.current
     setSearching(true)
-    const found = await directoryApi.searchPlaces(text, near).then(
+    const found = await untilSignedIn(() => directoryApi.searchPlaces(text, near)).then(
       ({ places }) => places,
       () => null,
     )

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { FoundPlace } from '../../../server/types/directory'
 import { directoryApi } from '../../frame/api/server'
+import { untilSignedIn } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
@@ -42,7 +43,7 @@ export function PlaceSearchBox({ placeholder, onPlaceSelected }: Props) {
     setBusy(true)
     setNote(null)
     try {
-      const found = await directoryApi.searchPlaces(wanted)
+      const found = await untilSignedIn(() => directoryApi.searchPlaces(wanted))
       if (!isNewest()) return
       setPlaces(found.places.length > 0 ? found.places : null)
       if (found.places.length === 0) setNote('Nothing found for that.')

@@ -8,7 +8,7 @@ import type { ElevationSourceGroup, TerrainBuildRecord } from '../../../server/t
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { directoryQueryKeys } from '../../draft/course-queries'
 import { expiredLogin } from '../../frame/expired-login'
-import { saveSession } from '../../frame/session'
+import { getSession, saveSession } from '../../frame/session'
 import { viewshedProgress } from '../surroundings/viewshed-job'
 import { elevationQuery } from '../terrain-queries'
 import { type ProcessTerrainInput, picturesFetched, TerrainJobs } from './terrain-jobs'
@@ -170,6 +170,20 @@ test('a build whose login expires is begun again with the new one, without a sec
     'build with t',
     'build with new',
   ])
+})
+
+test('a measurement whose login expires before its end is stored with the new one, not made anew', async () => {
+  const { jobs, events, replies } = start()
+  const path = `/api/terrain/courses/${id}/view`
+  replies[path] = () =>
+    events.includes('measure') && getSession()?.tokens.accessToken !== 'new'
+      ? new Response('{}', { status: 401 })
+      : view
+  const measured = jobs.runViewMeasure()
+  await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
+  signIn('new')
+  expect(await measured).toEqual(view)
+  expect(events).toEqual(['measure', 'post view', 'post view'])
 })
 
 test('Cancel stops whatever the build is at, and nothing after it begins', async () => {

@@ -2,6 +2,7 @@
 import type { FootprintViewState } from '../../../server/types/directory-course'
 import { directoryApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
+import { untilSignedIn } from '../../frame/expired-login'
 import { clampPercent, type JobProgress, type JobStep } from '../../kit/job-progress'
 import { ensureTerrainTools, type Report } from '../build/terrain-tools'
 import { untilAborted } from '../build/until-aborted'
@@ -59,7 +60,7 @@ export async function ViewshedJob(
 
   advance(0, 0, "Reading the course's tees, greens and fairways")
   const { points, settings, playKey } = await orStopped(
-    directoryApi.getFootprintView(directoryId, signal),
+    untilSignedIn(() => directoryApi.getFootprintView(directoryId, signal)),
   )
   if (points.length === 0) {
     throw new Error('This course has no tee, green or fairway to measure the view from')
@@ -88,13 +89,15 @@ export async function ViewshedJob(
 
   const { observers, detail, horizon } = measured
   advance(2, 0, `${observers} point${observers === 1 ? '' : 's'} measured`)
-  const stored = await directoryApi.storeFootprintView(directoryId, {
-    playKey,
-    observers,
-    settings: measured.settings,
-    detail: { ring: detail.ring },
-    horizon: { ring: horizon.ring },
-  })
+  const stored = await untilSignedIn(() =>
+    directoryApi.storeFootprintView(directoryId, {
+      playKey,
+      observers,
+      settings: measured.settings,
+      detail: { ring: detail.ring },
+      horizon: { ring: horizon.ring },
+    }),
+  )
   advance(2, 100)
   return stored
 }

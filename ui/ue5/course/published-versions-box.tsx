@@ -4,6 +4,7 @@ import type { PublishedVersion } from '../../../server/types/courses'
 import { coursesApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { getBridge } from '../../frame/bridge'
+import { untilSignedIn } from '../../frame/expired-login'
 import { failureText, showFailure } from '../../frame/failure-text'
 import { tellOwnEnd } from '../../frame/host-job'
 import { ReadState } from '../../frame/read-state'
@@ -152,7 +153,9 @@ export function PublishedVersionsBox(props: PublishedVersionsBoxProps) {
 async function download(courseId: string, version: PublishedVersion, platform?: string) {
   const { fileName } = version.platforms.find(one => one.platform === platform) ?? version
   try {
-    const { downloadUrl } = await coursesApi.getVersionDownloadUrl(courseId, version.id, platform)
+    const { downloadUrl } = await untilSignedIn(() =>
+      coursesApi.getVersionDownloadUrl(courseId, version.id, platform),
+    )
     const bridge = getBridge()
     if (!bridge) {
       open(downloadUrl, '_blank', 'noopener,noreferrer')
