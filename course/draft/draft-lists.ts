@@ -12,25 +12,22 @@ import type {
   SurveyOffset,
 } from './draft-change'
 import { batchesInForce, type MapBatch, type MapHistory, mapHistoryOf } from './map-history'
+import { rememberedOf } from './remembered-of'
 
 export type DraftList = readonly DraftChange[]
 
 /** The server takes this many lists, of this many changes each. */
 const most = 1000
 
-/** Of long lists: what is stored is told by identity. */
-const chunks = new WeakMap<DraftList, DraftList[]>()
-
-function chunkList(list: DraftList): DraftList[] {
-  if (list.length > 0 && list.length <= most) return [list]
-  const known = chunks.get(list)
-  if (known) return known
-  const made = Array.from({ length: Math.ceil(list.length / most) }, (_, index) =>
+/** The same parts each time: what is stored is told by identity. */
+const partsOf = rememberedOf((list: DraftList): DraftList[] =>
+  Array.from({ length: Math.ceil(list.length / most) }, (_, index) =>
     list.slice(index * most, (index + 1) * most),
-  )
-  chunks.set(list, made)
-  return made
-}
+  ),
+)
+
+const chunkList = (list: DraftList): DraftList[] =>
+  list.length > 0 && list.length <= most ? [list] : partsOf(list)
 
 export function capDraftLists(lists: readonly DraftList[]): DraftList[] {
   const chunks = lists.flatMap(chunkList)

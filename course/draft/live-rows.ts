@@ -5,9 +5,7 @@
 
 import { isPlainObject } from '../catalogs/json-value'
 import type { Frame } from '../geometry/frame'
-import type { Point } from '../geometry/point'
 import type {
-  CurveRecord,
   NewPointList,
   PointList,
   PreparedSources,
@@ -24,11 +22,10 @@ import {
   liveRowTables,
   parkingSlot,
   pointSlotDatum,
-  projectCurve,
+  projectPoints,
   slotListDatum,
   slotPointOf,
   treePointSlots,
-  withCurve,
   withSlotPoint,
 } from '../sources/trace/slot-datum'
 import type { ShapeRow } from './draft-change'
@@ -150,15 +147,6 @@ export function pointUnitRows(sources: PreparedSources): Map<string, PlacedRow &
   return rows
 }
 
-type ToLonLat = (point: Point) => Point
-
-function pointsToLonLat<Entry extends { points: Point[]; curve?: CurveRecord | null }>(
-  { curve, ...entry }: Entry,
-  toLonLat: ToLonLat,
-) {
-  return withCurve({ ...entry, points: entry.points.map(toLonLat) }, projectCurve(curve, toLonLat))
-}
-
 /** One for each edit. What the server never traced stays on the canvas. */
 export function toLiveOps(
   edits: readonly LiveEdit[],
@@ -184,7 +172,7 @@ export function toLiveOps(
       case 'points': {
         const place = listRows.get(edit.pointsId)
         if (!place) return edit
-        const placed = pointsToLonLat(edit, converters[place.datum])
+        const placed = projectPoints(edit, converters[place.datum])
         return { ...placed, lonLat: true, row: place.row }
       }
       case 'add': {
@@ -195,7 +183,7 @@ export function toLiveOps(
           ? withSlotPoint(edit.slot, edit.value, converters[pointDatum])
           : edit.value
         const pointLists = listDatum
-          ? edit.pointLists.map((list): NewPointList => pointsToLonLat(list, converters[listDatum]))
+          ? edit.pointLists.map((list): NewPointList => projectPoints(list, converters[listDatum]))
           : edit.pointLists
         return { ...edit, value, pointLists, lonLat: true }
       }

@@ -4,7 +4,7 @@
  */
 import type { Point } from '../geometry/point'
 import type { PreparedSources } from '../sources/document/document'
-import { projectCurve, withCurve, withSlotPoint } from '../sources/trace/slot-datum'
+import { projectPoints, withSlotPoint } from '../sources/trace/slot-datum'
 import type { MapBatchChange, Offset } from './draft-change'
 import { pointListRows, pointUnitRows } from './live-rows'
 import type { MapHistory } from './map-history'
@@ -22,8 +22,7 @@ export function shiftMapEdits(
   const shifted = (change: MapBatchChange): MapBatchChange => {
     if (change.op === 'waterStretch') return { ...change, at: shift(change.at) }
     if (change.op === 'points' && lists.get(change.pointsId)?.datum === 'source') {
-      const { curve, ...edit } = change
-      return withCurve({ ...edit, points: edit.points.map(shift) }, projectCurve(curve, shift))
+      return projectPoints(change, shift)
     }
     const place = change.op === 'unit' ? units.get(change.unitId) : undefined
     if (change.op !== 'unit' || place?.datum !== 'source') return change

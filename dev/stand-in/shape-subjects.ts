@@ -7,12 +7,10 @@ import type { LiveEdit } from '../../course/draft/live-rows'
 import { slotLabel } from '../../course/draft/shape-nouns'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
 import type { Frame } from '../../course/geometry/frame'
-import type { Point } from '../../course/geometry/point'
 import { projectSourcesToLayout } from '../../course/layout/project-sources'
 import { once } from '../../course/once'
 import { applySourceEdits, isSourceEdit } from '../../course/sources/document/apply-source-edits'
 import type {
-  CurveRecord,
   PreparedSources,
   SourceEdit,
   SourceUnit,
@@ -24,9 +22,8 @@ import {
   landmarkDatum,
   landmarksSlot,
   pointSlotDatum,
-  projectCurve,
+  projectPoints,
   slotListDatum,
-  withCurve,
   withSlotPoint,
 } from '../../course/sources/trace/slot-datum'
 import type { HistoryChange } from '../../server/types/course-history'
@@ -90,15 +87,10 @@ function subjectOf(
 function onCanvas(edit: LiveEdit, frame: Frame): SourceEdit {
   if (!edit.lonLat || edit.op === 'remove' || edit.op === 'slots') return edit
   const { toCanvas } = datumConverter(frame, datumOf(edit))
-  const placed = <Entry extends { points: Point[]; curve?: CurveRecord | null }>({
-    curve,
-    ...entry
-  }: Entry) =>
-    withCurve({ ...entry, points: entry.points.map(toCanvas) }, projectCurve(curve, toCanvas))
-  if (edit.op === 'points') return placed(edit)
+  if (edit.op === 'points') return projectPoints(edit, toCanvas)
   const value = withSlotPoint(edit.op === 'add' ? edit.slot : landmarksSlot, edit.value, toCanvas)
   if (edit.op === 'unit') return { ...edit, value }
-  return { ...edit, value, pointLists: edit.pointLists.map(placed) }
+  return { ...edit, value, pointLists: edit.pointLists.map(list => projectPoints(list, toCanvas)) }
 }
 
 function datumOf(edit: Exclude<LiveEdit, { op: 'remove' | 'slots' }>): CanvasDatum {

@@ -7,7 +7,7 @@ import type { LiveEdit } from '../../course/draft/live-rows'
 import type { Point } from '../../course/geometry/point'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
-import { projectCurve, withCurve } from '../../course/sources/trace/slot-datum'
+import { projectPoints } from '../../course/sources/trace/slot-datum'
 import type { LiveMap } from './map-rows'
 import type { Course } from './world/course/course'
 
@@ -20,19 +20,15 @@ export function asStored(
   const { toCanvas } = datumConverter(shown, 'ground')
   const { toLonLat } = datumConverter(shown, 'source')
   const move = (point: Point) => toLonLat(toCanvas(point))
-  const moved = <Entry extends { points: Point[]; curve?: Parameters<typeof projectCurve>[0] }>({
-    curve,
-    ...entry
-  }: Entry) => withCurve({ ...entry, points: entry.points.map(move) }, projectCurve(curve, move))
 
   return changes.map(change => {
     const edit = change as LiveEdit
     if (edit.op === 'points' && edit.lonLat && edit.row?.table === 'golf_shapes') {
       const shape = golf.find(({ id }) => id === edit.row?.id)
-      return shape?.measured === 'lidar' ? change : moved(edit)
+      return shape?.measured === 'lidar' ? change : projectPoints(edit, move)
     }
     if (edit.op === 'add' && edit.lonLat && slotSurfaceKind(edit.slot, edit.value)) {
-      return { ...edit, pointLists: edit.pointLists.map(moved) }
+      return { ...edit, pointLists: edit.pointLists.map(list => projectPoints(list, move)) }
     }
     return change
   })

@@ -86,3 +86,10 @@ export function withCurve<Entry extends object>(
 ): Entry & { curve?: CurveRecord } {
   return curve ? { ...entry, curve } : entry
 }
+
+export function projectPoints<Entry extends { points: Point[]; curve?: CurveRecord | null }>(
+  { curve, ...entry }: Entry,
+  map: (point: Point) => Point,
+) {
+  return withCurve({ ...entry, points: entry.points.map(map) }, projectCurve(curve, map))
+}
