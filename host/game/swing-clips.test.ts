@@ -1,4 +1,4 @@
-import { rm, utimes } from 'node:fs/promises'
+import { rm, symlink, utimes } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { testGame } from './game.fixture'
@@ -26,6 +26,8 @@ test('clips are listed with what can be read of them', async () => {
   await place(join(session, 'half.json'), '{"clip":')
   await place(join(clips, 'Escaping', 'b.json'), '{"clip":"../../b.mp4","track":"../../b.track"}')
   await place(join(clips, '..', 'b.track'), 'secret')
+  // Nothing can be read there. Not everybody may make links on Windows.
+  if (process.platform !== 'win32') await symlink('lost', join(clips, 'lost'))
 
   const list = await call('swingClipsList')
   const [outside, inside] = list.clips.sort((a, b) => a.url.localeCompare(b.url))

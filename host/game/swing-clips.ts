@@ -17,7 +17,8 @@ export async function listSwingClips(saved: GameSavedDir): Promise<SwingClipList
   const clipsFolder = join(saved.savedDir, 'SwingClips')
   const folders: SwingClip[][] = []
   for (const name of await readdir(clipsFolder).catch(() => [])) {
-    folders.push(await readClipFolder(clipsFolder, join(clipsFolder, name)))
+    // What is no folder, or can't be read, has no clips.
+    folders.push(await readClipFolder(clipsFolder, join(clipsFolder, name)).catch(() => []))
   }
   return { ok: true, clips: folders.flat() }
 }
@@ -29,12 +30,11 @@ const week = 7 * 24 * 3_600_000
 
 async function readClipFolder(clipsFolder: string, folder: string): Promise<SwingClip[]> {
   await shortBreak()
-  const changedMs = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+  const changedMs = statSync(folder).mtimeMs
   const known = finished.get(folder)
   if (known?.changedMs === changedMs) return known.clips
   const clips: SwingClip[] = []
-  const names = await readdir(folder).catch(() => [])
-  const descriptions = names.filter(name => /\.json$/i.test(name))
+  const descriptions = (await readdir(folder)).filter(name => /\.json$/i.test(name))
   for (const fileName of descriptions) {
     await shortBreak()
     try {
