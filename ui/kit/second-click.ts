@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react'
 
 /**
- * For buttons in whose place another one comes. The second click of a double click lands on that: it
- * would remove the next row, too, or answer a "really?" at once.
+ * Whoever double-clicks means one press. The second click would take the first back, or land on the
+ * button that has come in its place: it would remove the next row, too, or answer a "really?" at once.
  */
 export const onFirstClick =
   (act: () => void) =>
