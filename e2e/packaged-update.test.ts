@@ -173,6 +173,8 @@ test('a packaged launcher refuses foreign updates, outlives a broken one and ins
   expect(await bridge(updated).info()).toEqual({ version: '1.2.0', packaged: true })
   await expect.poll(bridge(updated).status).toMatchObject({ state: 'not-available' })
   expect(await updated.close()).toBe(0)
+  // The version that tried it may have ended before it.
+  await untilEnded()
   // What the start script starts from now on.
   expect(await readFile(join(folder, 'installed', 'tesk-golf', 'current'), 'utf8')).toBe('1.2.0\n')
 

@@ -55,6 +55,4 @@ const started = await startHost({
   // Last: it ends the process within half a minute, and a message on Windows with it.
   await shell.quit()
 })
-// The other version may be gone, which is no failure here.
-if (started && isOnTrial) process.send?.('started', () => {})
 if (started === false) console.log('[startup] the launcher is already running')

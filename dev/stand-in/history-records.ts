@@ -275,7 +275,13 @@ function shapeRecord(
     return { table, field: 'geometry', kind: 'setField', before, after: null, targetId }
   }
   const gone = { field: 'deleted', kind: 'remove', before: false, after: true }
-  return shape
-    ? { table, ...gone, targetId }
-    : { table: 'directory.features', ...gone, targetId: rowNameOf(live, unitId) }
+  if (shape) return { table, ...gone, targetId }
+  const { tags } = (unit?.value ?? {}) as { tags?: Record<string, string> }
+  return {
+    ...(isCustomAssetTags(tags)
+      ? { table: 'directory.landmarks', subject: { kind: 'customAsset' } }
+      : { table: 'directory.features' }),
+    ...gone,
+    targetId: rowNameOf(live, unitId),
+  }
 }

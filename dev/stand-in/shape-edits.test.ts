@@ -294,6 +294,7 @@ test('what a version added keeps its name once it is gone', async () => {
   )
   const removals = gone.map(({ id }) => ({ op: 'remove' as const, unitId: id }))
   await submit(removals, now.revision, now.live)
+  expect(await toldInHistory()).toContain('Custom assets | Fairway bench | Taken off')
   const titles = (await toldInHistory(1)).map(line => line.split(' | ')[1])
   expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Lake 1'])
 })

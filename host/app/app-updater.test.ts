@@ -11,6 +11,10 @@ class ScriptedUpdates extends Emitter<UpdateEvents> {
   installOnQuit = false
   installs = 0
   check = async () => {}
+  pages = 0
+  notePage() {
+    this.pages++
+  }
   checkForUpdates = () => this.check()
   async quitAndInstall() {
     this.installs++
@@ -52,6 +56,14 @@ test('the status follows a download, and a new check keeps what is known', async
   expect(await ask('checkAppUpdate')).toMatchObject({ state: 'error', error: 'no network' })
   service.emit('notAvailable')
   expect(await ask('getAppUpdateStatus')).not.toHaveProperty('error')
+})
+
+test('an update counts as working once its page asks, not when its window opens', async () => {
+  const { service, updater, ask } = launcher(true)
+  updater.startAppUpdater()
+  expect(service.pages).toBe(0)
+  await ask('getAppUpdateStatus')
+  expect(service.pages).toBe(1)
 })
 
 test('a launcher run from source never updates itself', async () => {

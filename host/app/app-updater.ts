@@ -70,7 +70,11 @@ export function createAppUpdater(
   return {
     register(handlers) {
       handlers.handle('getAppInfo', () => ({ version, packaged }))
-      handlers.handle('getAppUpdateStatus', () => status)
+      handlers.handle('getAppUpdateStatus', () => {
+        // Every page asks for it as it appears.
+        updater.notePage()
+        return status
+      })
       handlers.handle('checkAppUpdate', checkAppUpdate)
       handlers.handle('quitAndInstallApp', async () => {
         if (!packaged) return

@@ -2,7 +2,10 @@ import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isAlive } from '../processes/is-alive'
 
-/** Deletes the folder's temporary files and folders, named `….<process>….tmp` or `.part`, whose process has ended. */
+/**
+ * Deletes the folder's temporary files and folders, named `….<process>….tmp` or `.part`, whose
+ * process has ended.
+ */
 export async function sweepUnfinishedWrites(folder: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
     const pid = /\.(\d+)([.-]\d+)?\.(?:tmp|part)$/.exec(name)?.[1]

@@ -152,6 +152,8 @@ export interface GpuInfo {
 export interface UpdateService {
   checkForUpdates(): Promise<void>
   quitAndInstall(): Promise<void>
+  /** This version's page works: if it is an update, it may stay. */
+  notePage(): void
   autoDownload: boolean
   installOnQuit: boolean
   on<K extends keyof UpdateEvents>(event: K, listener: (...args: UpdateEvents[K]) => void): void

@@ -116,11 +116,11 @@ test('a newer release is unpacked beside the running one and takes over on quit'
 
 // Windows starts no link as a program.
 test.skipIf(process.platform === 'win32').each([
-  { update: 'opens its window and stays', script: 'tell(stay)', takesOver: true },
+  { update: 'shows its page and stays', script: 'tell(stay)', takesOver: true },
   { update: 'is closed by the player', script: 'tell(() => process.exit())', takesOver: true },
   { update: 'fails', script: 'throw new Error()', takesOver: false },
-  { update: 'ends without a window', script: '', takesOver: false },
-  { update: 'fails behind its window', script: 'tell(() => process.exit(1))', takesOver: false },
+  { update: 'ends without a page', script: '', takesOver: false },
+  { update: 'fails behind its page', script: 'tell(() => process.exit(1))', takesOver: false },
   { update: 'hangs', script: 'stay()', takesOver: false },
 ])('an update that $update takes over: $takesOver', async ({ script, takesOver }) => {
   const launcher = await install()
@@ -132,7 +132,7 @@ test.skipIf(process.platform === 'win32').each([
   await symlink(process.execPath, join(folder, runtime))
   await writeFile(
     join(folder, 'app', 'host.js'),
-    `const tell = then => process.send('started', then)
+    `const tell = then => process.send('page works', then)
     const stay = () => {
       process.on('disconnect', process.exit)
       require('fs').writeFileSync(process.argv[2], '')
@@ -154,6 +154,8 @@ test.skipIf(process.platform === 'win32').each([
   vi.useRealTimers()
   expect(await hasStarted).toBe(takesOver)
   expect(await launcher.current()).toBe(takesOver ? '1.1.0\n' : '1.0.0\n')
+  // One try is enough.
+  await expect(launcher.next()).rejects.toThrow('ENOENT')
   if (takesOver) return
 
   await next.service.checkForUpdates()

@@ -52,10 +52,6 @@ async function holdsProgram(folder: string): Promise<boolean> {
   return found.every(file => file && file.size > 0)
 }
 
-/** Marks a version that failed where the one before it runs. */
-const failedMark = (installFolder: string, version: string) =>
-  join(versionFolder(installFolder, version), 'failed')
-
 type NameFile = 'current' | 'next'
 
 const readName = (installFolder: string, file: NameFile) =>
@@ -86,7 +82,6 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
   async checkForUpdates(): Promise<void> {
     const { updateFeedUrl, updatePublicKey, releaseChannel } = this.setup.buildConfig
     this.emit('checking')
-    await this.#noteFailure()
     if (!updateFeedUrl || !updatePublicKey) {
       throw new Error('This launcher was built without an update feed.')
     }
@@ -97,9 +92,8 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     })
     if (!answer.ok) throw new Error(`The update feed answered HTTP ${answer.status}: ${address}`)
     const release = readReleaseRecord(await answer.text(), updatePublicKey, releaseChannel)
-    const { installFolder, version } = this.setup
-    const hasFailed = await exists(failedMark(installFolder, release.version))
-    if (hasFailed || !isNewerVersion(release.version, version)) {
+    const isNewer = isNewerVersion(release.version, this.setup.version)
+    if (!isNewer || (await this.#hasFailed(release.version))) {
       this.emit('notAvailable')
       return
     }
@@ -107,13 +101,14 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     if (this.autoDownload) this.#startDownload(release)
   }
 
-  /** Only a launcher that runs looks for updates, so the failure was the update's own. */
-  async #noteFailure(): Promise<void> {
-    const failed = this.#failed
-    if (failed === undefined) return
-    this.#failed = undefined
-    console.error(`[updater] ${failed} did not start: ${this.setup.version} stays`)
-    await writeFile(failedMark(this.setup.installFolder, failed), '').catch(() => {})
+  async #hasFailed(release: string): Promise<boolean> {
+    const { installFolder, version } = this.setup
+    const mark = join(versionFolder(installFolder, release), 'failed')
+    if (release !== this.#failed) return exists(mark)
+    // Only a launcher that runs looks for updates, so the failure was the update's own.
+    console.error(`[updater] ${release} did not start: ${version} stays`)
+    await writeFile(mark, '').catch(() => {})
+    return true
   }
 
   #startDownload(release: Release): void {
@@ -230,6 +225,11 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     await startVersion(this.setup.installFolder, this.setup.version, [])
   }
 
+  notePage(): void {
+    // Only an update on its first start has this channel. The other version may be gone.
+    process.send?.('page works', () => {})
+  }
+
   /**
    * Starts the version that is to run in this one's place: the current one, where a link or an old
    * shortcut started another, or an update. False when none does, and this one is to run.
@@ -248,7 +248,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     }
     const next = await readName(installFolder, 'next')
     if (!isNewerVersion(next, version) || !(await canStart(next))) return false
-    // Of two quick clicks both try it. Who clicks once more, as nothing shows, gets this version.
+    // Two quick clicks both try it. Who clicks again later, as nothing shows, gets this version.
     const impatient = setTimeout(forgetNext, 5000, installFolder, next)
     const isProven = await provesItself(versionFolder(installFolder, next), args)
     clearTimeout(impatient)
@@ -270,11 +270,11 @@ function startVersion(installFolder: string, version: string, args: string[]): P
   return startDetached(runtime, [program, ...args])
 }
 
-/** The longest wait for an update's window, and how long that must stay. */
-const windowTime = 60_000
+/** The longest wait for an update's page, and how long that must stay. */
+const pageTime = 60_000
 const provingTime = 10_000
 
-/** Starts an update; true once its window has been open for a while, or was closed by the player. */
+/** Starts an update; true once its page has worked for a while, or was closed by the player. */
 function provesItself(folder: string, args: string[]): Promise<boolean> {
   const [runtime, program] = programIn(folder)
   return new Promise(resolve => {
@@ -288,19 +288,19 @@ function provesItself(folder: string, args: string[]): Promise<boolean> {
       [program, ...args],
       { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] },
       child => {
-        let hasWindow = false
+        let hasPage = false
         child.once('message', () => {
-          hasWindow = true
+          hasPage = true
           clearTimeout(timer)
           timer = setTimeout(end, provingTime, true)
         })
         timer = setTimeout(() => {
-          // A window that opens from now on comes too late.
+          // A page that works from now on comes too late.
           child.removeAllListeners('message')
           endProcessTree(child)
-        }, windowTime)
+        }, pageTime)
         child.once('exit', code => {
-          const wasClosed = hasWindow && code === 0
+          const wasClosed = hasPage && code === 0
           if (!wasClosed) endOrphans(child)
           end(wasClosed)
         })

@@ -9,3 +9,10 @@ export const onFirstClick =
   ({ detail }: MouseEvent) => {
     if (detail <= 1) act()
   }
+
+/** For rows that can be had back: whoever clicks a third time means to remove one more. */
+export const onRemoveClick =
+  (act: () => void) =>
+  ({ detail }: MouseEvent) => {
+    if (detail !== 2) act()
+  }

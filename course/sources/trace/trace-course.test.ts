@@ -78,7 +78,7 @@ test('map rows count only once they were read, and a failure to read them is kep
     },
   }
   expect(await traceCourse(input, failing)).toMatchObject({ mapUnread: 'no connection', rocks: [] })
-  expect(lines).toContain('[trace 0.0 s] map rows FAILED: no connection')
+  expect(lines.join('\n')).toMatch(/^\[trace \d\.\d s\] map rows FAILED: no connection$/m)
 })
 
 test('switched-off layers stay empty and say nothing, except golf', async () => {

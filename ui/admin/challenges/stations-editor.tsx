@@ -6,7 +6,7 @@ import type {
 } from '../../../server/types/challenges'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
-import { onFirstClick } from '../../kit/second-click'
+import { onRemoveClick } from '../../kit/second-click'
 import { humanizeValue, PinDay } from '../../play/game-settings/game-settings'
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
@@ -82,7 +82,7 @@ export function StationsEditor({ card, type, stations, onChange }: Props) {
                 <Button
                   size="sm"
                   variant="danger"
-                  onClick={onFirstClick(() => {
+                  onClick={onRemoveClick(() => {
                     keys.remove(index)
                     onChange(stations.filter((_, at) => at !== index))
                   })}

@@ -12,7 +12,7 @@ import {
 import { newLayerId } from '../../../course/layout/provisional-ids'
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
-import { onFirstClick } from '../../kit/second-click'
+import { onRemoveClick } from '../../kit/second-click'
 import { HelpHeading } from '../../map/help-popover'
 import { useEditorScreen } from '../editor-screen'
 import { useEditorState, useRestingEditorState, useSplineEditor } from '../editor-store'
@@ -313,7 +313,7 @@ const LayerRow = memo(function LayerRow(props: LayerRowProps) {
       <IconButton
         icon="remove"
         title="Delete layer"
-        onClick={onFirstClick(() => requestLayerDelete(layerId))}
+        onClick={onRemoveClick(() => requestLayerDelete(layerId))}
       />
     </div>
   )
@@ -418,7 +418,7 @@ const ShapeRowView = memo(function ShapeRowView(props: ShapeRowViewProps) {
       <IconButton
         icon="remove"
         title="Delete shape"
-        onClick={onFirstClick(() => requestShapeDelete([id]))}
+        onClick={onRemoveClick(() => requestShapeDelete([id]))}
       />
     </div>
   )

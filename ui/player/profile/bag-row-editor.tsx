@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import type { ClubDistance } from '../../../server/types/stats'
 import { Button } from '../../kit/button'
 import { FormInput } from '../../kit/form-input'
-import { onFirstClick } from '../../kit/second-click'
+import { onRemoveClick } from '../../kit/second-click'
 import { SelectField } from '../../kit/select-field'
 import { clubCodeOf, clubIds, clubName } from '../shared/clubs'
 import { type BagRow, boostRange, longestLabel, yardageRange } from './bag-rows'
@@ -145,7 +145,7 @@ export function BagRowEditor({
         aria-label={`Remove ${name}`}
         className={isPutter ? styles.hidden : undefined}
         tabIndex={isPutter ? -1 : undefined}
-        onClick={onFirstClick(onRemove)}
+        onClick={onRemoveClick(onRemove)}
       >
         Remove
       </Button>

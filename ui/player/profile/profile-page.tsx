@@ -8,7 +8,7 @@ import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { PageHeader } from '../../kit/page-header'
-import { onFirstClick } from '../../kit/second-click'
+import { onFirstClick, onRemoveClick } from '../../kit/second-click'
 import { SelectField } from '../../kit/select-field'
 import { showToast } from '../../kit/toast'
 import { bagEntryName, isOnTrial } from '../shared/bag'
@@ -329,7 +329,7 @@ function ClubsOnTrial({ entries, onPutInBag, onRemove }: ClubsOnTrialProps) {
                   size="sm"
                   variant="quiet"
                   title={`Stop trying ${label}; its shots are kept`}
-                  onClick={onFirstClick(() => onRemove(entry))}
+                  onClick={onRemoveClick(() => onRemove(entry))}
                 >
                   Remove
                 </Button>

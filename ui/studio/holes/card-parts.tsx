@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { HoleElementKind } from '../../../course/sources/golf/hole-element-move'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import { classNames } from '../../kit/class-names'
-import { onFirstClick } from '../../kit/second-click'
+import { onFirstClick, onRemoveClick } from '../../kit/second-click'
 import styles from './hole-card.module.css'
 import { slopeText, slopeTone } from './pin-choices'
 import type { Placing } from './placing'
@@ -108,7 +108,7 @@ export function ElementRow(props: ElementRowProps) {
           className={styles.remove}
           aria-label={removeLabel}
           title={removeTitle}
-          onClick={onFirstClick(onRemove)}
+          onClick={onRemoveClick(onRemove)}
         >
           ×
         </button>

@@ -48,14 +48,15 @@ async function openHoles() {
   return { ...screen, redraw: () => screen.show(list()), edits: () => changes }
 }
 
-test('a double click on the "×" of a pin leaves the next one, which has taken its place', async () => {
+test('a double click on the "×" of a pin leaves the next one, which a third click removes', async () => {
   const { find, redraw, edits } = await openHoles()
-  for (const detail of [1, 2]) {
-    const button = find('[aria-label="Remove pin 1"]')
-    await act(async () => button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail })))
+  const removed = ['pin-1-front', 'pin-1-front', 'pin-1-middle']
+  for (const [index, key] of removed.entries()) {
+    const click = new MouseEvent('click', { bubbles: true, detail: index + 1 })
+    await act(async () => find('[aria-label="Remove pin 1"]').dispatchEvent(click))
     await redraw()
+    expect(edits().at(-1)).toEqual({ op: 'layoutRemove', key })
   }
-  expect(edits()).toEqual([{ op: 'layoutRemove', key: 'pin-1-front' }])
 })
 
 test('whoever goes on to another hole places nothing on the one before', async () => {
