@@ -88,6 +88,8 @@ export interface UntakenGameEdits {
   shapeNames?: ShapeNameInGame[] | undefined
   /** Says which were taken, when they are of an earlier game than the last one. */
   left?: string
+  /** Others have to wait until the game that is open has closed. */
+  moreLater?: boolean
 }
 
 export interface DroppedGameEdit {

@@ -130,7 +130,7 @@ export const surveyRoutes: RouteGroup = {
       return { plan, groups }
     },
     'POST /api/directory/:id/elevation/datasets': ({ state, params, body }) => {
-      const { datasets } = findCourse(state, params.id).terrain
+      const { terrain } = findCourse(state, params.id)
       const { label, items } = body
       const group = {
         datasetKey: elevationDatasetKey(items),
@@ -138,7 +138,9 @@ export const surveyRoutes: RouteGroup = {
         source: 'import',
         items,
       }
-      datasets.push(group)
+      // Chosen by its key, which files of the same names share.
+      const others = terrain.datasets.filter(one => one.datasetKey !== group.datasetKey)
+      terrain.datasets = [...others, group]
       return group
     },
   },

@@ -76,8 +76,10 @@ export async function untakenEdits(
   const latest = (await otherPlayerOf(saved, courseId, player))
     ? null
     : await readGameEdits(saved, courseId)
-  // An open game counts its edits from 1, as those before it did, and may want some of them undone.
-  if (await isOpenInGame(saved, courseId, processes)) return latest
   const left = player && (await readLeftEdits(saved, courseId, player.userId))
+  // An open game counts its edits from 1, as those before it did, and may want some of them undone.
+  if (await isOpenInGame(saved, courseId, processes)) {
+    return left ? { edits: [], ...latest, moreLater: true } : latest
+  }
   return left ?? (latest && { ...latest, shapeNames: await readShapeNames(saved, courseId) })
 }

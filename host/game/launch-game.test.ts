@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { readdir } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -177,6 +177,10 @@ test('last edits in the game wait for the player who made them, and for nobody e
   expect(await takeUpTo(2)).toEqual([[1, 2], shapeNames])
   expect(await game.call('getGameEdits', 'c1')).toBe(null)
   await play('Ann')
+  const session = await game.place(join(game.liveDir, 'c1.session'), 'ready')
+  expect(await refusal()).toContain('Ben has this course open')
+  expect(await game.call('getGameEdits', 'c1')).toEqual({ edits: [], moreLater: true })
+  await rm(session)
   expect(await takeUpTo(2)).toEqual([[2, 3], shapeNames])
   expect(await takeUpTo(3)).toEqual([[3], shapeNames])
   expect(await takeUpTo(1)).toEqual([[1], shapeNames])

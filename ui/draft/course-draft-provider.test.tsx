@@ -57,8 +57,10 @@ async function openCourse(account: AuthSession, courseId: string) {
     { accounts: [account] },
   )
 }
+/** Drafts are saved a moment after an edit, and a busy machine is slow. */
+const until = (check: () => unknown) => vi.waitFor(check, 15_000)
 const whenLoaded = () =>
-  vi.waitFor(() => {
+  until(() => {
     expect(draft.loaded).toBe(true)
     expect(draft.rowLabels.holeNumbers.size).toBeGreaterThan(0)
   })
@@ -82,7 +84,7 @@ test('two players meet on one par, and settle it without losing the rest', async
   expect(draft.count).toBe(2)
   // Nothing that this part shows has changed.
   expect(looksDrawn).toBe(drawn)
-  await vi.waitFor(async () => {
+  await until(async () => {
     const { draft: saved } = await directoryApi.getEditorDraft(id)
     expect(saved?.batches.flat()).toHaveLength(2)
   })
@@ -120,16 +122,15 @@ test('a draft that cannot be read says so, takes no edits, and is read again on 
   await openCourse(ann, id)
   await whenLoaded()
   await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
-  await vi.waitFor(
-    async () => expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
-    { timeout: 15_000 },
+  await until(async () =>
+    expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
   )
 
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
     url.endsWith('/draft') ? Promise.reject(new TypeError('No route')) : realFetch(url, init),
   )
   await openCourse(ann, id)
-  await vi.waitFor(() => expect(draft.saveError).toBe('No route'))
+  await until(() => expect(draft.saveError).toBe('No route'))
   await act(() => draft.setLook([['ground', { value: 'desert', from: null }]]))
   expect(draft).toMatchObject({ loaded: false, count: 0 })
 
@@ -148,9 +149,9 @@ test('a draft whose login has expired is saved once its player has signed in aga
   await whenLoaded()
   server.expireLogin('player@tesk.test')
   await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
-  await vi.waitFor(() => expect(draft.saveError).toMatch('Your session expired'), 15_000)
+  await until(() => expect(draft.saveError).toMatch('Your session expired'))
   await act(() => auth.loginAgain('player@tesk.test', 'teskgolf'))
-  await vi.waitFor(() => expect(draft.saveError).toBeNull(), 15_000)
+  await until(() => expect(draft.saveError).toBeNull())
   expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1)
 })
 
@@ -170,10 +171,10 @@ test('leaving asks while an edit is neither on the disk nor at the server', asyn
   expect(asks()).toBe(false)
   server.setReachable(false)
   await act(() => draft.setLook([['grass', { value: 'bent', from: null }]]))
-  await vi.waitFor(() => expect(asks()).toBe(true))
+  await until(() => expect(asks()).toBe(true))
   server.setReachable(true)
   await act(() => draft.retrySave())
-  await vi.waitFor(() => expect(asks()).toBe(false), 15_000)
+  await until(() => expect(asks()).toBe(false))
   vi.stubGlobal('indexedDB', undefined)
 })
 
@@ -186,9 +187,8 @@ test('a draft that comes after its card was given up asks for the card again', a
   const [hole] = (await directoryApi.getEditableCard(id)).holes
   const par = { table: 'holes', rowId: hole!.id, field: 'par', value: 3 } as const
   await act(() => draft.setDraft(par, hole!.par))
-  await vi.waitFor(
-    async () => expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
-    { timeout: 15_000 },
+  await until(async () =>
+    expect((await directoryApi.getEditorDraft(id)).draft?.batches).toHaveLength(1),
   )
 
   let cardReads = 0

@@ -112,7 +112,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
     const untaken = edits.filter(({ seq }) => seq > taken)
     const run = leadingEditRun(untaken, isReady(read()))
     const [first] = run
-    if (!first || isOver) return untaken.length === 0
+    if (!first || isOver) return untaken.length === 0 && !answer?.moreLater
     const facts = isUndoEdit(first) ? null : await packageFactsOf(courseId)
 
     // From here on nothing waits, so that the draft is changed as it was read.

@@ -344,7 +344,7 @@ const numberedAnew = (layout: LayoutDocument) => ({
   })),
 })
 
-test('what was left in earlier games is taken game by game, and finds its shapes after a submit', async () => {
+test('what was left in earlier games is taken once the game has closed, game by game, and finds its shapes after a submit', async () => {
   const { studio, host, link, pass } = await openLink()
   const { shapes, stored, ...course } = studio.course()
   link.update({
@@ -364,9 +364,11 @@ test('what was left in earlier games is taken game by game, and finds its shapes
     ['first', [lip(7, 20), lip(8, 30)]],
     ['second', [lip(1, 40), lip(2, 50), lip(9, 60)]],
   ])
+  let isOpenForOthers = true
   vi.stubGlobal('qz', {
     ...host.bridge,
     getGameEdits: async () => {
+      if (isOpenForOthers) return { edits: [], moreLater: true }
       const [game] = games
       return game ? { left: game[0], edits: game[1], shapeNames: features } : null
     },
@@ -378,6 +380,8 @@ test('what was left in earlier games is taken game by game, and finds its shapes
     },
   })
   const stopAgain = link.start()
+  await pass(5000)
+  isOpenForOthers = false
   await pass(5000)
   const shape = sources.get(bunker.id)!.pointsId
   expect(studio.readDraft().map.batches).toMatchObject(

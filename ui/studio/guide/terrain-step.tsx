@@ -18,7 +18,8 @@ export default function TerrainStep(props: StepBodyProps) {
     <FootprintPlacingContext value={placing}>
       <FootprintPlacingPage
         directoryId={directoryId}
-        courseShapes={course.shapes?.features}
+        // Until the course is built anew, its last shapes may lie on another footprint.
+        courseShapes={course.building ? null : course.shapes?.features}
         courseCanvas={course.doc?.canvas}
       />
     </FootprintPlacingContext>
