@@ -78,6 +78,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   const ground = groundKeeper()
   const ownAreas = gameAreas(courseId)
   let isOver = false
+  let isBehind = true
   let timer: ReturnType<typeof setTimeout> | undefined
   let failures = 0
   let taken = 0
@@ -110,6 +111,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
       takenOf = left
     }
     const untaken = edits.filter(({ seq }) => seq > taken)
+    isBehind = untaken.length > 0
     const run = leadingEditRun(untaken, isReady(read()))
     const [first] = run
     if (!first || isOver) return untaken.length === 0 && !answer?.moreLater
@@ -151,6 +153,8 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   void pollOn()
   return {
     isOver: () => isOver,
+    /** Whether there may be edits that the draft does not have yet. */
+    isBehind: () => isBehind && !isOver,
     stop() {
       isOver = true
       clearTimeout(timer)

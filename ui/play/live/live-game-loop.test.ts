@@ -199,6 +199,20 @@ test("the last edits of a game that closed while no page of the course was open 
   stopAgain()
 })
 
+test('a game that is opened again at once begins with all that was done in the last one', async () => {
+  const { studio, host, link, pass, openGame } = await leaveStudioInGame()
+  const values = [20, 30, 40, 50, 60]
+  for (const value of values) {
+    host.game().edit({ kind: 'groundSetting', key: 'bunkers.lipCm', value })
+  }
+  host.endGame()
+  const stopAgain = link.start()
+  await pass(300)
+  await openGame()
+  expect(studio.readDraft().map.batches).toMatchObject(values.map(value => [{ value: { value } }]))
+  stopAgain()
+})
+
 test('a page that opens beside the game takes each edit once', async () => {
   const { studio, host, link, pass } = await leaveStudioInGame()
   const worldLocation = [...canvasToGame([300, 300], 1000), 0]

@@ -12,9 +12,11 @@ import { createLinkState, messageOf } from './link-state'
 import { editedCourse, gameLook, groundKeyOf, type LiveCourse, liveDrafts } from './live-course'
 import { lookJson, lookSender } from './look-sender'
 import { forgetNamesInGame, keepNamesInGame, recallNamesInGame } from './names-in-game'
-import { forgetPackageFacts, neededBridge } from './package-facts'
+import { forgetPackageFacts, type LiveRequest, neededBridge } from './package-facts'
 
 const refusalMs = 20_000
+/** What an edit needs of the course may be out of reach. */
+const longestTakingMs = 30_000
 
 export type LiveGameLoop = ReturnType<typeof createLiveGameLoop>
 
@@ -37,6 +39,7 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
     courseId,
     state,
     async prepare(request) {
+      await lastEditsTaken(request)
       const files = await sender.prepare(request)
       const look = latestLook()
       return files && { ...files, ...(look && { lookJson: lookJson(look) }) }
@@ -65,6 +68,14 @@ export function createLiveGameLoop(courseId: string, readDraft: () => CourseDraf
       stop()
     },
   })
+
+  /** A game begins with the draft. What is still to come from the last one would be laid over its edits. */
+  async function lastEditsTaken({ signal }: LiveRequest) {
+    const until = Date.now() + longestTakingMs
+    while (poller?.isBehind() && Date.now() < until && !signal?.aborted) {
+      await new Promise(resolve => setTimeout(resolve, 100))
+    }
+  }
 
   function takeGameEdits() {
     poller?.stop()
