@@ -16,7 +16,8 @@ async function kill({ page, ended }: Launcher) {
   await page.waitForTimeout(500)
   const browser = await page.context().browser()!.newBrowserCDPSession()
   await browser.send('Browser.crash').catch(() => {})
-  await ended
+  // Else an update whose window crashes at each start would stay.
+  expect(await ended).toBe(1)
 }
 
 test('what was edited a moment before the program was killed is there again', async () => {

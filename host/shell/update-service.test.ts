@@ -5,6 +5,7 @@ import { mkdir, mkdtemp, open, readdir, readFile, rm, symlink, writeFile } from 
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { build } from 'vite'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listenOnLoopback } from '../../dev/listen-on-loopback'
 import { isNewerVersion, releaseRecordName, releaseTarget } from './release-record'
@@ -168,6 +169,41 @@ test.skipIf(process.platform === 'win32').each([
   await latest.service.checkForUpdates()
   expect(await latest.outcome).toBe('1.2.0')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a version outlives the end of its update that hangs and has to be killed',
+  async () => {
+    const { installFolder } = await install()
+    const folder = join(installFolder, 'versions', '1.1.0')
+    await mkdir(join(folder, 'app'), { recursive: true })
+    await symlink(process.execPath, join(folder, runtime))
+    const hang = "process.on('SIGTERM', () => {}); setInterval(() => {}, 1000)"
+    await writeFile(join(folder, 'app', 'host.js'), hang)
+    await writeFile(join(installFolder, 'next'), '1.1.0')
+
+    // Only in a process of its own does it show that nothing else keeps it running.
+    await build({
+      configFile: false,
+      logLevel: 'silent',
+      build: {
+        ssr: join(import.meta.dirname, 'update-service.ts'),
+        outDir: installFolder,
+        rolldownOptions: { output: { entryFileNames: 'updates.mjs' } },
+      },
+    })
+    const script = `
+      const wait = setTimeout
+      globalThis.setTimeout = (act, ms, ...args) => wait(act, ms / 60, ...args)
+      const { FeedUpdateService } = await import('./updates.mjs')
+      const updates = new FeedUpdateService({ installFolder: '.', version: '1.0.0' })
+      console.log(await updates.startAnother([]))`
+    const said = execFileSync(process.execPath, ['--input-type=module', '-e', script], {
+      cwd: installFolder,
+      encoding: 'utf8',
+    })
+    expect(said).toBe('false\n')
+  },
+)
 
 test('a damaged archive leaves nothing behind and is not installed', async () => {
   const launcher = await install({ damaged: true })

@@ -297,6 +297,8 @@ function provesItself(folder: string, args: string[]): Promise<boolean> {
         timer = setTimeout(() => {
           // A page that works from now on comes too late.
           child.removeAllListeners('message')
+          // Nothing else keeps this process running until it has heard of the end.
+          child.ref()
           endProcessTree(child)
         }, pageTime)
         child.once('exit', code => {

@@ -358,6 +358,8 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     if (code !== 0 && !this.#quitting) {
       const reason = signal === null ? 'abnormal-exit' : signal === 'SIGKILL' ? 'killed' : 'crashed'
       this.emit('childProcessGone', 'browser', reason, code ?? -1, undefined)
+      // The player hasn't closed the window: an update on its first start has failed with it.
+      process.exitCode = 1
     }
     this.#windowClosed()
   }
