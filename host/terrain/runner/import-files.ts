@@ -35,15 +35,11 @@ export async function importTerrainSources(
   try {
     await mkdir(folder, { recursive: true })
     const earlier = (await readdir(folder)).map(name => join(folder, name))
-    // All end before a failure is told: none may still be written while they are deleted.
-    const written = await Promise.allSettled(
-      copies.map(({ source, fileName, filePath }) => {
-        const namesakes = earlier.filter(path => path.endsWith(`-${fileName}`))
-        return copyOnce(source, filePath, namesakes)
-      }),
-    )
-    const failed = written.find(copy => copy.status === 'rejected')
-    if (failed) throw failed.reason
+    // One at a time: a survey may have a thousand files, and to compare two takes memory.
+    for (const { source, fileName, filePath } of copies) {
+      const namesakes = earlier.filter(path => path.endsWith(`-${fileName}`))
+      await copyOnce(source, filePath, namesakes)
+    }
     const files = await options.scan(copies.map(({ source: _, ...file }) => file))
     return { canceled: false, files }
   } catch (error) {

@@ -1,11 +1,11 @@
 /** Rebuilt courses that wait for somebody to review them; remembered between starts. */
-import { readFile, rm } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookMethod } from '../../../bridge/types/ue5'
 import { writeFileAtomically } from '../../files/atomic-write'
 import type { HostContext } from '../../host-context'
 import { isPluginName } from '../course-plugin-name'
-import { pluginsFolder } from '../course-plugins'
+import { removePlugin } from '../course-plugins'
 import { withPluginUnfinished } from '../unfinished-plugins'
 
 export interface PendingRebuild {
@@ -71,10 +71,9 @@ export async function discardPendingRebuild(
   const { installDir } = await host.settings.getSettings()
   // The name comes from a file, and must not lead elsewhere.
   if (isPluginName(plugin)) {
-    const folder = join(pluginsFolder(installDir), plugin)
     // Half of it would be taken for a rebuild to review, if the launcher ended now.
     await withPluginUnfinished(installDir, plugin, () =>
-      rm(folder, { recursive: true, force: true }).catch(() => {}),
+      removePlugin(installDir, plugin).catch(() => {}),
     )
   }
   await removePendingRebuild(host, courseId)

@@ -1,4 +1,5 @@
 import { fork } from 'node:child_process'
+import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { build } from 'vite'
@@ -81,6 +82,7 @@ test("the player's own plugin keeps its place, and a second rebuild replaces the
   await publishedCourse(world)
   await project.addCourse(plugin, own, mine)
   const next = `${plugin}_v2`
+  const models = join(project.folder, 'Saved', 'CustomAssetExport', next)
   for (const _ of [1, 2]) {
     expect(await outcomeOf(call('recookRun', auth, [courseId]))).toMatchObject({
       ok: true,
@@ -88,6 +90,9 @@ test("the player's own plugin keeps its place, and a second rebuild replaces the
       asNewVersion: true,
     })
     expect(await plugins()).toEqual([plugin, next])
+    // Those of the first rebuild may not pass for the second one's.
+    expect(existsSync(models)).toBe(false)
+    await mkdir(models, { recursive: true })
   }
   expect([await read(...tree()), await read(...tree(next))]).toEqual(['my own work', 'published'])
   expect(await readdir(join(project.folder, 'Saved', 'PluginSources'))).toEqual([])

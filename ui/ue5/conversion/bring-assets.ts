@@ -2,6 +2,7 @@
 import type { AssetPlacement, CustomAsset } from '../../../server/types/assets'
 import type { ConvertOptions, ConvertResult, ModelFile } from '../../assets/convert/convert-types'
 import { uploadErrorReasons } from '../../assets/upload-outcomes'
+import { isLoginRefused, untilSignedIn } from '../../frame/expired-login'
 import type { AssetManifest, ListedActor } from './asset-manifest'
 import type { BringRecord } from './bring-record'
 import {
@@ -67,7 +68,7 @@ export async function bringAssets(job: BringJob, ports: BringPorts): Promise<Bri
     listed: [...manifest.listed, ...over],
     cancelled: false,
   }
-  const live = await ports.liveAssetIds()
+  const live = await untilSignedIn(ports.liveAssetIds)
   const stillThere = Object.entries(job.record.uploaded).filter(([, { assetId }]) =>
     live.has(assetId),
   )
@@ -89,6 +90,8 @@ export async function bringAssets(job: BringJob, ports: BringPorts): Promise<Bri
         if (!stored) return { ...result, cancelled: true }
         record.uploaded[variant.key] = { assetId: stored.id, contentHash: stored.contentHash ?? '' }
       } catch (error) {
+        // The others would be refused, too.
+        if (isLoginRefused(error)) throw error
         isFull = (error as { code?: string } | null)?.code === 'conversion_allowance_full'
         const why = `its mesh ${variant.mesh.name} couldn't be brought: ${uploadErrorReasons(error).join(' ')}`
         result.listed.push(
@@ -108,7 +111,8 @@ export async function bringAssets(job: BringJob, ports: BringPorts): Promise<Bri
   for (let start = 0; start < placements.length; start += batchSize) {
     if (signal.aborted) return { ...result, cancelled: true }
     onPhase({ step: 'place', done: start, total: placements.length })
-    const reply = await ports.place(placements.slice(start, start + batchSize))
+    const batch = placements.slice(start, start + batchSize)
+    const reply = await untilSignedIn(() => ports.place(batch))
     result.placed += reply.filed
     result.alreadyPlaced += reply.skipped
     result.drafted ||= Boolean(reply.drafted)
@@ -132,7 +136,8 @@ async function uploadVariant(
   })
   if (signal.aborted) return undefined
   tell('upload')
-  return ports.upload(bake ? `${mesh.name} (as placed)` : mesh.name, converted)
+  const name = bake ? `${mesh.name} (as placed)` : mesh.name
+  return untilSignedIn(() => ports.upload(name, converted))
 }
 
 const placementsOf = (

@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { AssetConvertError } from '../../assets/convert/asset-convert-error'
 import type { ConvertResult } from '../../assets/convert/convert-types'
+import { ApiError } from '../../frame/api/request'
+import { expiredLogin, forgetRefusedLogin, loginExpired } from '../../frame/expired-login'
+import { getSession, saveSession } from '../../frame/session'
 import type { AssetManifest, PlacedInstance } from './asset-manifest'
 import { type BringJob, type BringPorts, bringAssets } from './bring-assets'
 import { newBringRecord, parseBringRecord } from './bring-record'
@@ -150,6 +153,35 @@ test('a mesh that fails is listed, and a full allowance ends the uploads, not th
     ['overAllowance', "its mesh Mesh m2 is past the conversion's allowance of assets"],
     ['overAllowance', "its mesh Mesh m3 is past the conversion's allowance of assets"],
   ])
+})
+
+test('a login that expires on the way costs no mesh, and is asked for once', async () => {
+  const signIn = (accessToken: string) =>
+    saveSession({
+      user: { id: 'p', email: '', displayName: '', role: 'player' },
+      tokens: { accessToken },
+    })
+  const asked = () => vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
+  const server = fakeServer()
+  const { upload } = server.ports
+  server.ports.upload = async (name, converted) => {
+    if (getSession()?.tokens.accessToken === 'new') return upload(name, converted)
+    forgetRefusedLogin('old')
+    throw new ApiError(loginExpired, 401)
+  }
+  const placed = manifest(instance('m1'), instance('m2'))
+  signIn('old')
+  const putOff = server.run(placed)
+  await asked()
+  expiredLogin.set('put off')
+  await expect(putOff).rejects.toThrow(loginExpired)
+  expect(expiredLogin.get()).toBe('put off')
+
+  const brought = server.run(placed)
+  await asked()
+  signIn('new')
+  expiredLogin.set(null)
+  expect(await brought).toMatchObject({ assets: 2, placed: 2, listed: [] })
 })
 
 test('a stopped run places nothing more', async () => {

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act, useState } from 'react'
 import { expect, test, vi } from 'vitest'
+import { expiredLogin } from '../../frame/expired-login'
+import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
 import { useHeadList } from '../../play/directory/use-head-list'
 import { DeleteBuildButton } from './delete-build-button'
@@ -44,6 +46,16 @@ test('a build that the server keeps loses none of its files', async () => {
   await page.until(() => !page.button('Delete build').disabled, 'the refusal')
   expect(page.address()).toBe('/guide')
   expect(page.fake.calls.map(({ name }) => name)).not.toContain('removeCourseLocalFiles')
+  await page.close()
+})
+
+test('a build whose deletion asks for the password is deleted once it is given', async () => {
+  const page = await deleteBuild(401)
+  await page.until(() => expiredLogin.get() === 'asking', 'the question')
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 204 }))
+  saveSession({ ...testAccount('p'), tokens: { accessToken: 'new' } })
+  await act(async () => expiredLogin.set(null))
+  await page.goesTo('/app/courses')
   await page.close()
 })
 

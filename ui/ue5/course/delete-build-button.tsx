@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { courseKey } from '../../draft/course-queries'
 import { coursesApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
-import { failureText } from '../../frame/failure-text'
 import { useHostJobs } from '../../frame/host-job'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useWrite } from '../../frame/use-write'
@@ -61,11 +60,7 @@ export function DeleteBuildButton({ projectId, title }: { projectId: string; tit
 }
 
 async function deleteBuild(projectId: string) {
-  try {
-    await coursesApi.deleteCourse(projectId)
-  } catch (error) {
-    throw new Error(failureText(error, "Couldn't delete the build"))
-  }
+  await coursesApi.deleteCourse(projectId)
   try {
     await getBridge()?.removeCourseLocalFiles(projectId)
   } catch {
