@@ -342,9 +342,7 @@ function useSelectDrawn(
 ) {
   useEffect(() => {
     const ids = shapesOfUnits({ sources }, drawn.current.units)
-    if (ids.length === 0) return
-    drawn.current = nothingDrawn
-    editor.current?.selectFeatures(ids)
+    if (editor.current?.selectFeatures(ids)) drawn.current = nothingDrawn
   }, [drawn, sources, editor])
 }
 
