@@ -135,8 +135,9 @@ const outline = (side: number): Point[] => [
 
 test('an area is drawn, spaced and reshaped; one with too many trees is refused whole', () => {
   const plants = testPlants()
-  plants.fillArea(outline(5 * tiny))
+  const id = plants.fillArea(outline(5 * tiny))
   const [area] = plants.read().areas
+  expect(area!.id).toBe(id)
   expect(plants.read().tools.planted).toBeGreaterThan(40)
   plants.changeArea(area!, { spacingM: 10 })
   plants.changeArea(plants.read().areas[0]!, { spacingM: 10 })
