@@ -261,9 +261,10 @@ export function plantCommands(
       for (const { areaId, polygon } of removedIds.map(parseTreeAreaShapeId)) {
         reshapingOf(areaId).removed.add(polygon)
       }
+      const others = context.areas.filter(({ id }) => !byArea.has(id))
       const edits = context.areas.flatMap(area => {
         const change = byArea.get(area.id)
-        return change ? [areaEditFromShapes(area, change)] : []
+        return change ? [areaEditFromShapes(area, change, others)] : []
       })
       const isRefused = edits.some(
         edit => edit.op === 'area' && refuseArea(edit.polygons ?? [], edit.spacingM),
