@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import { createValueStore } from '../frame/value-store'
 import { EditReports } from './edit-reports'
+import { editorHandle } from './editor-handle'
 import type { FeatureEdits } from './editor-inputs'
+import type { EditorSession } from './editor-session'
 import type { EditorAction, EditorDocument } from './editor-state'
+import { selectedIds } from './reducer/reducer-parts'
 import { editorWith, layer, shape } from './shapes.fixture'
 import { splineEditorReducer } from './spline-editor-reducer'
 
@@ -76,4 +79,23 @@ test('an editor closed in the middle of a drag still tells of it', () => {
   dispatch(move('a'))
   end()
   expect(heard).toEqual([{ changed: ['a'], added: [], removed: [] }])
+})
+
+test('copies that are dragged at once stay selected, whatever names the host gives them meanwhile', () => {
+  const { state, dispatch, reports } = hostedEditor()
+  const editor = { getState: state, dispatch } as EditorSession['editor']
+  const { selectFeatures } = editorHandle(
+    { editor, view: { origin: 0, extent: 1 } },
+    reports,
+    null!,
+  )
+  selectFeatures(['a', 'b'])
+  dispatch(startDrag)
+  reports.replaceDocument(course('c', 'named a', 'named b'))
+  expect(selectFeatures(['named a', 'named b'])).toBe(false)
+  expect(selectedIds(state().selection)).toEqual(['a', 'b'])
+  dispatch({ type: 'END_DRAG' })
+  reports.flush()
+  expect(selectFeatures(['named a', 'named b'])).toBe(true)
+  expect(selectedIds(state().selection)).toEqual(['named a', 'named b'])
 })

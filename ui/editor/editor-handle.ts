@@ -4,6 +4,7 @@ import type { EditReports } from './edit-reports'
 import type { SplineEditorHandle } from './editor-inputs'
 import type { EditorSession } from './editor-session'
 import { wholeView } from './editor-store'
+import { shapeById } from './reducer/reducer-parts'
 import { showShape } from './show-shape'
 
 const sameOffset = (a: number, b: number) => Math.abs(a - b) <= 1e-6
@@ -22,7 +23,11 @@ export function editorHandle(
     fit: () => viewport.set(wholeView),
     selectFeature: featureId =>
       dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),
-    selectFeatures: featureIds => dispatch({ type: 'SELECT_FEATURES', featureIds }),
+    selectFeatures(featureIds) {
+      const isThere = featureIds.some(id => shapeById(getState(), id))
+      if (isThere) dispatch({ type: 'SELECT_FEATURES', featureIds })
+      return isThere
+    },
     showFeature: featureId => showShape({ editor, view }, featureId),
     setOverlaysOpacity(ids, opacity) {
       for (const overlayId of ids) dispatch({ type: 'SET_OVERLAY_OPACITY', overlayId, opacity })

@@ -154,7 +154,8 @@ export interface SplineEditorHandle {
   isDrawing(): boolean
   fit(): void
   selectFeature(id: string | null): void
-  selectFeatures(ids: readonly string[]): void
+  /** False while none is there yet: a new document waits for the end of a drag. */
+  selectFeatures(ids: readonly string[]): boolean
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */
   showFeature(id: string): boolean
   setOverlaysOpacity(ids: readonly string[], opacity: number): void

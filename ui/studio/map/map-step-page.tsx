@@ -21,6 +21,7 @@ import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-sha
 import {
   areaOfShape,
   isTreeAreaShapeId,
+  parseTreeAreaShapeId,
   treeAreaNames,
   treeAreaOrigin,
 } from '../trees/drawn-tree-areas'
@@ -167,14 +168,14 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       })
       const { changes, refusal, unitOfShape, treeAreas } = gesture
       if (gesture.isTooLate) sayJustAdded()
-      for (const outline of treeAreas.drawn) fillArea(outline)
+      const filled = treeAreas.drawn.flatMap(outline => fillArea(outline) ?? [])
       if (treeAreas.changed.length + treeAreas.removed.length > 0) {
         editAreas(treeAreas.changed, treeAreas.removed)
       }
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       if (told.added.length > 0) {
         const ids = new Set(told.added.map(({ id }) => id))
-        drawn.current = { ids, units: new Set(unitOfShape.values()) }
+        drawn.current = { ids, units: new Set([...unitOfShape.values(), ...filled]) }
       }
       const isTaken = apply(changes)
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
@@ -182,7 +183,8 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     },
     [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
   )
-  useSelectDrawn(drawn, shapes, editor)
+  // Whoever draws areas reads beside the map how many trees each has got: a selection would hide that.
+  useSelectDrawn(drawn, shapes, tool.tool === 'select' ? stepAreas : noAreas, editor)
   useTourSelection(editor, own, shapes)
   useShapeSelectRequest(shapes.features, id => editor.current?.showFeature(id) ?? false)
 
@@ -338,14 +340,15 @@ const nothingDrawn: Drawn = { ids: new Set(), units: new Set() }
 function useSelectDrawn(
   drawn: { current: Drawn },
   { sources }: LayoutDocument,
+  areas: PlantSite['areaShapes'],
   editor: { current: SplineEditorHandle | null },
 ) {
   useEffect(() => {
-    const ids = shapesOfUnits({ sources }, drawn.current.units)
-    if (ids.length === 0) return
-    drawn.current = nothingDrawn
-    editor.current?.selectFeatures(ids)
-  }, [drawn, sources, editor])
+    const { units } = drawn.current
+    const filled = areas.filter(({ id }) => units.has(parseTreeAreaShapeId(id).areaId))
+    const ids = [...shapesOfUnits({ sources }, units), ...filled.map(({ id }) => id)]
+    if (editor.current?.selectFeatures(ids)) drawn.current = nothingDrawn
+  }, [drawn, sources, areas, editor])
 }
 
 /** A tour tells of a selected shape, and asks for one first; it takes it back for what follows. */

@@ -6,10 +6,14 @@ import { closeRing, openRing } from '../../../course/geometry/canvas-geometry'
 import type { Point, Projector, Ring } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
 import { distanceToRing } from '../../../course/geometry/pole-of-inaccessibility'
+import { differencePolygons, intersectPolygons } from '../../../course/geometry/polygon-operations'
 import type { LayoutFeature } from '../../../course/layout/records'
 import type { TreeArea } from '../../../server/types/map-layers'
 
 export const defaultAreaSpacingM = 7
+
+/** Of a centimetre. */
+const stepsPerDegree = 1e7
 
 const prefix = 'tree-area:'
 
@@ -74,12 +78,17 @@ export const areaSpacing = (
 
 export type AreaReshaping = { reshaped: ReadonlyMap<number, Ring>; removed: ReadonlySet<number> }
 
+/** `others` keep the trees within them: a copy lies on the area that it was made from. */
 export function areaEditFromShapes(
   area: TreeArea,
   { reshaped, removed }: AreaReshaping,
+  others: readonly TreeArea[],
 ): Extract<TreeEdit, { op: 'area' | 'areaRemove' }> {
-  const { id: areaId, polygons: was, mix } = area
-  const polygons = was.flatMap((rings, index) => {
+  const { id: areaId, mix } = area
+  const kept = others.flatMap(({ polygons }) => polygons)
+  const isShared = intersectPolygons(area.polygons, kept, stepsPerDegree).length > 0
+  const was = isShared ? differencePolygons(area.polygons, kept, stepsPerDegree) : area.polygons
+  const polygons = area.polygons.flatMap((rings, index) => {
     if (removed.has(index)) return []
     const outer = reshaped.get(index)
     return [outer ? [outer, ...rings.slice(1)] : rings]

@@ -135,8 +135,9 @@ const outline = (side: number): Point[] => [
 
 test('an area is drawn, spaced and reshaped; one with too many trees is refused whole', () => {
   const plants = testPlants()
-  plants.fillArea(outline(5 * tiny))
+  const id = plants.fillArea(outline(5 * tiny))
   const [area] = plants.read().areas
+  expect(area!.id).toBe(id)
   expect(plants.read().tools.planted).toBeGreaterThan(40)
   plants.changeArea(area!, { spacingM: 10 })
   plants.changeArea(plants.read().areas[0]!, { spacingM: 10 })
@@ -150,6 +151,24 @@ test('an area is drawn, spaced and reshaped; one with too many trees is refused 
   )
   plants.editAreas([], [shape!.id])
   expect(plants.read().areas).toEqual([])
+})
+
+test('a copy of an area leaves it its trees, whether it is moved away or deleted', () => {
+  const plants = testPlants()
+  const count = () => plants.read().trees.reduce((sum, { count }) => sum + count, 0)
+  plants.fillArea(outline(5 * tiny))
+  const planted = count()
+  plants.fillArea(outline(5 * tiny))
+  expect(count()).toBe(planted)
+
+  const copy = plants.read().areaShapes[1]!
+  plants.editAreas([{ ...copy, points: copy.points.map(([x, y]): Point => [x + 3 * tiny, y]) }], [])
+  plants.editAreas([{ ...copy, points: copy.points.map(([x, y]): Point => [x + 9 * tiny, y]) }], [])
+  expect(count()).toBeGreaterThan(1.9 * planted)
+  plants.editAreas([], [copy.id])
+  expect(count()).toBeGreaterThan(0.9 * planted)
+  plants.editAreas([], [plants.read().areaShapes[0]!.id])
+  expect(count()).toBe(0)
 })
 
 test('a spacing set back to the stored one sticks, also after a reshaping', () => {

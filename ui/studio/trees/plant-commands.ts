@@ -229,7 +229,8 @@ export function plantCommands(
       return found.length
     },
 
-    fillArea(points: readonly Point[]) {
+    /** Answers with the id of the new area, if there is one. */
+    fillArea(points: readonly Point[]): string | null {
       const context = read()
       const { tools, toLonLat, newRef } = context
       const { spacingM, areaMix: mix } = tools
@@ -237,12 +238,12 @@ export function plantCommands(
       const planted = sampleAreaPoints(polygons, spacingM).length
       patch({ planted: null })
       if (planted === 0) patch({ error: 'A tree area too small to plant a tree in.' })
-      else if (!refuseArea(polygons, spacingM)) {
-        const ref = newRef('tree')
-        const edit: TreeEdit = { op: 'area', ref, areaId: null, polygons, spacingM, mix }
-        apply([{ op: 'tree', edit }])
-        patch({ planted })
-      }
+      if (planted === 0 || refuseArea(polygons, spacingM)) return null
+      const ref = newRef('tree')
+      const edit: TreeEdit = { op: 'area', ref, areaId: null, polygons, spacingM, mix }
+      apply([{ op: 'tree', edit }])
+      patch({ planted })
+      return ref
     },
 
     editAreas(changed: readonly LayoutFeature[], removedIds: readonly string[]) {
@@ -260,9 +261,10 @@ export function plantCommands(
       for (const { areaId, polygon } of removedIds.map(parseTreeAreaShapeId)) {
         reshapingOf(areaId).removed.add(polygon)
       }
+      const others = context.areas.filter(({ id }) => !byArea.has(id))
       const edits = context.areas.flatMap(area => {
         const change = byArea.get(area.id)
-        return change ? [areaEditFromShapes(area, change)] : []
+        return change ? [areaEditFromShapes(area, change, others)] : []
       })
       const isRefused = edits.some(
         edit => edit.op === 'area' && refuseArea(edit.polygons ?? [], edit.spacingM),
