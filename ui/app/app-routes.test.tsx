@@ -117,3 +117,17 @@ test('who comes back from a round finds Stats as they left it', async () => {
   expect(area.scrollTop).toBe(400)
   await app.close()
 })
+
+test('after a switch of accounts nothing is read for the page that was left', async () => {
+  const server = answerServer({ 'GET /api/rounds/r1': () => ({ round: playedRound() }) })
+  const accounts = [player, testAccount('next')]
+  const app = await openAt('/app/rounds/r1', <PageRoutes />, { accounts })
+  await app.shows('Round Detail')
+  const reads = server.asked('GET /api/rounds/r1').length
+  await app.focus(app.find('[aria-haspopup=menu]'))
+  await app.press('Enter')
+  await app.click(app.find('[role=menuitem][title^=Switch]'))
+  await app.goesTo('/app/play')
+  expect(server.asked('GET /api/rounds/r1')).toHaveLength(reads)
+  await app.close()
+})

@@ -1,3 +1,4 @@
+import { startTransition } from 'react'
 import { useNavigate } from 'react-router'
 import { useAuth } from '../../frame/auth-provider'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
@@ -15,8 +16,11 @@ export default function AccountMenu({ defaultOpen, autoFocus }: AccountMenuProps
 
   async function leaveFor(path: string, first?: () => unknown) {
     if (!(await confirmLeave())) return
-    await first?.()
-    navigate(path)
+    // Drawn together: the next player's launcher would ask the server for the page that is being left.
+    startTransition(() => {
+      first?.()
+      navigate(path)
+    })
   }
 
   return (
