@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { expiredLogin, forgetRefusedLogin } from '../frame/expired-login'
 import { saveSession } from '../frame/session'
 import {
   addGameEditsTaken,
@@ -58,9 +59,13 @@ test('what one player submits or throws away leaves the edits of another', () =>
     })
   signIn('ann')
   addGameEditsTaken('c', [taken(1)])
+  forgetRefusedLogin('ann')
+  addGameEditsTaken('c', [taken(2)])
   signIn('ben')
+  expiredLogin.set(null)
   expect([draftedGameEdits('c'), readGameEditsTaken('c').size]).toEqual([[], 0])
   markGameEditsTaken('c', 'discarded')
   signIn('ann')
-  expect(readGameEditsTaken('c').get(1)?.state).toBe('draft')
+  const states = [...readGameEditsTaken('c').values()].map(({ state }) => state)
+  expect(states).toEqual(['draft', 'draft'])
 })

@@ -1,7 +1,7 @@
 /** Keeps, for each course, the log of game edits that were taken into its draft. */
 import { parseJson } from '../../course/catalogs/json-value'
 import type { GameEditsTakenRecord } from '../../course/draft/game-edits-taken'
-import { getSession } from '../frame/session'
+import { playerHere } from '../frame/expired-login'
 
 const mostRecords = 500
 const mostCharacters = 2_000_000
@@ -12,7 +12,7 @@ const keyOf = (courseId: string) => `teskgolf.gameEditsTaken.${courseId.toLowerC
 
 /** Without those of other players: their games on this machine count from 1, too. */
 export function readGameEditsTaken(courseId: string): Log {
-  const current = getSession()?.user.id
+  const current = playerHere()
   return new Map(
     [...readLog(courseId)].filter(([, { player = current }]) => !current || player === current),
   )
@@ -65,14 +65,14 @@ export function addGameEditsTaken(courseId: string, records: readonly GameEditsT
   // and be taken for them.
   const first = Math.min(...records.map(({ seq }) => seq))
   const log = new Map([...readLog(courseId)].filter(([seq]) => seq < first))
-  const player = getSession()?.user.id
+  const player = playerHere()
   for (const record of records) log.set(record.seq, { ...record, id: crypto.randomUUID(), player })
   writeGameEditsTaken(courseId, log)
 }
 
 /** The ids of those that the current player's draft holds. */
 export function draftedGameEdits(courseId: string): string[] {
-  const current = getSession()?.user.id
+  const current = playerHere()
   return [...readLog(courseId).values()].flatMap(({ id, state, player = current }) =>
     id && state === 'draft' && player === current ? id : [],
   )
