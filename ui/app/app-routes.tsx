@@ -91,6 +91,7 @@ export function PageRoutes() {
 
         <Route element={<AccountLayout />}>
           <Route path="/accounts/add" element={<SignInPage addAccount />} />
+          <Route path="/accounts/register" element={<RegisterPage addAccount />} />
           <Route path="/app/play" element={<PlayPage />} />
 
           <Route

@@ -13,7 +13,8 @@ import { EmailField, PasswordField } from './sign-in-fields'
 import { SignInFrame } from './sign-in-frame'
 import { useSignInState } from './sign-in-state'
 
-export default function RegisterPage() {
+export default function RegisterPage({ addAccount = false }: { addAccount?: boolean }) {
+  const signInPath = addAccount ? '/accounts/add' : '/login'
   const signInState = useSignInState()
   const [displayName, setDisplayName] = useState('')
   const [email, setEmail] = useState('')
@@ -51,7 +52,7 @@ export default function RegisterPage() {
             />
           )}
           <Button asChild variant="primary" size="lg">
-            <Link to="/login" state={signInState}>
+            <Link to={signInPath} state={signInState}>
               Go to sign in
             </Link>
           </Button>
@@ -77,7 +78,7 @@ export default function RegisterPage() {
           </form>
           <p className={styles.other}>
             Already have an account?{' '}
-            <Link to="/login" state={signInState}>
+            <Link to={signInPath} state={signInState}>
               Sign in
             </Link>
           </p>

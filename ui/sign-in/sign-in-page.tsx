@@ -78,7 +78,7 @@ export default function SignInPage({ addAccount = false }: { addAccount?: boolea
       </form>
       <p className={styles.other}>
         No account?{' '}
-        <Link to="/register" state={signInState}>
+        <Link to={addAccount ? '/accounts/register' : '/register'} state={signInState}>
           Create one
         </Link>
       </p>

@@ -62,6 +62,16 @@ test('a further account joins the first, and the reset link leads back to it', a
   await app.close()
 })
 
+test('who has no account yet can register beside the players who are signed in', async () => {
+  const app = await openAt('/accounts/add', <PageRoutes />, { accounts: [testAccount('a')] })
+  await app.shows('Add an account')
+  await app.click(app.link('Create one'))
+  await app.shows('Create your account')
+  await app.click(app.link('Sign in'))
+  await app.shows('Add an account')
+  await app.close()
+})
+
 test('an answer that comes after the page was left signs nobody in', async () => {
   const first = testAccount('a')
   const app = await openAt('/accounts/add', <PageRoutes />, { accounts: [first] })
