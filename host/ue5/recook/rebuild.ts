@@ -1,6 +1,6 @@
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type { RecookCandidate, RecookOutcome } from '../../../bridge/types/ue5'
-import { errorMessage } from '../../error-message'
+import { errorMessage, isLoginRefused } from '../../error-message'
 import type { HostContext } from '../../host-context'
 import type { TargetEngine } from './editor-projects'
 
@@ -17,13 +17,15 @@ export interface Rebuild {
   tell(line: string): void
 }
 
-/** The outcome of a course that a step failed for; a stop has no reason of its own. */
-export const failedOutcome = (
+/**
+ * The outcome of a course that a step failed for; a stop has no reason of its own. An expired login
+ * ends the whole run instead: the next courses would only be refused after hours of work, too.
+ */
+export function failedOutcome(
   { candidate: { courseId, courseTitle }, signal }: Pick<Rebuild, 'candidate' | 'signal'>,
   error: unknown,
-): RecookOutcome => ({
-  courseId,
-  courseTitle,
-  ok: false,
-  error: signal.aborted ? 'cancelled' : errorMessage(error),
-})
+): RecookOutcome {
+  if (isLoginRefused(error) && !signal.aborted) throw error
+  const words = signal.aborted ? 'cancelled' : errorMessage(error)
+  return { courseId, courseTitle, ok: false, error: words }
+}

@@ -76,6 +76,22 @@ test('a course is rebuilt from its source, reviewed and published for the newer 
   expect(eventsOf('recookProgress').at(-1)).toEqual({ phase: 'done', total: 1 })
 })
 
+test('a run ends where its login has expired, and the course stays prepared', async () => {
+  const world = await editorWorld()
+  const { call, auth, server, eventsOf, engine } = world
+  await publishedCourse(world)
+  await call('recookRun', auth, [courseId])
+  await engine.misbehave({ waitsAt: 'cook' })
+  const run = call('recookRun', auth, [courseId], {}, 'publish')
+  const isCooking = () => eventsOf('recookProgress').some(({ line }) => line?.includes('cooking'))
+  await expect.poll(isCooking).toBe(true)
+  server.expireLogin('player@tesk.test')
+  await engine.misbehave()
+  await expect(run).rejects.toMatchObject({ status: 401 })
+  const again = { ...auth, accessToken: `${auth.accessToken}-1` }
+  expect((await call('recookScan', again)).items[0]).toMatchObject({ pendingPlugin: plugin })
+})
+
 test("the player's own plugin keeps its place, and a second rebuild replaces the first", async () => {
   const world = await editorWorld()
   const { call, auth, project, plugins, read } = world

@@ -2,6 +2,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { GameEditSession } from '../../../bridge/types/game'
+import { readWithLogin } from '../../frame/api-auth'
+import { expiredLogin, loginExpired } from '../../frame/expired-login'
+import { saveSession } from '../../frame/session'
+import { testAccount } from '../../frame/test-app'
 import { gameOpening } from './game-opening'
 import { createLinkState } from './link-state'
 import {
@@ -19,7 +23,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function openingOf(answers: FakeAnswers = {}) {
+function openingOf(answers: FakeAnswers = {}, prepare = async (): Promise<null> => null) {
   const said: { session: GameEditSession } = { session: { state: null } }
   const fake = createFakeBridge({
     getGameEditSession: () => said.session,
@@ -32,7 +36,7 @@ function openingOf(answers: FakeAnswers = {}) {
   const opening = gameOpening({
     courseId: 'c1',
     state,
-    prepare: async () => null,
+    prepare,
     forget: () => {},
     onStanding: ours => void events.push(ours ? 'opened' : 'found open'),
     onClosed: () => void events.push('closed'),
@@ -133,6 +137,32 @@ test('a game that does not start, and one that is no longer waited for', async (
   launches[1]!({ launched: false, error: 'Game not installed yet' })
   await hear({ state: null })
   expect(state.get()).toMatchObject({ opening: false, error: 'Game not installed yet' })
+  stop()
+})
+
+test('an expired login is asked for before the game starts, which would open signed out', async () => {
+  const account = (accessToken: string) => ({ ...testAccount('a'), tokens: { accessToken } })
+  saveSession(account('old'))
+  const prepare = () =>
+    readWithLogin(async ({ accessToken }) => {
+      if (accessToken === 'old') throw Object.assign(new Error(loginExpired), { status: 401 })
+      return null
+    })
+  const { open, hear, state, calls, stop } = openingOf({}, prepare)
+  const launches = () => calls.filter(({ name }) => name === 'launchGame').length
+  void open()
+  await hear({ state: null })
+  expect([expiredLogin.get(), launches()]).toEqual(['asking', 0])
+  expiredLogin.set('put off')
+  await hear({ state: null })
+  expect([state.get().error, launches()]).toEqual([loginExpired, 0])
+
+  void open()
+  await hear({ state: null })
+  saveSession(account('new'))
+  expiredLogin.set(null)
+  await hear({ state: null })
+  expect([state.get().error, launches()]).toEqual([null, 1])
   stop()
 })
 

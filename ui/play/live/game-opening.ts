@@ -1,5 +1,6 @@
 /** Opens a course in the running game's editor, and follows whether the game has it open. */
 import type { GameEditSession, LivePayload } from '../../../bridge/types/game'
+import { isLoginRefused, untilSignedIn } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import type { LinkStateStore } from './link-state'
 import {
@@ -88,14 +89,17 @@ export function gameOpening({ courseId, state, prepare, forget, onStanding, onCl
       hear(session)
       if (isOver()) return
       forget()
-      const live = await prepare({
+      const request: LiveRequest = {
         signal,
         onProgress(progress) {
           if (isOver()) return
           const { key, text, news } = preparationNews(progress)
           run(key, text, news)
         },
-      }).catch(error => {
+      }
+      const live = await untilSignedIn(() => prepare(request)).catch(error => {
+        // The game would open signed out.
+        if (isLoginRefused(error)) throw error
         // The game opens the course without the draft; the next change says what is wrong.
         if (!signal.aborted) console.warn('The draft could not be written for the game:', error)
         return null

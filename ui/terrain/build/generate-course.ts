@@ -5,6 +5,7 @@ import type { ElevationSourceGroup, Footprint } from '../../../server/types/dire
 import { directoryApi } from '../../frame/api/server'
 import { withLogin } from '../../frame/api-auth'
 import { canBuildTerrainLocally, getBridge } from '../../frame/bridge'
+import { expiredLogin, loginExpired } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { buildTerrainOrUseCache } from './build-terrain'
 import { noElevationText } from './elevation-source-text'
@@ -135,6 +136,11 @@ async function generate(
   if (zipOnly) {
     const runtimeZipPath = await stageRuntimePackage(options, courseId, backCourseId, progress)
     return { courseId, backCourseId, runtimeZipPath }
+  }
+  // The game would open signed out. Whoever has just put the password off isn't asked again.
+  const expiry = expiredLogin.get()
+  if (expiry) {
+    throw Object.assign(new Error(loginExpired), expiry === 'asking' && { status: 401 })
   }
   // The server starts on the package while the game still opens.
   directoryApi

@@ -3,7 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { TerrainJobPayload } from '../../../bridge/types/terrain'
 import type { Footprint } from '../../../server/types/directory'
-import { saveSession } from '../../frame/session'
+import { expiredLogin, loginExpired } from '../../frame/expired-login'
+import { getSession, saveSession } from '../../frame/session'
 import type { JobProgress } from '../../kit/job-progress'
 import { buildTerrainOrUseCache, type TerrainJob } from './build-terrain'
 import { lidarSearchNear, searchCrs } from './elevation-search'
@@ -44,6 +45,7 @@ function host(answers: FakeAnswers) {
 const tools = (provisioned: boolean) => ({ provisioned, envDir: '/env' })
 
 beforeEach(() => {
+  expiredLogin.set(null)
   vi.stubGlobal('qz', undefined)
   vi.spyOn(console, 'warn')
     .mockReset()
@@ -307,6 +309,33 @@ test('a finished course is ready at once', async () => {
     'terrain done Desert course',
   ])
   expect(asked.at(-1)).toBe('GET /api/directory/c1/runtime-package')
+})
+
+test('a login that expires while the course is made ready is asked for before the game starts', async () => {
+  host({})
+  const isGood = () => getSession()?.tokens.accessToken === 'new'
+  serve({
+    ...measured,
+    'GET /api/directory/c1/course': course,
+    'GET /api/directory/c1/ground-tiles': () =>
+      isGood() ? { tiles: [] } : Response.json({}, { status: 401 }),
+  })
+  const play = () => generateCourseForPlay({ place: { directoryId: 'c1' }, onProgress() {} })
+  const session = getSession()!
+
+  const refused = expect(play()).rejects.toThrow(loginExpired)
+  await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
+  expiredLogin.set('put off')
+  await refused
+  expect(expiredLogin.get()).toBe('put off')
+
+  saveSession(session)
+  expiredLogin.set(null)
+  const made = play()
+  await vi.waitFor(() => expect(expiredLogin.get()).toBe('asking'))
+  saveSession({ ...session, tokens: { accessToken: 'new' } })
+  expiredLogin.set(null)
+  expect(await made).toMatchObject({ courseId: 'c1' })
 })
 
 const elevation = { items: [{ title: 'a' }] }

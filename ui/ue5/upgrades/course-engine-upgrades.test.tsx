@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import type { FakeAnswers } from '../../../bridge/fake-bridge'
+import { loginRefusedCode } from '../../../bridge/server-unreachable'
 import type { HostJob } from '../../../bridge/types/host-job'
 import type { RecookCandidate, RecookOutcome } from '../../../bridge/types/ue5'
+import { expiredLogin } from '../../frame/expired-login'
+import { saveSession } from '../../frame/session'
 import { openAt, testAccount } from '../../frame/test-app'
 import CourseEngineUpgrades from './course-engine-upgrades'
 import { upgradeLog } from './upgrade-log'
@@ -74,6 +77,28 @@ test('a run tells its progress, keeps what came of it, and publishes only what w
   await page.shows('Rebuild done: 1/2 ready for review')
   await page.shows('Rebuild 0 selected')
   expect(page.text()).toContain('✓ rebuilt — review in editor')
+  await page.close()
+})
+
+test('after a login that expired between two courses, a run goes on with the second one', async () => {
+  const runs: string[][] = []
+  const page = await openPage({
+    recookScan: () => ({ targetEngine: '5.8', items: [candidate('A'), candidate('B')] }),
+    recookRun: (_auth: unknown, courseIds: string[]) => {
+      runs.push(courseIds)
+      if (runs.length > 1) return { outcomes: [{ ...good, courseId: 'B' }] }
+      page.fake.emit('recookProgress', { phase: 'courseDone', ...course, outcome: good })
+      throw Object.assign(new Error('{"error":"expired"}'), { code: loginRefusedCode })
+    },
+  })
+  await page.shows('2 course(s), 2 need upgrading')
+  for (const tick of document.querySelectorAll('input[type=checkbox]')) await page.click(tick)
+  await page.click(page.button('Rebuild 2 selected'))
+  await page.until(() => expiredLogin.get() === 'asking', 'the question')
+  saveSession({ ...testAccount('a', 'admin'), tokens: { accessToken: 'new' } })
+  expiredLogin.set(null)
+  await page.shows('Rebuild done: 2/2 ready for review')
+  expect(runs).toEqual([['A', 'B'], ['B']])
   await page.close()
 })
 

@@ -5,6 +5,8 @@ import type {
   DownloadedSource,
   RecookCandidate,
   RecookMethod,
+  RecookOutcome,
+  RecookProgressEvent,
   RecookScan,
 } from '../../../bridge/types/ue5'
 import { readWithLogin, withLogin } from '../../frame/api-auth'
@@ -219,9 +221,20 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
     if (!signal.aborted) showFailure(error, failed)
     return
   }
+  const done = new Map<string, RecookOutcome>()
+  const keep = (outcome?: RecookOutcome) => outcome && done.set(outcome.courseId, outcome)
   const run = runHostJob({
-    start: () => withLogin(auth => bridge.recookRun(auth, courseIds, methods, stage)),
+    start: () =>
+      withLogin(async auth => {
+        // With a new login, should this one expire between two courses.
+        const left = courseIds.filter(id => !done.has(id))
+        const { outcomes } = await bridge.recookRun(auth, left, methods, stage)
+        outcomes.forEach(keep)
+        return { outcomes: [...done.values()] }
+      }),
     cancel: () => bridge.cancelRecook(),
+    listen: bridge.onRecookProgress,
+    onProgress: ({ outcome }: RecookProgressEvent) => keep(outcome),
     signal,
   })
   await tellOwnEnd(run, stage === 'prepare' ? tellRebuildEnd : tellUpgradePublishEnd)
