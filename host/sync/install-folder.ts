@@ -9,7 +9,7 @@ import type { ContentManifest } from './content-manifest'
 const installedManifestName = '.qzmanifest.json'
 const progressFileName = '.qzsync-progress.json'
 export const scratchFolderName = '.qzchunks'
-const stoppedManifestName = join(scratchFolderName, 'manifest.json')
+export const stoppedManifestName = 'manifest.json'
 
 export type SyncProgressFile = {
   /** The version being installed. */
@@ -26,7 +26,7 @@ export const readInstalledManifest = (installDir: string) =>
 
 /** Describes every file that unfinished runs may have put in place. */
 export const readStoppedManifest = (installDir: string) =>
-  readManifest(join(installDir, stoppedManifestName))
+  readManifest(join(installDir, scratchFolderName, stoppedManifestName))
 
 async function readManifest(path: string): Promise<ContentManifest | null> {
   const manifest = await readJson<ContentManifest>(path)
@@ -39,7 +39,7 @@ export function writeInstalledManifest(installDir: string, manifest: ContentMani
 }
 
 export function writeStoppedManifest(installDir: string, manifest: ContentManifest) {
-  return writeJsonAtomically(join(installDir, stoppedManifestName), manifest)
+  return writeJsonAtomically(join(installDir, scratchFolderName, stoppedManifestName), manifest)
 }
 
 export async function readSyncProgressFile(installDir: string): Promise<SyncProgressFile | null> {

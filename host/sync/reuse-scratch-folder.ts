@@ -2,7 +2,7 @@ import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { blobsOf, type ManifestFile } from './content-manifest'
 import { hashFile } from './hash'
-import { scratchFolderName } from './install-folder'
+import { scratchFolderName, stoppedManifestName } from './install-folder'
 import { runParallel } from './run-parallel'
 import type { SyncRun } from './sync-run'
 
@@ -21,7 +21,7 @@ export async function reuseScratchFolder(
   if (names.length === 0) return whole
   const blobs = new Set(files.flatMap(blobsOf))
   await runParallel(names, filesAtOnce, signal, async name => {
-    if (signal.aborted) return
+    if (signal.aborted || name === stoppedManifestName) return
     const [, kind, sha256 = ''] = /^(?:(\w+)-)?(.+)$/.exec(name) ?? []
     const path = join(scratchDir, name)
     if (!blobs.has(sha256)) {

@@ -290,6 +290,14 @@ describe('an update that stopped half-way', () => {
     bench.feed.faults = {}
     const three = { pak: parts(1, 2, 3, 21, 4, 5, 6) }
     await publish('3', three)
+    const { fetchManifest } = bench.source
+    const stopLooking = new AbortController()
+    bench.source.fetchManifest = async signal => {
+      const manifest = await fetchManifest(signal)
+      setImmediate(() => stopLooking.abort())
+      return manifest
+    }
+    expect(await bench.sync(stopLooking.signal)).toMatchObject({ cancelled: true })
     const stop = new AbortController()
     await bench.sync(stop.signal, ({ phase }) => phase === 'downloading' && stop.abort())
     bench.feed.requests = []

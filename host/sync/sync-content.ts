@@ -52,6 +52,8 @@ async function syncFolder(source: ContentSource, options: SyncOptions): Promise<
   requireConfinedManifest(manifest, installDir)
   await makeFolder(installDir)
   const plan = await planSync(run, manifest)
+  // Not all was looked at: what earlier runs have noted says more.
+  if (signal.aborted) return cancelled(run)
   run.emitProgress('downloading', { message: `Updating to ${manifest.version}` }, true)
 
   const { record, left } = plan
