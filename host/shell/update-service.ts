@@ -52,6 +52,9 @@ async function holdsProgram(folder: string): Promise<boolean> {
   return found.every(file => file && file.size > 0)
 }
 
+/** Marks a version that did not start. */
+const failureMark = (folder: string) => join(folder, 'failed')
+
 type NameFile = 'current' | 'next'
 
 const readName = (installFolder: string, file: NameFile) =>
@@ -103,7 +106,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
 
   async #hasFailed(release: string): Promise<boolean> {
     const { installFolder, version } = this.setup
-    const mark = join(versionFolder(installFolder, release), 'failed')
+    const mark = failureMark(versionFolder(installFolder, release))
     if (release !== this.#failed) return exists(mark)
     // Only a launcher that runs looks for updates, so the failure was the update's own.
     console.error(`[updater] ${release} did not start: ${version} stays`)
@@ -248,9 +251,11 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     }
     const next = await readName(installFolder, 'next')
     if (!isNewerVersion(next, version) || !(await canStart(next))) return false
+    const folder = versionFolder(installFolder, next)
+    if (await exists(failureMark(folder))) return false
     // Two quick clicks both try it. Who clicks again later, as nothing shows, gets this version.
     const impatient = setTimeout(forgetNext, 5000, installFolder, next)
-    const isProven = await provesItself(versionFolder(installFolder, next), args)
+    const isProven = await provesItself(folder, args)
     clearTimeout(impatient)
     await forgetNext(installFolder, next)
     if (isProven) await writeName(installFolder, 'current', next).catch(() => {})
@@ -295,6 +300,8 @@ function provesItself(folder: string, args: string[]): Promise<boolean> {
           timer = setTimeout(end, provingTime, true)
         })
         timer = setTimeout(() => {
+          // Who clicked again has this version open by now, and it would try the update once more.
+          writeFile(failureMark(folder), '').catch(() => {})
           // A page that works from now on comes too late.
           child.removeAllListeners('message')
           // Nothing else keeps this process running until it has heard of the end.
