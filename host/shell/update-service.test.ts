@@ -151,7 +151,6 @@ test.skipIf(process.platform === 'win32').each([
   { update: 'shows its page and stays', script: 'tell(stay)', takesOver: true },
   { update: 'is closed by the player', script: 'tell(() => process.exit())', takesOver: true },
   { update: 'fails', script: 'throw new Error()', takesOver: false },
-  { update: 'ends without a page', script: '', takesOver: false },
   { update: 'fails behind its page', script: 'tell(() => process.exit(1))', takesOver: false },
   { update: 'hangs', script: 'stay()', takesOver: false },
 ])('an update that $update takes over: $takesOver', async ({ script, takesOver }) => {
@@ -176,6 +175,24 @@ test.skipIf(process.platform === 'win32').each([
   await latest.service.checkForUpdates()
   expect(await latest.outcome).toBe('1.2.0')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'an update that is closed before its page came gets a second try, and no third',
+  async () => {
+    const launcher = await install()
+    const outcomes: string[] = []
+    let { service, outcome } = launcher
+    for (let tries = 0; tries < 3; tries++) {
+      await service.checkForUpdates()
+      outcomes.push(await outcome)
+      await service.end()
+      const { next, takesOver } = await tryUpdate(launcher, '')
+      expect(takesOver).toBe(false)
+      ;({ service, outcome } = next)
+    }
+    expect(outcomes).toEqual(['1.1.0', '1.1.0', 'up to date'])
+  },
+)
 
 test.skipIf(process.platform === 'win32')(
   'an update that hangs is tried once, also when a second click has opened the launcher meanwhile',
