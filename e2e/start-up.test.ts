@@ -118,3 +118,12 @@ test('a browser that ends at once is quoted', async () => {
   expect(await launcher.ended).toBe(1)
   await expect.poll(launcher.log).toContain('(exit 1).\n\nNo screen here.')
 })
+
+// Some desktops write what programs print to a file in the home.
+test.runIf(process.platform === 'linux')('a launcher whose log finds no room runs on', async () => {
+  const program = fileURLToPath(new URL('../dist/host.js', import.meta.url))
+  const script = 'exec "$0" "$@" >/dev/full 2>&1'
+  const command = ['/bin/sh', '-c', script, process.execPath, program]
+  const launcher = await startLauncher({ home: await newHome(), command })
+  expect(await launcher.close()).toBe(0)
+})

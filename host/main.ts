@@ -10,6 +10,9 @@ import { startHost } from './start-host'
 /** What `npm run package` puts in; absent when the program runs from source. */
 declare const __TESK_PACKAGE__: { version: string; buildConfig: HostBuildConfig } | undefined
 
+// What is printed may go to a file. On a full disk, that must not end the launcher.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 const packaged = typeof __TESK_PACKAGE__ === 'undefined' ? undefined : __TESK_PACKAGE__
 const programFolder = dirname(fileURLToPath(import.meta.url))
 const buildConfig = packaged?.buildConfig ?? readBuildConfig(process.env)

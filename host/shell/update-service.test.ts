@@ -115,19 +115,8 @@ test('a newer release is unpacked beside the running one and takes over on quit'
   expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0'])
 })
 
-// Windows starts no link as a program.
-test.skipIf(process.platform === 'win32').each([
-  { update: 'shows its page and stays', script: 'tell(stay)', takesOver: true },
-  { update: 'is closed by the player', script: 'tell(() => process.exit())', takesOver: true },
-  { update: 'fails', script: 'throw new Error()', takesOver: false },
-  { update: 'ends without a page', script: '', takesOver: false },
-  { update: 'fails behind its page', script: 'tell(() => process.exit(1))', takesOver: false },
-  { update: 'hangs', script: 'stay()', takesOver: false },
-])('an update that $update takes over: $takesOver', async ({ script, takesOver }) => {
-  const launcher = await install()
-  await launcher.service.checkForUpdates()
-  await launcher.outcome
-  await launcher.service.end()
+/** Lets a start try the downloaded update, which does what the script says; true when it takes over. */
+async function tryUpdate(launcher: Awaited<ReturnType<typeof install>>, script: string) {
   const folder = join(launcher.installFolder, 'versions', '1.1.0')
   await rm(join(folder, runtime))
   await symlink(process.execPath, join(folder, runtime))
@@ -153,7 +142,24 @@ test.skipIf(process.platform === 'win32').each([
     if (existsSync(staying)) vi.advanceTimersByTime(5000)
   }
   vi.useRealTimers()
-  expect(await hasStarted).toBe(takesOver)
+  await rm(staying, { force: true })
+  return { next, takesOver: await hasStarted }
+}
+
+// Windows starts no link as a program.
+test.skipIf(process.platform === 'win32').each([
+  { update: 'shows its page and stays', script: 'tell(stay)', takesOver: true },
+  { update: 'is closed by the player', script: 'tell(() => process.exit())', takesOver: true },
+  { update: 'fails', script: 'throw new Error()', takesOver: false },
+  { update: 'fails behind its page', script: 'tell(() => process.exit(1))', takesOver: false },
+  { update: 'hangs', script: 'stay()', takesOver: false },
+])('an update that $update takes over: $takesOver', async ({ script, takesOver }) => {
+  const launcher = await install()
+  await launcher.service.checkForUpdates()
+  await launcher.outcome
+  await launcher.service.end()
+  const { next, takesOver: hasStarted } = await tryUpdate(launcher, script)
+  expect(hasStarted).toBe(takesOver)
   expect(await launcher.current()).toBe(takesOver ? '1.1.0\n' : '1.0.0\n')
   // One try is enough.
   await expect(launcher.next()).rejects.toThrow('ENOENT')
@@ -169,6 +175,41 @@ test.skipIf(process.platform === 'win32').each([
   await latest.service.checkForUpdates()
   expect(await latest.outcome).toBe('1.2.0')
 })
+
+test.skipIf(process.platform === 'win32')(
+  'an update that is closed before its page came gets a second try, and no third',
+  async () => {
+    const launcher = await install()
+    const outcomes: string[] = []
+    let { service, outcome } = launcher
+    for (let tries = 0; tries < 3; tries++) {
+      await service.checkForUpdates()
+      outcomes.push(await outcome)
+      await service.end()
+      const { next, takesOver } = await tryUpdate(launcher, '')
+      expect(takesOver).toBe(false)
+      ;({ service, outcome } = next)
+    }
+    expect(outcomes).toEqual(['1.1.0', '1.1.0', 'up to date'])
+  },
+)
+
+test.skipIf(process.platform === 'win32')(
+  'an update that hangs is tried once, also when a second click has opened the launcher meanwhile',
+  async () => {
+    const launcher = await install()
+    await launcher.service.checkForUpdates()
+    await launcher.outcome
+    await launcher.service.end()
+    const opened = launcher.start()
+    await opened.service.checkForUpdates()
+    expect(await opened.outcome).toBe('1.1.0')
+    await tryUpdate(launcher, 'stay()')
+    await opened.service.end()
+    expect(await launcher.next()).toBe('1.1.0\n')
+    expect(await tryUpdate(launcher, 'tell(stay)')).toMatchObject({ takesOver: false })
+  },
+)
 
 test.skipIf(process.platform === 'win32')(
   'a version outlives the end of its update that hangs and has to be killed',

@@ -52,6 +52,9 @@ async function holdsProgram(folder: string): Promise<boolean> {
   return found.every(file => file && file.size > 0)
 }
 
+/** Marks a version that did not start. */
+const failureMark = (folder: string) => join(folder, 'failed')
+
 type NameFile = 'current' | 'next'
 
 const readName = (installFolder: string, file: NameFile) =>
@@ -103,7 +106,7 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
 
   async #hasFailed(release: string): Promise<boolean> {
     const { installFolder, version } = this.setup
-    const mark = join(versionFolder(installFolder, release), 'failed')
+    const mark = failureMark(versionFolder(installFolder, release))
     if (release !== this.#failed) return exists(mark)
     // Only a launcher that runs looks for updates, so the failure was the update's own.
     console.error(`[updater] ${release} did not start: ${version} stays`)
@@ -248,14 +251,19 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     }
     const next = await readName(installFolder, 'next')
     if (!isNewerVersion(next, version) || !(await canStart(next))) return false
+    const folder = versionFolder(installFolder, next)
+    if (await exists(failureMark(folder))) return false
     // Two quick clicks both try it. Who clicks again later, as nothing shows, gets this version.
     const impatient = setTimeout(forgetNext, 5000, installFolder, next)
-    const isProven = await provesItself(versionFolder(installFolder, next), args)
+    const outcome = await tryUpdate(folder, args)
     clearTimeout(impatient)
     await forgetNext(installFolder, next)
-    if (isProven) await writeName(installFolder, 'current', next).catch(() => {})
-    else this.#failed = next
-    return isProven
+    // Players also close a window whose page is still to come. Twice, there is none.
+    const closed = join(folder, 'closed')
+    if (outcome === 'works') await writeName(installFolder, 'current', next).catch(() => {})
+    else if (outcome === 'failed' || (await exists(closed))) this.#failed = next
+    else await writeFile(closed, '').catch(() => {})
+    return outcome === 'works'
   }
 }
 
@@ -274,14 +282,16 @@ function startVersion(installFolder: string, version: string, args: string[]): P
 const pageTime = 60_000
 const provingTime = 10_000
 
-/** Starts an update; true once its page has worked for a while, or was closed by the player. */
-function provesItself(folder: string, args: string[]): Promise<boolean> {
+/** An update works once its page has for a while, or was closed by the player. */
+type Outcome = 'works' | 'closed without a page' | 'failed'
+
+function tryUpdate(folder: string, args: string[]): Promise<Outcome> {
   const [runtime, program] = programIn(folder)
   return new Promise(resolve => {
     let timer: NodeJS.Timeout | undefined
-    const end = (isProven: boolean) => {
+    const end = (outcome: Outcome) => {
       clearTimeout(timer)
-      resolve(isProven)
+      resolve(outcome)
     }
     startDetached(
       runtime,
@@ -292,9 +302,11 @@ function provesItself(folder: string, args: string[]): Promise<boolean> {
         child.once('message', () => {
           hasPage = true
           clearTimeout(timer)
-          timer = setTimeout(end, provingTime, true)
+          timer = setTimeout(end, provingTime, 'works')
         })
         timer = setTimeout(() => {
+          // Who clicked again has this version open by now, and it would try the update once more.
+          writeFile(failureMark(folder), '').catch(() => {})
           // A page that works from now on comes too late.
           child.removeAllListeners('message')
           // Nothing else keeps this process running until it has heard of the end.
@@ -302,12 +314,11 @@ function provesItself(folder: string, args: string[]): Promise<boolean> {
           endProcessTree(child)
         }, pageTime)
         child.once('exit', code => {
-          const wasClosed = hasPage && code === 0
-          if (!wasClosed) endOrphans(child)
-          end(wasClosed)
+          if (code !== 0 || !hasPage) endOrphans(child)
+          end(code !== 0 ? 'failed' : hasPage ? 'works' : 'closed without a page')
         })
       },
-    ).catch(() => end(false))
+    ).catch(() => end('failed'))
   })
 }
 
