@@ -204,6 +204,30 @@ test("a building's own fields are kept, and defaults are not stored", () => {
   expect(edit).not.toHaveProperty('value.spacingCm')
 })
 
+test('a copy is of the same kind, and the name stays with the first one', () => {
+  const points = square(100, 100)
+  const tags = { building: 'apartments', 'building:levels': '5', height: '16 m', name: 'The Lodge' }
+  const house = { points, type: 'apartments' as const, source: 'map', tags }
+  const road = { surface: 'track', isBridge: false, points, tags: { highway: 'track' } }
+  const fence = { surface: 'wood', source: 'map', points }
+  const map = testMap(
+    course({}, { houseRings: [house], roadLines: [road], infrastructureLines: [fence] }),
+  )
+  const copied = (surface: string) => {
+    const { osmTags, ...original } = map.find(surface)
+    map.draw({ ...original, id: 'copy', osmTags })
+    return map.find(surface, 1)
+  }
+  const { name: _, ...others } = tags
+  const osmTags = { ...others, building: 'yes' }
+  expect(copied('houses')).toMatchObject({ houseType: 'apartments', osmTags })
+  expect(map.find('houses', 1).osmTags).not.toHaveProperty('name')
+  const [clubhouse] = map.draw({ ...map.find('houses'), id: 'other', houseType: 'clubhouse' })
+  expect(clubhouse).toMatchObject({ value: { type: 'house' } })
+  expect(copied('road')).toMatchObject({ roadType: 'track' })
+  expect(copied('fence')).toMatchObject({ fenceType: 'wood' })
+})
+
 test('drawn shapes go where their surface belongs, and ground last', () => {
   const map = testMap(course({ greens: [square(0, 0)] }))
   const drawn = (shape: Partial<LayoutFeature>) =>

@@ -43,7 +43,11 @@ import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
 import { isNamedOutline } from './live-rows'
 import { setGroundSetting } from './set-ground-setting'
-import { type AttributeChanges, featureAttributeChanges } from './shape-attributes'
+import {
+  type AttributeChanges,
+  copiedAttributes,
+  featureAttributeChanges,
+} from './shape-attributes'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
@@ -431,7 +435,13 @@ class ShapeEdits {
     const outline = featureGeometry(feature)
     const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
     const made = value(id, outline.points[0]!)
-    const edit: SourceEdit = { op: 'add', unitId, slot, value: made, pointLists }
+    const edit: SourceEdit = {
+      op: 'add',
+      unitId,
+      slot,
+      value: { ...(made as object), ...copiedAttributes(slot, feature) },
+      pointLists,
+    }
     return { edit, pointsId: id }
   }
 

@@ -1,5 +1,5 @@
 /** What of a shape, beside its outline, is kept in its entry of the sources. */
-import { roofTagsDiffer } from '../catalogs/buildings/roof-tags'
+import { roofTagKeys, roofTagsDiffer } from '../catalogs/buildings/roof-tags'
 import { isGroundBandSurface } from '../catalogs/surfaces/draw-targets'
 import type { LayoutFeature } from '../layout/records'
 import { isPlacedObjectTags } from '../sources/map/placed-objects'
@@ -51,6 +51,28 @@ const fieldsOfRole: ReadonlyMap<string, Fields> = new Map<string, Fields>([
     (role): [string, Fields] => [role, bandSurface],
   ),
 ])
+
+const roleOfSlot: ReadonlyMap<string, string> = new Map([
+  ['osmCtx.houseRings', 'building-footprint'],
+  ['osmCtx.roadLines', 'road-centerline'],
+  ['osmCtx.infrastructureLines', 'infrastructure-line'],
+])
+
+const copiedTags = new Set<string>(['building:levels', ...roofTagKeys])
+
+/** The course finds these by itself, and a second clubhouse would take that from the first. */
+const foundTypes = new Set<unknown>(['clubhouse', 'starter_shack'])
+
+/** What a copy, or a part of a split shape, has of the first one; names and measured roofs stay there. */
+export function copiedAttributes(slot: string, shape: LayoutFeature): Record<string, unknown> {
+  const fields = fieldsOfRole.get(roleOfSlot.get(slot) ?? '')?.(shape) ?? {}
+  const own = Object.fromEntries(
+    Object.entries(fields).filter(([, value]) => value !== undefined && !foundTypes.has(value)),
+  )
+  if (slot !== 'osmCtx.houseRings') return own
+  const tags = Object.entries(shape.osmTags ?? {}).filter(([key]) => copiedTags.has(key))
+  return { ...own, tags: { building: 'yes', ...Object.fromEntries(tags) } }
+}
 
 export function featureAttributeChanges(
   role: string,

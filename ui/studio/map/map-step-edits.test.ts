@@ -49,6 +49,12 @@ test("a step changes the shapes that it lists, a fairway's rough openings among 
   expect(editedIn('houses', { removed })).toEqual([opening])
 })
 
+test('a river that is split stays whole, as its parts could not be stored', () => {
+  const river = { ...built, surface: 'river' }
+  const added = ['one', 'other'].map(id => ({ ...river, id }))
+  expect(editedIn('golf', { added, removed: [river.id] }, river)).toEqual([river, opening])
+})
+
 test('a gesture goes to the tree areas, or to what a shape has become since it was drawn', () => {
   const unit = { id: 'green-unit', slot: 'osmGolf.greens' as const, value: { $pts: 'p' } }
   const green = shape('green', { surface: 'green' })

@@ -79,17 +79,17 @@ export function shapesAfterEdit(
   const before = new Map(
     opened.flatMap(shape => (changes.has(shape.id) ? [[shape.id, shape]] : [])),
   )
-  const gone = new Set(removed)
   const slots = new Set(stepLayerKinds(step).flatMap(({ draw }) => draw.map(({ slot }) => slot)))
   const seed = Date.now() >>> 0
-  const drawn = added
-    .flatMap(
-      shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? asCopy(shape),
-    )
-    .filter(({ surface, renderType, osmTags }) => {
-      const target = drawTargetFor(surface, renderType)
-      return isPlacedObjectTags(osmTags) || (!!target && slots.has(target.slot))
-    })
+  const made = added.flatMap(
+    shape => expandLibraryObject(shape, brush, () => crypto.randomUUID(), seed) ?? asCopy(shape),
+  )
+  const drawn = made.filter(({ surface, renderType, osmTags }) => {
+    const target = drawTargetFor(surface, renderType)
+    return isPlacedObjectTags(osmTags) || (!!target && slots.has(target.slot))
+  })
+  // What is split or merged stays as it is, where its parts can't be stored.
+  const gone = new Set(drawn.length < made.length ? [] : removed)
   const kept = layout.features.flatMap(feature => {
     const change = changes.get(feature.id)
     if ((!change && !gone.has(feature.id)) || !own.has(feature.id)) return feature
