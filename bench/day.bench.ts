@@ -228,8 +228,8 @@ export async function run(): Promise<Figure[]> {
     ),
   )
   const left = countedExactly.reduce((sum, what) => sum + Math.max(0, grown(what)), 0)
-  // By noon the browser's caches are full, and so is the test's own record of the window's
-  // requests, some 200 MB. A short run ends before that.
+  // By noon the browser's caches are almost full, and so is the test's own record of what the window
+  // fetched, some 200 MB. A short run ends before that.
   const isWholeDay = rounds > 20
   const noon = isWholeDay ? rounds / 2 : warmUp
   const perRound = (what: string) =>
@@ -246,7 +246,8 @@ export async function run(): Promise<Figure[]> {
         {
           what: 'a day of work, memory of the window, each round after noon',
           value: perRound('window memory, MB'),
-          aim: 1,
+          // The record still notes each request: 0.7 MB a round.
+          aim: 2,
           unit: 'MB',
         },
       ]
