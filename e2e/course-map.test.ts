@@ -91,6 +91,13 @@ test('copies stay selected as they join the course, unless another shape was cho
   await page.keyboard.press('Control+d')
   await page.getByText('22 greens').waitFor()
   await page.getByText('2 shapes selected').waitFor()
+
+  // The map may move meanwhile.
+  await page.keyboard.press('Control+d')
+  await page.mouse.down({ button: 'right' })
+  await page.getByText('24 greens').waitFor()
+  await page.mouse.up({ button: 'right' })
+  await page.getByText('2 shapes selected').waitFor()
 })
 
 test('the next step shows the same place, and asks before a half-drawn shape is lost', async () => {

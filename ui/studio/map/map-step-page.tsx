@@ -184,7 +184,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
   )
   // Whoever draws areas reads beside the map how many trees each has got: a selection would hide that.
-  useSelectDrawn(drawn, shapes, tool.tool === 'select' ? stepAreas : noAreas, editor)
+  useSelectDrawn(drawn, shapes, tool.tool === 'select' ? stepAreas : noAreas, editor, selection)
   useTourSelection(editor, own, shapes)
   useShapeSelectRequest(shapes.features, id => editor.current?.showFeature(id) ?? false)
 
@@ -342,13 +342,15 @@ function useSelectDrawn(
   { sources }: LayoutDocument,
   areas: PlantSite['areaShapes'],
   editor: { current: SplineEditorHandle | null },
+  selection: MapSelection,
 ) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: shapes that waited for the end of a drag come in with a change of it
   useEffect(() => {
     const { units } = drawn.current
     const filled = areas.filter(({ id }) => units.has(parseTreeAreaShapeId(id).areaId))
     const ids = [...shapesOfUnits({ sources }, units), ...filled.map(({ id }) => id)]
     if (editor.current?.selectFeatures(ids)) drawn.current = nothingDrawn
-  }, [drawn, sources, areas, editor])
+  }, [drawn, sources, areas, editor, selection])
 }
 
 /** A tour tells of a selected shape, and asks for one first; it takes it back for what follows. */
