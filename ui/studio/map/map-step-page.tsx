@@ -117,7 +117,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
 
   const storedSources = doc.sources
   const originOf = useMemo(() => shapeOriginLabel(storedSources), [storedSources])
-  const { fillArea, editAreas, renameArea, selectIn, deselect, state } = plants.store
+  const { editAreas, renameArea, selectIn, deselect, state } = plants.store
   const { latest, apply, base } = course
   const shapeList = useMemo(
     () =>
@@ -168,10 +168,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       })
       const { changes, refusal, unitOfShape, treeAreas } = gesture
       if (gesture.isTooLate) sayJustAdded()
-      const filled = treeAreas.drawn.flatMap(outline => fillArea(outline) ?? [])
-      if (treeAreas.changed.length + treeAreas.removed.length > 0) {
-        editAreas(treeAreas.changed, treeAreas.removed)
-      }
+      const filled = editAreas(treeAreas.changed, treeAreas.removed, treeAreas.drawn)
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
       if (told.added.length > 0) {
         const ids = new Set(told.added.map(({ id }) => id))
@@ -181,7 +178,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
     },
-    [returns, latest, drawnUnits, stepAreas, fillArea, editAreas, base, steps, step, brush, apply],
+    [returns, latest, drawnUnits, stepAreas, editAreas, base, steps, step, brush, apply],
   )
   // Whoever draws areas reads beside the map how many trees each has got: a selection would hide that.
   useSelectDrawn(drawn, shapes, tool.tool === 'select' ? stepAreas : noAreas, editor, selection)

@@ -60,6 +60,7 @@ function testPlants({ trees = treeSet(), rocks = [], areas = [], rockBox = null 
     ...store,
     read: store.state,
     place: (kind: 'tree' | 'rock', at: Point) => store.tap(...at, 1, kind),
+    fillArea: (points: Point[]) => store.editAreas([], [], [points])[0],
     edits: () =>
       history.map(batch =>
         batch.map(change => ('edit' in change ? `${change.op} ${change.edit.op}` : change.op)),
@@ -169,6 +170,23 @@ test('a copy of an area leaves it its trees, whether it is moved away or deleted
   expect(count()).toBeGreaterThan(0.9 * planted)
   plants.editAreas([], [plants.read().areaShapes[0]!.id])
   expect(count()).toBe(0)
+})
+
+test('an area that is split keeps its trees, and stays whole where a part is refused', () => {
+  const plants = testPlants()
+  const count = () => plants.read().trees.reduce((sum, { count }) => sum + count, 0)
+  const whole = outline(6 * tiny)
+  const id = plants.fillArea(whole)
+  const planted = count()
+  const shapeId = plants.read().areaShapes[0]!.id
+  expect(plants.editAreas([], [shapeId], [whole, outline(200 * tiny)])).toEqual([])
+  expect(plants.read().areas).toMatchObject([{ id }])
+
+  const halves = [whole.slice(0, 3), whole.toSpliced(1, 1)]
+  const ids = plants.editAreas([], [shapeId], halves)
+  expect(plants.read().areas.map(area => area.id)).toEqual(ids)
+  expect(count()).toBeGreaterThan(0.8 * planted)
+  expect(plants.edits()).toHaveLength(2)
 })
 
 test('a spacing set back to the stored one sticks, also after a reshaping', () => {

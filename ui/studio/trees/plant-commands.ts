@@ -5,7 +5,7 @@ import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
 import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { longitudeNear } from '../../../course/geometry/date-line'
-import type { Point, Ring } from '../../../course/geometry/point'
+import type { Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
@@ -229,24 +229,12 @@ export function plantCommands(
       return found.length
     },
 
-    /** Answers with the id of the new area, if there is one. */
-    fillArea(points: readonly Point[]): string | null {
-      const context = read()
-      const { tools, toLonLat, newRef } = context
-      const { spacingM, areaMix: mix } = tools
-      const polygons = [[lonLatRing(points, toLonLat)]]
-      const planted = sampleAreaPoints(polygons, spacingM).length
-      patch({ planted: null })
-      if (planted === 0) patch({ error: 'A tree area too small to plant a tree in.' })
-      if (planted === 0 || refuseArea(polygons, spacingM)) return null
-      const ref = newRef('tree')
-      const edit: TreeEdit = { op: 'area', ref, areaId: null, polygons, spacingM, mix }
-      apply([{ op: 'tree', edit }])
-      patch({ planted })
-      return ref
-    },
-
-    editAreas(changed: readonly LayoutFeature[], removedIds: readonly string[]) {
+    /** What one gesture did to the areas is one edit, refused whole. Answers with the new ones' ids. */
+    editAreas(
+      changed: readonly LayoutFeature[],
+      removedIds: readonly string[],
+      drawn: readonly Ring[] = [],
+    ): string[] {
       const context = read()
       const byArea = new Map<string, { reshaped: Map<number, Ring>; removed: Set<number> }>()
       const reshapingOf = (areaId: string) => {
@@ -266,10 +254,30 @@ export function plantCommands(
         const change = byArea.get(area.id)
         return change ? [areaEditFromShapes(area, change, others)] : []
       })
-      const isRefused = edits.some(
+      const { spacingM, areaMix: mix } = context.tools
+      const added = drawn.map(points => ({
+        op: 'area' as const,
+        ref: context.newRef('tree'),
+        areaId: null,
+        polygons: [[lonLatRing(points, context.toLonLat)]],
+        spacingM,
+        mix,
+      }))
+      const planted = added.map(({ polygons }) => sampleAreaPoints(polygons, spacingM).length)
+      if (drawn.length > 0) patch({ planted: null })
+      if (planted.includes(0)) {
+        patch({ error: 'A tree area too small to plant a tree in.' })
+        return []
+      }
+      // What is split or merged goes first: its trees are felled, and the new areas' planted.
+      const all: TreeEdit[] = [...edits, ...added]
+      const isRefused = all.some(
         edit => edit.op === 'area' && refuseArea(edit.polygons ?? [], edit.spacingM),
       )
-      if (!isRefused && edits.length > 0) apply(edits.map(edit => ({ op: 'tree', edit })))
+      if (isRefused || all.length === 0) return []
+      apply(all.map(edit => ({ op: 'tree', edit })))
+      if (drawn.length > 0) patch({ planted: planted.reduce((sum, count) => sum + count) })
+      return added.map(({ ref }) => ref)
     },
 
     /** Its outline stays, and its trees are laid again. */
