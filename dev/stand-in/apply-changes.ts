@@ -37,7 +37,10 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   keepTreeAreas(course, changes)
   layRocks(course, changes)
   changeBridges(course, changes, live)
-  for (const change of changes) applyChange(course, change, live)
+  // The draft may also rename a tee that it removes, and names it as it was.
+  const isRemoval = ({ op }: DraftChange) => op === 'removeTee'
+  for (const change of changes.filter(isRemoval)) applyChange(course, change, live)
+  for (const change of changes) if (!isRemoval(change)) applyChange(course, change, live)
   followNewOutlines(course, changes)
   takeSurroundingsAlong(course, changes)
 }

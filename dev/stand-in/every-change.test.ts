@@ -295,6 +295,15 @@ test.each(Object.entries(cases) as [Op, Case<Op>][])(
   },
 )
 
+test('a tee that is renamed and removed in one draft is gone', async () => {
+  const { card, editor } = await readCourse()
+  const { id: rowId } = card.tees.find(({ name }) => name === 'Blue')!
+  const rename = { op: 'field', table: 'tees', rowId, field: 'name', value: 'Navy', from: 'Blue' }
+  const changes = [rename, { op: 'removeTee', name: 'Blue' }]
+  await call(`/api/directory/${courseId}/changesets`, { baseRevision: editor.revision, changes })
+  expect((await readCourse()).card.tees).toEqual(card.tees.filter(({ id }) => id !== rowId))
+})
+
 test('a new pin without a day is played to from its hitting spot, and can be removed and put back', async () => {
   const course = '00000000-0000-4000-8000-001700000001'
   const read = async () => {
