@@ -6,13 +6,13 @@ import type {
   GroundBlockChange,
   LayoutOp,
 } from '../../course/draft/draft-change'
-import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
 import type { Frame } from '../../course/geometry/frame'
 import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { addHoles, addTee, addYardages, reorderHoles } from './changed-card'
+import { elementKeyOf } from './element-keys'
 import { keepGolfEdit } from './golf-shapes'
 import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
@@ -37,7 +37,10 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   keepTreeAreas(course, changes)
   layRocks(course, changes)
   changeBridges(course, changes, live)
-  for (const change of changes) applyChange(course, change, live)
+  // The draft may also rename a tee that it removes, and names it as it was.
+  const isRemoval = ({ op }: DraftChange) => op === 'removeTee'
+  for (const change of changes.filter(isRemoval)) applyChange(course, change, live)
+  for (const change of changes) if (!isRemoval(change)) applyChange(course, change, live)
   followNewOutlines(course, changes)
   takeSurroundingsAlong(course, changes)
 }
@@ -185,7 +188,8 @@ function reshapeGround(course: Course, { row, col, terrainId, deltasCm }: Ground
 type Element = TeeBox | AimPoint | Pin | DropZone
 
 function placeElement(course: Course, change: LayoutOp) {
-  const key = layoutElementKey(change) ?? `drop-${course.revision}-${Math.random()}`
+  const key = elementKeyOf(change)
+  if (!key) return
   const number = 'holeNumber' in change ? change.holeNumber : layoutElementOfKey(key).hole
   const hole = course.holes.find(one => one.number === number)
   if (!hole) return

@@ -4,6 +4,7 @@ import type { DraftChange } from '../../course/draft/draft-change'
 import { applyChanges } from './apply-changes'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
+import { withElementKeys } from './element-keys'
 import { historyRecords } from './history-records'
 import { mergeListings } from './merges'
 import { publishVersion } from './publish-version'
@@ -28,7 +29,7 @@ export const editorRoutes: RouteGroup = {
       const { state, params, account, body, header } = call
       const course = findCourse(state, params.id)
       return publishOnce(course, account.id, header('x-course-publish'), () => {
-        const changes = asStored(body?.changes ?? [], course, body?.live)
+        const changes = asStored(withElementKeys(body?.changes ?? []), course, body?.live)
         const clubs = state.courses.map(({ club }) => club)
         const named = [...state.towns, ...clubs, ...state.assets]
         const nameOf = (id: unknown) => named.find(one => one.id === id)?.name

@@ -295,6 +295,40 @@ test.each(Object.entries(cases) as [Op, Case<Op>][])(
   },
 )
 
+test('a tee that is renamed and removed in one draft is gone', async () => {
+  const { card, editor } = await readCourse()
+  const { id: rowId } = card.tees.find(({ name }) => name === 'Blue')!
+  const rename = { op: 'field', table: 'tees', rowId, field: 'name', value: 'Navy', from: 'Blue' }
+  const changes = [rename, { op: 'removeTee', name: 'Blue' }]
+  await call(`/api/directory/${courseId}/changesets`, { baseRevision: editor.revision, changes })
+  expect((await readCourse()).card.tees).toEqual(card.tees.filter(({ id }) => id !== rowId))
+})
+
+test('a new pin without a day is played to from its hitting spot, and can be removed and put back', async () => {
+  const course = '00000000-0000-4000-8000-001700000001'
+  const read = async () => {
+    const { holes } = await call(`/api/directory/${course}/hole-layout`)
+    const { elements } = (holes as LayoutHole[])[0]!
+    const { target } = elements.find(({ label }) => label === 'Practice Tee 9') ?? {}
+    return { target, pin: elements.find(({ key }) => key === target) }
+  }
+  const submit = (...changes: DraftChange[]) =>
+    call(`/api/directory/${course}/changesets`, { changes })
+  const ref = 'new:pin:1::1'
+  const added = { op: 'layoutAdd', holeNumber: 1, at } as const
+  await submit(
+    { ...added, kind: 'pin', ref },
+    { ...added, kind: 'teeBox', label: 'Practice Tee 9', target: ref },
+  )
+  const { target, pin } = await read()
+  expect(pin).toMatchObject({ lon: near(at.lon), lat: near(at.lat) })
+  await submit({ op: 'layoutRemove', key: target! })
+  expect((await read()).pin).toBeUndefined()
+  const { items } = await call(`/api/course-history/${course}`)
+  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  expect((await read()).pin).toEqual(pin)
+})
+
 test('a new course keeps its card, and a listing merged into it is gone', async () => {
   const hole = { number: 1, par: 3, handicap: null, ...noWomen }
   const ratings = { menCourseRating: 71.5, menSlopeRating: 128 }

@@ -9,7 +9,6 @@ import type {
   ShapeRow,
   TreeEdit,
 } from '../../course/draft/draft-change'
-import { layoutElementKey } from '../../course/draft/layout-ops'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { LiveEdit } from '../../course/draft/live-rows'
 import type { LatLon, Ring } from '../../course/geometry/point'
@@ -20,6 +19,7 @@ import { isCustomAssetTags } from '../../course/sources/map/placed-objects'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
 import { pointSlotDatum, withSlotPoint } from '../../course/sources/trace/slot-datum'
 import type { HistoryChange } from '../../server/types/course-history'
+import { elementKeyOf } from './element-keys'
 import { islandOf, shapeIdOf } from './golf-shapes'
 import { holeLayoutOf } from './hole-layout'
 import { joinedId } from './imported-changes'
@@ -154,7 +154,7 @@ function yardageRecords({ teeId, ...cells }: AddYardages, course: Course): Histo
 }
 
 function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
-  const key = layoutElementKey(change) ?? undefined
+  const key = elementKeyOf(change)
   const { op } = change
   const subject = {
     key,

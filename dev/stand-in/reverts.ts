@@ -129,6 +129,7 @@ function elementsPutBack({ targetId: key, kind, field, before, subject }: Change
       {
         ...element,
         op: 'layoutAdd',
+        ref: key,
         label: gone.label ?? null,
         holeNumber: hole,
         at: { lon, lat },

@@ -2,6 +2,7 @@
 import { act } from 'react'
 import { expect, test } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
+import { emptyDraft } from '../../../course/draft/draft-content'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
@@ -29,10 +30,11 @@ const slope = { slopeAt: () => null, loading: false, failed: false }
 
 const Holes = () => <HoleList layout={layout} editing={useLayoutEditing(options)} slope={slope} />
 
-async function openHoles() {
+async function openHoles(unread: CourseDraft['unread'] = []) {
   let changes: readonly DraftChange[] = []
   const draft: CourseDraft = {
     ...detachedDraft(() => {}),
+    unread,
     slot: () => changes,
     setSlot: (_name, next) => {
       changes = next
@@ -65,4 +67,12 @@ test('whoever goes on to another hole places nothing on the one before', async (
   expect(text()).toContain('to place a pin for Hole 1')
   await click(find('[aria-label="Hole 2"] [title^="Show this hole"]'))
   expect(text()).not.toContain('to place a pin')
+})
+
+test('a hole with a new number is left alone until it is read with it', async () => {
+  const order: DraftChange[] = [{ op: 'holeOrder', order: [2, 1] }]
+  const content = { ...emptyDraft, slots: { terrain: [], layout: order } }
+  const { find, click, edits } = await openHoles([{ content, since: 1 }])
+  await click(find('[aria-label="Remove pin 1"]'))
+  expect(edits()).toEqual([])
 })

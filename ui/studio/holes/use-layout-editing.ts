@@ -24,7 +24,7 @@ import type { DirectoryHoleLayout } from '../../../server/types/directory-course
 import type { LatLon } from '../../../server/types/place'
 import { sayJustAdded } from '../../draft/say-just-added'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useWithSubmitted } from '../../draft/use-with-submitted'
+import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
 import type { StepBodyProps } from '../guide/step-bodies'
 import { useOfferedUndo } from '../guide/use-offered-undo'
 import { useStepUndo } from '../use-step-undo'
@@ -119,9 +119,11 @@ export function useLayoutEditing(options: Options) {
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, shownOrder, edits, dragged])
 
-  const latest = useRef({ holes, placing, order, numbers, activeHole })
+  const isRenumbered = useUnread(readAt).some(content => draftedHoleOrder(content) !== null)
+
+  const latest = useRef({ holes, placing, order, numbers, activeHole, isRenumbered })
   useEffect(() => {
-    latest.current = { holes, placing, order, numbers, activeHole }
+    latest.current = { holes, placing, order, numbers, activeHole, isRenumbered }
   })
   const isPractice = layout.isPracticeFacility === true
 
@@ -134,7 +136,7 @@ export function useLayoutEditing(options: Options) {
       latest.current.holes.flatMap(({ elements }) => elements).find(one => one.key === key)
     const placeElementAt = (at: LatLon) => {
       const { placing, holes } = latest.current
-      if (!placing) return
+      if (!placing || isUnread()) return
       const { holeNumber, type: kind, label } = placing
       const elements = holes.find(hole => hole.holeNumber === holeNumber)?.elements ?? []
       const ofKind = (kind: HoleElement['kind']) => elements.filter(one => one.kind === kind)
@@ -158,11 +160,15 @@ export function useLayoutEditing(options: Options) {
       })
       setPlacing(null)
     }
-    /** Neither the draft nor the course knows it, as it was when it was read. */
-    const isJustAdded = (key: string) => {
-      const isKnown = stored.has(key) || editor.adds(key)
-      if (!isKnown) sayJustAdded()
-      return !isKnown
+    /**
+     * Neither the draft nor the course knows it, as it was when it was read. After a new order of the
+     * holes, what the page knows by a name is something else to the server.
+     */
+    const isUnread = (key?: string) => {
+      const isKnown = key === undefined || stored.has(key) || editor.adds(key)
+      const isToWait = !isKnown || latest.current.isRenumbered
+      if (isToWait) sayJustAdded()
+      return isToWait
     }
     return {
       selectElement,
@@ -196,11 +202,11 @@ export function useLayoutEditing(options: Options) {
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
         )
-        if (isNew && !isJustAdded(key)) editor.retag(key, fields, stored.get(key))
+        if (isNew && !isUnread(key)) editor.retag(key, fields, stored.get(key))
       },
 
       deleteLayoutElement(key: string) {
-        if (isJustAdded(key)) return
+        if (isUnread(key)) return
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
@@ -218,11 +224,11 @@ export function useLayoutEditing(options: Options) {
       /** One drag is one step to undo. */
       drop() {
         const moved = drag.letGo()
-        if (moved && !isJustAdded(moved.key))
-          editor.move(moved.key, moved.at, stored.get(moved.key))
+        if (moved && !isUnread(moved.key)) editor.move(moved.key, moved.at, stored.get(moved.key))
       },
 
       moveHole(from: number, to: number) {
+        if (isUnread()) return
         const { order, numbers, activeHole, placing } = latest.current
         const next = moveEntry(order, from, to)
         // What is being worked on stays the same ground.

@@ -20,7 +20,8 @@ function testDraft(start: MapHistory = emptyMapHistory, submitted?: MapHistory) 
   operations.setMap(start)
   const shown = { approved: { ground: 'parkland' }, shown: { ground: 'parkland' } }
   const { read } = source
-  return { source, edits: mapEdits(source, shown), look: () => read().look, map: () => read().map }
+  const edits = mapEdits(source, shown)
+  return { store, source, edits, look: () => read().look, map: () => read().map }
 }
 
 test('undo and redo move along the history and stop at its ends', () => {
@@ -92,6 +93,16 @@ test('a look set back to what the course shows leaves the draft', () => {
   edits.setLook({ ground: 'parkland' })
   expect([...look().keys()]).toEqual(['treeMix'])
   edits.setLook({ treeMix: '' })
+  expect(look().size).toBe(0)
+})
+
+test('a look that was just submitted can be set back before the course is read again', () => {
+  const { store, edits, look } = testDraft()
+  const submitted = new Map([['ground', { value: 'desert', from: 'parkland' }]])
+  store.learn({ unread: [{ content: { ...emptyDraft, look: submitted }, since: 1 }] })
+  edits.setLook({ ground: 'parkland' })
+  expect([...look()]).toEqual([['ground', { value: 'parkland', from: 'desert' }]])
+  edits.setLook({ ground: 'desert' })
   expect(look().size).toBe(0)
 })
 

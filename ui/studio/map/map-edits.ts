@@ -49,10 +49,11 @@ export function mapEdits(
     undo: () => draft?.read().undo(mapParts),
     redo: () => draft?.read().redo(mapParts),
     setLook(fields) {
-      const { setLook, dropLook } = draft?.read() ?? {}
+      const { setLook, dropLook, unread = [] } = draft?.read() ?? {}
+      const submitted = new Map(unread.flatMap(({ content }) => [...content.look]))
       const changed = Object.entries(fields).filter(([field, value]) => {
         // Empty is how a value is taken away, such as the flags' logo.
-        const isShown = (look?.shown[field] ?? '') === value
+        const isShown = (submitted.get(field)?.value ?? look?.shown[field] ?? '') === value
         if (isShown) dropLook?.(field)
         return !isShown
       })
