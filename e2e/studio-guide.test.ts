@@ -113,18 +113,30 @@ test('a small window with enlarged text keeps dialogs and tours within reach', a
     expect(box!.x + box!.width).toBeLessThanOrEqual(window.width)
     expect(box!.y + box!.height).toBeLessThanOrEqual(window.height)
   }
-  await page.getByLabel('Club name').first().waitFor()
-  await page.getByRole('button', { name: 'Tour', exact: true }).click()
-  for (let stop = 1; stop <= 9; stop++) {
-    const words = page.getByRole('alertdialog').filter({ hasText: `${stop} of 9` })
-    // The tour is gone through without a mouse.
-    await words
-      .locator('button:focus')
-      .getByText(stop < 9 ? 'Next' : 'Finish')
-      .waitFor()
-    await keepsInWindow('alertdialog')
-    await page.keyboard.press('Enter')
+  const takeTour = async (stops: number, until = stops) => {
+    await page.getByRole('button', { name: 'Tour', exact: true }).click()
+    for (let stop = 1; stop <= until; stop++) {
+      const words = page.getByRole('alertdialog').filter({ hasText: `${stop} of ${stops}` })
+      // The tour is gone through without a mouse.
+      await words
+        .locator('button:focus')
+        .getByText(stop < stops ? 'Next' : 'Finish')
+        .waitFor()
+      await keepsInWindow('alertdialog')
+      if (stop < until || until === stops) await page.keyboard.press('Enter')
+    }
   }
+  await page.getByLabel('Club name').first().waitFor()
+  await takeTour(9)
+
+  await page.getByRole('button', { name: /^6 Golf/ }).click()
+  await page.getByLabel('Course map').waitFor()
+  await takeTour(11, 10)
+  const heading = await page.getByRole('heading', { name: 'Golf', level: 1 }).boundingBox()
+  // Shown in its panel, not scrolled out of it.
+  const ground = await page.locator('[data-tour="course-ground"]').boundingBox()
+  expect(ground!.y).toBeGreaterThan(heading!.y)
+  await page.keyboard.press('Escape')
 
   await page.getByRole('button', { name: 'Show Steps' }).focus()
   for (const turned of ['Hide Steps', 'Show Steps']) {

@@ -18,7 +18,6 @@ export function OverlaysSidebar() {
       label="Overlays"
       foldsBelow={900}
       side="right"
-      tour="map-layers"
       className={styles.sidebar}
       hidden={imageryOnly}
     >

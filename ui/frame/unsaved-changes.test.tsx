@@ -20,12 +20,15 @@ function App() {
   return isOpen && <GuardedPage />
 }
 
-test('the question about a page goes with it', async () => {
+const mayReload = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+test('a page with unsaved changes asks before a reload too, and its question goes with it', async () => {
   await openScreen(
     <UnsavedChangesProvider>
       <App />
     </UnsavedChangesProvider>,
   )
+  expect(mayReload()).toBe(false)
   let answer: Promise<boolean> | undefined
   await act(async () => {
     answer = shown.confirmLeave()
@@ -34,6 +37,7 @@ test('the question about a page goes with it', async () => {
   await act(async () => shown.closePage())
   expect(document.body.textContent).not.toContain('Unsaved Changes')
   expect(await answer).toBe(false)
+  expect(mayReload()).toBe(true)
 })
 
 const courses: WeakRef<object>[] = []

@@ -2,6 +2,7 @@ import {
   createContext,
   type ReactNode,
   useContext,
+  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -115,6 +116,15 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
     }),
     [asked],
   )
+  useEffect(() => {
+    // Has the browser ask before a reload or the window's end, which keep nothing.
+    const ask = (event: Event) => {
+      const guard = current.current
+      if (guard && guard !== released.current && guard.isDirty()) event.preventDefault()
+    }
+    addEventListener('beforeunload', ask)
+    return () => removeEventListener('beforeunload', ask)
+  }, [])
 
   return (
     <LeaveGuardContext value={context}>

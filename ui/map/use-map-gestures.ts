@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef } from 'react'
+import { type MouseEvent, type PointerEvent, useRef } from 'react'
 import type { Point } from '../../course/geometry/point'
 import type { LatLon } from '../../server/types/place'
 import { panBy } from './map-view'
@@ -31,6 +31,7 @@ export function useMapGestures(
   const { touchPan, onTapAt, onPointerDownAt, onPointerMoveAt, onPointerUpAt, panSpeed } = callbacks
   const panFrom = useRef<Point | null>(null)
   const press = useRef<{ from: Point; at: LatLon | null } | null>(null)
+  const tappedAt = useRef<LatLon | null>(null)
 
   const letGo = () => {
     keeper.isPressed = false
@@ -84,10 +85,13 @@ export function useMapGestures(
     },
     onPointerUp(event: PointerEvent<HTMLElement>) {
       if (!event.isPrimary) return
-      const tap = press.current
+      tappedAt.current = press.current?.at ?? null
       letGo()
-      if (tap?.at) onTapAt?.(tap.at)
       onPointerUpAt?.()
+    },
+    onClick({ detail }: MouseEvent) {
+      // The second click of a double click may have begun on a list that has closed over the map.
+      if (detail <= 1 && tappedAt.current) onTapAt?.(tappedAt.current)
     },
     onPointerLeave(event: PointerEvent<HTMLElement>) {
       if (!event.isPrimary) return

@@ -12,6 +12,7 @@ import { ownData } from '../../frame/use-read-page'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
+import { onFirstClick } from '../../kit/second-click'
 import type { ViewerArea } from '../../terrain/viewer-area'
 import { guideAddress } from '../guide-address'
 import { parentCourseCell } from '../record/course-section'
@@ -113,7 +114,7 @@ export function FindCoursePage({ isPractice, held, onNoMatch }: Props) {
           data-tour="find-none"
           title="The directory doesn't have it: describe it on the next step, with what you typed here filled in"
           disabled={!trimmed}
-          onClick={addIt}
+          onClick={onFirstClick(addIt)}
         >
           None of these: add my {kind}
         </Button>

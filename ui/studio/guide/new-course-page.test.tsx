@@ -66,3 +66,21 @@ test('a facility that was added though the answer got lost is shown before it is
   expect(added).toHaveLength(1)
   await page.close()
 })
+
+test('Exit leads out of the flow after a reload, too', async () => {
+  // The browser still knows the pages before it.
+  history.replaceState({ idx: 3 }, '')
+  const page = await openAt(
+    '/new/terrain?kind=practice',
+    <NamedRange propose={async () => ({ courseId: null })}>
+      <Routes>
+        <Route path="/:directoryId/:step" element={<NewCoursePage />} />
+        <Route path="/app/play" element="The directory" />
+      </Routes>
+    </NamedRange>,
+    { accounts: [testAccount('a')] },
+  )
+  await page.click(page.button('Exit'))
+  await page.shows('The directory')
+  await page.close()
+})

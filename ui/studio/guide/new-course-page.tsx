@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { useNavigate, useParams, useSearchParams } from 'react-router'
+import { useNavigate, useNavigationType, useParams, useSearchParams } from 'react-router'
 import { cardDraftKey } from '../../../course/draft/card-draft-keys'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import { addCourseSteps } from '../../../course/draft/studio-steps'
@@ -208,7 +208,8 @@ const historyIndex = (): number => history.state?.idx ?? 0
 /** Leads back to where the player was before the first of the flow's pages. */
 function useExit() {
   const navigate = useNavigate()
-  const first = useRef(historyIndex())
+  // After a reload the flow's own pages may lie before this one.
+  const first = useRef(useNavigationType() === 'POP' ? 0 : historyIndex())
   useEffect(() => {
     first.current = Math.min(first.current, historyIndex())
   })

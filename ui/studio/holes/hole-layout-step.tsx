@@ -103,7 +103,6 @@ function HoleLayoutView(props: ViewProps) {
         side="right"
         label="Overlays"
         foldsBelow={900}
-        tour="map-layers"
         className={styles.overlays}
       >
         <Overlays

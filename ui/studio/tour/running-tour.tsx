@@ -23,12 +23,17 @@ export const toTourEngineStep = (stop: TourStop): Step => ({
   placement: stop.placement ?? 'auto',
   skipBeacon: true,
   floatingOptions: keptInWindow,
-  ...(stop.selectsShape !== undefined && {
-    before: () => {
+  // The engine scrolls panels past what it points at.
+  skipScroll: true,
+  before: async () => {
+    if (stop.selectsShape !== undefined) {
       dispatchEvent(new Event(stop.selectsShape ? tourSelectShapeEvent : tourSelectNothingEvent))
-      return new Promise<void>(resolve => setTimeout(resolve, selectMs))
-    },
-  }),
+      await new Promise(resolve => setTimeout(resolve, selectMs))
+    }
+    const target = document.querySelector(stop.target)
+    const isTall = target && target.clientHeight > innerHeight / 2
+    target?.scrollIntoView({ block: isTall ? 'start' : 'nearest' })
+  },
 })
 
 type Props = { stops: readonly TourStop[]; onEnd(): void }

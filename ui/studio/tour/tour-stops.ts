@@ -124,7 +124,7 @@ export const mapTourStops: readonly TourStop[] = [
       "Each step's shapes, in the order of the steps: this step's and the ones before it start shown, so the course builds up as you go. Tick a step to show or hide its shapes. The slider sets how strongly every shape is drawn over the pictures.",
   },
   {
-    target: tourTarget('map-layers'),
+    target: tourTarget('map-pictures'),
     placement: 'left',
     title: 'The pictures',
     content:

@@ -36,7 +36,7 @@ export function SurveySources(props: Props) {
   return (
     <>
       <header className={styles.header}>
-        <h2 data-tour="terrain-sources">Data Sources</h2>
+        <h2>Data Sources</h2>
         <div className={styles.tools}>
           <button
             type="button"

@@ -292,7 +292,7 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   </p>
                 )}
               </section>
-              <section className={sidebar.card}>
+              <section className={sidebar.card} data-tour="terrain-sources">
                 <SurveySources
                   groups={groups}
                   selected={selected}
