@@ -314,8 +314,9 @@ function tryUpdate(folder: string, args: string[]): Promise<Outcome> {
           endProcessTree(child)
         }, pageTime)
         child.once('exit', code => {
-          if (code !== 0 || !hasPage) endOrphans(child)
-          end(code !== 0 ? 'failed' : hasPage ? 'works' : 'closed without a page')
+          const outcome = code !== 0 ? 'failed' : hasPage ? 'works' : 'closed without a page'
+          if (outcome !== 'works') endOrphans(child)
+          end(outcome)
         })
       },
     ).catch(() => end('failed'))

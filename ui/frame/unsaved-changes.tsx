@@ -32,8 +32,11 @@ type LeaveGuard = {
   register: (guard: UnsavedGuard) => () => void
   /** Resolves true when the page may be left. */
   confirmLeave: () => Promise<boolean>
-  /** Whether changes would end with going to that path, and the player has not agreed to it. */
-  wouldLose: (path: string) => boolean
+  /**
+   * Whether changes would end with going to that path, or without one with the window's page, and the
+   * player has not agreed to it.
+   */
+  wouldLose: (path?: string) => boolean
 }
 
 type Question = {
@@ -111,7 +114,8 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
       },
       wouldLose(path) {
         const guard = current.current
-        return !!guard && guard !== released.current && guard.isDirty() && !guard.isKeptAt?.(path)
+        if (!guard || guard === released.current || !guard.isDirty()) return false
+        return path === undefined || !guard.isKeptAt?.(path)
       },
     }),
     [asked],
@@ -119,12 +123,11 @@ export function UnsavedChangesProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     // Has the browser ask before a reload or the window's end, which keep nothing.
     const ask = (event: Event) => {
-      const guard = current.current
-      if (guard && guard !== released.current && guard.isDirty()) event.preventDefault()
+      if (context.wouldLose()) event.preventDefault()
     }
     addEventListener('beforeunload', ask)
     return () => removeEventListener('beforeunload', ask)
-  }, [])
+  }, [context])
 
   return (
     <LeaveGuardContext value={context}>

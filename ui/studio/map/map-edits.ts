@@ -50,10 +50,10 @@ export function mapEdits(
     redo: () => draft?.read().redo(mapParts),
     setLook(fields) {
       const { setLook, dropLook, unread = [] } = draft?.read() ?? {}
-      const submitted = new Map(unread.flatMap(({ content }) => [...content.look]))
+      const unreadLook = new Map(unread.flatMap(({ content }) => [...content.look]))
       const changed = Object.entries(fields).filter(([field, value]) => {
         // Empty is how a value is taken away, such as the flags' logo.
-        const isShown = (submitted.get(field)?.value ?? look?.shown[field] ?? '') === value
+        const isShown = (unreadLook.get(field)?.value ?? look?.shown[field] ?? '') === value
         if (isShown) dropLook?.(field)
         return !isShown
       })

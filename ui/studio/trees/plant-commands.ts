@@ -5,7 +5,7 @@ import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
 import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { longitudeNear } from '../../../course/geometry/date-line'
-import type { Ring } from '../../../course/geometry/point'
+import type { Projector, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
@@ -13,6 +13,7 @@ import type { TreeArea } from '../../../server/types/map-layers'
 import type { RegionOperation, SelectionRegion } from '../../editor/editor-inputs'
 import { regionContainsPoint } from '../../editor/selection-region'
 import {
+  type AreaReshaping,
   areaEditFromShapes,
   areaSpacing,
   distanceToAreaOutlines,
@@ -55,6 +56,27 @@ function isTaken(
   if (kind === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
   const nearest = pickTreeAt(trees, x, y, 0.1)
   return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
+}
+
+function reshapingsByArea(
+  changed: readonly LayoutFeature[],
+  removedIds: readonly string[],
+  toLonLat: Projector,
+): Map<string, AreaReshaping> {
+  const byArea = new Map<string, { reshaped: Map<number, Ring>; removed: Set<number> }>()
+  const reshapingOf = (areaId: string) => {
+    const known = byArea.get(areaId) ?? { reshaped: new Map(), removed: new Set() }
+    byArea.set(areaId, known)
+    return known
+  }
+  for (const { id, points } of changed) {
+    const { areaId, polygon } = parseTreeAreaShapeId(id)
+    reshapingOf(areaId).reshaped.set(polygon, lonLatRing(points, toLonLat))
+  }
+  for (const { areaId, polygon } of removedIds.map(parseTreeAreaShapeId)) {
+    reshapingOf(areaId).removed.add(polygon)
+  }
+  return byArea
 }
 
 /** Stored there, it would never be seen again. */
@@ -236,19 +258,7 @@ export function plantCommands(
       drawn: readonly Ring[] = [],
     ): string[] {
       const context = read()
-      const byArea = new Map<string, { reshaped: Map<number, Ring>; removed: Set<number> }>()
-      const reshapingOf = (areaId: string) => {
-        const known = byArea.get(areaId) ?? { reshaped: new Map(), removed: new Set() }
-        byArea.set(areaId, known)
-        return known
-      }
-      for (const { id, points } of changed) {
-        const { areaId, polygon } = parseTreeAreaShapeId(id)
-        reshapingOf(areaId).reshaped.set(polygon, lonLatRing(points, context.toLonLat))
-      }
-      for (const { areaId, polygon } of removedIds.map(parseTreeAreaShapeId)) {
-        reshapingOf(areaId).removed.add(polygon)
-      }
+      const byArea = reshapingsByArea(changed, removedIds, context.toLonLat)
       const others = context.areas.filter(({ id }) => !byArea.has(id))
       const edits = context.areas.flatMap(area => {
         const change = byArea.get(area.id)
