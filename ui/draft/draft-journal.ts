@@ -31,6 +31,8 @@ const windowKey = 'teskgolf.draftWindow'
 const reloadMs = 3_000
 /** A disk that does not answer must not keep edits from the server. */
 const patienceMs = 10_000
+/** Without what it has, a draft would open as if that had never been done. */
+const openingPatienceMs = 120_000
 
 /** The same after a reload, and in a window that was made as a copy of this one. */
 function thisWindow(): string {
@@ -47,7 +49,8 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   const window = `${course}${thisWindow()}`
   const own = `${window} ${crypto.randomUUID()}`
   const writeOwn = recordWriter(own)
-  const answered = patiently()
+  const answered = patiently(patienceMs)
+  const opened = patiently(openingPatienceMs)
   /** By the record that each is for. */
   const locks = new Map<string, () => void>()
   let isOpen = false
@@ -87,7 +90,7 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   }
 
   return {
-    read: () => answered(read),
+    read: () => opened(read),
     write: (kept, isLast) => answered(() => write(kept, isLast)),
     noteSubmit: submit => answered(() => noteSubmit(course, submit)),
     submits: () => answered(() => readSubmits(course)),
@@ -100,7 +103,7 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
 }
 
 /** After a silence, nothing more is asked until there was an answer. */
-function patiently() {
+function patiently(withinMs: number) {
   let isSilent = false
   return <Answer>(work: () => Promise<Answer>) =>
     new Promise<Answer>((resolve, reject) => {
@@ -109,7 +112,7 @@ function patiently() {
         reject(new Error('the disk does not answer'))
       }
       if (isSilent) return giveUp()
-      const timer = setTimeout(giveUp, patienceMs)
+      const timer = setTimeout(giveUp, withinMs)
       work()
         .then(resolve, reject)
         .finally(() => {

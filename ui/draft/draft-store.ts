@@ -328,6 +328,7 @@ export function createDraftStore(
         revision,
       },
       askedAt,
+      kept.length > 0,
     )
     shownRevision = revision
     learn({

@@ -92,6 +92,8 @@ export function createDraftSync(
   // On this machine
 
   let isKept = true
+  /** Whether the disk may have edits that the next start would take for the latest. */
+  let hasRecord = false
 
   /** Null once the server has everything. */
   function unsaved(mine: DraftToSave): KeptDraft | null {
@@ -103,8 +105,10 @@ export function createDraftSync(
     const mine = page.mine()
     if (!mine) return
     try {
-      await journal.write(unsaved(mine), isLast || mine.lists.length === 0)
+      const kept = unsaved(mine)
+      await journal.write(kept, isLast || mine.lists.length === 0)
       isKept = true
+      hasRecord = kept !== null
     } catch (error) {
       if (isKept) console.warn(`[draft] course ${courseId} is not kept here: ${messageOf(error)}`)
       isKept = false
@@ -267,8 +271,9 @@ export function createDraftSync(
   }
 
   return {
-    /** The draft is open, and this is what the server has of it. */
-    begin(read: KnownDraft<Publish>, readAt: number) {
+    /** The draft is open, and this is what the server has of it. An earlier page may have left more on the disk. */
+    begin(read: KnownDraft<Publish>, readAt: number, isLeft: boolean) {
+      hasRecord = isLeft
       known = { ...read, askedAt: readAt, heardAt: Date.now() }
     },
     recogniseStored,
@@ -306,7 +311,7 @@ export function createDraftSync(
     /** Whether edits are on this page alone: the disk may be full, and the server away. */
     wouldLose() {
       const mine = page.mine()
-      return !isKept && mine !== null && unsaved(mine) !== null
+      return !isKept && mine !== null && (hasRecord || unsaved(mine) !== null)
     },
     /** Whether nothing would be lost without this page. */
     isAtRest: () =>

@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
 import { emptyDraft } from '../../../course/draft/draft-content'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
+
+// New plants then follow those that are there.
+beforeEach(() => void vi.spyOn(Math, 'random').mockReturnValue(0))
 
 const at = { lon: 9, lat: 49 }
 const addTree = (ref: string, species?: string): TreeChange => ({
@@ -47,6 +50,12 @@ test('no two new trees get the same reference, not even in one gesture', () => {
     'new:rock:1',
   ])
   expect(map().cursor).toBe(1)
+})
+
+test('new trees of two windows get different references', () => {
+  vi.restoreAllMocks()
+  const refs = [testDraft(), testDraft()].map(({ edits }) => edits.newRef('tree'))
+  expect(new Set(refs).size).toBe(2)
 })
 
 test('what was just submitted is left alone until it goes by its new name', () => {

@@ -64,6 +64,9 @@ export function mapEdits(
   }
 }
 
+/** Plants of one name are one plant, and the player's other machine names its own at the same time. */
+const mostSkipped = 1_000_000
+
 /** Several are asked for before the first of them is in the draft. */
 function refGiver(readMaps: () => readonly MapHistory[]): CourseMapEditor['newRef'] {
   const given = new Map<string, number>()
@@ -72,7 +75,8 @@ function refGiver(readMaps: () => readonly MapHistory[]): CourseMapEditor['newRe
     const used = readMaps()
       .flatMap(({ batches }) => batches.flat())
       .flatMap(change => (isLayerOp(change) ? refNumber(change, prefix) : []))
-    const number = Math.max(0, given.get(kind) ?? 0, ...used) + 1
+    const skipped = Math.floor(Math.random() * mostSkipped)
+    const number = Math.max(0, given.get(kind) ?? 0, ...used) + 1 + skipped
     given.set(kind, number)
     return `${prefix}${number}`
   }
