@@ -27,6 +27,15 @@ const isNewYardageRef = (rowId: string) => rowId.startsWith(newYardagePrefix)
 
 /** The ids of rows that exist only in the draft. */
 export const newTeeRef = (count: number) => `new:${count}`
+/** Gives one after the other that none of these is. */
+export function freeTeeRows(taken: readonly string[]) {
+  let count = 0
+  return () => {
+    do count++
+    while (taken.includes(newTeeRef(count)))
+    return newTeeRef(count)
+  }
+}
 export const newHoleRef = (number: number | string) => `${newHolePrefix}${number}`
 export const newYardageRef = (teeId: string, holeId: string) =>
   `${newYardagePrefix}${teeId}/${holeId}`

@@ -2,13 +2,16 @@
 import {
   backNineAddedField,
   cardDraftKey,
+  freeTeeRows,
   newClubRowId,
   newHoleRef,
-  newTeeRef,
   newYardageRef,
 } from './card-draft-keys'
-import type { CardDraft, DraftedCard } from './card-rows'
+import { type CardDraft, type CardDrafts, type DraftedCard, draftedTeeName } from './card-rows'
 import type { AddTee, CardChange, CardValue } from './draft-change'
+
+/** Tees that the draft adds, with what was typed into them. */
+export type TeeCells = { addedRows: readonly string[]; drafts: CardDrafts }
 
 export type RestoredCardDrafts = {
   drafts: Map<string, CardDraft>
@@ -16,10 +19,12 @@ export type RestoredCardDrafts = {
   removedTees: string[]
 }
 
+/** `shown` is what the page has of them: somebody may be typing there. */
 export function cardDraftsFromChanges(
   changes: readonly CardChange[],
   card: DraftedCard | null | undefined,
   courseId: string,
+  shown?: TeeCells,
 ): RestoredCardDrafts {
   const drafts = new Map<string, CardDraft>()
   const removedTees: string[] = []
@@ -33,7 +38,7 @@ export function cardDraftsFromChanges(
   const highestHole = Math.max(0, ...holeIds.keys())
 
   const addTees = changes.filter((change): change is AddTee => change.op === 'addTee')
-  const addedRows = addTees.map((_, index) => newTeeRef(index + 1))
+  const addedRows = rowsOfTees(addTees, shown)
   const teeIds = new Map<string, string>()
   for (const { id, name } of card?.tees ?? []) if (name) teeIds.set(nameKey(name), id)
   for (const [index, { name }] of addTees.entries()) teeIds.set(nameKey(name), addedRows[index]!)
@@ -98,3 +103,15 @@ export function cardDraftsFromChanges(
 }
 
 export const nameKey = (name: string) => name.trim().toLowerCase()
+
+/** A tee stays in the row that it has, wherever another window's tees come into the list. */
+function rowsOfTees(tees: readonly AddTee[], shown?: TeeCells): string[] {
+  const { addedRows = [], drafts = new Map() } = shown ?? {}
+  const rows = new Map(addedRows.map(row => [nameKey(draftedTeeName(drafts, row)), row]))
+  const free = freeTeeRows(addedRows)
+  return tees.map(({ name }) => {
+    const row = rows.get(nameKey(name))
+    rows.delete(nameKey(name))
+    return row ?? free()
+  })
+}

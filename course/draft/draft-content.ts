@@ -59,11 +59,12 @@ export function draftFromLists(
   { card: cardChanges, ...parts }: SplitDraft,
   card: DraftedCard | null,
   courseId: string,
+  shown?: DraftContent,
 ): DraftContent {
   return withHoleOrder({
     ...emptyDraft,
     ...parts,
-    ...cardDraftsFromChanges(cardChanges, card, courseId),
+    ...cardDraftsFromChanges(cardChanges, card, courseId, shown),
     map: compactMapHistory(parts.map),
   })
 }

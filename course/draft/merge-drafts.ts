@@ -5,6 +5,8 @@ import { canonicalJson } from './canonical-json'
 import { changeKey, isMapBatchChange } from './change-keys'
 import type { DraftChange } from './draft-change'
 import type { DraftList } from './draft-lists'
+import { joinedChange } from './joined-change'
+import { addedElementKeys, underOwnName } from './new-element-names'
 
 export type DraftLists = readonly DraftList[]
 
@@ -98,12 +100,20 @@ export function mergeDraftLists(
 ) {
   const [myMarks, theirMarks] = [marksOf(mine), marksOf(theirs)]
   const [now, others] = [new Set(myMarks.flat()), new Set(theirMarks.flat())]
-  const before = [base, ...since].map(lists => new Set(marksOf(lists).flat()))
+  const earlier = [base, ...since]
+  const before = earlier.map(lists => new Set(marksOf(lists).flat()))
+  const isNew = (mark: string) => !others.has(mark) && !before.every(marks => marks.has(mark))
+  const [theirPlaces, places] = [placesIn(theirs), earlier.map(placesIn)]
+  // An element that both have changed is one still.
+  const names = addedElementKeys(theirs, earlier.flat())
   const added = mine.map((list, index) =>
-    list.filter((_, at) => {
-      const mark = myMarks[index]![at]!
-      return !others.has(mark) && !before.every(marks => marks.has(mark))
-    }),
+    list
+      .filter((_, at) => isNew(myMarks[index]![at]!))
+      .map(change => {
+        const place = placeOf(change)
+        const were = places.map(changes => changes.get(place))
+        return underOwnName(joinedChange(change, theirPlaces.get(place), were), names)
+      }),
   )
   const replaced = new Set(added.flat().map(placeOf))
   replaced.delete(null)
@@ -116,6 +126,9 @@ export function mergeDraftLists(
   )
   return [...kept, ...added].filter(list => list.length > 0)
 }
+
+const placesIn = (lists: DraftLists) =>
+  new Map(lists.flat().map(change => [placeOf(change), change]))
 
 /** Whether nothing was taken back since: a new value in the same place is only a further change. */
 export function holdsAll(now: DraftLists, earlier: DraftLists): boolean {

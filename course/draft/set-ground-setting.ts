@@ -13,14 +13,16 @@ export function setGroundSetting(
   newId: () => string,
   shape?: string | null,
 ): SourceEdit[] {
-  const unit = units.find(
+  const found = units.filter(
     unit =>
       unit.slot === 'groundSettings' &&
       isGroundSetting(unit.value) &&
       unit.value.key === key &&
       (unit.value.shape || null) === (shape || null),
   )
-  if (value === undefined) return unit ? [{ op: 'remove', unitId: unit.id }] : []
+  if (value === undefined) return found.map(({ id }) => ({ op: 'remove', unitId: id }))
+  // Two windows may have set it at the same time: the later one holds.
+  const unit = found.at(-1)
   const setting: GroundSetting = { key, value, ...(shape && { shape }) }
   if (unit) {
     const isSet = (unit.value as GroundSetting).value === value

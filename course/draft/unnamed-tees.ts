@@ -1,9 +1,8 @@
 /** Tees without a name are in no list of changes: only the page that they were begun on has them. */
-import { cardDraftKey, newTeeRef } from './card-draft-keys'
+import { cardDraftKey, freeTeeRows } from './card-draft-keys'
+import type { TeeCells } from './card-drafts-from-changes'
 import { draftedTeeName } from './card-rows'
 import type { DraftContent } from './draft-content'
-
-type TeeCells = Pick<DraftContent, 'drafts' | 'addedRows'>
 
 /** Null when each has a name. */
 export function unnamedTeesOf({ drafts, addedRows }: TeeCells): TeeCells | null {
@@ -22,8 +21,9 @@ export function withUnnamedTees(
   const unnamed = addedRows.filter(row => !draftedTeeName(drafts, row))
   if (unnamed.length === 0) return content
   const cells = new Map(content.drafts)
-  const rows = unnamed.map((row, index) => {
-    const next = newTeeRef(content.addedRows.length + index + 1)
+  const free = freeTeeRows([...content.addedRows, ...unnamed])
+  const rows = unnamed.map(row => {
+    const next = content.addedRows.includes(row) ? free() : row
     for (const draft of drafts.values()) {
       if (!isOf(row, draft.rowId)) continue
       const moved = { ...draft, rowId: next + draft.rowId.slice(row.length) }

@@ -100,13 +100,18 @@ export function setHoleFields(course: Course, holes: readonly Partial<NewHole>[]
   }
 }
 
-/** The ground comes along to a hole's new number; the card stays with the number. */
+/**
+ * The ground comes along to a hole's new number; the card stays with the number. Holes that the same draft
+ * adds are not in the order.
+ */
 export function reorderHoles(course: Course, order: readonly number[]) {
   const { holes } = course
-  const newNumberOf = new Map(holes.map(({ number }, place) => [order[place], number]))
-  if (order.length !== holes.length || holes.some(({ number }) => !newNumberOf.has(number))) return
-  course.holes = holes.map((card, place) =>
-    holeOn(holes.find(hole => hole.number === order[place])!, card),
+  const numbers = order.toSorted((a, b) => a - b)
+  if (numbers.some(number => !holes.some(hole => hole.number === number))) return
+  const newNumberOf = new Map(order.map((number, place) => [number, numbers[place]!]))
+  const groundOf = (number: number) => order[numbers.indexOf(number)] ?? number
+  course.holes = holes.map(card =>
+    holeOn(holes.find(hole => hole.number === groundOf(card.number))!, card),
   )
   for (const shape of course.golf) {
     if (shape.ref) shape.ref = newNumberOf.get(shape.ref) ?? shape.ref

@@ -14,6 +14,12 @@ export const nameOf = ({ table, field, targetId = '' }: HistoryRecord) =>
 const thingOf = ({ table, targetId }: HistoryRecord) => targetId && `${table} ${targetId}`
 const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
 
+/** What is planted anew has no name to go by, and is never what somebody else has planted. */
+const isPlanted = ({ table, kind, targetId, after }: HistoryRecord) =>
+  (table === 'directory.tree_tiles' || table === 'directory.scenery_pieces') &&
+  !targetId &&
+  (kind === 'add' || (isPlainObject(after) && after.op === 'area' && !after.areaId))
+
 /** A revert is recorded as the change that it took back. */
 function takenBack(record: HistoryRecord): HistoryRecord {
   const { table, kind, before } = record
@@ -54,6 +60,7 @@ export function findConflicts(
     }
   }
   const presentFor = (record: HistoryRecord) => {
+    if (isPlanted(record)) return undefined
     if (current.has(nameOf(record))) return { now: current.get(nameOf(record)) }
     const last = lastOf.get(thingOf(record) ?? '')
     const isAgainst = last && isRemoval(last) !== isRemoval(record)

@@ -362,7 +362,7 @@ export function createDraftStore(
   /** Edits that are part of the course by now stay in sight until pages have read it again. */
   function take({ published, mine: left, stuck }: DraftNews) {
     const contentOf = (given: DraftLists) =>
-      draftFromLists(splitDraftLists(given), state.card, courseId)
+      draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
     const read = withUnnamedTees(contentOf(left.lists), state.content)
     const isEmptied = published.length > 0 && left.lists.length === 0
     wentIn(published, left.lists)

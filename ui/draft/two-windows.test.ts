@@ -2,6 +2,7 @@
 import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DraftedCard } from '../../course/draft/card-rows'
+import { compactLayoutOps } from '../../course/draft/compact-layout-ops'
 import type { DraftList } from '../../course/draft/draft-lists'
 import { pushMapBatch } from '../../course/draft/map-history'
 import { saveAccounts, saveSession } from '../frame/session'
@@ -136,11 +137,66 @@ test('a tee without a name yet stays when the other window has changed something
   laptop.store.comeBack()
   await minutes(1)
   const { addedRows, drafts } = laptop.store.state().content
-  expect(addedRows).toEqual(['new:1', 'new:2'])
+  // Somebody is typing into the one that was here first.
+  expect(addedRows).toEqual(['new:2', 'new:1'])
   expect([...drafts.values()].map(({ rowId, value }) => `${rowId} ${value}`)).toEqual([
-    'new:1 Blue',
-    'new:2 #fff',
+    'new:2 Blue',
+    'new:1 #fff',
   ])
+})
+
+test('what is typed into a new tee stays there while the other window adds one', async () => {
+  const { open } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  const holes = Array.from({ length: 9 }, (_, index) => ({ id: `h${index}`, number: index + 1 }))
+  const begin = ({ setAddedRows, setDraft }: typeof home, name: string) => {
+    setAddedRows(['new:1'])
+    setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: name })
+  }
+  for (const { store } of [home, laptop]) store.takeCard(cardOf(holes))
+  begin(home, 'Blue')
+  await minutes(0.01)
+  begin(laptop, 'Red')
+  for (const { id } of holes) {
+    laptop.setDraft({ table: 'hole_tees', rowId: `new:1/${id}`, field: 'yardage', value: 300 })
+    await minutes(0.02)
+  }
+  const tees = laptop.store.lists().flat()
+  expect(tees.map(tee => tee.op === 'addTee' && Object.keys(tee.yardages!).length)).toEqual([0, 9])
+})
+
+test('what is typed for one tee and for new holes in two windows comes together', async () => {
+  const { open } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  const type = ({ setDraft }: typeof home, number: number, value: number) => {
+    const rowId = `newhole:${number}`
+    setDraft({ table: 'holes', rowId, field: 'par', value })
+    setDraft({ table: 'hole_tees', rowId: `newyd:white/${rowId}`, field: 'yardage', value: 100 })
+  }
+  for (const { store } of [home, laptop]) store.takeCard(cardOf([]))
+  type(home, 1, 5)
+  type(laptop, 2, 3)
+  await minutes(1)
+  home.store.comeBack()
+  await minutes(1)
+  expect(home.store.lists().flat()).toMatchObject([
+    { op: 'addHoles', holes: [{ par: 5 }, { par: 3 }] },
+    { op: 'addYardages', yardages: { 1: 100, 2: 100 } },
+  ])
+})
+
+test('pins and hitting spots that two windows add all stay', async () => {
+  const { open } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  const place = ({ setSlot }: typeof home, lon: number) => {
+    const added = { op: 'layoutAdd', holeNumber: 1, at: { lon, lat: 0 } } as const
+    const pin = { ...added, kind: 'pin', pinDay: 'thursday' } as const
+    setSlot('layout', [pin, { ...added, kind: 'teeBox', label: 'Practice' }])
+  }
+  place(home, 1)
+  place(laptop, 2)
+  await minutes(1)
+  expect(compactLayoutOps(laptop.store.lists().flat())).toHaveLength(4)
 })
 
 test('what was typed for new holes stays when somebody else adds those holes', async () => {

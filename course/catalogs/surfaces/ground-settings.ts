@@ -208,4 +208,4 @@ export const findGroundSetting = (
   key: string,
   shape?: string | null,
 ): GroundSetting | undefined =>
-  settings.find(setting => setting.key === key && (setting.shape || null) === (shape || null))
+  settings.findLast(setting => setting.key === key && (setting.shape || null) === (shape || null))

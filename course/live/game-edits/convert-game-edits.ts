@@ -56,7 +56,6 @@ type BunkerEdits = { values: BunkerSettingValues; seqs: number[] }
 /** What the edits of one run add up to, or need to know of one another. */
 type Run = {
   context: GameEditContext
-  count: number
   looks: Map<string, string>
   shapeSettings: Map<string, string>
   ground: { blocks: Map<string, CanvasBlock>; terrainId: string | null; seqs: number[] }
@@ -75,7 +74,6 @@ export function convertGameEdits(
   }
   const run: Run = {
     context,
-    count: 0,
     looks: new Map(),
     shapeSettings: new Map(),
     ground: { blocks: new Map(), terrainId: context.ground?.terrainId ?? null, seqs: [] },
@@ -83,7 +81,6 @@ export function convertGameEdits(
     bunkers: new Map(),
   }
   for (const edit of edits) {
-    run.count = converted.changes.length
     const taken = takeEdit(edit, run)
     if (Array.isArray(taken)) add(taken, [edit.seq])
     else converted.dropped.push({ seq: edit.seq, reason: taken.refused })
@@ -117,7 +114,7 @@ function takeEdit(edit: GameEdit, run: Run): Taken {
   }
 }
 
-const plants: Converter = (edit, { context, count }) => plantChanges(edit, context, count)
+const plants: Converter = (edit, { context }) => plantChanges(edit, context)
 
 const converters: ReadonlyMap<string, Converter> = new Map<string, Converter>([
   ['moveElement', moveElement],

@@ -50,8 +50,6 @@ export type GameEditContext = LayoutContext & {
   sources: PreparedSources | null
   frame: Frame | null
   newId(): string
-  /** Whether the draft already names a tree or rock so. */
-  isRefTaken(ref: string): boolean
   rowOfShape(shapeId: string): ShapeRow | null
   listOfShape(shapeId: string): string | null
   treeAt(lon: number, lat: number): string | null

@@ -66,7 +66,6 @@ const contextOf = (fields: Partial<GameEditContext> = {}): GameEditContext => {
     sources: sources(building),
     frame,
     newId: () => `new-${++ids}`,
-    isRefTaken: () => false,
     rowOfShape: id => (id === 'Green_1' ? { table: 'golf_shapes', id: 'g' } : null),
     listOfShape: id => (id === 'Bunker_1' ? 'sand' : null),
     treeAt: () => null,
@@ -183,7 +182,7 @@ test('trees and rocks', () => {
     )
   expect(rocks(laid, 'move')).toMatchObject([
     { op: 'removeLaid', lon: 1, sourceRef: '' },
-    { op: 'add', ref: 'new:rock:game-1-0', diameterM: 3, kind: 'boulder' },
+    { op: 'add', ref: 'new:rock:game-1-new-1', diameterM: 3, kind: 'boulder' },
   ])
   expect(rocks({ ...laid, id: 'r' }, 'remove')).toEqual([{ op: 'remove', id: 'r' }])
 
@@ -193,10 +192,8 @@ test('trees and rocks', () => {
     )
   const planted = { lon: expect.any(Number), lat: expect.any(Number) }
   expect(trees('add', { heightM: 80, species: 'Palm of Atlantis' })).toEqual([
-    { op: 'add', ref: 'new:tree:game-1-0', tree: planted },
+    { op: 'add', ref: 'new:tree:game-1-new-1', tree: planted },
   ])
-  const isRefTaken = (ref: string) => !ref.endsWith('-3')
-  expect(trees('add', {}, { isRefTaken })).toMatchObject([{ ref: 'new:tree:game-1-0-3' }])
   const found = { treeAt: () => 't', hasTree: () => false, assignedSpeciesOf: () => 'Oak' }
   expect(trees('move', { sourceId: 'unknown' }, found)).toEqual([
     { op: 'species', id: 't', species: 'Oak', fromMix: true },

@@ -9,8 +9,7 @@ import { type GameEdit, gamePlace, gamePlaces, numberOf, textOf } from './game-e
 const tree = (edit: TreeEdit): DraftChange => ({ op: 'tree', edit })
 const rock = (edit: RockEdit): DraftChange => ({ op: 'rock', edit })
 
-/** `count` is how many changes the run has made before, for names that no other edit has. */
-export function plantChanges(edit: GameEdit, context: GameEditContext, count: number): Taken {
+export function plantChanges(edit: GameEdit, context: GameEditContext): Taken {
   const { category, kind, worldLocation, fromWorldLocation } = edit
   const place = gamePlace(worldLocation)
   if (!place || (category !== 'Trees' && category !== 'Rocks')) {
@@ -24,17 +23,11 @@ export function plantChanges(edit: GameEdit, context: GameEditContext, count: nu
   const to = lonLat(place)
   const from = kind === 'move' ? lonLat(gamePlace(fromWorldLocation) ?? place) : to
   const isRock = category === 'Rocks'
-  const ref = freeRef(`new:${isRock ? 'rock' : 'tree'}:game-${edit.seq}-${count}`, context)
+  // Each game counts its edits from 1, also one that runs on the player's other machine.
+  const ref = `new:${isRock ? 'rock' : 'tree'}:game-${edit.seq}-${context.newId()}`
   return isRock
     ? rockEditChanges(edit, { from, to }, context, ref)
     : treeEditChanges(edit, { from, to }, context, ref)
-}
-
-/** A game that was started again counts its edits from 1, and the draft may still hold the earlier. */
-function freeRef(wanted: string, { isRefTaken }: GameEditContext): string {
-  let ref = wanted
-  for (let count = 2; isRefTaken(ref); count++) ref = `${wanted}-${count}`
-  return ref
 }
 
 const movedAsTheyAre = new Set(['boulder', 'slab'])

@@ -23,14 +23,11 @@ export function gameAreas(courseId: string) {
 
     /**
      * What the draft is to call an area that the game draws in a run of edits that begins with `first`.
-     * A game that was started again may use a name anew, and the draft may still hold the earlier area.
+     * A game that was started again may use a name anew, as may one on the player's other machine.
      */
-    nameFor(name: string, first: number, isTaken: (name: string) => boolean): string {
+    nameFor(name: string, first: number): string {
       const own = lastDrawn(courseId, name, first)
-      if (own) return draftName(own) ?? name
-      let free = name
-      for (let count = 2; isTaken(free); count++) free = `${name}~${count}`
-      return free
+      return (own && draftName(own)) ?? `${name}~${Math.floor(Math.random() * 1e9)}`
     },
   }
 }

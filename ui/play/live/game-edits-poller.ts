@@ -38,14 +38,7 @@ import { neededBridge, packageFactsOf } from './package-facts'
 
 export type GameEditsPollerContext = Omit<
   GameEditContext,
-  | 'projection'
-  | 'elementOf'
-  | 'lookOf'
-  | 'newId'
-  | 'isRefTaken'
-  | 'areaOf'
-  | 'areaRefFor'
-  | 'ground'
+  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'areaOf' | 'areaRefFor' | 'ground'
 > & {
   draft: CourseDraft
   /** Null until it is loaded. */
@@ -169,18 +162,6 @@ const isReady = (course: GameEditsPollerContext | null) => (edit: GameEdit) => {
   return !isOfArea || Boolean(course?.areas)
 }
 
-/** Also of what could be redone. */
-const refsOf = ({ map }: CourseDraft) =>
-  new Set(
-    map.batches
-      .flat()
-      .flatMap(change =>
-        (change.op === 'tree' || change.op === 'rock') && 'ref' in change.edit
-          ? (change.edit.ref ?? [])
-          : [],
-      ),
-  )
-
 const layerChangesOf = (map: MapHistory) => layerOpsOnly(batchesInForce(map).flat())
 
 function takeRun(
@@ -193,16 +174,13 @@ function takeRun(
 ): DroppedEdit[] {
   const reshapes = run.some(({ kind }) => kind === 'groundBlock')
   const layout = draft.slot('layout')
-  let refs: ReadonlySet<string> | undefined
-  const isRefTaken = (ref: string) => (refs ??= refsOf(draft)).has(ref)
   const { changes, madeBy, dropped } = convertGameEdits(run, {
     ...course,
     ...layoutContextFor(projection, holeLayouts, layout),
     lookOf: field => look[field] ?? null,
     newId: () => crypto.randomUUID(),
     areaOf: id => ownAreas.find(id, areas?.() ?? []),
-    areaRefFor: name => ownAreas.nameFor(name, run[0]!.seq, isRefTaken),
-    isRefTaken,
+    areaRefFor: name => ownAreas.nameFor(name, run[0]!.seq),
     ground:
       storedGround && reshapes
         ? ground.groundContextFor(storedGround, layerChangesOf(draft.map), projection)

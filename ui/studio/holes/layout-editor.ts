@@ -34,6 +34,8 @@ export type LayoutEditorOptions = {
   edit(changes: Changes): void
 }
 
+const mostSkipped = 1_000_000
+
 export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
   const keys = new WeakMap<DraftChange, string>()
   let serial = 1
@@ -110,6 +112,8 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
     add({ keepsKey = false, ...element }: NewElement): string {
       const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
       const now = current()
+      // The player's other machine names its own at the same time.
+      if (keepsKey) serial += Math.floor(Math.random() * mostSkipped)
       const key = newKey(element)
       const add: LayoutAdd = {
         op: 'layoutAdd',
