@@ -90,6 +90,8 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
     changes: [{ op: 'points', pointsId: 'p', points: moved.points }],
     isTooLate: false,
   })
+  const river = shape('copy', { surface: 'river' })
+  expect(sort('golf', { added: [river] }).refusal).toContain("can't be copied")
   const renamed = { ...moved, id: 'before-submit' }
   expect(sort('golf', { changed: [renamed] })).toMatchObject({ changes: [], isTooLate: true })
   expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])
