@@ -265,3 +265,11 @@ test('what is grown from others is refused, and the rest of the edit goes in', (
   expect(changes).toMatchObject([{ op: 'points', points: square(310, 300) }])
   expect(refusal).toBe(grownShapeMessage)
 })
+
+test('a car park ramp keeps its four corners, as it would not be drawn with others', () => {
+  const parkingTiers = [{ points: square(100, 100), ramp: true }]
+  const map = testMap(course({}, {}, { parkingTiers }))
+  expect(map.set('parking_ramp', { points: square(100, 100).slice(1) })).toEqual([])
+  expect(map.refused).toEqual([expect.stringContaining('four corners')])
+  expect(map.set('parking_ramp', { points: square(105, 100) })).toHaveLength(1)
+})

@@ -59,6 +59,8 @@ const islandRoles = new Set(['golf-island', 'water-island'])
 const islandMessage =
   "That is an opening in another shape, where the ground under it shows, so it has no type of its own. Draw the ground you'd like there over it."
 
+const rampMessage = 'A car park ramp has four corners. Drag them to reshape it.'
+
 const namelessMessage =
   "The map doesn't say which of its shapes that is, so a change of it would be lost. Draw one of your own there instead."
 
@@ -323,7 +325,10 @@ class ShapeEdits {
   #reshape(before: LayoutFeature, after: LayoutFeature, source: FeatureSource) {
     const { derived, pointsId, unitIds, piece, pieceNodes } = source
     const { points, curve } = featureGeometry(after)
-    if (derived) {
+    if (after.surface === 'parking_ramp' && points.length !== before.points.length) {
+      // With any other number it would not be drawn.
+      this.#refusal = rampMessage
+    } else if (derived) {
       this.#editDerived(derived.kind)
     } else if (pointsId === null) {
       if (unitIds[0] !== undefined) this.#mergeIntoUnit(unitIds[0], { point: points[0] })

@@ -90,8 +90,20 @@ export function keepGolfEdit(
   }
   const island = islandOf(course, edit.unitId, live)
   if (island) island.points = []
-  else shape.removed = true
+  else removeOutline(course, shape)
   return true
+}
+
+const kindsWithIslands = new Set<string>(['tee', 'green', 'fairway', 'bunker', 'fringe'])
+
+/** On the client's map the islands in it are shapes of their own, and stay. */
+function removeOutline(course: Course, shape: GolfShape) {
+  if (shape.removed) return
+  const islands = kindsWithIslands.has(shape.kind)
+    ? shape.rings.filter(({ role }) => role === 'inner')
+    : []
+  if (islands.length > 0) course.golf.push({ ...shape, id: `${shape.id}:islands`, rings: islands })
+  shape.removed = true
 }
 
 function reshape(course: Course, edit: Edit<'points'>, live: LiveMap) {
@@ -111,8 +123,11 @@ function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], li
   const list = pointLists.find(one => one.id === pointsId)
   if (!list) {
     // A stored shape becomes one of another kind, and keeps its outline.
-    const stored = course.golf.find(shape => shape.id === shapeRef(live, pointsId)?.shapeId)
-    if (stored) course.golf.push({ ...stored, id, kind })
+    const ref = ownShape(course, shapeRef(live, pointsId), live)
+    const stored = course.golf.find(shape => shape.id === ref?.shapeId)
+    const ring = ringOf(course, ref)
+    if (stored && ring)
+      course.golf.push({ ...stored, id, kind, rings: [{ ...ring, role: 'whole' }] })
     return
   }
   if (!lonLat) return

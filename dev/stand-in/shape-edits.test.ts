@@ -209,6 +209,38 @@ describe('a mapped bridge', () => {
   })
 })
 
+test('an island stays when the fairway around it goes or becomes something else', async () => {
+  const course = '00000000-0000-4000-8000-000600000001'
+  const read = () => readCourse(course, rows => ({ ...rows, map: {}, treeTiles: [] }))
+  const before = await read()
+  const { live, revision, units, pointLists } = before
+  const shapeOf = ({ value }: (typeof units)[number]) =>
+    pointLists.find(({ id }) => id === pointsIdOf(value))!.shape!.shapeId
+  const [gone, changed] = units
+    .filter(({ slot }) => slot === 'osmGolf.islands.fairways')
+    .map(
+      island =>
+        units.find(unit => unit.slot === 'osmGolf.fairways' && shapeOf(unit) === shapeOf(island))!,
+    )
+  const { id: unitId, value } = changed!
+  const edits: SourceEdit[] = [
+    { op: 'remove', unitId: gone!.id },
+    { op: 'add', unitId: 'new', slot: 'osmGolf.greens', value, pointLists: [] },
+    { op: 'remove', unitId },
+  ]
+  const changeset = { baseRevision: revision, ...withLiveRows(edits, live) }
+  await call(`/api/directory/${course}/changesets`, changeset)
+  const after = await read()
+  expect(after.outlines('osmGolf.islands.greens')).toEqual([])
+  expect(after.outlines('osmGolf.islands.fairways')).toEqual(
+    expect.arrayContaining(before.outlines('osmGolf.islands.fairways')),
+  )
+
+  const { items } = await call(`/api/course-history/${course}`)
+  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  expect((await read()).live.sources).toEqual(live.sources)
+})
+
 /** The latest version as a page shows it. */
 async function toldInHistory(version = 0) {
   const { live } = await readCourse()
