@@ -2,7 +2,12 @@
 
 import type { TreeEdit } from '../../../course/draft/draft-change'
 import { rememberedOf } from '../../../course/draft/remembered-of'
-import { closeRing, openRing } from '../../../course/geometry/canvas-geometry'
+import {
+  boxesMeet,
+  closeRing,
+  openRing,
+  ringBounds,
+} from '../../../course/geometry/canvas-geometry'
 import type { Point, Projector, Ring } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
 import { distanceToRing } from '../../../course/geometry/pole-of-inaccessibility'
@@ -85,8 +90,9 @@ export function areaEditFromShapes(
   others: readonly TreeArea[],
 ): Extract<TreeEdit, { op: 'area' | 'areaRemove' }> {
   const { id: areaId, mix } = area
-  const kept = others.flatMap(({ polygons }) => polygons)
-  const isShared = intersectPolygons(area.polygons, kept, stepsPerDegree).length > 0
+  const kept = others.flatMap(({ polygons }) => polygons).filter(isNear(area.polygons))
+  const isShared =
+    kept.length > 0 && intersectPolygons(area.polygons, kept, stepsPerDegree).length > 0
   const was = isShared ? differencePolygons(area.polygons, kept, stepsPerDegree) : area.polygons
   const polygons = area.polygons.flatMap((rings, index) => {
     if (removed.has(index)) return []
@@ -96,6 +102,15 @@ export function areaEditFromShapes(
   return polygons.length > 0
     ? { op: 'area', areaId, polygons, was, spacingM: areaSpacing(area), mix }
     : { op: 'areaRemove', areaId, was }
+}
+
+const boxOf = rememberedOf((outer: Ring) => ringBounds(outer))
+
+/** A course has hundreds of areas, and most lie far off. */
+const isNear = (polygons: TreeArea['polygons']) => {
+  const boxes = polygons.flatMap(([outer]) => (outer ? [boxOf(outer)] : []))
+  return ([outer]: TreeArea['polygons'][number]) =>
+    !!outer && boxes.some(box => boxesMeet(box, boxOf(outer)))
 }
 
 /** The areas as edits leave them; those that no edit is about stay the same records. */
