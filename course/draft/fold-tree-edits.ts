@@ -22,7 +22,10 @@ export type TreeEditFold = {
   /** Told by their place and where they came from. */
   removedTraced: (LatLon & { source: string })[]
   added: Map<string, AddedTree>
-  /** Outlines whose trees are laid anew, one entry for each change of an area. */
+  /**
+   * Outlines whose trees are laid anew, one entry for each change of an area. Trees that were moved no
+   * longer stand where the server has them, and are among `removed` if they stood within one.
+   */
   cleared: AreaPolygon[][]
 }
 
@@ -78,6 +81,9 @@ export function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
       fold.cleared.push(outlines)
       for (const [key, { lon, lat }] of added) {
         if (insideAreaPolygon(outlines, lon, lat)) added.delete(key)
+      }
+      for (const [id, { lon, lat }] of fold.moved) {
+        if (insideAreaPolygon(outlines, lon, lat)) fold.removed.add(id)
       }
       if (edit.op === 'areaRemove') return
       const area = `area:${edit.areaId ?? edit.ref ?? 'area'}:${fold.cleared.length}`

@@ -169,3 +169,20 @@ test('rocks, with and without an id', () => {
   expect(added).toMatchObject({ id: 'new:rock:1', kind: 'boulder', diameterM: 4 })
   expect(rockKey(laid)).toBe('laid::1.0000000,2.0000000')
 })
+
+test('a tree that was moved away outlives an area laid where it stood', () => {
+  const [lon, lat] = [8.9, 49.1]
+  const around = [
+    [lon - 1e-4, lat - 1e-4],
+    [lon + 1e-4, lat - 1e-4],
+    [lon, lat + 1e-4],
+  ] satisfies [number, number][]
+  const area: TreeEdit = { op: 'area', areaId: null, polygons: [[around]], spacingM: 50, mix: null }
+  const moved: TreeEdit = { op: 'move', id: idAt(lon, lat), lon: lon + 0.01, lat }
+  const heights = (...given: TreeEdit[]) =>
+    standing(applyTreeEditsToTiles(tilesOf(tree(lon, lat)), edits(...given))!).map(
+      ({ heightM }) => heightM,
+    )
+  expect(heights(area)).not.toContain(10)
+  expect(heights(moved, area)).toContain(10)
+})

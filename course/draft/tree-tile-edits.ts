@@ -70,12 +70,12 @@ function treeFates(fold: TreeEditFold, shift: CanopyShift | null) {
     of(tile: TreeTileKey, tree: TreeRecord): Fate {
       const id = treeId(tile, tree)
       const at = treeLonLat(tile, tree.xq, tree.yq)
+      const place = moved.get(id)
       const isGone =
         removed.has(id) ||
-        cleared.some(outlines => insideAreaPolygon(outlines, at.lon, at.lat)) ||
+        (!place && cleared.some(outlines => insideAreaPolygon(outlines, at.lon, at.lat))) ||
         traced.some(gone => gone.source === tree.source && sameSpot(gone, at))
       if (isGone) return 'gone'
-      const place = moved.get(id)
       if (place) return { at: place, isMoved: true }
       const isEdited = (tree.flags & treeFlags.EDITED) !== 0 || species.has(id) || sized.has(id)
       return shift && tree.source === canopySource && !isEdited

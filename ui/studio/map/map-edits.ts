@@ -5,11 +5,13 @@ import { mapParts } from '../../../course/draft/edit-notes'
 import {
   applyGroundBlockEdits,
   emptyMapHistory,
+  type MapBatch,
   type MapHistory,
   pushMapBatch,
   withoutMapChanges,
 } from '../../../course/draft/map-history'
 import { isAboutAny, namesUntilRead } from '../../../course/draft/names-until-read'
+import { rememberedOf } from '../../../course/draft/remembered-of'
 import type { ReadyEditorRecord } from '../../../server/types/directory-course'
 import { sayJustAdded } from '../../draft/say-just-added'
 import type { DraftSource } from '../../draft/use-draft'
@@ -72,15 +74,22 @@ function refGiver(readMaps: () => readonly MapHistory[]): CourseMapEditor['newRe
   const given = new Map<string, number>()
   return kind => {
     const prefix = `new:${kind}:`
-    const used = readMaps()
-      .flatMap(({ batches }) => batches.flat())
-      .flatMap(change => (isLayerOp(change) ? refNumber(change, prefix) : []))
+    const used = readMaps().flatMap(({ batches }) =>
+      batches.map(batch => highestRef(batch, prefix)),
+    )
     const skipped = Math.floor(Math.random() * mostSkipped)
     const number = Math.max(0, given.get(kind) ?? 0, ...used) + 1 + skipped
     given.set(kind, number)
     return `${prefix}${number}`
   }
 }
+
+/** Thousands of plants are copied at once, in a draft that may have as many edits. */
+const highestRef = rememberedOf((batch: MapBatch, prefix: string) =>
+  batch
+    .flatMap(change => (isLayerOp(change) ? refNumber(change, prefix) : []))
+    .reduce((most, number) => Math.max(most, number), 0),
+)
 
 function refNumber(change: LayerChange, prefix: string): number[] {
   if (change.op !== 'tree' && change.op !== 'rock') return []

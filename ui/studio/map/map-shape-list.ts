@@ -1,4 +1,6 @@
 /** The list of a step's shapes: their names, groups and origins. */
+import { isPlainObject } from '../../../course/catalogs/json-value'
+import type { OsmTags } from '../../../course/catalogs/osm-element'
 import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { setGroundSetting } from '../../../course/draft/set-ground-setting'
 import { featureSourceKey, shapeNamesMap } from '../../../course/draft/shape-keys'
@@ -9,7 +11,12 @@ import {
   shapeNamesFromTags,
 } from '../../../course/draft/shape-names'
 import type { LayoutDocument } from '../../../course/layout/records'
-import type { PreparedSources, SourceEdit } from '../../../course/sources/document/document'
+import type {
+  PreparedSources,
+  SourceEdit,
+  SourceUnit,
+} from '../../../course/sources/document/document'
+import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import type { ShapeListInput } from '../../editor/editor-inputs'
 
 export function mapShapeList(
@@ -24,7 +31,7 @@ export function mapShapeList(
     ids,
     shapes.layouts,
     shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
-    new Map([...shapeNamesFromTags(shapes, sources), ...ownNames]),
+    new Map([...ownNames, ...shapeNamesFromTags(shapes, sources)]),
   )
   const titleOf = (id: string) => titles.get(id) ?? ''
   return {
@@ -46,8 +53,24 @@ export function renameEdits(
   if (key === undefined) return []
   const rename = (value: string | undefined) =>
     setGroundSetting(sources, 'shape.name', value, newId, key)
+  const object = sources.units.find(unit => unit.id === key && isPlacedObject(unit.value))
+  if (object) return [...rename(undefined), renamedObject(object, name)]
   const edits = rename(name || undefined)
   if (edits.length > 0 || name) return edits
   // The course itself names the shape, and has to be contradicted.
   return sources.pointLists.some(list => list.id === key && list.title) ? rename('') : []
+}
+
+const tagsOf = (value: unknown) =>
+  isPlainObject(value) && isPlainObject(value.tags) ? (value.tags as OsmTags) : undefined
+const isPlacedObject = (value: unknown) => isPlacedObjectTags(tagsOf(value))
+
+/** The id of an object follows from its place, so that only its tags keep a name when it is moved. */
+function renamedObject({ id: unitId, value }: SourceUnit, name: string): SourceEdit {
+  const { name: _, ...tags } = tagsOf(value)!
+  return {
+    op: 'unit',
+    unitId,
+    value: { ...(value as object), tags: { ...tags, ...(name && { name }) } },
+  }
 }

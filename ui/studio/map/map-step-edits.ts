@@ -106,11 +106,12 @@ export function shapesAfterEdit(
   return [...kept, ...drawn]
 }
 
-/** The game tells placed objects apart by their keys. */
-const asCopy = (shape: LayoutFeature): LayoutFeature =>
-  isPlacedObjectTags(shape.osmTags)
-    ? { ...shape, osmTags: { ...shape.osmTags, key: crypto.randomUUID() } }
-    : shape
+/** The game tells placed objects apart by their keys. A name stays with the first. */
+function asCopy(shape: LayoutFeature): LayoutFeature {
+  if (!isPlacedObjectTags(shape.osmTags)) return shape
+  const { name: _, ...tags } = shape.osmTags!
+  return { ...shape, osmTags: { ...tags, key: crypto.randomUUID() } }
+}
 
 /**
  * The editor makes curves of every area. One that nobody reshaped, or that is back where it was,

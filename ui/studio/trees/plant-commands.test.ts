@@ -189,6 +189,18 @@ test('an area that is split keeps its trees, and stays whole where a part is ref
   expect(plants.edits()).toHaveLength(2)
 })
 
+test('a tree that was moved away outlives an area laid where it stood, and goes with one around it', () => {
+  const at = 2 * tiny
+  const plants = testPlants({ trees: treeSet({ x: at, y: at, id: '0:0:1:1' }) })
+  const isThere = () => plants.read().trees.some(({ ids }) => ids.includes('0:0:1:1'))
+  plants.tap(at, at, 1, 'pick')
+  plants.drag(at + 20 * tiny, at, plants.plantAt(at, at, 1)!)
+  plants.fillArea(outline(5 * tiny))
+  expect(isThere()).toBe(true)
+  plants.fillArea(outline(5 * tiny).map(([x, y]): Point => [x + 20 * tiny, y]))
+  expect(isThere()).toBe(false)
+})
+
 test('a spacing set back to the stored one sticks, also after a reshaping', () => {
   const stored: TreeArea = {
     id: 'a',

@@ -178,7 +178,7 @@ function withEdits(
     const lat = set.lat[index]!
     return !(
       (edited.size > 0 && edited.has(set.ids[index]!) && removed.has(set.ids[index]!)) ||
-      (cleared.length > 0 && insideAreaPolygon(cleared, lon, lat)) ||
+      (cleared.length > 0 && !moved.has(set.ids[index]!) && insideAreaPolygon(cleared, lon, lat)) ||
       traced.some(
         gone => sources[set.source[index]!] === gone.source && sameSpot(gone, { lon, lat }),
       )
