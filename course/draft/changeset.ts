@@ -52,8 +52,26 @@ function netMapEdits(
   const made = lines.filter(({ origin }) => origin.part === 'map').map(({ change }) => change)
   const edits = compactSourceEdits(mapOpsOnly(made))
   return withoutTeePadMoves(
-    sources ? dropUnchangedMapEdits(sources, pruneSourceEdits(sources, edits)) : edits,
+    sources
+      ? storedOutlinesFirst(
+          sources,
+          dropUnchangedMapEdits(sources, pruneSourceEdits(sources, edits)),
+        )
+      : edits,
   )
+}
+
+/**
+ * A shape of another kind is a new one with the outline that the server has. Reshaped after that, the
+ * outline has to be there before the shape.
+ */
+function storedOutlinesFirst(
+  { pointLists }: PreparedSources,
+  edits: readonly SourceEdit[],
+): readonly SourceEdit[] {
+  const stored = new Set(pointLists.map(({ id }) => id))
+  const isOutline = (edit: SourceEdit) => edit.op === 'points' && stored.has(edit.pointsId)
+  return [...edits.filter(isOutline), ...edits.filter(edit => !isOutline(edit))]
 }
 
 /** Where somebody has deleted the shape that is changed, nobody could put the change anywhere. */

@@ -97,6 +97,14 @@ test.each<[string, Case]>([
   ],
   ['a tee box moved back', { sent: [moved(2, 1)], now: [], left: [moved(1, 2)] }],
   ['holes put back in order', { sent: [order(2, 3, 1)], now: [], left: [order(3, 1, 2)] }],
+  [
+    'a tee box of a hole that got another number',
+    {
+      sent: [order(2, 3, 1)],
+      now: [order(2, 3, 1), moved(2, 1)],
+      left: [{ ...moved(2, 1), key: 'tee-2-White', holeNumber: 2 } as DraftChange],
+    },
+  ],
   ['a tree, which nothing takes back', { sent: [tree], now: [], left: [], stuck: [tree] }],
 ])('%s is left of a draft that went in', (_, { sent, now, left, stuck = [] }) => {
   const submit = {

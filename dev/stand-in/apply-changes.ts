@@ -40,7 +40,10 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   // The draft may also rename a tee that it removes, and names it as it was.
   const isRemoval = ({ op }: DraftChange) => op === 'removeTee'
   for (const change of changes.filter(isRemoval)) applyChange(course, change, live)
-  for (const change of changes) if (!isRemoval(change)) applyChange(course, change, live)
+  const isMove = ({ op }: DraftChange) => op === 'canvas'
+  const others = changes.filter(change => !isRemoval(change) && !isMove(change))
+  // The places in a draft are those on the map before its footprint moves.
+  for (const change of [...others, ...changes.filter(isMove)]) applyChange(course, change, live)
   followNewOutlines(course, changes)
   takeSurroundingsAlong(course, changes)
 }

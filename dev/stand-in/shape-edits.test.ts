@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, test } from 'vitest'
 import { drawTargetFor } from '../../course/catalogs/surfaces/draw-targets'
 import { layerKinds } from '../../course/catalogs/surfaces/layer-kinds'
-import { withLiveRows } from '../../course/draft/changeset'
+import { changesToPost, withLiveRows } from '../../course/draft/changeset'
 import type { DraftChange, SourceEdit } from '../../course/draft/draft-change'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
 import type { Point } from '../../course/geometry/point'
@@ -70,6 +70,29 @@ test('edited shapes are read as they were sent, and as before once they are put 
 })
 
 const near = (value: number) => expect.closeTo(value, 3)
+
+test('what is reshaped after it became another kind, and lined up in the same draft, lies as drawn', async () => {
+  const { live, revision, units, pointLists } = await readCourse()
+  const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
+  const { id: pointsId, points } = pointLists.find(({ id }) => id === pointsIdOf(value))!
+  const moved = points.map(([x, y]): Point => [x + 30, y])
+  const edits: SourceEdit[] = [
+    { op: 'add', unitId: 'retyped', slot: 'osmGolf.greens', value, pointLists: [] },
+    { op: 'remove', unitId },
+    { op: 'points', pointsId, points: moved },
+  ]
+  const lines = edits.map(change => ({ change, origin: { part: 'map' } as const }))
+  const posted = changesToPost(lines, new Map(), live.sources).map(({ change }) => change)
+  const aligned: DraftChange = { op: 'surveyOffset', offset: { x: 3, y: 2 }, from: null }
+  const changeset = { baseRevision: revision, ...withLiveRows([aligned, ...posted], live) }
+  await call(`/api/directory/${courseId}/changesets`, changeset)
+  const after = await readCourse()
+  expect(after.outlines('osmGolf.greens')).toContainEqual(moved.map(([x, y]) => [near(x), near(y)]))
+
+  const { items } = await call(`/api/course-history/${courseId}`)
+  await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
+  expect((await readCourse()).live.sources).toEqual(live.sources)
+})
 
 // A square with one rounded corner, in a place of its own.
 function drawn(index: number, pointsId: string): NewPointList {

@@ -16,7 +16,8 @@ export function asStored(
   { frame, alignment, golf }: Course,
   live: LiveMap,
 ): DraftChange[] {
-  const shown = live?.frame ?? alignedFrame(frame, alignment.shapes)
+  const aligned = changes.findLast(change => change.op === 'surveyOffset')?.offset
+  const shown = alignedFrame(live?.frame ?? alignedFrame(frame, alignment.shapes), aligned)
   const { toCanvas } = datumConverter(shown, 'ground')
   const { toLonLat } = datumConverter(shown, 'source')
   const move = (point: Point) => toLonLat(toCanvas(point))

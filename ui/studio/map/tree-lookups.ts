@@ -20,10 +20,20 @@ export function treeLookups(
     treeAt: (lon, lat) =>
       (rows && nearestTreeId(rows, lon, lat)) ?? addedTreeNear(changes, { lon, lat }),
     assignedSpeciesOf(treeId) {
+      if (isGivenSpecies(changes, treeId)) return null
       const mix = lookTreeMix(look) ?? treePresetMix(look.treePreset ?? '')
       return rows ? treeSpeciesForId(rows, treeId, mix, null) : null
     },
   }
+}
+
+/** In the draft, whose trees are no longer the mix's pick. */
+function isGivenSpecies(changes: readonly LayerChange[], treeId: string): boolean {
+  const last = changes.findLast(
+    ({ op, edit }: LayerChange & { edit?: { op?: string; id?: string } }) =>
+      op === 'tree' && edit?.op === 'species' && edit.id === treeId,
+  )
+  return last?.op === 'tree' && last.edit.op === 'species' && last.edit.species !== null
 }
 
 function addedTreeNear(changes: readonly LayerChange[], { lon, lat }: LatLon): string | null {
