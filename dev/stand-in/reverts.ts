@@ -80,7 +80,8 @@ function putOrderBack(course: Course, order: readonly number[]) {
   const numbers = course.holes.map(({ number }) => number)
   reorderHoles(
     course,
-    numbers.map(number => numbers[order.indexOf(number)]!),
+    // Holes that were added since stay.
+    numbers.map(number => numbers[order.indexOf(number)] ?? number),
   )
 }
 

@@ -16,6 +16,7 @@ import {
   Slope,
 } from './card-parts'
 import { DropZoneList } from './drop-zone-list'
+import { layoutElementColour } from './element-colour'
 import styles from './hole-card.module.css'
 import { pinColour, pinDayOptions, pinPositionOptions } from './pin-choices'
 import type { HeightmapSlope } from './use-heightmap-slope'
@@ -136,6 +137,21 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
             </AddButton>
           )
         })}
+        {ofKind('teeBox')
+          .filter(({ label }) => tees.every(({ name }) => name !== label))
+          .map(tee => (
+            <ElementRow
+              key={tee.key}
+              {...rowOf(tee)}
+              title="Click to select, drag on the map to move"
+              removeTitle="Remove tee box"
+              removeLabel={`Remove the ${tee.label} tee box`}
+            >
+              <Dot colour={layoutElementColour(tee)} />
+              <span className={styles.label}>{tee.label}</span>
+              <span>not on the card</span>
+            </ElementRow>
+          ))}
       </section>
       {hole.par !== 3 && (
         <section>
@@ -172,7 +188,18 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
             title={selectHint}
             removeTitle={`Remove pin ${index + 1}`}
             below={
-              <PinChoices pin={pin} name={`Pin ${index + 1}`} retag={actions.updateLayoutElement} />
+              <>
+                <PinChoices
+                  pin={pin}
+                  name={`Pin ${index + 1}`}
+                  retag={actions.updateLayoutElement}
+                />
+                {pins.slice(0, index).some(({ pinDay }) => pinDay && pinDay === pin.pinDay) && (
+                  <p className={styles.warning}>
+                    Another pin has this day. Once submitted, this one may take its place.
+                  </p>
+                )}
+              </>
             }
           >
             <PinIcon colour={pinColour(pin.pinPosition)} />

@@ -450,6 +450,7 @@ export class TerrainJobs {
   #terrainChanged() {
     this.#markStale(
       'directory-course',
+      'directory-hole-layout',
       'directory-elevation',
       'directory-terrain-build',
       'course-editor',

@@ -204,8 +204,9 @@ export const cardField = <Value>(
   return course.cardFields.has(key) ? (course.cardFields.get(key) as Value) : seed
 }
 
+/** Holes that players added have random ids. */
 export const yardageRowId = (holeId: string, { row }: Pick<CourseTee, 'row'>) =>
-  holeId.replace('-4000-', `-4${String(row + 1).padStart(3, '0')}-`)
+  holeId.replace(/-4[\da-f]{3}-/, `-4${String(row + 1).padStart(3, '0')}-`)
 
 /** What a tee's card says of a hole. */
 export const yardsOf = (course: Course, hole: StoredHole, teeName: string): number => {
