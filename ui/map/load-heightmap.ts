@@ -11,7 +11,7 @@ import {
 import { inflateTile } from '../../course/sources/terrain/inflate-tile'
 import { readTerrainTile, type TerrainTile } from '../../course/sources/terrain/terrain-tile'
 import { TerrainTileSet } from '../../course/sources/terrain/terrain-tile-set'
-import type { TerrainCanvas } from '../../server/types/terrain-canvas'
+import type { PackedTile, TerrainCanvas } from '../../server/types/terrain-canvas'
 import { packTileUrl } from './course-imagery'
 import type { RawHeightmapOn, ServedCanvas } from './frame-fit'
 import { runInSlices } from './run-in-slices'
@@ -21,6 +21,8 @@ export type LoadedHeightmap = Heightmap16 & { canvasSizeMeters: number }
 type Fetcher = (url: string) => Promise<Response>
 
 const heightmapSampleSide = 2049
+/** Wide surroundings have thousands of tiles, and browsers refuse that many requests at a time. */
+const tilesAtOnce = 32
 const fetchAnything: Fetcher = url => fetch(url)
 
 export function canvasToLonLatOf(fit: CanvasFit): (x: number, y: number) => Point {
@@ -89,14 +91,20 @@ async function fetchTerrainTiles(
   fetcher: Fetcher,
 ): Promise<TerrainTile[] | null> {
   if (!terrainTiles?.tiles.length) return null
-  return Promise.all(
-    terrainTiles.tiles.map(async ({ pack, offset, length, hash }) => {
-      const address = packTileUrl({ packUrl: pack, offset, length, hash })
-      const response = await fetcher(fetchableAddress(address))
-      if (!response.ok) throw new Error(`terrain tile fetch ${response.status}`)
-      return readFetchedTerrainTile(new Uint8Array(await response.arrayBuffer()))
-    }),
-  )
+  const found: TerrainTile[] = []
+  const waiting = terrainTiles.tiles.entries()
+  const fetchWaiting = async () => {
+    for (const [place, tile] of waiting) found[place] = await fetchTerrainTile(tile, fetcher)
+  }
+  await Promise.all(Array.from({ length: tilesAtOnce }, fetchWaiting))
+  return found
+}
+
+async function fetchTerrainTile({ pack, offset, length, hash }: PackedTile, fetcher: Fetcher) {
+  const address = packTileUrl({ packUrl: pack, offset, length, hash })
+  const response = await fetcher(fetchableAddress(address))
+  if (!response.ok) throw new Error(`terrain tile fetch ${response.status}`)
+  return readFetchedTerrainTile(new Uint8Array(await response.arrayBuffer()))
 }
 
 export async function readFetchedTerrainTile(bytes: Uint8Array): Promise<TerrainTile> {
