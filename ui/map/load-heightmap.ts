@@ -9,7 +9,11 @@ import {
   readRawHeightmap,
 } from '../../course/sources/terrain/heightmap16'
 import { inflateTile } from '../../course/sources/terrain/inflate-tile'
-import { readTerrainTile, type TerrainTile } from '../../course/sources/terrain/terrain-tile'
+import {
+  type EncodedTerrainTile,
+  readTerrainTile,
+  type TerrainTile,
+} from '../../course/sources/terrain/terrain-tile'
 import { TerrainTileSet } from '../../course/sources/terrain/terrain-tile-set'
 import type { PackedTile, TerrainCanvas } from '../../server/types/terrain-canvas'
 import { packTileUrl } from './course-imagery'
@@ -63,7 +67,7 @@ async function heightsOn(other: RawHeightmapOn, fetcher: Fetcher) {
 
 async function loadTiles(record: TerrainCanvas, fetcher: Fetcher): Promise<TerrainTileSet | null> {
   const tiles = await fetchTerrainTiles(record, fetcher)
-  return tiles && new TerrainTileSet(tiles)
+  return tiles && TerrainTileSet.ofEncoded(tiles, inflateTile)
 }
 
 /** What an editor build takes its heights from. */
@@ -89,9 +93,9 @@ async function fetchHeightmap(url: string, fetcher: Fetcher): Promise<ArrayBuffe
 async function fetchTerrainTiles(
   { terrainTiles }: TerrainCanvas,
   fetcher: Fetcher,
-): Promise<TerrainTile[] | null> {
+): Promise<EncodedTerrainTile[] | null> {
   if (!terrainTiles?.tiles.length) return null
-  const found: TerrainTile[] = []
+  const found: EncodedTerrainTile[] = []
   const waiting = terrainTiles.tiles.entries()
   const fetchWaiting = async () => {
     for (const [place, tile] of waiting) found[place] = await fetchTerrainTile(tile, fetcher)
@@ -100,11 +104,17 @@ async function fetchTerrainTiles(
   return found
 }
 
-async function fetchTerrainTile({ pack, offset, length, hash }: PackedTile, fetcher: Fetcher) {
+async function fetchTerrainTile(
+  { pack, offset, length, hash }: PackedTile,
+  fetcher: Fetcher,
+): Promise<EncodedTerrainTile> {
   const address = packTileUrl({ packUrl: pack, offset, length, hash })
   const response = await fetcher(fetchableAddress(address))
   if (!response.ok) throw new Error(`terrain tile fetch ${response.status}`)
-  return readFetchedTerrainTile(new Uint8Array(await response.arrayBuffer()))
+  const bytes = new Uint8Array(await response.arrayBuffer())
+  // Read once here, so that a damaged one fails with the others' download.
+  const { key } = await readFetchedTerrainTile(bytes)
+  return { key, bytes }
 }
 
 export async function readFetchedTerrainTile(bytes: Uint8Array): Promise<TerrainTile> {

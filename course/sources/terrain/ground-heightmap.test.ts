@@ -4,7 +4,7 @@ import { makeCanvasHeightmap } from './canvas-heightmap'
 import { groundHeightmap } from './ground-heightmap'
 import { encodeHeightmap16, readRawHeightmap } from './heightmap16'
 import { inflateTile } from './inflate-tile'
-import { terrainTileBounds, terrainTileKeyAt } from './terrain-grid'
+import { terrainTileBounds, terrainTileKeyAt, terrainTileName } from './terrain-grid'
 import { encodeTerrainTile, type TerrainTile } from './terrain-tile'
 import { TerrainTileSet } from './terrain-tile-set'
 
@@ -13,6 +13,12 @@ const place: [number, number] = [-1.234, 52.345]
 function tileAt(level: number, height: number): TerrainTile {
   const heights = new Float32Array(257 * 257).fill(height)
   return { key: terrainTileKeyAt(level, ...place), heights }
+}
+
+async function encodedAt(level: number, height: number) {
+  const tile = tileAt(level, height)
+  const { bytes } = await encodeTerrainTile(tile, async payload => zlibSync(payload))
+  return { key: tile.key, bytes }
 }
 
 test.each([[0, 0], [-180, -90], [180, 90], [179.9999, 71.2], place])(
@@ -43,13 +49,19 @@ test('the finest height counts, and gaps show the coarser ground', () => {
 })
 
 test('encoded tiles stay packed until they are walked on', async () => {
-  const { key, heights } = tileAt(0, 5)
-  const { bytes } = await encodeTerrainTile({ key, heights }, async payload => zlibSync(payload))
-  const set = TerrainTileSet.ofEncoded([{ key, bytes }], inflateTile)
+  const set = TerrainTileSet.ofEncoded([await encodedAt(0, 5)], inflateTile)
   expect(set.range()).toEqual({ min: 5, max: 5 })
   expect(set.decodedCount).toBe(0)
   expect(set.height(...place)).toBe(5)
   expect(set.decodedCount).toBe(1)
+})
+
+test('wide ground never has all its tiles unpacked at once', async () => {
+  const { key, bytes } = await encodedAt(0, 5)
+  const row = Array.from({ length: 1200 }, (_, x) => ({ key: { ...key, x }, bytes }))
+  const set = TerrainTileSet.ofEncoded(row, inflateTile)
+  for (const { key } of row) expect(set.tile(terrainTileName(key))?.heights[0]).toBe(5)
+  expect(set.decodedCount).toBe(1000)
 })
 
 test('a canvas heightmap holds to its canvas and fills gaps with its lowest ground', () => {
@@ -86,11 +98,11 @@ test('a 16-bit heightmap reads back as the ground it was made from', () => {
   expect(new Uint8Array(none.buffer)).toEqual(new Uint8Array(8))
 })
 
-test('a course stands on its raw heightmap or on its tiles', () => {
+test('a course stands on its raw heightmap or on its tiles', async () => {
   const input = { center: [...place] as [number, number], canvasSize: 1000 }
   expect(groundHeightmap({ tiles: [] }, input)).toBeUndefined()
   expect(groundHeightmap({ raw: new Uint8Array(8) }, input)).toBeUndefined()
-  const ground = groundHeightmap({ tiles: [tileAt(0, 5), tileAt(6, 2)] }, input)
+  const ground = groundHeightmap({ tiles: [await encodedAt(0, 5), await encodedAt(6, 2)] }, input)
   expect(ground?.size).toBe(2761)
   expect(ground?.sample(500, 500)).toBe(5)
   expect(ground?.sample(0, 0)).toBe(2)

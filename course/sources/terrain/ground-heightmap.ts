@@ -3,12 +3,16 @@ import type { Point } from '../../geometry/point'
 import type { CanvasHeightmap } from './canvas-heightmap'
 import { makeCanvasHeightmap } from './canvas-heightmap'
 import { readRawHeightmap } from './heightmap16'
+import { inflateTile } from './inflate-tile'
 import { coarsestTerrainLevel, type TerrainTileKey, terrainCellSizeM } from './terrain-grid'
-import type { TerrainTile } from './terrain-tile'
+import type { EncodedTerrainTile } from './terrain-tile'
 import { TerrainTileSet } from './terrain-tile-set'
 
-/** What a course's ground is made from: its raw inner heightmap or its terrain tiles. */
-export type CourseGround = { raw: Uint8Array | ArrayBuffer } | { tiles: TerrainTile[] }
+/**
+ * What a course's ground is made from: its raw inner heightmap or its terrain tiles. These stay
+ * encoded: decoded, those of wide ground are too large to be sent to a worker.
+ */
+export type CourseGround = { raw: Uint8Array | ArrayBuffer } | { tiles: EncodedTerrainTile[] }
 
 interface CanvasFrame {
   center: Point
@@ -40,5 +44,9 @@ export function groundHeightmap(
     return readRawHeightmap(ground.raw, { canvasSizeMeters: sizeMeters, minMeters, maxMeters })
   }
   if (ground.tiles.length === 0) return undefined
-  return heightmapFromTiles(new TerrainTileSet(ground.tiles), ground.tiles, input)
+  return heightmapFromTiles(
+    TerrainTileSet.ofEncoded(ground.tiles, inflateTile),
+    ground.tiles,
+    input,
+  )
 }

@@ -28,6 +28,9 @@ interface LastTile {
   tile: TerrainTile | undefined
 }
 
+/** Decoded, a tile takes some twenty times the room. A line across the widest ground meets fewer. */
+const mostDecoded = 1000
+
 /** Terrain tiles of several levels as one ground; the finest height at a place counts. */
 export class TerrainTileSet {
   readonly byName = new Map<string, TileEntry>()
@@ -35,6 +38,8 @@ export class TerrainTileSet {
   readonly levels: number[]
   private ranged: HeightRange | null | undefined
   private readonly lastTiles = new Map<number, LastTile>()
+  /** Of those that came encoded, the ones asked for last, newest at the end. */
+  private readonly decoded = new Map<string, TerrainTile>()
 
   constructor(tiles: readonly TerrainTile[]) {
     this.levels = this.add(tiles, tile => tile)
@@ -64,7 +69,8 @@ export class TerrainTileSet {
   }
 
   get decodedCount(): number {
-    return [...this.byName.values()].filter(entry => 'heights' in entry).length
+    const given = [...this.byName.values()].filter(entry => 'heights' in entry)
+    return given.length + this.decoded.size
   }
 
   has(key: TerrainTileKey): boolean {
@@ -74,8 +80,13 @@ export class TerrainTileSet {
   tile(name: string): TerrainTile | undefined {
     const entry = this.byName.get(name)
     if (!entry || 'heights' in entry) return entry
-    const tile = readTerrainTile(entry.bytes, entry.codec)
-    this.byName.set(name, tile)
+    const tile = this.decoded.get(name) ?? readTerrainTile(entry.bytes, entry.codec)
+    this.decoded.delete(name)
+    this.decoded.set(name, tile)
+    for (const oldest of this.decoded.keys()) {
+      if (this.decoded.size <= mostDecoded) break
+      this.decoded.delete(oldest)
+    }
     return tile
   }
 
