@@ -40,6 +40,8 @@ export interface GameLaunchOptions {
 export interface GameLaunchResult {
   launched: boolean
   error?: string
+  /** `loginRefusedCode` where the player has to sign in again first. */
+  code?: string
 }
 
 export interface GameAccount {

@@ -10,7 +10,7 @@ const patienceMs = 5000
 export async function requestGameHandoffCode(
   { accessToken, name }: GameAccount,
   apiBaseUrl: string,
-): Promise<{ code: string } | { error: string }> {
+): Promise<{ code: string } | { error: string; isExpired?: true }> {
   const base = apiAddress(apiBaseUrl)
   const server = signedInClient(async (path, { method } = {}) => {
     const answer = await fetch(base + path, {
@@ -27,7 +27,10 @@ export async function requestGameHandoffCode(
     if (typeof code === 'string' && /^[\w-]+$/.test(code)) return { code }
   } catch (error) {
     if ((error as { status?: number }).status === 401) {
-      return { error: `${name}'s login has expired. Log in again, then start the game.` }
+      return {
+        error: `${name}'s login has expired. Log in again, then start the game.`,
+        isExpired: true,
+      }
     }
   }
   return { error: `The server couldn't sign ${name} in to the game. Try again in a moment.` }

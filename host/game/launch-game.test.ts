@@ -61,7 +61,12 @@ test('a round is never begun with the logins of others alone', async () => {
   await game.call('setGameAccounts', [account('Ann'), account('Ben')])
   const launch = () => game.call('launchGame', { tournamentRoundId: 't1' })
   const expired = "Ann's login has expired. Log in again, then start the game."
-  expect(await launch()).toEqual({ launched: false, error: expired })
+  const refused = { launched: false, error: expired, code: 'login-refused' }
+  expect(await launch()).toEqual(refused)
+  // Alone, too: the round would count for nobody.
+  await game.call('setGameAccounts', [account('Ann')])
+  expect(await launch()).toEqual(refused)
+  await game.call('setGameAccounts', [account('Ann'), account('Ben')])
   codes.Ann = 429
   const busy = "The server couldn't sign Ann in to the game. Try again in a moment."
   expect(await launch()).toEqual({ launched: false, error: busy })

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
+import { loginRefusedCode } from '../../bridge/server-unreachable'
 import type {
   GameAccount,
   GameLaunchOptions,
@@ -91,8 +92,12 @@ export async function launchGame(
   const codes = handoffs.flatMap(handoff => ('code' in handoff ? handoff.code : []))
   const [player] = accounts
   const [own] = handoffs
-  // The game would take the next account for the player's, and the round might count for that one.
-  if (codes.length > 0 && own && 'error' in own) return refuse(own.error)
+  if (own && 'error' in own) {
+    // The game would open signed out, and the round count for nobody.
+    if (own.isExpired) return { ...refuse(own.error), code: loginRefusedCode }
+    // The game would take the next account for the player's, and the round might count for that one.
+    if (codes.length > 0) return refuse(own.error)
+  }
   const args = argumentsWith(codes)
 
   const saved = await resolveGameSavedDir(gameDir, host)

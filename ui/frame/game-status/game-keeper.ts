@@ -1,4 +1,5 @@
 import type { Bridge } from '../../../bridge/operations'
+import { loginRefusedCode } from '../../../bridge/server-unreachable'
 import type { GameLaunchOptions } from '../../../bridge/types/game'
 import type {
   InstallFolderState,
@@ -9,7 +10,7 @@ import type {
 } from '../../../bridge/types/sync'
 import { showToast } from '../../kit/toast'
 import { profileApi } from '../api/server'
-import { askToSignInAgain } from '../expired-login'
+import { untilSignedIn } from '../expired-login'
 import { failureText, showFailure } from '../failure-text'
 import { joinHostJob } from '../host-job'
 
@@ -169,14 +170,17 @@ export function createGameKeeper(bridge: Bridge | null) {
   async function start(host: Bridge, options?: GameLaunchOptions) {
     const fallback = 'Could not launch the game'
     try {
-      const { launched, error } = await host.launchGame(options)
+      const { launched, error } = await untilSignedIn(async () => {
+        const answer = await host.launchGame(options)
+        if (answer.code !== loginRefusedCode) return answer
+        // Refused here too, it asks for the password. Else the host has the new login by now.
+        await profileApi.getMine()
+        return host.launchGame(options)
+      })
       if (launched) return true
       showToast(error || fallback)
       // Files of it may be gone, which an update brings back.
       void startCheck(host)
-      // Or the login has expired, for which the page asks once the server refuses it.
-      askToSignInAgain()
-      profileApi.getMine().catch(() => {})
       return false
     } catch (error) {
       showFailure(error, fallback)
