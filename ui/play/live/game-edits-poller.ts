@@ -89,7 +89,11 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   /** Answers whether the game has no more edits. */
   async function poll(): Promise<boolean> {
     if (untold) await tell()
-    if (untold || !openCourse()) return false
+    if (untold || !openCourse()) {
+      // What the game has done since can't be looked at.
+      isBehind = true
+      return false
+    }
     const answer = await neededBridge()
       .getGameEdits(courseId)
       .catch(() => null)
