@@ -7,7 +7,17 @@
  */
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, open, readdir, readFile, rm, stat, unlink, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  unlink,
+  writeFile,
+} from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
@@ -63,9 +73,11 @@ const readName = (installFolder: string, file: NameFile) =>
     () => '',
   )
 
-function writeName(installFolder: string, file: NameFile, version: string): Promise<void> {
+async function writeName(installFolder: string, file: NameFile, version: string): Promise<void> {
   const path = join(installFolder, file)
-  return writeFileAtomically(path, `${version}\n`, `${path}.${process.pid}.tmp`)
+  await writeFileAtomically(path, `${version}\n`, `${path}.${process.pid}.tmp`)
+  // Others who share this folder read it, too, whatever this user keeps to himself.
+  await chmod(path, 0o644)
 }
 
 export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateService {
@@ -344,7 +356,7 @@ async function flushFile(path: string): Promise<void> {
 /** With the system's own tar, which every supported system has. */
 async function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {
   // Some builds of tar take "C:" in a path for another machine, so the names are relative.
-  const { code, errors } = await runProgram('tar', ['-xzf', archive], { folder, signal })
+  const { code, errors } = await runProgram('tar', ['-xzpf', archive], { folder, signal })
   if (code === 0) return
   throw new Error(`The launcher update could not be unpacked in ${folder}: ${errors || code}`)
 }
