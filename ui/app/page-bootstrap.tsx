@@ -11,12 +11,14 @@ import { ToastHost } from '../kit/toast'
 import { AppRoutes } from './app-routes'
 import { keepNumbersWhileScrolling } from './keep-numbers-while-scrolling'
 import { refuseDroppedFiles } from './refuse-dropped-files'
+import { takeDecimalCommas } from './take-decimal-commas'
 
 /** Starts the page. Not in strict mode: several effects must run only once. */
 export function pageBootstrap(container: HTMLElement) {
   startTelemetry()
   refuseDroppedFiles()
   keepNumbersWhileScrolling()
+  takeDecimalCommas()
   listenBeforeRouter()
   // The boundaries write their own line for each failure, so React's is left out.
   createRoot(container, { onCaughtError: reportCrash }).render(

@@ -12,6 +12,7 @@ import {
 import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
 import type { CardValue } from '../../../course/draft/draft-change'
 import { holeListWords } from '../../../course/draft/hole-checks'
+import { parseLocaleNumber } from '../../../course/locale-number'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 
 export const draftValue = <Stored>(
@@ -25,8 +26,10 @@ export const draftValue = <Stored>(
 
 export const isFilled = (value: unknown) => value !== null && value !== undefined && value !== ''
 
+/** "71,4" is 71.4, but "5,280" may mean thousands, and is refused. */
 export function parseCardNumber(text: string): number | null {
-  const number = text.trim() === '' ? Number.NaN : Number(text)
+  const isNone = text.trim() === '' || /,\d{3}/.test(text)
+  const number = isNone ? Number.NaN : parseLocaleNumber(text)
   return Number.isFinite(number) ? number : null
 }
 

@@ -4,7 +4,14 @@ import type { CardDraft, CardDrafts } from '../../../course/draft/card-rows'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { matchRegion } from './match-region'
 import { nineConversionTexts } from './nine-conversion-note'
-import { compassPoint, isSameName, newCourseCard, recordHoles, sharedIndexes } from './record-cells'
+import {
+  compassPoint,
+  isSameName,
+  newCourseCard,
+  parseCardNumber,
+  recordHoles,
+  sharedIndexes,
+} from './record-cells'
 import { recordStepCheck } from './record-step-check'
 import { comboColours, listTees, nextAddedRow, shownTeePar } from './tee-list'
 
@@ -158,4 +165,15 @@ test('a nine that becomes an eighteen tells what it leaves', () => {
     "It can't be paired with that nine into a new 18. What was played on its 18s with it (1 round, 2 tournaments or challenges) stays as it was.",
   )
   expect(nine([], 0)).toHaveLength(2)
+})
+
+test('a number may have a decimal comma, but no thousands', () => {
+  expect(['71,4', '71.4', '71,', '5,280', 'x', ''].map(parseCardNumber)).toEqual([
+    71.4,
+    71.4,
+    71,
+    null,
+    null,
+    null,
+  ])
 })
