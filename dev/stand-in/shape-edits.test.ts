@@ -215,6 +215,8 @@ describe('a mapped bridge', () => {
     const edits: SourceEdit[] = [
       { op: 'points', pointsId, points: to },
       { op: 'unit', unitId, value: { ...value, kind } },
+      // Whoever moves a bridge may delete it all the same.
+      { op: 'points', pointsId: deleted!.outline.id, points: deleted!.outline.points.slice(0, 2) },
       { op: 'remove', unitId: deleted!.id },
     ]
     const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
