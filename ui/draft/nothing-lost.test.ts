@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { killableJournal, stubBrowser } from './killable-pages.fixture'
 import { startPlay } from './random-play.fixture'
 
 /**
@@ -13,12 +14,13 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-async function play(seed: number, log?: (text: string) => void) {
-  const game = startPlay(seed, { log })
+async function play(seed: number, { log, journalOf }: Parameters<typeof startPlay>[1] = {}) {
+  const game = startPlay(seed, { log, journalOf })
   const { random, pick } = game
   const isOpen = () => game.page().isOpen()
   let wanted = game.course()
@@ -63,7 +65,8 @@ async function play(seed: number, log?: (text: string) => void) {
       game.placeFootprint().catch(() => {})
       await pass(random() * 10_000)
     } else if (chance < 0.72) {
-      await pass(5)
+      // Each step of the disk takes a millisecond.
+      await pass(journalOf ? 50 : 5)
       const isKilled = random() < 0.5
       log?.(isKilled ? 'kill' : 'reload')
       game.reload({ isKilled })
@@ -102,10 +105,18 @@ async function play(seed: number, log?: (text: string) => void) {
 
 const plays = Number(process.env.TESK_PLAYS ?? 300)
 const first = Number(process.env.TESK_FIRST_PLAY ?? 1)
+const log = process.env.TESK_PLAY_LOG ? console.log : undefined
 
 test(`nothing is lost in ${plays} random plays`, async () => {
   for (let seed = first; seed < first + plays; seed++) {
-    await play(seed, process.env.TESK_PLAY_LOG ? console.log : undefined)
+    await play(seed, { log })
+  }
+}, 3_600_000)
+
+test(`nothing is lost in ${Math.ceil(plays / 3)} random plays with the journal on the disk`, async () => {
+  stubBrowser()
+  for (let seed = first; seed < first + plays / 3; seed++) {
+    await play(seed, { log, journalOf: window => killableJournal(`player ${seed}`, window) })
   }
 }, 3_600_000)
 
@@ -170,6 +181,6 @@ async function playTwoWindows(seed: number, log?: (text: string) => void) {
 
 test(`nothing is lost between two windows in ${plays} random plays`, async () => {
   for (let seed = first; seed < first + plays; seed++) {
-    await playTwoWindows(seed, process.env.TESK_PLAY_LOG ? console.log : undefined)
+    await playTwoWindows(seed, log)
   }
 }, 3_600_000)

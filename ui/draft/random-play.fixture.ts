@@ -20,6 +20,7 @@ import { courseDraftOperations, readCourseDraft } from './course-draft'
 import type { DraftJournal } from './draft-journal'
 import type { KeptDraft } from './draft-records'
 import { createDraftStore } from './draft-store'
+import type { KillableJournal } from './killable-pages.fixture'
 import { draftSubmits, type SubmitClient } from './submit-draft'
 
 export function randomNumbers(seed: number) {
@@ -115,10 +116,15 @@ type Options = {
   windows?: number
   /** Whether requests and answers get lost; slow they are always. */
   isLossy?: boolean
+  /** By default, each window's journal is a record in memory. */
+  journalOf?: (window: number) => KillableJournal
   log?: (text: string) => void
 }
 
-export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Options = {}) {
+export function startPlay(
+  seed: number,
+  { windows = 1, isLossy = true, journalOf, log }: Options = {},
+) {
   const random = randomNumbers(seed)
   const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
 
@@ -281,7 +287,8 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     let read: Values | null = null
     let readAt = 0
     let openedAt: string | null = null
-    const journal = openJournal(window)
+    const killable = journalOf?.(window)
+    const journal = killable ?? openJournal(window)
     const cache = new QueryClient()
     let reads = 0
     let underWay: Promise<void> | null = null
@@ -337,8 +344,9 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     void lookAtCourse()
     return {
       store,
-      end() {
-        journal.close()
+      end(isKilled = false) {
+        if (killable) killable.end(isKilled)
+        else journal.close()
         store.close()
         cut()
       },
@@ -427,7 +435,7 @@ export function startPlay(seed: number, { windows = 1, isLossy = true, log }: Op
     /** As after a reload, or with `isKilled` as after a crash. */
     reload({ isKilled }: { isKilled: boolean }) {
       if (!isKilled) page.store.endPage()
-      page.end()
+      page.end(isKilled)
       page = pages[at] = openPage(at)
     },
     window: () => at,
