@@ -14,7 +14,7 @@ import {
   unitsById,
 } from '../sources/document/source-refs'
 import { drawnTogether, isPowerPart } from './drawn-together'
-import { neighboursOf } from './edges-around'
+import { hasEdges, neighboursOf } from './edges-around'
 
 /** Any change in one of these is a change of them all. */
 const wholeRebuildSlots: ReadonlySet<string> = new Set([
@@ -200,6 +200,9 @@ export function affectedSources(
     for (const id of left) if (!listsAfter.has(id)) moved.set(id, undefined)
   }
   const touchNeighbours = (was: PointList | undefined, now: PointList | undefined) => {
+    // Thousands of houses may move at once.
+    const canTouch = (was && hasEdges(before, was)) || (now && hasEdges(after, now))
+    if (!canTouch) return
     for (const neighbour of neighboursOf(after, was, now)) touchList(neighbour.id)
   }
   for (const [id, now] of moved) touchNeighbours(listsBefore.get(id), now)

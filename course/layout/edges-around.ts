@@ -61,6 +61,10 @@ function fittedListIdsOf(units: readonly SourceUnit[]): ReadonlySet<string> {
   return ids
 }
 
+/** Whether others may share edges with this outline. */
+export const hasEdges = ({ units }: PreparedSources, { id }: PointList): boolean =>
+  fittedListIdsOf(units).has(id)
+
 const boxes = new WeakMap<PointList, AxisBox>()
 
 function boxOf(list: PointList): AxisBox {
