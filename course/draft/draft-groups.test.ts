@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { PreparedSources } from '../sources/document/document'
 import { noRowLabels } from './card-rows'
 import type { DraftLine, LayerChange, RockEdit, SourceEdit, TreeEdit } from './draft-change'
-import { type DraftContent, emptyDraft, withMap } from './draft-content'
-import { draftGroups, withoutItems } from './draft-groups'
+import { type DraftContent, emptyDraft, withMap, withSlot, withSurveyOffset } from './draft-content'
+import { draftGroups, isTakeable, withoutItems } from './draft-groups'
 import { createLineReader, mapEditsOf } from './draft-lines'
 import { describeMapEdits } from './map-edit-words'
 import { pushMapBatch } from './map-history'
@@ -128,6 +128,57 @@ test('a draft is listed by step and thing, and each entry takes its own changes 
     expect(told(rest)).toEqual(all.filter((_, other) => other !== index))
   }
   expect(told(withoutItems(content, items, sources))).toEqual([])
+})
+
+test('shapes go along when an alignment is taken back, and it stays while they cannot', () => {
+  const road: PreparedSources = {
+    ...sources,
+    units: [{ id: 'u-road', slot: 'osmCtx.roadLines', value: { points: { $pts: 'road' } } }],
+    pointLists: [
+      {
+        id: 'road',
+        points: ring(0),
+        osmSource: { elementRef: 'way/1', memberRef: 'way/1', memberRole: 'whole' },
+      },
+    ],
+  }
+  const survey = { op: 'surveyOffset', offset: { x: 6, y: 0 }, from: null } as const
+  const edit: SourceEdit = { op: 'points', pointsId: 'road', points: ring(9) }
+  const aligned = withSurveyOffset(emptyDraft, survey, road)
+  const content = withMap(aligned, pushMapBatch(aligned.map, [edit]))
+  const itemsWith = (shapeChanges: [] | null) =>
+    draftGroups(
+      {
+        lines: createLineReader()(content, noRowLabels).lines,
+        rowLabels: noRowLabels,
+        drafts: content.drafts,
+        shapeChanges,
+      },
+      shapeRowNamer(),
+    ).flatMap(({ rows }) => rows.flatMap(({ items }) => items))
+  const { align, map } = withoutItems(content, itemsWith([]), road)
+  expect(align.survey).toBeUndefined()
+  expect(mapEditsOf(map)).toEqual([[{ ...edit, points: ring(3) }]])
+  expect(itemsWith(null).some(isTakeable)).toBe(false)
+})
+
+test('tees play to what they did once their new pin is taken back', () => {
+  const place = { op: 'layoutAdd', holeNumber: 1, at } as const
+  const pin = { ...place, kind: 'pin', ref: 'new:pin:1::1' } as const
+  const tee = { ...place, kind: 'teeBox', label: 'Spot 2' } as const
+  const target = { target: pin.ref, from: { target: 'pin-1-friday' } }
+  const content = withSlot(emptyDraft, 'layout', [
+    pin,
+    { ...tee, target: pin.ref },
+    { op: 'layoutRetag', key: 'tee-1-Spot 1', ...target },
+  ])
+  const { lines } = createLineReader()(content, noRowLabels)
+  const draft = { lines, rowLabels: noRowLabels, drafts: new Map(), shapeChanges: null }
+  const items = draftGroups(draft, shapeRowNamer()).flatMap(({ rows }) =>
+    rows.flatMap(row => row.items),
+  )
+  expect(withoutItems(content, [items[0]!], null).slots.layout).toEqual([tee])
+  expect(withoutItems(content, items, null).slots.layout).toEqual([])
 })
 
 test('what belongs with other changes of the card cannot be taken back alone', () => {

@@ -19,12 +19,12 @@ import type { MapChangeSummary } from './map-edit-words'
 import { withoutMapChanges } from './map-history'
 import { editCountsText, rockEditCounts, treeEditCounts } from './plant-edit-counts'
 import type { ShapeRowNamer } from './shape-rows'
-import { isTakenBackAlone, withoutLine, withoutMapSubjects } from './take-back'
+import { isTakenBackAlone, withoutGoneTargets, withoutLine, withoutMapSubjects } from './take-back'
 import { treeEditsOf } from './tree-tile-edits'
 import { waterEditsById, waterStretchEditsById } from './water-edits'
 import { capitalise, countNoun } from './word-forms'
 
-type Without = (content: DraftContent) => DraftContent
+type Without = (content: DraftContent, sources: PreparedSources | null) => DraftContent
 
 export type DraftItem = ChangeItem & {
   /** What a summary of map edits is about. */
@@ -65,6 +65,10 @@ export function draftGroups(
   const layers: LayerChange[] = []
   const countOf = (isOf: (change: LayerChange) => boolean) =>
     countLines(lines.filter(({ change }) => isLayerOp(change) && isOf(change)))
+  // The map's edits have to go along, and cannot while the map is not there.
+  const isMapMissing = !shapeChanges && lines.some(({ origin }) => origin.part === 'map')
+  const canTakeBack = (line: DraftLine) =>
+    isTakenBackAlone(line) && !(isMapMissing && line.change.op === 'surveyOffset')
   let number = 0
   for (const line of lines) {
     const { change, origin } = line
@@ -79,7 +83,9 @@ export function draftGroups(
         id: `line:${number++}`,
         text,
         ...(details && { details }),
-        ...(isTakenBackAlone(line) && { without: content => withoutLine(content, line, null) }),
+        ...(canTakeBack(line) && {
+          without: (content, sources) => withoutLine(content, line, sources),
+        }),
       },
     )
   }
@@ -152,7 +158,8 @@ export function withoutItems(
   sources: PreparedSources | null,
 ): DraftContent {
   const subjects = items.flatMap(({ mapKey }) => mapKey ?? [])
-  const others = items.reduce((rest, { without }) => without?.(rest) ?? rest, content)
+  const rest = items.reduce((left, { without }) => without?.(left, sources) ?? left, content)
+  const others = withoutGoneTargets(content, rest)
   return sources && subjects.length > 0
     ? withMap(others, withoutMapSubjects(others.map, sources, subjects))
     : others

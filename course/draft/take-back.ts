@@ -8,7 +8,7 @@ import {
 } from './card-draft-keys'
 import { type CardDraft, draftedTeeName } from './card-rows'
 import { isLayerOp, isSourceEdit } from './change-keys'
-import type { DraftLine } from './draft-change'
+import type { DraftChange, DraftLine } from './draft-change'
 import {
   type DraftContent,
   withCanopyOffset,
@@ -17,6 +17,7 @@ import {
   withoutKey,
   withoutSlotChange,
   withPart,
+  withSlot,
   withSurveyOffset,
   withTeeRemoved,
 } from './draft-content'
@@ -74,6 +75,26 @@ export function withoutLines(
   return lines
     .filter(({ origin }) => origin.part !== 'map' && origin.part !== 'layers')
     .reduce((rest, line) => withoutLine(rest, line, sources), withMap(content, map))
+}
+
+/** Tees that were to play to a pin of the draft do so no more once it is taken out. */
+export function withoutGoneTargets(before: DraftContent, after: DraftContent): DraftContent {
+  const refsOf = ({ slots }: DraftContent) =>
+    slots.layout.flatMap(change => (change.op === 'layoutAdd' && change.ref) || [])
+  const left = new Set(refsOf(after))
+  const gone = new Set<unknown>(refsOf(before).filter(ref => !left.has(ref)))
+  if (gone.size === 0) return after
+  const changes = after.slots.layout.flatMap((change): DraftChange[] => {
+    if (change.op === 'layoutRetag' && gone.has(change.target)) return []
+    if (change.op === 'layoutAdd' && gone.has(change.target)) {
+      const { target: _, ...add } = change
+      return [add]
+    }
+    if (change.op !== 'layoutMove' || !gone.has(change.retag?.target)) return [change]
+    const { retag: _, ...move } = change
+    return [move]
+  })
+  return withSlot(after, 'layout', changes)
 }
 
 /** Whether a line can be taken out of the draft without others that it belongs with. */

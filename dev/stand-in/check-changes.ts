@@ -7,8 +7,15 @@ import type { HistoryRecord } from './history-records'
 import type { Course } from './world/course/course'
 
 /** The same for all changes of one thing. */
-export const nameOf = ({ table, field, targetId = '' }: HistoryRecord) =>
-  `${table} ${targetId} ${field}`
+export const nameOf = ({ table, field, targetId, after }: HistoryRecord) =>
+  `${table} ${targetId ?? partOfCourse(after)} ${field}`
+
+/** Which picture, piece of ground or shape is set. */
+function partOfCourse(after: unknown): string {
+  if (!isPlainObject(after)) return ''
+  const { overlay, row, col, attribute } = after
+  return canonicalJson([overlay, row, col, attribute])
+}
 
 /** Whoever takes a thing away stands against all who change it, whatever they change of it. */
 const thingOf = ({ table, targetId }: HistoryRecord) => targetId && `${table} ${targetId}`
@@ -54,7 +61,7 @@ export function findConflicts(
     if (Number(version) <= base) continue
     for (const published of made as HistoryRecord[]) {
       const record = source === 'revert' ? takenBack(published) : published
-      current.set(nameOf(record), presentValue(record))
+      current.set(nameOf(published), presentValue(record))
       const thing = thingOf(record)
       if (thing) lastOf.set(thing, record)
     }

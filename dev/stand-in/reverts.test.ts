@@ -98,6 +98,26 @@ test('rocks and alignments are kept, and go back to where they were', async () =
   expect(await places()).toEqual(laid)
 })
 
+test('what a later version changed since stays, whatever it is', async () => {
+  const { frame } = await call(`/api/directory/${course}/editor`)
+  const look = (value: string, from: string | null): DraftChange => {
+    return { op: 'look', field: 'rockStyle', value, from }
+  }
+  const align = (x: number, from: object | null) =>
+    ({ op: 'surveyOffset', offset: { x, y: 0 }, from }) as DraftChange
+  const submit = async (...changes: DraftChange[]) => {
+    const { revision: baseRevision } = await call(`/api/directory/${course}/editor`)
+    await call(`/api/directory/${course}/changesets`, { baseRevision, changes })
+    return (await call(`/api/course-history/${course}`)).items[0].changesetId
+  }
+  const first = await submit(look('slate', null), align(1, frame.osmShiftMeters))
+  await submit(look('granite', 'slate'), align(2, { x: 1, y: 0 }))
+  const reply = await call(`/api/course-history/${course}/versions/${first}/put-back`, {})
+  expect(reply).toMatchObject({ reverted: 0, refused: [{}, {}] })
+  const now = await call(`/api/directory/${course}/editor`)
+  expect([now.look.shown.rockStyle, now.frame.osmShiftMeters.x]).toEqual(['granite', 2])
+})
+
 test('felled trees stand again once that is put back, with the size they had', async () => {
   const heath = '00000000-0000-4000-8000-000600000001'
   const readTrees = async () => {

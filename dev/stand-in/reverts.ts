@@ -167,6 +167,21 @@ function revertVersion(call: SignedInCall) {
   return revert(call, course, changes)
 }
 
+/** What a later change of the same stands under; what is set for the whole course has no row to go by. */
+function namesOf(change: Change): string[] {
+  const { table = '', targetId, kind } = change
+  const isOfCourse = table.startsWith('course.') || table === 'directory.hole_order'
+  if (!targetId) return isOfCourse ? [nameOf(change as HistoryRecord)] : []
+  return [
+    nameOf(change as HistoryRecord),
+    targetId,
+    ...(kind === 'remove' ? [`no ${targetId}`] : []),
+  ]
+}
+
+/** What was added would go with all that was changed of it, and rows of the map go back whole. */
+const isWhole = ({ kind, table }: Change) => kind === 'add' || table === 'directory.feature_fields'
+
 /** Leaves alone what somebody changed since. */
 function revertUnlessChanged(call: SignedInCall, course: Course, changes: Change[]) {
   const later = new Map<string, { version: number; author: string }>()
@@ -174,15 +189,16 @@ function revertUnlessChanged(call: SignedInCall, course: Course, changes: Change
   const free: Change[] = []
   for (const { version, author, source, changes: made } of course.history) {
     for (const change of made as Change[]) {
-      const name = change.targetId && nameOf(change as HistoryRecord)
-      const since = name ? later.get(name) : undefined
-      if (changes.includes(change)) {
-        if (since) refused.push({ changeId: change.id, ...since })
-        else free.push(change)
-      }
-      if (name && !since && !change.reverted && source !== 'revert') {
-        later.set(name, { version: Number(version), author: String(author) })
-      }
+      if (!changes.includes(change)) continue
+      const [own = '', thing = ''] = namesOf(change)
+      const since = later.get(isWhole(change) ? thing : own) ?? later.get(`no ${thing}`)
+      if (since) refused.push({ changeId: change.id, ...since })
+      else free.push(change)
+    }
+    if (source === 'revert') continue
+    const standing = (made as Change[]).filter(({ reverted }) => !reverted)
+    for (const name of standing.flatMap(namesOf)) {
+      if (!later.has(name)) later.set(name, { version: Number(version), author: String(author) })
     }
   }
   return { ...revert(call, course, free), refused }
