@@ -9,7 +9,7 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { findNew } from '../shared/find-new'
+import { findNew, withNews } from '../shared/find-new'
 import { nextForm } from '../shared/next-form'
 import {
   type AnnouncementForm,
@@ -189,15 +189,19 @@ function EditAnnouncement({ stored, isGone, onDone }: EditProps) {
   const before = announcementToForm(stored)
   const saveKey = ['announcements', 'save', stored.id]
   const fields = useCheckedForm(saveKey, before, validateAnnouncement)
+  const announcements = useAllAnnouncements()
   const findNewAnnouncement = useFindNewAnnouncement()
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Announcement', 'saved'],
-    write(form: AnnouncementForm) {
-      const record = announcementRecord(form, stored)
-      return isGone
-        ? announcementsApi.create({ ...record, isActive: stored.isActive })
-        : announcementsApi.update(stored.id, record)
+    async write(sent: AnnouncementForm) {
+      if (isGone) {
+        const { isActive } = stored
+        return announcementsApi.create({ ...announcementRecord(sent, stored), isActive })
+      }
+      const edit = { id: stored.id, form: sent, before }
+      const form = await withNews(announcements, data => data.items, announcementToForm, edit)
+      return announcementsApi.update(stored.id, announcementRecord(form, stored))
     },
     findMade: async form => (isGone ? findNewAnnouncement(form) : undefined),
     stale,

@@ -28,3 +28,22 @@ test('a note that a colleague deletes while it is edited can be saved as a new o
   expect(notes.map(note => note.title)).toEqual(['Morning fog'])
   await page.close()
 })
+
+test('what a colleague changes of a note meanwhile stays when another part of it is saved', async () => {
+  const fog = { id: 'n1', product: 'game', version: '1.4', tag: 'new', title: 'Fog', body: 'Thin' }
+  let notes = [{ ...fog, sortOrder: 0, releasedAt: null }] as ReleaseNote[]
+  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'PATCH') notes = [{ ...notes[0]!, ...JSON.parse(String(body)) }]
+    return Response.json({ notes })
+  })
+  const page = await openAt('/', <ReleaseNotesSection />, { accounts: [testAccount('a', 'admin')] })
+  await page.shows('Fog')
+  await page.click(page.button('Edit'))
+  const text = [...document.querySelectorAll('textarea')].find(({ value }) => value === 'Thin')!
+  await page.type(text, 'Thick')
+  notes = [{ ...notes[0]!, title: 'Morning fog' }]
+  await page.click(text.closest('form')!.querySelector<HTMLElement>('[type=submit]')!)
+  await page.until(() => !text.isConnected, 'the end of the edit')
+  expect(notes).toMatchObject([{ title: 'Morning fog', body: 'Thick' }])
+  await page.close()
+})

@@ -10,7 +10,7 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { findNew } from '../shared/find-new'
+import { findNew, withNews } from '../shared/find-new'
 import { nextForm } from '../shared/next-form'
 import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import {
@@ -163,14 +163,17 @@ function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & Edito
   const stored = releaseNoteToForm(note)
   const saveKey = ['releaseNotes', 'save', note.id]
   const fields = useCheckedForm(saveKey, stored, validateReleaseNote)
+  const notes = useReleaseNotes()
   const findNewNote = useFindNewNote()
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Release note', 'saved'],
-    write(form: ReleaseNoteForm) {
-      const record = releaseNoteRecord(form)
-      if (isGone) return releaseNotesApi.create(record)
-      return releaseNotesApi.update(note.id, { ...record, releasedAt: form.releasedAt || null })
+    async write(sent: ReleaseNoteForm) {
+      if (isGone) return releaseNotesApi.create(releaseNoteRecord(sent))
+      const edit = { id: note.id, form: sent, before: stored }
+      const form = await withNews(notes, data => data.notes, releaseNoteToForm, edit)
+      const releasedAt = form.releasedAt || null
+      return releaseNotesApi.update(note.id, { ...releaseNoteRecord(form), releasedAt })
     },
     findMade: async form => (isGone ? findNewNote(form) : undefined),
     stale,

@@ -18,7 +18,7 @@ import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
-import { findNew } from '../shared/find-new'
+import { findNew, withNews } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import { nextForm } from '../shared/next-form'
 import { NumberField } from '../shared/number-field'
@@ -26,9 +26,10 @@ import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } fro
 import { pickedValue, type SetupSetting, setupSettingFields } from './setup-settings'
 import { setupsKey, useSettingsPresets, useSetups } from './tournament-queries'
 
-type Edited = { id: string | null; form: TournamentSetupRecord }
+/** `before` is the form as the edit began. */
+type Edited = { id: string | null; form: TournamentSetupRecord; before: TournamentSetupRecord }
 
-const nothing: Edited = { id: null, form: emptySetup }
+const nothing: Edited = { id: null, form: emptySetup, before: emptySetup }
 const saveKey = [...setupsKey, 'save']
 
 export function SetupsPanel() {
@@ -36,15 +37,17 @@ export function SetupsPanel() {
   const settingsPresets = useSettingsPresets()
   const presets = (settingsPresets.data?.presets ?? []).filter(({ ranked }) => ranked)
   const [edited, setEdited] = useState(useLeft<Edited>(saveKey)?.variables ?? nothing)
-  const { id, form } = edited
+  const { id, form, before } = edited
   const name = useRef<HTMLInputElement>(null)
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Setup', 'saved'],
-    write: ({ id, form }: Edited) =>
-      id
-        ? tournamentsApi.adminUpdateSetup(id, setupRecord(form))
-        : tournamentsApi.adminCreateSetup(setupRecord(form)),
+    async write({ id, form, before }: Edited) {
+      if (!id) return tournamentsApi.adminCreateSetup(setupRecord(form))
+      const edit = { id, form, before }
+      const now = await withNews(setups, data => data.setups, setupToForm, edit)
+      return tournamentsApi.adminUpdateSetup(id, setupRecord(now))
+    },
     findMade: async ({ id, form }) =>
       id
         ? undefined
@@ -59,19 +62,19 @@ export function SetupsPanel() {
         if (now === sent) return nothing
         // An edited setup has yet to be saved again, and another one may be in the form by now.
         if (now.id || sent.id) return now
-        return { id: null, form: nextForm(now.form, sent.form, emptySetup) }
+        return { ...nothing, form: nextForm(now.form, sent.form, emptySetup) }
       }),
   })
   const set = (change: Partial<TournamentSetupRecord>) =>
-    setEdited(({ id, form }) => ({ id, form: { ...form, ...change } as TournamentSetupRecord }))
+    setEdited(last => ({ ...last, form: { ...last.form, ...change } as TournamentSetupRecord }))
   const list = setups.data?.setups ?? []
-  const stored = list.find(setup => setup.id === id)
-  const isHalfFilled = !isSame(form, stored ? setupToForm(stored) : emptySetup)
+  const isHalfFilled = !isSame(form, before)
   useHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
   async function edit(setup: TournamentSetup) {
     if (isHalfFilled && !(await confirmLeave())) return
-    setEdited({ id: setup.id, form: setupToForm(setup) })
+    const form = setupToForm(setup)
+    setEdited({ id: setup.id, form, before: form })
     name.current?.focus()
   }
 

@@ -3,6 +3,7 @@
  * must also hold every club that is on trial or was removed.
  */
 import type { BagEntry, PlayerProfile, ProfileUpdate } from '../../../server/types/profile'
+import { joinValues } from '../../frame/join-values'
 import { allBagEntries, isActiveBagEntry } from '../shared/bag'
 import { compareClubs } from '../shared/clubs'
 import { type BagRow, bagRowsFromEntries, type Checked, checkBag, refused } from './bag-rows'
@@ -18,16 +19,14 @@ export type ProfileForm = {
   rows: readonly BagRow[]
   /** On trial or removed. */
   offBag: readonly BagEntry[]
-  /** The entries that the form has taken up, whatever became of them. */
-  known: ReadonlySet<string>
+  /** The profile as it was last taken up; none before the first. */
+  read: PlayerProfile | null
   /** The player has changed something since it was filled. */
   isEdited: boolean
 }
 
 const offBagEntries = (user: PlayerProfile) =>
   allBagEntries(user).filter(entry => !isActiveBagEntry(entry))
-
-const idsOf = (user: PlayerProfile) => allBagEntries(user).map(({ id }) => id)
 
 export const formFromProfile = (user: PlayerProfile): ProfileForm => ({
   userId: user.id,
@@ -37,33 +36,58 @@ export const formFromProfile = (user: PlayerProfile): ProfileForm => ({
   ratingGender: user.ratingGender ?? '',
   rows: bagRowsFromEntries(user.bagEntries),
   offBag: offBagEntries(user),
-  known: new Set(idsOf(user)),
+  read: user,
   isEdited: false,
 })
 
-/** The form of what was just saved from the shown one, whose rows stay in use. */
-export function formAfterSave(user: PlayerProfile, { rows: shown }: ProfileForm): ProfileForm {
-  const saved = formFromProfile(user)
-  const uidOf = (row: BagRow) => shown.find(({ buildId }) => buildId === row.buildId)?.uid
-  return { ...saved, rows: saved.rows.map(row => ({ ...row, uid: uidOf(row) ?? row.uid })) }
+/**
+ * Takes up what another machine or the game has changed, value by value. What the player has changed
+ * here since `before` stays, and the shown rows stay in use.
+ */
+export function withNews(
+  form: ProfileForm,
+  user: PlayerProfile,
+  before = form.read && formFromProfile(form.read),
+): ProfileForm {
+  if (!before || form.read === user || user.id !== form.userId) return form
+  const now = formFromProfile(user)
+  const rowsBefore = before.rows.map(row => ({ ...row, uid: '' }))
+  const rows = joinLists(form.rows, rowsBefore, now.rows, ({ club }) => club)
+  const inBag = new Set(rows.map(({ buildId }) => buildId))
+  // One that is off the bag no more was put in it, where another may have taken its place.
+  const nowOffBag = [...now.offBag, ...before.offBag]
+  const offBag = joinLists(form.offBag, before.offBag, nowOffBag, ({ id }) => id)
+  return {
+    ...joinValues(form, before, now),
+    rows: rows.toSorted(compareClubs),
+    offBag: offBag.filter(({ id }) => !inBag.has(id)),
+    read: user,
+    isEdited: form.isEdited && form !== before,
+  }
 }
 
-/** Takes up clubs that the game put on trial since; everything else stays as the player has it. */
-export function withNewTrials(form: ProfileForm, user: PlayerProfile): ProfileForm {
-  const unseen = offBagEntries(user).filter(({ id }) => !form.known.has(id))
-  if (unseen.length === 0 || user.id !== form.userId) return form
-  return {
-    ...form,
-    offBag: [...form.offBag, ...unseen],
-    known: new Set([...form.known, ...unseen.map(({ id }) => id)]),
-  }
+/** What was removed on either side is gone, what was added on either side is there. */
+function joinLists<Item extends object>(
+  mine: readonly Item[],
+  before: readonly Item[],
+  now: readonly Item[],
+  keyOf: (item: Item) => string,
+): Item[] {
+  const find = (list: readonly Item[], item: Item) => list.find(one => keyOf(one) === keyOf(item))
+  const kept = mine.flatMap(item => {
+    const was = find(before, item)
+    const is = find(now, item)
+    if (!was) return [item]
+    return is ? [joinValues(item, was, is)] : []
+  })
+  return [...kept, ...now.filter(item => !find(before, item) && !find(mine, item))]
 }
 
 /** Whether leaving the form would lose anything: who takes an edit back has nothing to save. */
 export const isUnsaved = (form: ProfileForm, user: PlayerProfile | undefined): boolean =>
   form.isEdited && (!user || textOf(form) !== textOf(formFromProfile(user)))
 
-const textOf = ({ known, isEdited, ...fields }: ProfileForm) =>
+const textOf = ({ read, isEdited, ...fields }: ProfileForm) =>
   // Rows get a new uid with every filling.
   JSON.stringify(fields, (key, value) => (key === 'uid' ? undefined : value))
 

@@ -54,6 +54,22 @@ test('a save keeps the club that was put on trial a moment ago, and the role of 
   expect(getSession()!.user).toMatchObject({ displayName: 'Saved name', role: 'admin' })
 })
 
+test('a save undoes nothing that another machine has saved meanwhile', async () => {
+  const { app, server } = await openProfile()
+  const named = [bagEntry('driver', { label: 'Big one' }), bagEntry('putter')]
+  const { user } = profile('a', named)
+  server.answers['GET /api/profile/me'] = { user: { ...user, displayName: 'New name' } }
+  await app.type(app.find('[type=number][min="100"]'), '181')
+  await app.click(app.button('Save Profile'))
+  await app.shows('Profile updated')
+  const [save] = server.asked('PATCH /api/profile/me')
+  expect(save!.body).toMatchObject({
+    displayName: 'New name',
+    heightCm: 181,
+    bagEntries: [{ label: 'Big one' }, {}],
+  })
+})
+
 test('a club that was put in the bag shows its own carry once it is saved', async () => {
   const { app, server } = await openProfile()
   const carry = (averageRawCarry: number) => ({

@@ -29,13 +29,12 @@ import {
 } from './bag-rows'
 import { PasswordSection } from './password-section'
 import {
-  formAfterSave,
   formFromProfile,
   heightRange,
   isUnsaved,
   type ProfileForm,
   updateFromForm,
-  withNewTrials,
+  withNews,
 } from './profile-form'
 import styles from './profile-page.module.css'
 import { useSaveProfile } from './use-save-profile'
@@ -83,7 +82,7 @@ const emptyForm: ProfileForm = {
   ratingGender: '',
   rows: bagRowsFromEntries(null),
   offBag: [],
-  known: new Set(),
+  read: null,
   isEdited: false,
 }
 
@@ -93,10 +92,10 @@ function ProfileEditor({ user }: { user: PlayerProfile | undefined }) {
   const saving = useSaveProfile((saved, sent) => {
     setProblem('')
     // What was changed while it was saved waits for the next save.
-    setForm(now => (now === sent ? formAfterSave(saved, now) : now))
+    setForm(now => withNews(now, saved, sent))
   })
   if (user) {
-    const current = user.id === form.userId ? withNewTrials(form, user) : formFromProfile(user)
+    const current = user.id === form.userId ? withNews(form, user) : formFromProfile(user)
     if (current !== form) setForm(current)
   }
 

@@ -15,7 +15,7 @@ import {
   type ProfileForm,
   parseHeightInput,
   updateFromForm,
-  withNewTrials,
+  withNews,
 } from './profile-form'
 
 const profile = (bagEntries: BagEntry[], clubBuilds: BagEntry[] = []): PlayerProfile => ({
@@ -62,7 +62,8 @@ test('a club that the game put on trial meanwhile is taken up, edits stay', () =
   const edited = changeRow(formFromProfile(before), '7i', { labelInput: ' Trusty ' })
   const dropped = { ...edited, offBag: edited.offBag.map(one => ({ ...one, deletedAt: 'now' })) }
   const fresh = bagEntry('driver', { id: 'new', role: 'trial' })
-  const form = withNewTrials(dropped, profile([...bag, trial, fresh]))
+  const now = profile([...bag, trial, fresh])
+  const form = withNews(dropped, now)
   expect(sent(form).map(({ id, label, deletedAt }) => [id, label, deletedAt])).toEqual([
     ['driver-entry', null, null],
     ['new', null, null],
@@ -70,10 +71,29 @@ test('a club that the game put on trial meanwhile is taken up, edits stay', () =
     ['demo', 'Demo 7', 'now'],
     ['putter-entry', null, null],
   ])
-  expect(withNewTrials(form, profile([...bag, trial, fresh]))).toBe(form)
-  expect(withNewTrials(form, { ...profile([bagEntry('9i', { role: 'trial' })]), id: 'b' })).toBe(
-    form,
-  )
+  expect(withNews(form, now)).toBe(form)
+  expect(withNews(form, { ...profile([bagEntry('9i', { role: 'trial' })]), id: 'b' })).toBe(form)
+})
+
+test('what another machine has saved meanwhile stays, beside what was edited here', () => {
+  const before = profile([...bag, trial, bagEntry('9i')])
+  const shown = formFromProfile(before)
+  const edited = { ...changeRow(shown, 'driver', { labelInput: 'Mine' }), height: '180' }
+  const longer = { ...iron, yardage: 160 }
+  const theirs = { ...profile([putterEntry, longer, bagEntry('driver'), bagEntry('5w')]) }
+  const form = withNews(edited, { ...theirs, displayName: 'Pia B' })
+  expect(form).toMatchObject({ displayName: 'Pia B', height: '180' })
+  expect(form.rows.map(row => [row.club, row.labelInput, row.yardageInput])).toMatchObject([
+    ['driver', 'Mine', expect.anything()],
+    ['5w', '', expect.anything()],
+    ['7i', '', '160'],
+    ['putter', '', expect.anything()],
+  ])
+  // There the trial club has taken the iron's place.
+  const swap = putInBag(shown, trial)
+  const swapped = profile(sent({ ...shown, ...(swap.ok && swap.value) }))
+  const ids = sent(withNews(edited, swapped)).map(({ id, role }) => `${id} ${role}`)
+  expect(ids.sort()).toEqual(swapped.bagEntries!.map(({ id, role }) => `${id} ${role}`).sort())
 })
 
 test("a trial club takes the bag club's place, which goes on trial", () => {

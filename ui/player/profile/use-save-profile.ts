@@ -7,7 +7,7 @@ import { showToast } from '../../kit/toast'
 import { tournamentsKey } from '../competitions/tournament-queries'
 import { profileKey } from '../shared/profile-query'
 import { statsKey } from '../shared/stats-queries'
-import { type ProfileForm, updateFromForm, withNewTrials } from './profile-form'
+import { type ProfileForm, updateFromForm, withNews } from './profile-form'
 
 const isCurrentUser = (userId: string) => getSession()?.user.id === userId
 
@@ -19,10 +19,10 @@ export function useSaveProfile(onSaved: (user: SavedUser, sent: ProfileForm) => 
     // Who leaves during a save may save once more, and that one must reach the server last.
     scope: { id: 'profile' },
     async mutationFn(form: ProfileForm) {
-      // The game may have put a club on trial since the profile was read, and the bag that is
-      // sent replaces the stored one.
+      // The game or another machine may have changed it since it was read, and what is sent
+      // replaces all that is stored.
       const { user } = await profileApi.getMine()
-      const update = updateFromForm(withNewTrials(form, user))
+      const update = updateFromForm(withNews(form, user))
       if (!update.ok) throw new Error(update.reason)
       // The request would carry the login of whoever has taken over.
       return isCurrentUser(form.userId) ? profileApi.updateMine(update.value) : null
@@ -42,7 +42,7 @@ export function useSaveProfile(onSaved: (user: SavedUser, sent: ProfileForm) => 
         },
       })
       await cache.cancelQueries({ queryKey: profileKey })
-      // First the cache: the form takes up every trial that it finds there.
+      // First the cache: the form takes up what it finds there.
       cache.setQueryData(profileKey, reply)
       onSaved(reply.user, sent)
       // Handicaps follow the choice of ratings, and a club's figures the one that is in the bag.
