@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DraftChange } from './draft-change'
-import { applyLayoutChanges, type HoleElement, refSerial, validHoleOrder } from './hole-edits'
+import { applyLayoutChanges, type HoleElement, validHoleOrder } from './hole-edits'
 
 const element = (key: string, more: Partial<HoleElement> = {}): HoleElement => ({
   key,
@@ -77,8 +77,4 @@ test.each([
   [null, [1, 2, 3]],
 ])('the order %j of three holes counts as %j', (order, shown) => {
   expect(validHoleOrder([1, 2, 3], order)).toEqual(shown)
-})
-
-test('only a number after a colon is a serial', () => {
-  expect([refSerial('new:pin:2::3'), refSerial('pin-2-3')]).toEqual([3, 0])
 })

@@ -80,9 +80,6 @@ export function retagElement(
   return retagged
 }
 
-/** The number at the end of an element's key. */
-export const refSerial = (key: string) => Number(/:(\d+)$/.exec(key)?.[1] ?? 0)
-
 export const sortedHoleNumbers = (holes: readonly { holeNumber: number }[]) =>
   [...new Set(holes.map(hole => hole.holeNumber))].sort((a, b) => a - b)
 

@@ -182,7 +182,12 @@ test('trees and rocks', () => {
     )
   expect(rocks(laid, 'move')).toMatchObject([
     { op: 'removeLaid', lon: 1, sourceRef: '' },
-    { op: 'add', ref: 'new:rock:game-1-new-1', diameterM: 3, kind: 'boulder' },
+    {
+      op: 'add',
+      ref: expect.stringMatching(/^new:rock:game-1-\d+$/),
+      diameterM: 3,
+      kind: 'boulder',
+    },
   ])
   expect(rocks({ ...laid, id: 'r' }, 'remove')).toEqual([{ op: 'remove', id: 'r' }])
 
@@ -192,7 +197,7 @@ test('trees and rocks', () => {
     )
   const planted = { lon: expect.any(Number), lat: expect.any(Number) }
   expect(trees('add', { heightM: 80, species: 'Palm of Atlantis' })).toEqual([
-    { op: 'add', ref: 'new:tree:game-1-new-1', tree: planted },
+    { op: 'add', ref: expect.stringMatching(/^new:tree:game-1-\d+$/), tree: planted },
   ])
   const found = { treeAt: () => 't', hasTree: () => false, assignedSpeciesOf: () => 'Oak' }
   expect(trees('move', { sourceId: 'unknown' }, found)).toEqual([

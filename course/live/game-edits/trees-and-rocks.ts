@@ -1,6 +1,7 @@
 /** Trees and rocks that a player planted, moved, changed or took away in the game. */
 import { speciesOptions } from '../../catalogs/trees/vegetation-catalog'
 import type { DraftChange, RockEdit, TreeEdit } from '../../draft/draft-change'
+import { newNumber } from '../../draft/new-number'
 import { treeHeightRange } from '../../draft/placed-object-limits'
 import type { LatLon } from '../../geometry/point'
 import { type GameEditContext, type GameRock, refuse, type Taken } from './edit-context'
@@ -23,8 +24,7 @@ export function plantChanges(edit: GameEdit, context: GameEditContext): Taken {
   const to = lonLat(place)
   const from = kind === 'move' ? lonLat(gamePlace(fromWorldLocation) ?? place) : to
   const isRock = category === 'Rocks'
-  // Each game counts its edits from 1, also one that runs on the player's other machine.
-  const ref = `new:${isRock ? 'rock' : 'tree'}:game-${edit.seq}-${context.newId()}`
+  const ref = `new:${isRock ? 'rock' : 'tree'}:game-${edit.seq}-${newNumber()}`
   return isRock
     ? rockEditChanges(edit, { from, to }, context, ref)
     : treeEditChanges(edit, { from, to }, context, ref)

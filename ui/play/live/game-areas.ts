@@ -1,4 +1,5 @@
 import type { TreeEdit } from '../../../course/draft/draft-change'
+import { newNumber } from '../../../course/draft/new-number'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { readGameEditsTaken } from '../../draft/game-edits-log'
 
@@ -27,7 +28,7 @@ export function gameAreas(courseId: string) {
      */
     nameFor(name: string, first: number): string {
       const own = lastDrawn(courseId, name, first)
-      return (own && draftName(own)) ?? `${name}~${Math.floor(Math.random() * 1e9)}`
+      return (own && draftName(own)) ?? `${name}~${newNumber()}`
     },
   }
 }

@@ -156,6 +156,7 @@ test('a change without a name is not taken for one that has its own', () => {
   const named: DraftChange = { ...target, at: at(2), ref: 'new:pin:1::1' }
   const { editor } = open([target, named])
   const keys = editor.edits().added.map(({ element }) => element.key)
-  expect(keys).toEqual(['new:pin:1::2', 'new:pin:1::1'])
-  expect(editor.add({ kind: 'pin', holeNumber: 1, at: at(3) })).toBe('new:pin:1::3')
+  expect(keys).toEqual([expect.stringMatching(/^new:pin:1::\d+$/), 'new:pin:1::1'])
+  const others = [1, 2].map(() => editor.add({ kind: 'pin', holeNumber: 1, at: at(3) }))
+  expect(new Set([...keys, ...others]).size).toBe(4)
 })

@@ -3,18 +3,14 @@
  * that are there and puts back others, so that changes this step knows nothing of stay as they are.
  */
 import type { DraftChange, LayoutAdd, LayoutRetag } from '../../../course/draft/draft-change'
-import {
-  foldLayoutOps,
-  type HoleElement,
-  type LayoutEdits,
-  refSerial,
-} from '../../../course/draft/hole-edits'
+import { foldLayoutOps, type HoleElement, type LayoutEdits } from '../../../course/draft/hole-edits'
 import {
   applyRetag,
   mergePinFields,
   type PinFields,
   type Retag,
 } from '../../../course/draft/layout-ops'
+import { newNumber } from '../../../course/draft/new-number'
 import type { LatLon } from '../../../server/types/place'
 
 type Changes = readonly DraftChange[]
@@ -34,11 +30,8 @@ export type LayoutEditorOptions = {
   edit(changes: Changes): void
 }
 
-const mostSkipped = 1_000_000
-
 export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
   const keys = new WeakMap<DraftChange, string>()
-  let serial = 1
 
   const current = () => withoutOrder(changes())
 
@@ -48,16 +41,6 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
     const key = add.ref?.startsWith('new:') ? add.ref : newKey(add)
     keys.set(add, key)
     return key
-  }
-
-  /** Never one that a change further down the list brings with it. */
-  function newKey({ kind, holeNumber, label }: Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label'>) {
-    for (const change of current()) {
-      if (change.op === 'layoutAdd' && change.ref) {
-        serial = Math.max(serial, refSerial(change.ref) + 1)
-      }
-    }
-    return `new:${kind}:${holeNumber}:${label ?? ''}:${serial++}`
   }
 
   /** The same element with other values. */
@@ -112,8 +95,6 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
     add({ keepsKey = false, ...element }: NewElement): string {
       const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
       const now = current()
-      // The player's other machine names its own at the same time.
-      if (keepsKey) serial += Math.floor(Math.random() * mostSkipped)
       const key = newKey(element)
       const add: LayoutAdd = {
         op: 'layoutAdd',
@@ -168,6 +149,9 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
     },
   }
 }
+
+const newKey = ({ kind, holeNumber, label }: Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label'>) =>
+  `new:${kind}:${holeNumber}:${label ?? ''}:${newNumber()}`
 
 const withoutOrder = (changes: Changes) => changes.filter(({ op }) => op !== 'holeOrder')
 

@@ -1,13 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
 import { emptyDraft } from '../../../course/draft/draft-content'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
-
-// New plants then follow those that are there.
-beforeEach(() => void vi.spyOn(Math, 'random').mockReturnValue(0))
 
 const at = { lon: 9, lat: 49 }
 const addTree = (ref: string, species?: string): TreeChange => ({
@@ -41,21 +38,13 @@ test('undo and redo move along the history and stop at its ends', () => {
   expect(map()).toEqual(mapHistoryOf([[addTree('a')], [addTree('c')]]))
 })
 
-test('no two new trees get the same reference, not even in one gesture', () => {
-  const { edits, map } = testDraft(mapHistoryOf([[addTree('new:tree:7')], [addTree('new:tree:3')]]))
-  edits.undo()
-  expect([edits.newRef('tree'), edits.newRef('tree'), edits.newRef('rock')]).toEqual([
-    'new:tree:8',
-    'new:tree:9',
-    'new:rock:1',
+test('no two new trees get the same reference, neither in one gesture nor on two machines', () => {
+  const refs = [testDraft(), testDraft()].flatMap(({ edits }) => [
+    edits.newRef('tree'),
+    edits.newRef('tree'),
   ])
-  expect(map().cursor).toBe(1)
-})
-
-test('new trees of two windows get different references', () => {
-  vi.restoreAllMocks()
-  const refs = [testDraft(), testDraft()].map(({ edits }) => edits.newRef('tree'))
-  expect(new Set(refs).size).toBe(2)
+  expect(new Set(refs).size).toBe(4)
+  for (const ref of refs) expect(ref).toMatch(/^new:tree:\d+$/)
 })
 
 test('what was just submitted is left alone until it goes by its new name', () => {
@@ -83,13 +72,14 @@ test('what was just submitted is left alone until it goes by its new name', () =
   expect(map()).toBe(emptyMapHistory)
 
   const behind = { ...green, unitId: 'next', pointLists: [], after: 'green' }
+  const planted = addTree(edits.newRef('tree'))
   const taken: MapBatchChange[] = [
     { op: 'unit', unitId: 'lip', value: {} },
     { op: 'add', slot: 'osmGolf.greens', value: 'other', ...behind },
-    addTree(edits.newRef('tree')),
+    planted,
   ]
   expect(taken.map(change => edits.apply([change]))).toEqual([true, true, true])
-  expect(map().batches.at(-1)).toEqual([addTree('new:tree:2')])
+  expect(map().batches.at(-1)).toEqual([planted])
 })
 
 test('a look set back to what the course shows leaves the draft', () => {

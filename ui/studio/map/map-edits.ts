@@ -1,17 +1,15 @@
 /** How the studio's steps change the map's part of a draft. */
 import { isLayerOp } from '../../../course/draft/change-keys'
-import type { LayerChange, MapBatchChange } from '../../../course/draft/draft-change'
+import type { MapBatchChange } from '../../../course/draft/draft-change'
 import { mapParts } from '../../../course/draft/edit-notes'
 import {
   applyGroundBlockEdits,
-  emptyMapHistory,
-  type MapBatch,
   type MapHistory,
   pushMapBatch,
   withoutMapChanges,
 } from '../../../course/draft/map-history'
 import { isAboutAny, namesUntilRead } from '../../../course/draft/names-until-read'
-import { rememberedOf } from '../../../course/draft/remembered-of'
+import { newNumber } from '../../../course/draft/new-number'
 import type { ReadyEditorRecord } from '../../../server/types/directory-course'
 import { sayJustAdded } from '../../draft/say-just-added'
 import type { DraftSource } from '../../draft/use-draft'
@@ -41,13 +39,12 @@ export function mapEdits(
     else sayJustAdded()
     return isTaken
   }
-  const newRef = refGiver(() => [...unreadMaps(), draft?.read().map ?? emptyMapHistory])
   return {
     apply,
     applyLayer: apply,
     dropLayer: isGone => change(map => withoutMapChanges(map, op => isLayerOp(op) && isGone(op))),
     applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
-    newRef,
+    newRef: kind => `new:${kind}:${newNumber()}`,
     undo: () => draft?.read().undo(mapParts),
     redo: () => draft?.read().redo(mapParts),
     setLook(fields) {
@@ -64,36 +61,4 @@ export function mapEdits(
       )
     },
   }
-}
-
-/** Plants of one name are one plant, and the player's other machine names its own at the same time. */
-const mostSkipped = 1_000_000
-
-/** Several are asked for before the first of them is in the draft. */
-function refGiver(readMaps: () => readonly MapHistory[]): CourseMapEditor['newRef'] {
-  const given = new Map<string, number>()
-  return kind => {
-    const prefix = `new:${kind}:`
-    const used = readMaps().flatMap(({ batches }) =>
-      batches.map(batch => highestRef(batch, prefix)),
-    )
-    const skipped = Math.floor(Math.random() * mostSkipped)
-    const number = Math.max(0, given.get(kind) ?? 0, ...used) + 1 + skipped
-    given.set(kind, number)
-    return `${prefix}${number}`
-  }
-}
-
-/** Thousands of plants are copied at once, in a draft that may have as many edits. */
-const highestRef = rememberedOf((batch: MapBatch, prefix: string) =>
-  batch
-    .flatMap(change => (isLayerOp(change) ? refNumber(change, prefix) : []))
-    .reduce((most, number) => Math.max(most, number), 0),
-)
-
-function refNumber(change: LayerChange, prefix: string): number[] {
-  if (change.op !== 'tree' && change.op !== 'rock') return []
-  const ref = 'ref' in change.edit ? change.edit.ref : undefined
-  const number = ref?.startsWith(prefix) ? Number(ref.slice(prefix.length)) : Number.NaN
-  return Number.isInteger(number) ? [number] : []
 }
