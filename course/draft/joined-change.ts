@@ -21,7 +21,7 @@ export function joinedChange(
   return { ...mine, ...joined, holes }
 }
 
-const emptyHole: Omit<NewHole, 'number'> = {
+export const emptyHole: Omit<NewHole, 'number'> = {
   par: null,
   handicap: null,
   parWomen: null,

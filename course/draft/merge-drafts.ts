@@ -103,9 +103,13 @@ export function mergeDraftLists(
   const earlier = [base, ...since]
   const before = earlier.map(lists => new Set(marksOf(lists).flat()))
   const isNew = (mark: string) => !others.has(mark) && !before.every(marks => marks.has(mark))
-  const [theirPlaces, places] = [placesIn(theirs), earlier.map(placesIn)]
+  const isTakenOut = (mark: string) => !now.has(mark) && before.some(marks => marks.has(mark))
+  const left = theirs.map((list, index) =>
+    list.filter((_, at) => !isTakenOut(theirMarks[index]![at]!)),
+  )
+  const [theirPlaces, places] = [placesIn(left), earlier.map(placesIn)]
   // An element that both have changed is one still.
-  const names = addedElementKeys(theirs, earlier.flat())
+  const names = addedElementKeys(left, base)
   const added = mine.map((list, index) =>
     list
       .filter((_, at) => isNew(myMarks[index]![at]!))
@@ -117,13 +121,7 @@ export function mergeDraftLists(
   )
   const replaced = new Set(added.flat().map(placeOf))
   replaced.delete(null)
-  const kept = theirs.map((list, index) =>
-    list.filter((change, at) => {
-      const mark = theirMarks[index]![at]!
-      const isTakenOut = !now.has(mark) && before.some(marks => marks.has(mark))
-      return !replaced.has(placeOf(change)) && !isTakenOut
-    }),
-  )
+  const kept = left.map(list => list.filter(change => !replaced.has(placeOf(change))))
   return [...kept, ...added].filter(list => list.length > 0)
 }
 

@@ -3,6 +3,7 @@
 import type { NewPointList, PreparedSources, SourceEdit } from '../sources/document/document'
 import { pointListRefsOf } from '../sources/document/source-refs'
 import type { DraftChange, LayoutMove, LayoutRetag } from './draft-change'
+import { emptyHole } from './joined-change'
 import { layoutElementKey } from './layout-ops'
 
 type Valued = Record<string, unknown>
@@ -45,10 +46,33 @@ export function onTopOf(change: DraftChange, published: DraftChange): DraftChang
   if (change.op === 'layoutMove' && published.op === 'layoutMove') {
     return { ...change, from: published.to }
   }
+  // The player may have changed the other cells since, in another window.
+  if (change.op === 'addYardages' && published.op === 'addYardages') {
+    const { yardages, pars } = change
+    return {
+      ...change,
+      yardages: cellsSince(yardages, published.yardages),
+      ...(pars && { pars: cellsSince(pars, published.pars) }),
+    }
+  }
+  if (change.op === 'addHoles' && published.op === 'addHoles') {
+    const before = new Map(published.holes.map(hole => [hole.number, hole]))
+    const holes = change.holes.map(({ number, ...cells }) => ({
+      ...emptyHole,
+      ...cellsSince(cells, before.get(number)),
+      number,
+    }))
+    return { ...change, holes }
+  }
   return valuesOf[change.op] && change.op === published.op
     ? ({ ...change, from: publishedValue(published) } as DraftChange)
     : change
 }
+
+const cellsSince = <Cells extends object>(cells: Cells, before: Partial<Cells> = {}) =>
+  Object.fromEntries(
+    Object.entries(cells).filter(([cell, value]) => before[cell as keyof Cells] !== value),
+  )
 
 /** Null where nothing that a player can draw or set would do it. */
 export function oppositeOf(change: DraftChange): DraftChange | null {

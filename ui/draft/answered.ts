@@ -8,3 +8,7 @@ export const answered = <Answer>(work: Promise<Answer>) =>
     const timer = setTimeout(giveUp, mostSilenceMs)
     work.then(resolve, reject).finally(() => clearTimeout(timer))
   })
+
+/** Resolves with the work, or after this time without it. */
+export const atMost = (ms: number, work: Promise<unknown>) =>
+  Promise.race([work, new Promise(resolve => setTimeout(resolve, ms))])

@@ -19,7 +19,7 @@ import {
   type SubmitElsewhere,
 } from '../../course/draft/reconcile-reads'
 import { failureText } from '../frame/failure-text'
-import { answered } from './answered'
+import { answered, atMost } from './answered'
 import type { DraftJournal } from './draft-journal'
 import type { KeptDraft } from './draft-records'
 import {
@@ -38,6 +38,7 @@ const saveDelayMs = 600
 const silenceMs = 10_000
 /** Edits and submits may go on while the server is asked. */
 const mostCatchUps = 5
+const mostCourseReadMs = 15_000
 /** The player may have changed the draft elsewhere since. */
 const certainForMs = 30_000
 
@@ -355,6 +356,9 @@ export function createDraftSync(
         saveNow()
         await runner.whenIdle()
         if ((await readBetweenSaves()) === null) continue
+        // What changes nothing is left out, and the page only guesses what went in from another window. With the
+        // course, the draft may also say the same in other words, which are to be saved first.
+        await atMost(mostCourseReadMs, ownCourseRead)
         const mine = page.mine()
         // Edits made meanwhile may be on their way.
         if (known.heardAt > 0 && mine && isStoredAt(known, mine)) {
@@ -363,8 +367,6 @@ export function createDraftSync(
       }
       throw new Error(page.failure() ?? 'your latest edits are not saved yet')
     },
-
-    whenOwnCourseRead: () => ownCourseRead,
 
     /** Of unknown outcome, until it is settled. */
     pendingSubmit: () => known.submit,

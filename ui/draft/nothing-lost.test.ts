@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { killableJournal, stubBrowser } from './killable-pages.fixture'
+import { seen } from './played-course.fixture'
 import { startPlay } from './random-play.fixture'
 
 /**
@@ -17,23 +18,30 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
+type Options = Pick<NonNullable<Parameters<typeof startPlay>[1]>, 'log' | 'journalOf'>
+
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-async function play(seed: number, { log, journalOf }: Parameters<typeof startPlay>[1] = {}) {
+async function play(seed: number, { log, journalOf }: Options = {}) {
   const game = startPlay(seed, { log, journalOf })
   const { random, pick } = game
   const isOpen = () => game.page().isOpen()
-  let wanted = game.course()
+  let wanted = seen(game.course())
+  const look = () => (wanted = seen(game.page().shown()))
   const check = (when: string) => {
     if (!isOpen()) return
-    const shown = game.page().shown()
+    const shown = seen(game.page().shown())
     wanted = { ...wanted, trees: game.treesMeant() }
-    // Until a submit is known to have gone in, or the course was read after that, its trees may be on
+    // Until a submit is known to have gone in, or the course was read after that, what it has added may be on
     // the course and in the draft.
     const { pendingSubmit, state } = game.page().store
     const isUnsure = pendingSubmit() !== null || state().unread.length > 0
-    if (isUnsure && when !== 'the end') shown.trees = wanted.trees!
-    expect(shown, `${when} of play ${seed}`).toEqual(wanted)
+    const added = Object.keys(wanted).filter(name => /^tees? |^trees/.test(name))
+    const sure = Object.fromEntries(added.map(name => [name, wanted[name]!]))
+    expect(
+      { ...shown, ...(isUnsure && when !== 'the end' && sure) },
+      `${when} of play ${seed}`,
+    ).toEqual(wanted)
   }
   const steps = 10 + Math.floor(random() * 40)
   for (let step = 0; step < steps; step++) {
@@ -42,7 +50,7 @@ async function play(seed: number, { log, journalOf }: Parameters<typeof startPla
     if (!isOpen()) await pass(1000)
     else if (chance < 0.5) {
       game.edit()
-      wanted = game.page().shown()
+      look()
       log?.(`edit ${JSON.stringify(wanted)}`)
     } else if (chance < 0.62) {
       log?.('submit')
@@ -76,7 +84,7 @@ async function play(seed: number, { log, journalOf }: Parameters<typeof startPla
       if (pendingSubmit() || state().unread.length > 0 || state().isSubmitting) continue
       log?.('discard')
       void game.discard()
-      wanted = game.page().shown()
+      look()
     } else {
       if (random() < 0.3) void game.page().lookAtCourse()
       await pass(random() * pick([10, 1000, 10_000]))
@@ -98,7 +106,7 @@ async function play(seed: number, { log, journalOf }: Parameters<typeof startPla
     await pass(200_000)
     outcomes.push(await outcome)
   }
-  expect(game.course(), `play ${seed}: ${JSON.stringify(outcomes)}`).toEqual(wanted)
+  expect(seen(game.course()), `play ${seed}: ${JSON.stringify(outcomes)}`).toEqual(wanted)
   game.page().store.close()
   vi.clearAllTimers()
 }
@@ -120,20 +128,23 @@ test(`nothing is lost in ${Math.ceil(plays / 3)} random plays with the journal o
   }
 }, 3_600_000)
 
+/** What each adds has a name or a place of its own. */
+const shared = ['trees', 'newHole', 'yards', 'newTee', 'pin', 'setting'] as const
+
 /** Of one thing changed in two windows at once the later save holds, so that each has its own. */
 const ownThings = [
-  ['grass', 'par', 'trees'],
-  ['ground', 'green', 'water', 'trees'],
+  ['grass', 'par', ...shared],
+  ['ground', 'green', 'water', ...shared],
 ] as const
 
 /**
  * The line is slow here, but loses nothing. Where a window never hears what became of a request, and the
  * other submits the draft meanwhile, only the server could tell it.
  */
-async function playTwoWindows(seed: number, log?: (text: string) => void) {
-  const game = startPlay(seed, { windows: 2, isLossy: false, log })
+async function playTwoWindows(seed: number, { log, journalOf }: Options = {}) {
+  const game = startPlay(seed, { windows: 2, isLossy: false, log, journalOf })
   const { random, pick } = game
-  let wanted = game.course()
+  let wanted = seen(game.course())
   async function submit() {
     log?.(`window ${game.window()}: submit`)
     const { resolve, ...draft } = game.page().draft()
@@ -155,12 +166,15 @@ async function playTwoWindows(seed: number, log?: (text: string) => void) {
     const chance = random()
     if (!game.page().isOpen()) await pass(1000)
     else if (chance < 0.5) {
+      const before = seen(game.page().shown())
       const name = game.edit(ownThings[game.window()]!)
-      wanted = { ...wanted, [name]: game.page().shown()[name]! }
-      log?.(`window ${game.window()}: ${name} ${wanted[name]}`)
+      const after = Object.entries(seen(game.page().shown()))
+      const changed = Object.fromEntries(after.filter(([one, value]) => before[one] !== value))
+      wanted = { ...wanted, ...changed }
+      log?.(`window ${game.window()}: ${name} ${JSON.stringify(changed)}`)
     } else if (chance < 0.58) await submit()
     else if (chance < 0.66) {
-      await pass(5)
+      await pass(journalOf ? 50 : 5)
       log?.(`window ${game.window()}: reload`)
       game.reload({ isKilled: random() < 0.5 })
     } else {
@@ -174,13 +188,23 @@ async function playTwoWindows(seed: number, log?: (text: string) => void) {
     await pass(60_000)
     for (let time = 0; time < 2 && game.page().draft().count > 0; time++) await submit()
   }
-  expect(game.course(), `play ${seed}`).toEqual({ ...wanted, trees: game.treesMeant() })
+  expect(seen(game.course()), `play ${seed}`).toEqual({ ...wanted, trees: game.treesMeant() })
   game.end()
   vi.clearAllTimers()
 }
 
 test(`nothing is lost between two windows in ${plays} random plays`, async () => {
   for (let seed = first; seed < first + plays; seed++) {
-    await playTwoWindows(seed, log)
+    await playTwoWindows(seed, { log })
+  }
+}, 3_600_000)
+
+test(`nothing is lost between two windows in ${Math.ceil(plays / 3)} random plays with the journal on the disk`, async () => {
+  stubBrowser()
+  for (let seed = first; seed < first + plays / 3; seed++) {
+    await playTwoWindows(seed, {
+      log,
+      journalOf: window => killableJournal(`pair ${seed}`, window),
+    })
   }
 }, 3_600_000)

@@ -3,11 +3,15 @@
  * The server keeps drafts by the stand-in's own rules; its course is a few values, a shape and a water.
  */
 import { QueryClient } from '@tanstack/react-query'
+import { newTeeRef } from '../../course/draft/card-draft-keys'
+import { cardRowLabels } from '../../course/draft/card-rows'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { DraftContent } from '../../course/draft/draft-content'
-import { batchesInForce, pushMapBatch } from '../../course/draft/map-history'
+import { createLineReader, mapEditsOf } from '../../course/draft/draft-lines'
 import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
-import type { PreparedSources } from '../../course/sources/document/document'
+import { setGroundSetting } from '../../course/draft/set-ground-setting'
+import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
+import type { PinDay } from '../../course/sources/golf/hole-element-move'
 import {
   type DraftedCourse,
   patchDraft,
@@ -16,11 +20,26 @@ import {
   readDraft,
 } from '../../dev/stand-in/draft-rules'
 import type { ChangesetRecord } from '../../server/types/directory-course'
+import { createLayoutEditor } from '../studio/holes/layout-editor'
+import { nextPinDay } from '../studio/holes/pin-choices'
+import { newId } from '../studio/look/ground-setting-edits'
+import { mapEdits } from '../studio/map/map-edits'
+import { recordHoles } from '../studio/record/record-cells'
+import { listTees, nextAddedRow, teeName } from '../studio/record/tee-list'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import type { DraftJournal } from './draft-journal'
 import type { KeptDraft } from './draft-records'
 import { createDraftStore } from './draft-store'
 import type { KillableJournal } from './killable-pages.fixture'
+import {
+  cardOf,
+  courseAtFirst,
+  replacedValue,
+  ring,
+  sourcesOf,
+  type Values,
+  withChanges,
+} from './played-course.fixture'
 import { draftSubmits, type SubmitClient } from './submit-draft'
 
 export function randomNumbers(seed: number) {
@@ -33,84 +52,10 @@ export function randomNumbers(seed: number) {
   }
 }
 
-/** What the course says, by the name of each thing. */
-type Values = Record<string, string>
-
-const atFirst: Values = {
-  grass: 'x',
-  ground: 'x',
-  par: '4',
-  size: '1000',
-  green: '0',
-  water: 'pond',
-  trees: '0',
-}
-
-const sourcesOf = (course: Values): PreparedSources => ({
-  version: 1,
-  context: {},
-  units: [{ id: 'u-green', slot: 'osmGolf.greens', value: { $pts: 'green' } }],
-  pointLists: [{ id: 'green', points: ring(Number(course.green)) }],
-})
-
-const ring = (x: number, height = 5): [number, number][] => [
-  [x, 0],
-  [x + 5, 0],
-  [x, height],
-]
-
-/** What a change makes of the course, and what it says was there before. */
-function meaningOf(change: DraftChange): { name: string; value: string; from?: string } {
-  switch (change.op) {
-    case 'look':
-      return { name: change.field, value: change.value, from: String(change.from) }
-    case 'field':
-      return { name: change.field, value: String(change.value), from: String(change.from) }
-    case 'canvas':
-      return { name: 'size', value: String(change.innerMeters) }
-    case 'points':
-      // Known only where the player has put their own over it.
-      return {
-        name: 'green',
-        value: String(change.points[0]![0]),
-        ...('from' in change && { from: String(change.from) }),
-      }
-    case 'water':
-      return { name: 'water', value: change.value, from: String(change.from) }
-    default:
-      throw new Error(`nobody made ${change.op}`)
-  }
-}
-
 const isPlanting = (change: DraftChange) => change.op === 'tree'
-
-/** A tree that goes in twice stands there twice; everything else has one value. */
-const withChanges = (course: Values, changes: readonly DraftChange[]): Values => ({
-  ...course,
-  ...Object.fromEntries(
-    changes
-      .filter(change => !isPlanting(change))
-      .map(change => {
-        const { name, value } = meaningOf(change)
-        return [name, value]
-      }),
-  ),
-  trees: String(Number(course.trees) + changes.filter(isPlanting).length),
-})
-
-const changesIn = ({ drafts, look, map, slots }: DraftContent): DraftChange[] => [
-  ...[...drafts.values()].map(
-    draft => ({ op: 'field', ...draft, from: draft.from ?? null }) as DraftChange,
-  ),
-  ...slots.terrain,
-  ...[...look].map(([field, edit]): DraftChange => ({ op: 'look', field, ...edit })),
-  ...batchesInForce(map).flat(),
-]
 
 const failure = (status?: number, code?: string) =>
   Object.assign(new Error(code ?? `status ${status}`), { status, code })
-
-const card = { course: { clubId: null }, holes: [], tees: [], yardages: [] }
 
 type Options = {
   windows?: number
@@ -132,24 +77,26 @@ export function startPlay(
 
   // The server
   const server: DraftedCourse = { drafts: new Map(), published: new Map(), revision: 7 }
-  let course = atFirst
+  let course = courseAtFirst
   /** The revision that last changed each thing. */
   const changedAt = new Map<string, number>()
 
   const publish = ({ baseRevision, changes }: ChangesetRecord) => {
-    const values = changes.filter(change => !isPlanting(change))
     const conflicts = changes.flatMap((change, index) => {
-      if (isPlanting(change)) return []
-      const { name, from } = meaningOf(change)
-      const isClash = (changedAt.get(name) ?? 0) > Number(baseRevision) && from !== course[name]
-      return isClash ? { index, current: course[name] } : []
+      const { name = '', from } = replacedValue(change) ?? {}
+      const current = course[name] ?? ''
+      const isClash = (changedAt.get(name) ?? 0) > Number(baseRevision) && from !== current
+      return isClash ? { index, current } : []
     })
     if (conflicts.length > 0) {
       throw Object.assign(failure(409, 'changeset_conflict'), { details: { conflicts } })
     }
+    const before = course
     course = withChanges(course, changes)
     server.revision++
-    for (const change of values) changedAt.set(meaningOf(change).name, server.revision)
+    for (const name of Object.keys(course)) {
+      if (course[name] !== before[name]) changedAt.set(name, server.revision)
+    }
   }
 
   function connect(window: number) {
@@ -323,7 +270,7 @@ export function startPlay(
       },
     })
     function showCourse() {
-      store.takeCard(card)
+      store.takeCard(cardOf(read!))
       store.learn({ mapContext: { sources: sourcesOf(read!) } })
     }
     let known: readonly DraftChange[] = []
@@ -342,8 +289,19 @@ export function startPlay(
     })
     store.open()
     void lookAtCourse()
+    const draft = () => readCourseDraft(store, operations)
+    const readLines = createLineReader()
+    const changesIn = (content: DraftContent) => {
+      const labels = cardRowLabels(store.state().card, content.drafts, content.addedRows)
+      return readLines(content, labels).lines.map(({ change }) => change)
+    }
     return {
       store,
+      map: mapEdits({ read: draft, subscribe: store.subscribe }, undefined),
+      holes: createLayoutEditor({
+        changes: () => draft().slot('layout'),
+        edit: changes => draft().setSlot('layout', changes),
+      }),
       end(isKilled = false) {
         if (killable) killable.end(isKilled)
         else journal.close()
@@ -353,16 +311,14 @@ export function startPlay(
       lookAtCourse,
       /** Whether there is something to edit. */
       isOpen: () => read !== null && store.state().isLoaded,
-      draft: () => readCourseDraft(store, operations),
+      draft,
       course: () => read!,
-      /** As the player sees it. */
-      shown: () => {
+      shown() {
         const { unread, content } = store.state()
         const published = unread.filter(({ since }) => since > readAt)
-        return withChanges(
-          read!,
-          [...published.map(one => one.content), content].flatMap(changesIn),
-        )
+        return [...published.map(one => one.content), content]
+          .map(changesIn)
+          .reduce(withChanges, read!)
       },
     }
   }
@@ -370,30 +326,73 @@ export function startPlay(
   let at = 0
   let page = pages[0]!
 
-  let trees = 0
+  let places = 0
   /** As many as the player means to have. */
   let standing = 0
   const setLook = (field: string) => {
     const edit = { value: pick(['x', 'y', 'z']), from: page.course()[field]! }
     page.draft().setLook([[field, edit]])
   }
+  const setPar = (number: number) => {
+    const { drafts, setDraft } = page.draft()
+    const hole = recordHoles(cardOf(page.course()), drafts).find(one => one.number === number)!
+    const cell = { table: 'holes', rowId: hole.id, field: 'par' }
+    setDraft({ ...cell, value: pick([3, 4, 5]) }, hole.par)
+  }
+  /** Of a tee that is there, or begun now. */
+  function setYards(name: string, number: number) {
+    const listed = () => {
+      const draft = page.draft()
+      const card = cardOf(page.course())
+      const tees = listTees({ ...draft, card, holes: recordHoles(card, draft.drafts) })
+      return tees.find(({ tee }) => teeName(draft.drafts, tee) === name)
+    }
+    const { addedRows, setAddedRows, setDraft, unread } = page.draft()
+    if (!listed()) {
+      // The page shows those that were submitted until it has read them.
+      if (unread.length > 0) return
+      const row = newTeeRef(nextAddedRow(addedRows))
+      setAddedRows([...addedRows, row])
+      setDraft({ table: 'tees', rowId: row, field: 'name', value: name })
+    }
+    const { row } = listed()!.cells.find(({ hole }) => hole.number === number) ?? {}
+    if (!row) return
+    const value = 100 + Math.floor(random() * 400)
+    setDraft({ table: 'hole_tees', rowId: row.id, field: 'yardage', value }, row.yardage)
+  }
   const edits = {
     grass: () => setLook('grass'),
     ground: () => setLook('ground'),
-    par() {
-      const cell = { table: 'holes', rowId: '00000000-0000-4000-8000-000000000001', field: 'par' }
-      page.draft().setDraft({ ...cell, value: pick(['3', '4', '5']) }, page.course().par!)
+    par: () => setPar(1),
+    newHole: () => setPar(2 + at),
+    yards: () => setYards('White', 1 + at),
+    newTee: () => setYards(at === 0 ? 'Blue' : 'Red', pick([1, 2, 3])),
+    pin() {
+      const pins = Object.keys(page.shown()).flatMap(name => {
+        const pinDay = /^pin-1-(\w+day)$/.exec(name)?.[1]
+        return pinDay ? [{ pinDay: pinDay as PinDay }] : []
+      })
+      // A fifth would take the place of another.
+      if (pins.length > 3) return
+      const pin = { kind: 'pin', holeNumber: 1, pinDay: nextPinDay(pins) } as const
+      page.holes.add({ ...pin, at: { lon: ++places, lat: 0 } })
+    },
+    setting() {
+      const { mapSources, map } = page.draft()
+      const drafted = applySourceEdits(mapSources!, mapEditsOf(map).flat())
+      const key = at === 0 ? 'paths.widthM' : 'boundary.mode'
+      page.map.apply(setGroundSetting(drafted, key, pick([2, 3, 4]), newId))
     },
     green() {
       // The very same edit in a new draft looks as if the old one were still there.
       const points = ring(Math.floor(random() * 4), windows > 1 ? 5 + random() : 5)
-      page.draft().setMap(map => pushMapBatch(map, [{ op: 'points', pointsId: 'green', points }]))
+      page.map.apply([{ op: 'points', pointsId: 'green', points }])
     },
     water() {
       const value = pick(['pond', 'lake', 'river'])
       const from = page.shown().water!
-      const change = { op: 'water', waterId: 'w', field: 'kind', value, from } as const
-      if (value !== from) page.draft().setMap(map => pushMapBatch(map, [change]))
+      if (value !== from)
+        page.map.apply([{ op: 'water', waterId: 'w', field: 'kind', value, from }])
     },
     size() {
       const innerMeters = 1000 + Math.floor(random() * 4) * 100
@@ -401,10 +400,9 @@ export function startPlay(
       page.draft().setSlot('terrain', [{ ...change, outerMeters: 2 * innerMeters }])
     },
     trees() {
-      const tree = { lon: trees, lat: 0 }
+      const tree = { lon: ++places, lat: 0 }
       standing++
-      const change = { op: 'tree', edit: { op: 'add', ref: `new:${trees++}`, tree } } as const
-      page.draft().setMap(map => pushMapBatch(map, [change]))
+      page.map.apply([{ op: 'tree', edit: { op: 'add', ref: page.map.newRef('tree'), tree } }])
     },
     undo() {
       const { map } = page.draft()
@@ -413,12 +411,14 @@ export function startPlay(
     },
     dropLook: () => page.draft().dropLook(pick(['grass', 'ground'])),
   }
+  // Nothing takes back a setting that went in before it was undone.
+  const anywhere = (Object.keys(edits) as (keyof typeof edits)[]).filter(name => name !== 'setting')
 
   return {
     random,
     pick,
     page: () => page,
-    edit(names: readonly (keyof typeof edits)[] = Object.keys(edits) as (keyof typeof edits)[]) {
+    edit(names: readonly (keyof typeof edits)[] = anywhere) {
       const name = pick(names)
       edits[name]()
       return name

@@ -22,7 +22,7 @@ import type { editsEndpoints } from '../../server/edits'
 import type { ChangesetRecord, ChangesetReply } from '../../server/types/directory-course'
 import type { SimilarListing } from '../../server/types/edits'
 import { failureText } from '../frame/failure-text'
-import { answered } from './answered'
+import { answered, atMost } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
 import type { Conflict, Objection, Publish, Refused } from './draft-state'
@@ -91,7 +91,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     const isReady = () =>
       store.state().mapContext !== null ||
       !store.view().lines.some(({ origin }) => origin.part === 'map')
-    await atMost(mostOpeningMs, [store.until(isReady)])
+    await atMost(mostOpeningMs, store.until(isReady))
   }
 
   /** The whole draft, as it is to be sent. */
@@ -132,8 +132,6 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
    */
   async function post(read: () => Posted): Promise<SubmitReply> {
     const { isEarlierOut } = await answered(store.whenCaughtUp())
-    // What changes nothing is left out, and the page only guesses what went in from another window.
-    await atMost(mostRenewalMs, [store.whenOwnCourseRead()])
     const { posted, lists, mapOpposites, gameEdits, live, ...sent } = read()
     if (sent.changes.length === 0) return { revision: store.state().baseRevision ?? '0' }
     const body = { baseRevision: store.state().baseRevision ?? '0', ...sent }
@@ -161,7 +159,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
       return reply
     })
     // The changes are in: a slow save of the emptied draft may not hide that.
-    await atMost(mostRenewalMs, [store.whenSaved()])
+    await atMost(mostRenewalMs, store.whenSaved())
     return reply
   }
 
@@ -181,7 +179,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     } catch (error) {
       if (!isSubmitInDoubt(error as ServerError)) throw error
       // Only the answer may be lost, as the look at the server shows that comes before a save.
-      await atMost(mostRenewalMs, [store.whenSaved()])
+      await atMost(mostRenewalMs, store.whenSaved())
       if (store.pendingSubmit()) throw error
       return {}
     }
@@ -195,7 +193,7 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     store.submitted(publish, revision, how)
     const read = store.courseChanged(revision)
     // What others have changed since the base is better read before the next edit.
-    if (Number(revision) !== Number(baseRevision) + 1) await atMost(mostRenewalMs, [read])
+    if (Number(revision) !== Number(baseRevision) + 1) await atMost(mostRenewalMs, read)
   }
 
   async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
@@ -305,9 +303,6 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 }
 
 const isCanvasChange = (change: DraftChange): change is CanvasChange => change.op === 'canvas'
-
-const atMost = (ms: number, work: readonly Promise<unknown>[]) =>
-  Promise.race([Promise.all(work), new Promise(resolve => setTimeout(resolve, ms))])
 
 const objections = <Said extends { index: number }>(
   records: readonly Said[] | undefined,
