@@ -4,6 +4,7 @@
  * and takes over what windows have left behind that are gone.
  */
 import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
+import { answered } from './answered'
 import { type KeptDraft, readRecord, recordKeys, recordWriter } from './draft-records'
 import { noteSubmit, readSubmits } from './noted-submits'
 import { holdLock, type Turns, turnsOf } from './window-locks'
@@ -31,8 +32,6 @@ const windowKey = 'teskgolf.draftWindow'
 const reloadMs = 3_000
 /** A disk that does not answer must not keep edits from the server. */
 const patienceMs = 10_000
-/** Without what it has, a draft would open as if that had never been done. */
-const openingPatienceMs = 120_000
 
 /** The same after a reload, and in a window that was made as a copy of this one. */
 function thisWindow(): string {
@@ -49,10 +48,11 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   const window = `${course}${thisWindow()}`
   const own = `${window} ${crypto.randomUUID()}`
   const writeOwn = recordWriter(own)
-  const answered = patiently(patienceMs)
-  const opened = patiently(openingPatienceMs)
+  const patiently = withPatience()
   /** By the record that each is for. */
   const locks = new Map<string, () => void>()
+  /** Records that the draft was opened with, until it is written in their place. */
+  let opened: string[] = []
   let isOpen = false
 
   async function take(key: string): Promise<boolean> {
@@ -68,10 +68,9 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
     await take(own)
     const keys = await recordKeys(course)
     const isOthers = (key: string) => Number(!key.startsWith(window))
-    const found: KeptDraft[] = []
+    const found = new Map<string, KeptDraft | null>()
     for (const key of keys.sort((a, b) => isOthers(a) - isOthers(b))) {
-      const kept = (await take(key)) && (await readRecord(key))
-      if (kept) found.push(kept)
+      if (await take(key)) found.set(key, await readRecord(key))
     }
     return found
   }
@@ -79,9 +78,9 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   async function write(kept: KeptDraft | null, isLast: boolean) {
     isOpen = true
     await take(own)
-    const replaced = [...locks.keys()].filter(key => key !== own)
-    await writeOwn(kept, isLast, replaced)
-    for (const key of replaced) release(key)
+    await writeOwn(kept, isLast, opened)
+    for (const key of opened) release(key)
+    opened = []
   }
 
   function release(key: string) {
@@ -90,10 +89,15 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
   }
 
   return {
-    read: () => opened(read),
-    write: (kept, isLast) => answered(() => write(kept, isLast)),
-    noteSubmit: submit => answered(() => noteSubmit(course, submit)),
-    submits: () => answered(() => readSubmits(course)),
+    async read() {
+      // Without what the disk has, the draft would open as if that had never been done.
+      const found = await answered(read())
+      opened = [...found.keys()].filter(key => key !== own)
+      return [...found.values()].filter(kept => kept !== null)
+    },
+    write: (kept, isLast) => patiently(() => write(kept, isLast)),
+    noteSubmit: submit => patiently(() => noteSubmit(course, submit)),
+    submits: () => patiently(() => readSubmits(course)),
     close() {
       isOpen = false
       for (const key of [...locks.keys()]) release(key)
@@ -103,7 +107,7 @@ export function draftJournalOf(userId: string, courseId: string): DraftJournal {
 }
 
 /** After a silence, nothing more is asked until there was an answer. */
-function patiently(withinMs: number) {
+function withPatience() {
   let isSilent = false
   return <Answer>(work: () => Promise<Answer>) =>
     new Promise<Answer>((resolve, reject) => {
@@ -112,7 +116,7 @@ function patiently(withinMs: number) {
         reject(new Error('the disk does not answer'))
       }
       if (isSilent) return giveUp()
-      const timer = setTimeout(giveUp, withinMs)
+      const timer = setTimeout(giveUp, patienceMs)
       work()
         .then(resolve, reject)
         .finally(() => {

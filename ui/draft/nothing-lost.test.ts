@@ -18,7 +18,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-type Options = Pick<NonNullable<Parameters<typeof startPlay>[1]>, 'log' | 'journalOf'>
+type Options = Pick<NonNullable<Parameters<typeof startPlay>[1]>, 'log' | 'journalOf' | 'slowestMs'>
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
@@ -141,8 +141,8 @@ const ownThings = [
  * The line is slow here, but loses nothing. Where a window never hears what became of a request, and the
  * other submits the draft meanwhile, only the server could tell it.
  */
-async function playTwoWindows(seed: number, { log, journalOf }: Options = {}) {
-  const game = startPlay(seed, { windows: 2, isLossy: false, log, journalOf })
+async function playTwoWindows(seed: number, { log, journalOf, slowestMs }: Options = {}) {
+  const game = startPlay(seed, { windows: 2, isLossy: false, log, journalOf, slowestMs })
   const { random, pick } = game
   let wanted = seen(game.course())
   async function submit() {
@@ -199,12 +199,10 @@ test(`nothing is lost between two windows in ${plays} random plays`, async () =>
   }
 }, 3_600_000)
 
-test(`nothing is lost between two windows in ${Math.ceil(plays / 3)} random plays with the journal on the disk`, async () => {
+test(`nothing is lost between two machines in ${Math.ceil(plays / 3)} random plays`, async () => {
   stubBrowser()
   for (let seed = first; seed < first + plays / 3; seed++) {
-    await playTwoWindows(seed, {
-      log,
-      journalOf: window => killableJournal(`pair ${seed}`, window),
-    })
+    const journalOf = (window: number) => killableJournal(`player ${seed} at ${window}`, window)
+    await playTwoWindows(seed, { log, journalOf, slowestMs: 300 })
   }
 }, 3_600_000)

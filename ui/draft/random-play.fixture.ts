@@ -61,6 +61,7 @@ type Options = {
   windows?: number
   /** Whether requests and answers get lost; slow they are always. */
   isLossy?: boolean
+  slowestMs?: number
   /** By default, each window's journal is a record in memory. */
   journalOf?: (window: number) => KillableJournal
   log?: (text: string) => void
@@ -68,7 +69,7 @@ type Options = {
 
 export function startPlay(
   seed: number,
-  { windows = 1, isLossy = true, journalOf, log }: Options = {},
+  { windows = 1, isLossy = true, slowestMs = 5000, journalOf, log }: Options = {},
 ) {
   const random = randomNumbers(seed)
   const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
@@ -106,7 +107,9 @@ export function startPlay(
     function ask<Reply>(what: string, work: () => Reply): Promise<Reply> {
       if (isCut) return new Promise(() => {})
       const fate = isLossy && !isHealthy ? random() : 1
-      const [way, wayBack] = isHealthy ? [0, 0] : [random() * 300, random() * pick([300, 5000])]
+      const [way, wayBack] = isHealthy
+        ? [0, 0]
+        : [random() * 300, random() * pick([300, slowestMs])]
       return new Promise((resolve, reject) => {
         const arrive = () => {
           underWay.delete(arrive)
