@@ -4,6 +4,7 @@ import { isSourceEdit } from './change-keys'
 import type { DraftChange } from './draft-change'
 import { editsSinceSubmit } from './edits-since-submit'
 import { mergeDraftLists } from './merge-drafts'
+import { onNewHoles, oppositeOrder } from './new-hole-numbers'
 import { oppositeEdits } from './opposite-change'
 
 const ring = (x: number): [number, number][] => [
@@ -129,4 +130,11 @@ test('the last of two equal changes is not the first', () => {
       .flat()
       .at(-1),
   ).toEqual(drag(1))
+})
+
+test('an edit follows its hole to a new number, and back once the order is reverted', () => {
+  const edits = [moved(2, 1)]
+  const there = onNewHoles(edits, [2, 3, 1])
+  expect(there).toMatchObject([{ key: 'tee-2-White', holeNumber: 2 }])
+  expect(onNewHoles(there, oppositeOrder([2, 3, 1]))).toEqual(edits)
 })

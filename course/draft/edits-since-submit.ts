@@ -2,8 +2,9 @@
 
 import { isSourceEdit } from './change-keys'
 import type { DraftChange, HoleOrder } from './draft-change'
-import { isLayoutOp, layoutElementKey, type PinFields } from './layout-ops'
+import { layoutElementKey } from './layout-ops'
 import { type DraftLists, marksOf, placeOf } from './merge-drafts'
+import { onNewHoles } from './new-hole-numbers'
 import { onTopOf, oppositeOf } from './opposite-change'
 
 export type SubmittedEdits = {
@@ -102,39 +103,15 @@ export function editsSinceSubmit(
   const order = lastOrder([...draft, ...now]) ? orderSince(lists, now) : null
   if (order && lastOrder(now)) later.push([order])
   else if (order) back.push(order)
-  const [undone, ...since] = [back, ...later].map(list => onNewHoles(list, lastOrder(lists)))
+  // Later edits were made under the old numbers.
+  const newOrder = lastOrder(lists) ?? []
+  const [undone, ...since] = [back, ...later].map(list => onNewHoles(list, newOrder))
   for (const change of undone!) madeByProgram.add(change)
   return { lists: [undone!, ...since].filter(list => list.length > 0), stuck }
 }
 
 const lastOrder = (lists: DraftLists) =>
   lists.flat().findLast((change): change is HoleOrder => change.op === 'holeOrder')?.order
-
-/** What stands on a hole is named by its number, and later edits of it were made under the old one. */
-function onNewHoles(
-  list: readonly DraftChange[],
-  published: readonly number[] | undefined,
-): readonly DraftChange[] {
-  if (!published) return list
-  const numbers = [...published].sort((a, b) => a - b)
-  const numberOf = (hole: number) => numbers[published.indexOf(hole)] ?? hole
-  const keyOf = (key: string) =>
-    key.replace(/^([a-z]+-)(\d+)/, (_, kind, hole) => kind + numberOf(Number(hole)))
-  const playedTo = (fields: PinFields) =>
-    fields.target ? { target: keyOf(fields.target) } : undefined
-  return list.map((change): DraftChange => {
-    if (!isLayoutOp(change)) return change
-    if (change.op === 'layoutRemove') return { ...change, key: keyOf(change.key) }
-    if (change.op === 'layoutRetag') {
-      return { ...change, key: keyOf(change.key), ...playedTo(change) }
-    }
-    const holeNumber = numberOf(change.holeNumber)
-    if (change.op === 'layoutAdd') return { ...change, holeNumber, ...playedTo(change) }
-    const { key, retag } = change
-    const played = retag && { retag: { ...retag, ...playedTo(retag) } }
-    return { ...change, key: keyOf(key), holeNumber, ...played }
-  })
-}
 
 /** Holes go by their new numbers once they are renumbered. */
 function orderSince(sent: DraftLists, now: DraftLists): HoleOrder | null {

@@ -1,7 +1,13 @@
-import { useMemo, useState } from 'react'
+import { useContext, useMemo, useState } from 'react'
 import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/change-list'
+import type { HoleOrder } from '../../../course/draft/draft-change'
+import { onNewHoles, oppositeOrder } from '../../../course/draft/new-hole-numbers'
 import { countNoun } from '../../../course/draft/word-forms'
-import type { CourseVersion, PutBackResult } from '../../../server/types/course-history'
+import type {
+  CourseVersion,
+  HistoryChange,
+  PutBackResult,
+} from '../../../server/types/course-history'
 import { courseHistoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { useSingleMutation } from '../../frame/use-single-mutation'
@@ -9,7 +15,7 @@ import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/change-list'
 import type { StudioContext } from '../dialogs/studio-context'
-import { useDraft } from '../use-draft'
+import { DraftContext, useDraft } from '../use-draft'
 import styles from './course-history-dialog.module.css'
 import { historyChangeWords, withGroundTogether } from './history-change-words'
 import { historyAuthorText, publishedText, versionTitle } from './history-labels'
@@ -60,6 +66,9 @@ export function HistoryVersionRow({ version, courseId, studio }: Props) {
 
 type HistoryItem = ChangeItem & { changeIds: readonly string[] }
 
+const isHoleOrder = ({ table, reverted }: HistoryChange) =>
+  table === 'directory.hole_order' && !reverted
+
 /** What the player is asked to confirm: some of the changes, or the whole version. */
 type Request = readonly HistoryItem[] | 'version'
 
@@ -89,6 +98,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
     return { groups: collector.list(), revertible, texts }
   }, [changes, source, namer, rowLabels, storedSources, mapSources])
 
+  const draft = useContext(DraftContext)?.read
   const [request, setRequest] = useState<Request | null>(null)
   const { mutate, data, error, isPending, reset } = useSingleMutation({
     mutationKey: ['versions', 'put-back', changesetId],
@@ -101,6 +111,16 @@ function VersionChanges({ version, courseId, studio }: Props) {
             asked.flatMap(({ changeIds }) => changeIds),
           ),
     meta: { quiet: true },
+    onSuccess({ refused }, asked) {
+      const isReverted = ({ id }: { id: string }) =>
+        (asked === 'version' || asked.some(({ changeIds }) => changeIds.includes(id))) &&
+        !refused.some(({ changeId }) => changeId === id)
+      const { after } = changes.find(one => isHoleOrder(one) && isReverted(one)) ?? {}
+      if (!after || !draft) return
+      const back = oppositeOrder((after as HoleOrder).order)
+      const { slot, putSlot } = draft()
+      putSlot('layout', onNewHoles(slot('layout'), back))
+    },
     onSettled() {
       setRequest(null)
       // Also after a failure: it may be reverted, and only the answer lost.
