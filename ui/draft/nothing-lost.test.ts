@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { killableJournal, stubBrowser } from './killable-pages.fixture'
+import { stubBrowser } from './killable-pages.fixture'
 import { seen } from './played-course.fixture'
 import { startPlay } from './random-play.fixture'
 
@@ -10,6 +10,7 @@ import { startPlay } from './random-play.fixture'
 
 beforeEach(() => {
   vi.useFakeTimers()
+  stubBrowser()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 afterEach(() => {
@@ -18,12 +19,10 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-type Options = Pick<NonNullable<Parameters<typeof startPlay>[1]>, 'log' | 'journalOf' | 'slowestMs'>
-
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-async function play(seed: number, { log, journalOf }: Options = {}) {
-  const game = startPlay(seed, { log, journalOf })
+async function play(seed: number) {
+  const game = startPlay(seed, { log })
   const { random, pick } = game
   const isOpen = () => game.page().isOpen()
   let wanted = seen(game.course())
@@ -74,7 +73,7 @@ async function play(seed: number, { log, journalOf }: Options = {}) {
       await pass(random() * 10_000)
     } else if (chance < 0.72) {
       // Each step of the disk takes a millisecond.
-      await pass(journalOf ? 50 : 5)
+      await pass(50)
       const isKilled = random() < 0.5
       log?.(isKilled ? 'kill' : 'reload')
       game.reload({ isKilled })
@@ -107,26 +106,25 @@ async function play(seed: number, { log, journalOf }: Options = {}) {
     outcomes.push(await outcome)
   }
   expect(seen(game.course()), `play ${seed}: ${JSON.stringify(outcomes)}`).toEqual(wanted)
-  game.page().store.close()
-  vi.clearAllTimers()
+  game.end()
 }
 
-const plays = Number(process.env.TESK_PLAYS ?? 300)
+const plays = Number(process.env.TESK_PLAYS ?? 150)
 const first = Number(process.env.TESK_FIRST_PLAY ?? 1)
 const log = process.env.TESK_PLAY_LOG ? console.log : undefined
 
-test(`nothing is lost in ${plays} random plays`, async () => {
-  for (let seed = first; seed < first + plays; seed++) {
-    await play(seed, { log })
+async function playAll(count: number, one: (seed: number) => Promise<void>) {
+  for (let seed = first; seed < first + count; seed++) {
+    await one(seed)
+    // What the disk has begun, it ends.
+    await pass(100)
+    vi.clearAllTimers()
+    // By then, nobody knows of its submits any more.
+    vi.setSystemTime(Date.now() + 31 * 24 * 3_600_000)
   }
-}, 3_600_000)
+}
 
-test(`nothing is lost in ${Math.ceil(plays / 3)} random plays with the journal on the disk`, async () => {
-  stubBrowser()
-  for (let seed = first; seed < first + plays / 3; seed++) {
-    await play(seed, { log, journalOf: window => killableJournal(`player ${seed}`, window) })
-  }
-}, 3_600_000)
+test(`nothing is lost in ${plays} random plays`, () => playAll(plays, play), 3_600_000)
 
 /** What each adds has a name or a place of its own. */
 const shared = ['trees', 'newHole', 'yards', 'newTee', 'pin', 'setting'] as const
@@ -141,8 +139,8 @@ const ownThings = [
  * The line is slow here, but loses nothing. Where a window never hears what became of a request, and the
  * other submits the draft meanwhile, only the server could tell it.
  */
-async function playTwoWindows(seed: number, { log, journalOf, slowestMs }: Options = {}) {
-  const game = startPlay(seed, { windows: 2, isLossy: false, log, journalOf, slowestMs })
+async function playTwoWindows(seed: number, areMachines = false) {
+  const game = startPlay(seed, { windows: 2, isLossy: false, areMachines, log })
   const { random, pick } = game
   let wanted = seen(game.course())
   async function submit() {
@@ -174,7 +172,7 @@ async function playTwoWindows(seed: number, { log, journalOf, slowestMs }: Optio
       log?.(`window ${game.window()}: ${name} ${JSON.stringify(changed)}`)
     } else if (chance < 0.58) await submit()
     else if (chance < 0.66) {
-      await pass(journalOf ? 50 : 5)
+      await pass(50)
       log?.(`window ${game.window()}: reload`)
       game.reload({ isKilled: random() < 0.5 })
     } else {
@@ -190,19 +188,12 @@ async function playTwoWindows(seed: number, { log, journalOf, slowestMs }: Optio
   }
   expect(seen(game.course()), `play ${seed}`).toEqual({ ...wanted, trees: game.treesMeant() })
   game.end()
-  vi.clearAllTimers()
 }
 
 test(`nothing is lost between two windows in ${plays} random plays`, async () => {
-  for (let seed = first; seed < first + plays; seed++) {
-    await playTwoWindows(seed, { log })
-  }
+  await playAll(plays, seed => playTwoWindows(seed))
 }, 3_600_000)
 
-test(`nothing is lost between two machines in ${Math.ceil(plays / 3)} random plays`, async () => {
-  stubBrowser()
-  for (let seed = first; seed < first + plays / 3; seed++) {
-    const journalOf = (window: number) => killableJournal(`player ${seed} at ${window}`, window)
-    await playTwoWindows(seed, { log, journalOf, slowestMs: 300 })
-  }
+test(`nothing is lost between two machines in ${plays} random plays`, async () => {
+  await playAll(plays, seed => playTwoWindows(seed, true))
 }, 3_600_000)

@@ -8,7 +8,6 @@ import { cardRowLabels } from '../../course/draft/card-rows'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { DraftContent } from '../../course/draft/draft-content'
 import { createLineReader, mapEditsOf } from '../../course/draft/draft-lines'
-import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import { setGroundSetting } from '../../course/draft/set-ground-setting'
 import { applySourceEdits } from '../../course/sources/document/apply-source-edits'
 import type { PinDay } from '../../course/sources/golf/hole-element-move'
@@ -27,10 +26,8 @@ import { mapEdits } from '../studio/map/map-edits'
 import { recordHoles } from '../studio/record/record-cells'
 import { listTees, nextAddedRow, teeName } from '../studio/record/tee-list'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
-import type { DraftJournal } from './draft-journal'
-import type { KeptDraft } from './draft-records'
 import { createDraftStore } from './draft-store'
-import type { KillableJournal } from './killable-pages.fixture'
+import { killableJournal } from './killable-pages.fixture'
 import {
   cardOf,
   courseAtFirst,
@@ -61,15 +58,14 @@ type Options = {
   windows?: number
   /** Whether requests and answers get lost; slow they are always. */
   isLossy?: boolean
-  slowestMs?: number
-  /** By default, each window's journal is a record in memory. */
-  journalOf?: (window: number) => KillableJournal
+  /** The windows are on machines of their own: one knows of the other what the server does. */
+  areMachines?: boolean
   log?: (text: string) => void
 }
 
 export function startPlay(
   seed: number,
-  { windows = 1, isLossy = true, slowestMs = 5000, journalOf, log }: Options = {},
+  { windows = 1, isLossy = true, areMachines = false, log }: Options = {},
 ) {
   const random = randomNumbers(seed)
   const pick = <Entry>(list: readonly Entry[]) => list[Math.floor(random() * list.length)]!
@@ -109,7 +105,7 @@ export function startPlay(
       const fate = isLossy && !isHealthy ? random() : 1
       const [way, wayBack] = isHealthy
         ? [0, 0]
-        : [random() * 300, random() * pick([300, slowestMs])]
+        : [random() * 300, random() * pick([300, areMachines ? 300 : 5000])]
       return new Promise((resolve, reject) => {
         const arrive = () => {
           underWay.delete(arrive)
@@ -166,70 +162,8 @@ export function startPlay(
     }
   }
 
-  // This machine's disk, and the windows that have the draft open
-  const disk = new Map<number, KeptDraft>()
-  const openWindows = new Set<number>()
-  const submits = new Map<string, SubmitElsewhere>()
-  let turn: Promise<unknown> = Promise.resolve()
-  const openJournal = (window: number): DraftJournal => {
-    let isOpen = true
-    let underWay = 0
-    let begun = turn
-    let end = () => {}
-    let taken: number[] = []
-    let land = () => {}
-    return {
-      async read() {
-        openWindows.add(window)
-        taken = [...disk.keys()].filter(other => !openWindows.has(other))
-        return [window, ...taken].flatMap(from => structuredClone(disk.get(from)) ?? [])
-      },
-      async write(kept) {
-        const copy = structuredClone(kept)
-        land = () => {
-          if (!isOpen) return
-          if (copy) disk.set(window, copy)
-          else disk.delete(window)
-          for (const other of taken) disk.delete(other)
-          taken = []
-        }
-        const landing = land
-        await new Promise(resolve => setTimeout(resolve, 2))
-        landing()
-      },
-      async noteSubmit(noted) {
-        submits.set(noted.submit.id, structuredClone(noted))
-      },
-      submits: async () => structuredClone([...submits.values()]),
-      async inTurn(work) {
-        // A page that has ended holds up nobody.
-        if (!isOpen) return new Promise(() => {})
-        if (underWay++ === 0) {
-          begun = turn
-          const ended = new Promise<void>(resolve => (end = resolve))
-          turn = begun.then(() =>
-            Promise.race([ended, new Promise(resolve => setTimeout(resolve, 60_000))]),
-          )
-        }
-        await begun
-        try {
-          return await work()
-        } finally {
-          if (--underWay === 0) end()
-        }
-      },
-      close() {
-        if (!isOpen) return
-        // What a page has begun to write is written.
-        land()
-        isOpen = false
-        end()
-        openWindows.delete(window)
-      },
-    }
-  }
-
   // The page
+  const player = crypto.randomUUID()
   let told = 0
   function openPage(window: number) {
     const { ask, client, cut } = connect(window)
@@ -237,8 +171,7 @@ export function startPlay(
     let read: Values | null = null
     let readAt = 0
     let openedAt: string | null = null
-    const killable = journalOf?.(window)
-    const journal = killable ?? openJournal(window)
+    const journal = killableJournal(areMachines ? `${player} at ${window}` : player, window)
     const cache = new QueryClient()
     let reads = 0
     let underWay: Promise<void> | null = null
@@ -306,8 +239,7 @@ export function startPlay(
         edit: changes => draft().setSlot('layout', changes),
       }),
       end(isKilled = false) {
-        if (killable) killable.end(isKilled)
-        else journal.close()
+        journal.end(isKilled)
         store.close()
         cut()
       },
@@ -443,7 +375,7 @@ export function startPlay(
     },
     window: () => at,
     end() {
-      for (const one of pages) one.end()
+      for (const one of pages) one.end(true)
     },
     /** The player goes on in this window. */
     turnTo(window: number) {
