@@ -71,9 +71,11 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
       if (place >= 0) course.formerTees.push(...course.tees.splice(place, 1))
       break
     }
-    case 'look':
-      course.look = { ...course.look, [change.field]: String(change.value ?? '') }
+    case 'look': {
+      const { [change.field]: _, ...others } = course.look
+      course.look = change.value ? { ...others, [change.field]: change.value } : others
       break
+    }
     case 'holeOrder':
       reorderHoles(course, change.order)
       break
