@@ -150,7 +150,7 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
   ],
   layoutRemove: [
     () => ({ key: 'tee-1-Red' }),
-    course => elementsOf(course).map(({ key }) => key),
+    course => elementsOf(course).map(({ key }) => key).sort(),
     expect.not.arrayContaining(['tee-1-Red']),
   ],
   layoutRetag: [
@@ -278,14 +278,28 @@ test.each(Object.entries(cases) as [Op, Case<Op>][])(
   },
 )
 
-test('a tee that is renamed and removed in one draft is gone', async () => {
-  const { card } = await readCourse()
+test('tee boxes go with their tee: under its new name, away with it, and back', async () => {
+  const { card, holes } = await readCourse()
   const { id: rowId } = card.tees.find(({ name }) => name === 'Blue')!
+  const rename = { op: 'field', table: 'tees', rowId, field: 'name' } as const
+  const read = async () => {
+    const now = await readCourse()
+    const boxes = now.holes.flatMap(({ elements }) => elements.map(({ label }) => label))
+    const count = (label: string) => boxes.filter(one => one === label).length
+    return [now.card.tees.some(({ id }) => id === rowId), count('Blue'), count('Navy')]
+  }
+  await submit(courseId, [{ ...rename, value: 'Navy', from: 'Blue' }])
+  expect(await read()).toEqual([true, 0, holes.length])
+  // A draft may also rename what it removes.
   await submit(courseId, [
-    { op: 'field', table: 'tees', rowId, field: 'name', value: 'Navy', from: 'Blue' },
-    { op: 'removeTee', name: 'Blue' },
+    { ...rename, value: 'Ink', from: 'Navy' },
+    { op: 'removeTee', name: 'Navy' },
   ])
-  expect((await readCourse()).card.tees).toEqual(card.tees.filter(({ id }) => id !== rowId))
+  expect(await read()).toEqual([false, 0, 0])
+  await putBack(courseId)
+  expect(await read()).toEqual([true, 0, holes.length])
+  await putBack(courseId, 2)
+  expect(await read()).toEqual([true, holes.length, 0])
 })
 
 test('a new pin without a day is played to from its hitting spot, and can be removed and put back', async () => {

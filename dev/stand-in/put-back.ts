@@ -64,7 +64,8 @@ const plain = (value: unknown) =>
   (isPlainObject(value) && 'value' in value ? value.value : value) ?? null
 
 function putCellBack(course: Course, { table, targetId, field, before }: HistoryRecord) {
-  if (targetId) course.cardFields.set(`${table}:${targetId}:${field}`, plain(before))
+  const cell = { table, rowId: targetId, field, value: plain(before) }
+  applyChanges(course, [{ op: 'field', ...cell } as DraftChange])
 }
 
 function takeFormerClub(course: Course) {
