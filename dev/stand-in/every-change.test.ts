@@ -150,7 +150,10 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
   ],
   layoutRemove: [
     () => ({ key: 'tee-1-Red' }),
-    course => elementsOf(course).map(({ key }) => key).sort(),
+    course =>
+      elementsOf(course)
+        .map(({ key }) => key)
+        .sort(),
     expect.not.arrayContaining(['tee-1-Red']),
   ],
   layoutRetag: [

@@ -242,12 +242,12 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
     const found = edits.length > 0 && findBridge(before, outline.points, frame)
     if (!found) continue
     const { place, span } = found
-    const isRemoved = edits.some(({ op }) => op === 'remove')
+    const isGone = edits.some(({ op }) => op === 'remove')
     for (const edit of edits) {
       const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
       course.formerRows.push({ table: 'roads', place, row: before[place]!, bridge })
-      // Moved first, it would no longer be found by its span.
-      if (isRemoved && edit.op !== 'remove') continue
+      // Its road marks the place where it was.
+      if (isGone && edit.op !== 'remove') continue
       const roads = roadsOf(course)
       setRows(course, 'roads', roads.with(place, withBridgeEdit(roads[place]!, span, edit, frame)))
     }
