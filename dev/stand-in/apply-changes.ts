@@ -45,12 +45,13 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
 }
 
 /**
- * A draft names tees and places as they were before it, and may add a tee in place of one that it
- * removes.
+ * A draft may add a tee in place of one that it removes, and sets the edges of a shore as it has drawn it.
+ * Otherwise it names tees and places as they were before.
  */
 function turnOf(change: DraftChange): number {
   if (change.op === 'removeTee') return 0
-  return change.op === 'canvas' || isTeeName(change) ? 2 : 1
+  if (change.op === 'waterStretch') return 2
+  return change.op === 'canvas' || isTeeName(change) ? 3 : 1
 }
 
 const isTeeName = (change: DraftChange) =>

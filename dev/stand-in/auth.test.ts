@@ -1,13 +1,25 @@
 import { expect, test } from 'vitest'
 import { playerAtStandIn } from './player.fixture'
 
-const { server, call } = await playerAtStandIn()
+const { server, call, headers } = await playerAtStandIn()
 
 const statusOf = async (method: string, path: string, login: string, body?: object) => {
-  const headers = { Authorization: `Bearer ${login}` }
-  const init = { method, headers, ...(body && { body: JSON.stringify(body) }) }
+  const init = {
+    method,
+    headers: { Authorization: `Bearer ${login}` },
+    ...(body && { body: JSON.stringify(body) }),
+  }
   return (await fetch(server.address + path, init)).status
 }
+
+test('a saved bag comes back with the ids that it was given', async () => {
+  const { user } = await call('/api/profile/me')
+  const [club] = user.bagEntries
+  const bagEntries = [{ ...club, id: '8a0f6a5e-0000-4000-8000-000000000001' }]
+  const save = { method: 'PATCH', headers, body: JSON.stringify({ bagEntries }) }
+  await call('/api/profile/me', undefined, save)
+  expect((await call('/api/profile/me')).user).toEqual({ ...user, bagEntries })
+})
 
 test('only a login that is no longer good is answered with 401, and logins end one by one', async () => {
   const signIn = async (email: string): Promise<string> =>

@@ -81,6 +81,20 @@ test('what is reshaped after it became another kind, and lined up in the same dr
   expect((await readCourse()).live.sources).toEqual(live.sources)
 })
 
+test('the edge of a shore is set where the same draft has drawn it', async () => {
+  const { live, units, pointLists } = await readCourse()
+  const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!
+  const { id: pointsId, points, water } = pointLists.find(({ id }) => id === pointsIdOf(value))!
+  const moved = points.map(([x, y]): Point => [x + 80, y])
+  const edge = { op: 'waterStretch', waterId: water!.id!, at: moved[3]!, edge: 'reeds' } as const
+  await submit(courseId, [edge, { op: 'points', pointsId, points: moved }], live)
+  const after = (await readCourse()).pointLists.find(({ id }) => id === pointsId)!
+  const reeds = after.water!.stretches!.findIndex(({ banks }) => banks[0]?.edge === 'reeds')
+  expect(reeds).toBe(3)
+  await putBack(courseId)
+  expect((await readCourse()).live.sources).toEqual(live.sources)
+})
+
 // A square with one rounded corner, in a place of its own.
 function drawn(index: number, pointsId: string): NewPointList {
   const [x, y] = [150 + (index % 8) * 60, 200 + Math.floor(index / 8) * 60]

@@ -56,6 +56,17 @@ test('a submit that arrives again is not made again, and takes only the draft of
   expect(theirs.draft).toMatchObject(drafted)
 })
 
+test('of a submit that is refused, nothing is made', async () => {
+  const { holes } = await call(`${course}/editable-card`)
+  const par = { op: 'field', table: 'holes', rowId: holes[0].id, field: 'par', from: 3 } as const
+  const changes: DraftChange[] = [
+    { ...fog, value: 'dense', from: 'none' },
+    { ...par, value: 9 },
+  ]
+  await expect(submit(courseId, changes)).rejects.toThrow('changeset_refused')
+  expect((await call(`${course}/editor`)).look.shown.fog).toBe('none')
+})
+
 const at = { lon: 8.95, lat: 49.17 }
 const tee = (name: string): DraftChange => ({ op: 'addTee', name, isCombo: false, yardages: {} })
 const pin = (pinDay: string): DraftChange => ({

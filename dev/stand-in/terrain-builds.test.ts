@@ -26,7 +26,10 @@ test('tiles may arrive twice and in any order, and a finished build says so agai
   const [centerLon, centerLat] = input.center
   const plan = { centerLat, centerLon, innerMeters: 150, outerMeters: 300 }
   const begin = { datasetKey: 'survey', files: [], processorVersion: 2, plan }
-  const { buildId } = await call(`/api/directory/${courseId}/terrain-builds`, begin)
+  const beginBuild = () => call(`/api/directory/${courseId}/terrain-builds`, begin)
+  // Its launcher was closed, and never says how it ended.
+  await beginBuild()
+  const { buildId } = await beginBuild()
   const build = `/api/terrain/builds/${buildId}`
   const { inner, outer }: TilePlan = await call(`${build}/tile-plan`)
 
