@@ -22,7 +22,8 @@ export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
     const { number } = hole
     const from = course.tees.find(other => other.name === playsFrom[number])
     setCells(course, hole, tee, {
-      yardage: from ? yardsOf(course, hole, from.name) : yardages?.[number],
+      // An earlier tee may have had its name.
+      yardage: (from ? yardsOf(course, hole, from.name) : yardages?.[number]) ?? null,
       par: pars?.[number],
       playsFromTeeId: from?.id,
     })
@@ -73,7 +74,7 @@ export function addYardages(course: Course, { teeId, yardages, pars }: AddYardag
 
 function setCells({ cardFields }: Course, { id }: StoredHole, tee: CourseTee, cells: object) {
   for (const [field, value] of Object.entries(cells)) {
-    if (value) cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
+    if (value !== undefined) cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
   }
 }
 

@@ -303,6 +303,14 @@ test('tee boxes go with their tee: under its new name, away with it, and back', 
   expect(await read()).toEqual([true, 0, holes.length])
   await putBack(courseId, 2)
   expect(await read()).toEqual([true, holes.length, 0])
+  // A tee that is corrected is sent as a new one.
+  const yardages = { 1: 99 }
+  await submit(courseId, [
+    { op: 'addTee', name: 'Blue', isCombo: false, yardages },
+    { op: 'removeTee', name: 'Blue' },
+  ])
+  expect(await read()).toEqual([false, holes.length, 0])
+  expect((await readCourse()).card.tees).toEqual(has({ name: 'Blue', totalYards: 99 }))
 })
 
 test('a new pin without a day is played to from its hitting spot, and can be removed and put back', async () => {

@@ -60,6 +60,8 @@ test('edited shapes are read as they were sent, and as before once they are put 
 
 const near = (value: number) => expect.closeTo(value, 3)
 
+type House = { points: unknown; roofFaces?: { points: unknown }[] }
+
 test('what is reshaped after it became another kind, and lined up in the same draft, lies as drawn', async () => {
   const { live, units, pointLists } = await readCourse()
   const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
@@ -228,6 +230,27 @@ describe('a mapped bridge', () => {
     await putBack(greatHeath)
     expect((await readRoads()).live.sources).toEqual(before.live.sources)
   })
+})
+
+test('a measured roof moves with its house', async () => {
+  const read = async () => {
+    const { live, units, pointLists } = await readCourse(greatHeath, rows => ({
+      ...rows,
+      map: { buildings: rows.map!.buildings! },
+      golf: [],
+      treeTiles: [],
+    }))
+    const house = units.map(({ value }) => value as House).find(({ roofFaces }) => roofFaces)!
+    const listOf = (ref: unknown) => pointLists.find(({ id }) => id === pointsIdOf(ref))!
+    return { live, outline: listOf(house.points), roof: listOf(house.roofFaces![0]!.points) }
+  }
+  const { live, outline, roof } = await read()
+  const move = ([x, y]: Point): Point => [x + 30, y - 12]
+  const points = outline.points.map(move)
+  await submit(greatHeath, [{ op: 'points', pointsId: outline.id, points }], live)
+  expect((await read()).roof.points).toEqual(roof.points.map(point => move(point).map(near)))
+  await putBack(greatHeath)
+  expect((await read()).live.sources).toEqual(live.sources)
 })
 
 test('an island stays when the fairway around it goes or becomes something else', async () => {
