@@ -11,7 +11,7 @@ import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometr
 import type { Frame } from '../../course/geometry/frame'
 import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
-import { addHoles, addTee, addYardages, reorderHoles } from './changed-card'
+import { addHoles, addTee, addYardages, renameTee, reorderHoles } from './changed-card'
 import { elementKeyOf } from './element-keys'
 import { keepGolfEdit } from './golf-shapes'
 import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
@@ -27,7 +27,7 @@ import {
   setWaterStretch,
 } from './map-rows'
 import { keepTreeAreas, layRocks, plantTrees } from './placed-things'
-import { type Course, cardField } from './world/course/course'
+import type { Course } from './world/course/course'
 
 export const isCardTable = (table: string) =>
   ['clubs', 'courses', 'tees', 'holes', 'hole_tees'].includes(table)
@@ -37,22 +37,32 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   keepTreeAreas(course, changes)
   layRocks(course, changes)
   changeBridges(course, changes, live)
-  // The draft may also rename a tee that it removes, and names it as it was.
-  const isRemoval = ({ op }: DraftChange) => op === 'removeTee'
-  for (const change of changes.filter(isRemoval)) applyChange(course, change, live)
-  const isMove = ({ op }: DraftChange) => op === 'canvas'
-  const others = changes.filter(change => !isRemoval(change) && !isMove(change))
-  // The places in a draft are those on the map before its footprint moves.
-  for (const change of [...others, ...changes.filter(isMove)]) applyChange(course, change, live)
+  for (const change of changes.toSorted((a, b) => turnOf(a) - turnOf(b))) {
+    applyChange(course, change, live)
+  }
   followNewOutlines(course, changes)
   takeSurroundingsAlong(course, changes)
 }
+
+/**
+ * A draft may add a tee in place of one that it removes, and sets the edges of a shore as it has drawn it.
+ * Otherwise it names tees and places as they were before.
+ */
+function turnOf(change: DraftChange): number {
+  if (change.op === 'removeTee') return 0
+  if (change.op === 'waterStretch') return 2
+  return change.op === 'canvas' || isTeeName(change) ? 3 : 1
+}
+
+const isTeeName = (change: DraftChange) =>
+  change.op === 'field' && change.table === 'tees' && change.field === 'name'
 
 function applyChange(course: Course, change: DraftChange, live: LiveMap) {
   keepAlignment(course.alignment, change)
   switch (change.op) {
     case 'field':
-      course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
+      if (isTeeName(change)) renameTee(course, change.rowId, String(change.value))
+      else course.cardFields.set(`${change.table}:${change.rowId}:${change.field}`, change.value)
       break
     case 'addTee':
       addTee(course, change)
@@ -65,15 +75,15 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
       if (change.convertNine) course.isNine = false
       break
     case 'removeTee': {
-      const place = course.tees.findIndex(
-        ({ id, name }) => cardField(course, 'tees', id, 'name', name) === change.name,
-      )
+      const place = course.tees.findIndex(({ name }) => name === change.name)
       if (place >= 0) course.formerTees.push(...course.tees.splice(place, 1))
       break
     }
-    case 'look':
-      course.look = { ...course.look, [change.field]: String(change.value ?? '') }
+    case 'look': {
+      const { [change.field]: _, ...others } = course.look
+      course.look = change.value ? { ...others, [change.field]: change.value } : others
       break
+    }
     case 'holeOrder':
       reorderHoles(course, change.order)
       break

@@ -1,6 +1,6 @@
 /** What players change of a course's card, beside its single fields. */
 import { randomUUID } from 'node:crypto'
-import type { AddTee, AddYardages, NewHole } from '../../course/draft/draft-change'
+import type { AddTee, AddYardages, DraftChange, NewHole } from '../../course/draft/draft-change'
 import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
 import type { HoleLayout } from '../../course/layout/records'
 import type { CourseTee } from './world/course/card'
@@ -22,7 +22,8 @@ export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
     const { number } = hole
     const from = course.tees.find(other => other.name === playsFrom[number])
     setCells(course, hole, tee, {
-      yardage: from ? yardsOf(course, hole, from.name) : yardages?.[number],
+      // An earlier tee may have had its name.
+      yardage: (from ? yardsOf(course, hole, from.name) : yardages?.[number]) ?? null,
       par: pars?.[number],
       playsFromTeeId: from?.id,
     })
@@ -31,6 +32,36 @@ export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
     course.cardFields.set(`tees:${tee.id}:${field}`, value)
   }
   course.tees.push(tee)
+}
+
+/** Yardages and tee boxes go by the name of their tee. */
+export function renameTee(course: Course, id: string, name: string) {
+  const tee = course.tees.find(one => one.id === id)
+  if (!tee) return
+  const renamed = (one: string) => (one === tee.name ? name : one)
+  course.holes = course.holes.map(hole => ({
+    ...hole,
+    yardages: Object.fromEntries(
+      Object.entries(hole.yardages).map(([of, yards]) => [renamed(of), yards]),
+    ),
+    layout: {
+      ...hole.layout,
+      teeBoxes: hole.layout.teeBoxes.map(box =>
+        box.label === tee.name ? { ...box, id: `tee-${hole.number}-${name}`, label: name } : box,
+      ),
+    },
+  }))
+  course.tees = course.tees.map(one => (one === tee ? { ...tee, name } : one))
+}
+
+/** Tee boxes go with their tee, unless the same draft corrects it: a new one then takes its place. */
+export function teeBoxesGone(course: Course, changes: readonly DraftChange[]): DraftChange[] {
+  const added = changes.flatMap(change => (change.op === 'addTee' ? change.name : []))
+  const gone = changes.flatMap(change => (change.op === 'removeTee' ? change.name : []))
+  return course.holes
+    .flatMap(({ layout }) => layout.teeBoxes)
+    .filter(({ label = '' }) => gone.includes(label) && !added.includes(label))
+    .map(({ id: key }) => ({ op: 'layoutRemove', key }))
 }
 
 export function addYardages(course: Course, { teeId, yardages, pars }: AddYardages) {
@@ -43,7 +74,7 @@ export function addYardages(course: Course, { teeId, yardages, pars }: AddYardag
 
 function setCells({ cardFields }: Course, { id }: StoredHole, tee: CourseTee, cells: object) {
   for (const [field, value] of Object.entries(cells)) {
-    if (value) cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
+    if (value !== undefined) cardFields.set(`hole_tees:${yardageRowId(id, tee)}:${field}`, value)
   }
 }
 

@@ -6,41 +6,30 @@ import type { DraftChange } from '../../course/draft/draft-change'
 import type { HistoryRecord } from './history-records'
 import type { Course } from './world/course/course'
 
-/** The same for all changes of one thing. */
-export const nameOf = ({ table, field, targetId, after }: HistoryRecord) =>
-  `${table} ${targetId ?? partOfCourse(after)} ${field}`
+export const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
 
-/** Which picture, piece of ground or shape is set. */
-function partOfCourse(after: unknown): string {
-  if (!isPlainObject(after)) return ''
-  const { overlay, row, col, attribute } = after
-  return canonicalJson([overlay, row, col, attribute])
-}
-
-/** Whoever takes a thing away stands against all who change it, whatever they change of it. */
-const thingOf = ({ table, targetId }: HistoryRecord) => targetId && `${table} ${targetId}`
-const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
-
-/** What is planted anew has no name to go by, and is never what somebody else has planted. */
-const isPlanted = ({ table, kind, targetId, after }: HistoryRecord) =>
-  (table === 'directory.tree_tiles' || table === 'directory.scenery_pieces') &&
-  !targetId &&
-  (kind === 'add' || (isPlainObject(after) && after.op === 'area' && !after.areaId))
-
-/** A revert is recorded as the change that it took back. */
-function takenBack(record: HistoryRecord): HistoryRecord {
-  const { table, kind, before } = record
-  const after = table === 'course.look' ? { value: before } : before
-  const opposite: Record<string, string> = { add: 'remove', remove: 'add' }
-  return { ...record, after, kind: opposite[kind] ?? kind }
+/**
+ * Things have an id. A tee or a hole that joins or leaves the card goes by its name, and what is planted is
+ * always another one.
+ */
+export function isSameThing(a: HistoryRecord, b: HistoryRecord): boolean {
+  if (a.targetId || b.targetId) return a.targetId === b.targetId
+  const nameOf = ({ before, after }: HistoryRecord) => after ?? before
+  return a.table === b.table && (a.kind === 'setField' || nameOf(a) === nameOf(b))
 }
 
 /** As a change gives it in `from`. */
-function presentValue({ table, after }: HistoryRecord): unknown {
-  if (table === 'course.look') return isPlainObject(after) ? after.value : null
-  return table === 'directory.hole_elements' && isPair(after)
-    ? { lon: after[0], lat: after[1] }
-    : (after ?? null)
+function valueAfter({ table, after }: HistoryRecord): unknown {
+  if (table === 'directory.hole_elements' && isPair(after)) return { lon: after[0], lat: after[1] }
+  if (!isPlainObject(after)) return after ?? null
+  const { value, offset, deltasCm, valueText } = after
+  return value ?? offset ?? deltasCm ?? valueText ?? after
+}
+
+/** A revert is recorded as the change that it took back. */
+function takenBack(record: HistoryRecord): HistoryRecord {
+  const opposite: Record<string, string> = { add: 'remove', remove: 'add' }
+  return { ...record, after: record.before, kind: opposite[record.kind] ?? record.kind }
 }
 
 /**
@@ -48,42 +37,33 @@ function presentValue({ table, after }: HistoryRecord): unknown {
  * is meant to replace it.
  */
 export function findConflicts(
-  course: Course,
+  { history }: Course,
   baseRevision: unknown,
   changes: readonly DraftChange[],
   records: readonly (readonly HistoryRecord[])[],
 ) {
   // A client that never loaded the course knows no revision, and says 0.
   const base = Number(baseRevision) || Infinity
-  const current = new Map<string, unknown>()
-  const lastOf = new Map<string, HistoryRecord>()
-  for (const { version, source, changes: made } of course.history.toReversed()) {
-    if (Number(version) <= base) continue
-    for (const published of made as HistoryRecord[]) {
-      const record = source === 'revert' ? takenBack(published) : published
-      current.set(nameOf(published), presentValue(record))
-      const thing = thingOf(record)
-      if (thing) lastOf.set(thing, record)
-    }
-  }
-  const presentFor = (record: HistoryRecord) => {
-    if (isPlanted(record)) return undefined
-    if (current.has(nameOf(record))) return { now: current.get(nameOf(record)) }
-    const last = lastOf.get(thingOf(record) ?? '')
-    const isAgainst = last && isRemoval(last) !== isRemoval(record)
-    return isAgainst ? { now: presentValue(last) } : undefined
-  }
-  const isGone = (record: HistoryRecord) => {
-    const last = lastOf.get(thingOf(record) ?? '')
-    return last !== undefined && isRemoval(last)
+  const latestFirst = history
+    .filter(({ version }) => Number(version) > base)
+    .flatMap(({ source, changes }) => {
+      const made = (changes as HistoryRecord[]).toReversed()
+      return source === 'revert' ? made.map(takenBack) : made
+    })
+  /** Whoever takes a thing away stands against all who change it, whatever they change of it. */
+  const findAgainst = (record: HistoryRecord) => {
+    const ofThing = latestFirst.filter(published => isSameThing(published, record))
+    const [last] = ofThing
+    if (!last || (isRemoval(last) && isRemoval(record))) return undefined
+    const isAgainst = isRemoval(last) || isRemoval(record)
+    return isAgainst ? last : ofThing.find(({ field }) => field === record.field)
   }
   return records.flatMap((made, index) => {
-    const clash = made.map(presentFor).find(present => present !== undefined)
-    const isGoneAnyway = made.some(record => isRemoval(record) && isGone(record))
-    if (!clash || isGoneAnyway) return []
-    const { now } = clash
+    const against = made.map(findAgainst).find(found => found !== undefined)
+    if (!against) return []
+    const current = valueAfter(against)
     const { from } = changes[index] as { from?: unknown }
-    return canonicalJson(from ?? null) === canonicalJson(now) ? [] : [{ index, current: now }]
+    return canonicalJson(from ?? null) === canonicalJson(current) ? [] : [{ index, current }]
   })
 }
 

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { DraftChange } from '../../course/draft/draft-change'
 import { applyChanges } from './apply-changes'
+import { teeBoxesGone } from './changed-card'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
 import { withElementKeys } from './element-keys'
@@ -50,12 +51,14 @@ export const editorRoutes: RouteGroup = {
           const message = 'Some of your changes were not accepted'
           throw new Refusal(422, message, 'changeset_refused', { refused })
         }
-        applyChanges(course, changes, body.live)
+        const along = teeBoxesGone(course, changes)
+        const gone = along.flatMap(change => historyRecords(change, where))
+        applyChanges(course, [...changes, ...along], body.live)
         for (const change of changes) changeDirectory(state, course, change)
         const merge = changes.find(change => change.op === 'mergeListings')
         // It may have merged this course into another, which then has its history.
         const merged = merge && mergeListings(state, merge)
-        const made = [...records.flat(), ...(merged?.changes ?? [])]
+        const made = [...records.flat(), ...gone, ...(merged?.changes ?? [])]
         publishVersion(call, merged?.survivor ?? course, made, { comment: body.comment })
       })
     },

@@ -1,5 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
-import { withLiveRows } from '../../course/draft/changeset'
+import { expect, test } from 'vitest'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { Frame } from '../../course/geometry/frame'
 import type { Point, Ring } from '../../course/geometry/point'
@@ -10,24 +9,11 @@ import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { EditableCard, LayoutHole } from '../../server/types/directory-course'
 import type { TreeArea } from '../../server/types/map-layers'
-import { startStandIn } from './start'
+import { playerAtStandIn } from './player.fixture'
 
-const server = await startStandIn({ port: 0 })
-afterAll(() => server.close())
+const { call, submit, putBack } = await playerAtStandIn()
 
 const courseId = '00000000-0000-4000-8000-000100000001'
-
-let login = ''
-const call = async (path: string, body?: object) => {
-  const init = body && { method: 'POST', body: JSON.stringify(body) }
-  const headers = { Authorization: `Bearer ${login}` }
-  const response = await fetch(server.address + path, { ...init, headers })
-  const reply = await response.json()
-  if (!response.ok) throw new Error(JSON.stringify(reply))
-  return reply
-}
-const account = { email: 'player@tesk.test', password: 'teskgolf' }
-login = (await call('/api/auth/login', account)).tokens.accessToken
 
 const everywhere = 'minLon=-180&maxLon=180&minLat=-90&maxLat=90'
 
@@ -164,7 +150,10 @@ const cases: { [Kind in Exclude<Op, Unmade | 'mergeListings'>]: Case<Kind> } = {
   ],
   layoutRemove: [
     () => ({ key: 'tee-1-Red' }),
-    course => elementsOf(course).map(({ key }) => key),
+    course =>
+      elementsOf(course)
+        .map(({ key }) => key)
+        .sort(),
     expect.not.arrayContaining(['tee-1-Red']),
   ],
   layoutRetag: [
@@ -283,25 +272,45 @@ test.each(Object.entries(cases) as [Op, Case<Op>][])(
   async (op, [changeOf, read, expected]) => {
     const before = await readCourse()
     const change = { op, ...changeOf(before) } as DraftChange
-    const changeset = withLiveRows([change], before.live)
-    const baseRevision = before.editor.revision
-    await call(`/api/directory/${courseId}/changesets`, { baseRevision, ...changeset })
+    await submit(courseId, [change], before.live)
     const after = read(await readCourse())
     expect(after).toEqual(expected)
     if (staysAnyway.includes(op)) return
-    const { items } = await call(`/api/course-history/${courseId}`)
-    await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
+    await putBack(courseId)
     expect(read(await readCourse())).toEqual(read(before))
   },
 )
 
-test('a tee that is renamed and removed in one draft is gone', async () => {
-  const { card, editor } = await readCourse()
+test('tee boxes go with their tee: under its new name, away with it, and back', async () => {
+  const { card, holes } = await readCourse()
   const { id: rowId } = card.tees.find(({ name }) => name === 'Blue')!
-  const rename = { op: 'field', table: 'tees', rowId, field: 'name', value: 'Navy', from: 'Blue' }
-  const changes = [rename, { op: 'removeTee', name: 'Blue' }]
-  await call(`/api/directory/${courseId}/changesets`, { baseRevision: editor.revision, changes })
-  expect((await readCourse()).card.tees).toEqual(card.tees.filter(({ id }) => id !== rowId))
+  const rename = { op: 'field', table: 'tees', rowId, field: 'name' } as const
+  const read = async () => {
+    const now = await readCourse()
+    const boxes = now.holes.flatMap(({ elements }) => elements.map(({ label }) => label))
+    const count = (label: string) => boxes.filter(one => one === label).length
+    return [now.card.tees.some(({ id }) => id === rowId), count('Blue'), count('Navy')]
+  }
+  await submit(courseId, [{ ...rename, value: 'Navy', from: 'Blue' }])
+  expect(await read()).toEqual([true, 0, holes.length])
+  // A draft may also rename what it removes.
+  await submit(courseId, [
+    { ...rename, value: 'Ink', from: 'Navy' },
+    { op: 'removeTee', name: 'Navy' },
+  ])
+  expect(await read()).toEqual([false, 0, 0])
+  await putBack(courseId)
+  expect(await read()).toEqual([true, 0, holes.length])
+  await putBack(courseId, 2)
+  expect(await read()).toEqual([true, holes.length, 0])
+  // A tee that is corrected is sent as a new one.
+  const yardages = { 1: 99 }
+  await submit(courseId, [
+    { op: 'addTee', name: 'Blue', isCombo: false, yardages },
+    { op: 'removeTee', name: 'Blue' },
+  ])
+  expect(await read()).toEqual([false, holes.length, 0])
+  expect((await readCourse()).card.tees).toEqual(has({ name: 'Blue', totalYards: 99 }))
 })
 
 test('a new pin without a day is played to from its hitting spot, and can be removed and put back', async () => {
@@ -312,20 +321,17 @@ test('a new pin without a day is played to from its hitting spot, and can be rem
     const { target } = elements.find(({ label }) => label === 'Practice Tee 9') ?? {}
     return { target, pin: elements.find(({ key }) => key === target) }
   }
-  const submit = (...changes: DraftChange[]) =>
-    call(`/api/directory/${course}/changesets`, { changes })
   const ref = 'new:pin:1::1'
   const added = { op: 'layoutAdd', holeNumber: 1, at } as const
-  await submit(
+  await submit(course, [
     { ...added, kind: 'pin', ref },
     { ...added, kind: 'teeBox', label: 'Practice Tee 9', target: ref },
-  )
+  ])
   const { target, pin } = await read()
   expect(pin).toMatchObject({ lon: near(at.lon), lat: near(at.lat) })
-  await submit({ op: 'layoutRemove', key: target! })
+  await submit(course, [{ op: 'layoutRemove', key: target! }])
   expect((await read()).pin).toBeUndefined()
-  const { items } = await call(`/api/course-history/${course}`)
-  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(course)
   expect((await read()).pin).toEqual(pin)
 })
 
@@ -344,28 +350,29 @@ test('a new course keeps its card, and a listing merged into it is gone', async 
   expect(isUuidText(card.club!.id)).toBe(true)
 
   const merge = { survivorId: courseId, nameFrom: courseId, cardFrom: courseId }
-  const changes = [{ op: 'mergeListings', courseIds: [courseId, added], ...merge }]
-  await call(`/api/directory/${courseId}/changesets`, { changes })
+  await submit(courseId, [{ op: 'mergeListings', courseIds: [courseId, added], ...merge }])
   await expect(call(`/api/directory/${added}/editable-card`)).rejects.toThrow('Course')
 })
 
 test('a moved footprint needs imagery of its own, and leaves the holes where they are', async () => {
-  const course = '/api/directory/00000000-0000-4000-8000-000600000001'
+  const greatHeath = '00000000-0000-4000-8000-000600000001'
+  const course = `/api/directory/${greatHeath}`
   const readTee = async () => (await call(`${course}/hole-layout`)).holes[0].elements[0]
   const { lon, lat } = await readTee()
   const hasImagery = async () =>
     ((await call(`${course}/editable-card`)) as EditableCard).course.terrain?.imagery
   expect(await hasImagery()).toBe(true)
-  await call(`${course}/changesets`, { changes: [{ op: 'canvas', ...whole }] })
+  await submit(greatHeath, [{ op: 'canvas', ...whole }])
   expect(await hasImagery()).toBe(false)
   expect(await readTee()).toMatchObject({ lon: near(lon), lat: near(lat) })
 })
 
 test('surroundings that were set by hand go along with a moved footprint', async () => {
-  const { editor, view } = await readCourse()
-  const byHand = { op: 'surroundings', mode: 'manual', outerMeters: 1800, horizonMeters: null }
-  const changes = [{ op: 'canvas', ...whole, outerMeters: 2400 }, byHand]
-  await call(`/api/directory/${courseId}/changesets`, { baseRevision: editor.revision, changes })
+  const { view } = await readCourse()
+  await submit(courseId, [
+    { op: 'canvas', ...whole, outerMeters: 2400 },
+    { op: 'surroundings', mode: 'manual', outerMeters: 1800, horizonMeters: null },
+  ])
   expect(view.surroundings.outerMeters).not.toBe(2400)
   expect((await readCourse()).view.surroundings).toMatchObject({
     mode: 'manual',

@@ -94,15 +94,15 @@ export function keepGolfEdit(
   return true
 }
 
-const kindsWithIslands = new Set<string>(['tee', 'green', 'fairway', 'bunker', 'fringe'])
+/** On the client's map, islands in these are shapes of their own. */
+const kindsWithIslands = ['tee', 'green', 'fairway', 'bunker', 'fringe']
 
-/** On the client's map the islands in it are shapes of their own, and stay. */
-function removeOutline(course: Course, shape: GolfShape) {
-  if (shape.removed) return
-  const islands = kindsWithIslands.has(shape.kind)
-    ? shape.rings.filter(({ role }) => role === 'inner')
-    : []
-  if (islands.length > 0) course.golf.push({ ...shape, id: `${shape.id}:islands`, rings: islands })
+/** Its islands stay. */
+function removeOutline({ golf }: Course, shape: GolfShape) {
+  const islands = shape.rings.filter(({ role }) => role === 'inner')
+  if (!shape.removed && islands.length > 0 && kindsWithIslands.includes(shape.kind)) {
+    golf.push({ ...shape, id: `${shape.id}:islands`, rings: islands })
+  }
   shape.removed = true
 }
 
@@ -126,8 +126,7 @@ function addShape(course: Course, edit: Edit<'add'>, kind: GolfShape['kind'], li
     const ref = ownShape(course, shapeRef(live, pointsId), live)
     const stored = course.golf.find(shape => shape.id === ref?.shapeId)
     const ring = ringOf(course, ref)
-    if (stored && ring)
-      course.golf.push({ ...stored, id, kind, rings: [{ ...ring, role: 'whole' }] })
+    if (ring) course.golf.push({ ...stored!, id, kind, rings: [{ ...ring, role: 'whole' }] })
     return
   }
   if (!lonLat) return

@@ -132,8 +132,23 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
     }
     default: {
       const { op, ...after } = change as { op: string; from?: unknown }
-      return [{ table: `course.${op}`, field: op, kind: 'setField', before: after.from, after }]
+      const record = { table: `course.${op}`, kind: 'setField', before: after.from, after }
+      return [{ ...record, field: op, ...partOfCourse(change) }]
     }
+  }
+}
+
+/** Which picture, piece of ground or shape is set, where it isn't the whole course. */
+function partOfCourse(change: DraftChange): Partial<HistoryRecord> {
+  switch (change.op) {
+    case 'overlayOffset':
+      return { targetId: change.overlay }
+    case 'groundBlock':
+      return { targetId: `${change.row},${change.col}` }
+    case 'shapeSetting':
+      return { targetId: rowName(change.row), field: change.attribute }
+    default:
+      return {}
   }
 }
 
@@ -189,10 +204,13 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
 
 function plantRecord(table: string, edit: TreeEdit | RockEdit): HistoryRecord {
   const kinds = { add: 'add', fill: 'add', move: 'move' } as Record<string, string>
-  const isArea = edit.op.startsWith('area')
-  const kind = kinds[edit.op] ?? (/remove/i.test(edit.op) ? 'remove' : 'setField')
-  const field = isArea ? 'treeArea' : edit.op === 'fill' ? 'trees' : 'tree'
-  return { table, field, kind, after: edit, ...('id' in edit && { targetId: edit.id }) }
+  const areaId = 'areaId' in edit ? edit.areaId : undefined
+  const isNewArea = areaId === null
+  const kind =
+    kinds[edit.op] ?? (/remove/i.test(edit.op) ? 'remove' : isNewArea ? 'add' : 'setField')
+  const field = areaId !== undefined ? 'treeArea' : edit.op === 'fill' ? 'trees' : 'tree'
+  const targetId = 'id' in edit ? edit.id : areaId
+  return { table, field, kind, after: edit, ...(targetId && { targetId }) }
 }
 
 const fieldRecord = (

@@ -23,6 +23,7 @@ export function keepAlignment(alignment: Alignment, change: DraftChange) {
       alignment.canopy = change.offset
       break
     case 'overlayOffset':
-      alignment.imagery[change.overlay] = change.offset
+      if (change.offset) alignment.imagery[change.overlay] = change.offset
+      else delete alignment.imagery[change.overlay]
   }
 }

@@ -23,7 +23,9 @@ import type {
 import type { LiveEdit, LiveSources } from '../../course/draft/live-rows'
 import { closeRing, samePoint } from '../../course/geometry/canvas-geometry'
 import type { Point, Ring } from '../../course/geometry/point'
+import { broughtAlong } from '../../course/layout/brought-along'
 import { carryNodeValues } from '../../course/layout/lines/node-widths'
+import type { LayoutFeature } from '../../course/layout/records'
 import { curveEntryFits, parseCurveTag } from '../../course/sources/document/curve-tag'
 import type { CurveRecord, PointList, SourceUnit } from '../../course/sources/document/document'
 import { pointsIdOf } from '../../course/sources/document/source-refs'
@@ -33,6 +35,7 @@ import { infrastructureClassOf } from '../../course/sources/map/infrastructure-s
 import { landcoverOf } from '../../course/sources/map/landcover-class'
 import { elementOsmRef } from '../../course/sources/map/osm-ref'
 import { roadSurfaceOf } from '../../course/sources/map/roads-stage'
+import { readRoofFaces } from '../../course/sources/map/roof-faces'
 import { waterTagKeys } from '../../course/sources/map/water-tags'
 import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-datum'
 import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
@@ -242,12 +245,12 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
     const found = edits.length > 0 && findBridge(before, outline.points, frame)
     if (!found) continue
     const { place, span } = found
-    const isRemoved = edits.some(({ op }) => op === 'remove')
+    const isGone = edits.some(({ op }) => op === 'remove')
     for (const edit of edits) {
       const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
       course.formerRows.push({ table: 'roads', place, row: before[place]!, bridge })
-      // Moved first, it would no longer be found by its span.
-      if (isRemoved && edit.op !== 'remove') continue
+      // Its road marks the place where it was.
+      if (isGone && edit.op !== 'remove') continue
       const roads = roadsOf(course)
       setRows(course, 'roads', roads.with(place, withBridgeEdit(roads[place]!, span, edit, frame)))
     }
@@ -370,7 +373,7 @@ function reshapeRow(
     const before = osmPoints((member ?? element).geometry)
     const after = closedLike(before, sent)
     const geometry = positionsOf(after)
-    const nodeTags = member ? tags : withNodeTags(tags, before, after)
+    const nodeTags = member ? tags : withRoof(withNodeTags(tags, before, after), before, after)
     return {
       ...element,
       ...(member
@@ -414,6 +417,18 @@ function withNodeTags(tags: OsmTags, before: Ring, after: Ring): OsmTags {
     return [[key, carried.map(field => field ?? '').join(';')]]
   })
   return { ...tags, ...Object.fromEntries(kept) }
+}
+
+const roofKey = 'teskgolf:roof_faces'
+
+/** A measured roof has places of its own. */
+function withRoof(tags: OsmTags, before: Ring, after: Ring): OsmTags {
+  const roof = { points: after, roofFaces: readRoofFaces(tags[roofKey]) }
+  const { roofFaces } = broughtAlong({ points: before } as LayoutFeature, roof as LayoutFeature)
+  const faces = roofFaces?.map(({ points, heights }) =>
+    points.map((point, index) => [...point, heights[index]]),
+  )
+  return faces ? { ...tags, [roofKey]: JSON.stringify(faces) } : tags
 }
 
 /** Nodes are told apart by hundredths. */
@@ -465,13 +480,13 @@ function tagsOf(slot: string, value: unknown, hidden: OsmTags): OsmTags {
   }
 }
 
-function buildingTags(entry: JsonRecord, { 'teskgolf:roof_faces': faces, ...tags }: OsmTags) {
+function buildingTags(entry: JsonRecord, { [roofKey]: faces, ...tags }: OsmTags) {
   const { type, mesh, scheme, spacingCm, building, roofFaces } = entry
   const record = { id: randomUUID(), ...recordOf(building), type, mesh, scheme, spacingCm }
   return {
     building: 'yes',
     ...tags,
-    ...(roofFaces && faces ? { 'teskgolf:roof_faces': faces } : undefined),
+    ...(roofFaces && faces ? { [roofKey]: faces } : undefined),
     'teskgolf:building': JSON.stringify(record),
   }
 }

@@ -1,26 +1,17 @@
-import { afterAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
 import type { Ring } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
+import type { HistoryPage } from '../../server/types/course-history'
 import type { DirectoryHit } from '../../server/types/directory'
 import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
 import { treesOn } from './placed-things'
-import { startStandIn } from './start'
+import { playerAtStandIn } from './player.fixture'
 
-const server = await startStandIn({ port: 0 })
-afterAll(() => server.close())
+const { call, submit, putBack } = await playerAtStandIn()
 
 const course = '00000000-0000-4000-8000-000100000001'
-
-let login = ''
-const call = async (path: string, body?: object) => {
-  const init = body && { method: 'POST', body: JSON.stringify(body) }
-  const headers = { Authorization: `Bearer ${login}` }
-  return (await fetch(server.address + path, { ...init, headers })).json()
-}
-const account = { email: 'player@tesk.test', password: 'teskgolf' }
-login = (await call('/api/auth/login', account)).tokens.accessToken
 
 test('what stood on a hole stands there again after its version was reverted', async () => {
   const elements = async () => {
@@ -43,12 +34,9 @@ test('what stood on a hole stands there again after its version was reverted', a
     { op: 'layoutMove', key: 'tee-1-White', ...at, to, from },
     { op: 'layoutAdd', ...at, label: 'Gold', at: to },
   ]
-  await call(`/api/directory/${course}/changesets`, { baseRevision: '1', changes })
+  await submit(course, changes)
   expect(await elements()).not.toEqual(before)
-
-  const { items } = await call(`/api/course-history/${course}`)
-  const version = `/api/course-history/${course}/versions/${items[0].changesetId}`
-  expect(await call(`${version}/put-back`, {})).toMatchObject({ reverted: 3, refused: [] })
+  expect(await putBack(course)).toMatchObject({ reverted: 3, refused: [] })
   expect(await elements()).toEqual(before)
 })
 
@@ -65,10 +53,9 @@ test('tees join and leave the card with their yardages, until that is reverted',
     { op: 'removeTee', name: 'Blue' },
     { op: 'addTee', name: 'Gold', isCombo: false, yardages: { 1: 321 } },
   ]
-  await call(`/api/directory/${course}/changesets`, { baseRevision: '3', changes })
+  await submit(course, changes)
   expect(await card()).toEqual([...before.filter(tee => !tee.startsWith('Blue')), 'Gold 321'])
-  const { items } = await call(`/api/course-history/${course}`)
-  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(course)
   expect((await card()).sort()).toEqual(before.sort())
 })
 
@@ -79,22 +66,20 @@ test('rocks and alignments are kept, and go back to where they were', async () =
     const { frame } = await call(`/api/directory/${course}/editor`)
     return { rocks, shift: frame.osmShiftMeters }
   }
-  const submit = async (...changes: DraftChange[]) => {
-    const { revision: baseRevision } = await call(`/api/directory/${course}/editor`)
-    await call(`/api/directory/${course}/changesets`, { baseRevision, changes })
+  const submitted = async (...changes: DraftChange[]) => {
+    await submit(course, changes)
     return places()
   }
   const rock = { lon: 8.9, lat: 49.1, diameterM: 2, heightM: 1 }
-  const laid = await submit({ op: 'rock', edit: { op: 'add', ref: 'new:rock:1', ...rock } })
+  const laid = await submitted({ op: 'rock', edit: { op: 'add', ref: 'new:rock:1', ...rock } })
   const [{ id }] = laid.rocks
   const offset = { x: 6, y: -4 }
-  const moved = await submit(
+  const moved = await submitted(
     { op: 'rock', edit: { op: 'move', id, lon: 8.901, lat: 49.1 } },
     { op: 'surveyOffset', offset, from: laid.shift },
   )
   expect(moved).toMatchObject({ rocks: [{ id, lon: 8.901 }], shift: offset })
-  const { items } = await call(`/api/course-history/${course}`)
-  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(course)
   expect(await places()).toEqual(laid)
 })
 
@@ -105,17 +90,28 @@ test('what a later version changed since stays, whatever it is', async () => {
   }
   const align = (x: number, from: object | null) =>
     ({ op: 'surveyOffset', offset: { x, y: 0 }, from }) as DraftChange
-  const submit = async (...changes: DraftChange[]) => {
-    const { revision: baseRevision } = await call(`/api/directory/${course}/editor`)
-    await call(`/api/directory/${course}/changesets`, { baseRevision, changes })
-    return (await call(`/api/course-history/${course}`)).items[0].changesetId
-  }
-  const first = await submit(look('slate', null), align(1, frame.osmShiftMeters))
-  await submit(look('granite', 'slate'), align(2, { x: 1, y: 0 }))
-  const reply = await call(`/api/course-history/${course}/versions/${first}/put-back`, {})
-  expect(reply).toMatchObject({ reverted: 0, refused: [{}, {}] })
+  await submit(course, [look('slate', null), align(1, frame.osmShiftMeters)])
+  await submit(course, [look('granite', 'slate'), align(2, { x: 1, y: 0 })])
+  expect(await putBack(course, 1)).toMatchObject({ reverted: 0, refused: [{}, {}] })
   const now = await call(`/api/directory/${course}/editor`)
   expect([now.look.shown.rockStyle, now.frame.osmShiftMeters.x]).toEqual(['granite', 2])
+
+  // Once the later one is taken back, the earlier one can be.
+  expect(await putBack(course)).toMatchObject({ reverted: 2 })
+  expect(await putBack(course, 2)).toMatchObject({ reverted: 2, refused: [] })
+  const { look: before } = await call(`/api/directory/${course}/editor`)
+  expect(before.shown.rockStyle).toBeUndefined()
+})
+
+test('all that one player changed goes back to what was there before the first of it', async () => {
+  const { frame } = await call(`/api/directory/${course}/editor`)
+  const align = (x: number) => ({ op: 'surveyOffset', offset: { x, y: 0 }, from: null }) as const
+  await submit(course, [align(3), align(4)])
+  await submit(course, [{ ...align(5), from: { x: 4, y: 0 } }])
+  const admin = { headers: { Authorization: 'Bearer stand-in-admin-1' } }
+  await call(`/api/course-history/${course}/authors/player-1/revert`, {}, admin)
+  const now = await call(`/api/directory/${course}/editor`)
+  expect(now.frame.osmShiftMeters).toEqual(frame.osmShiftMeters)
 })
 
 test('felled trees stand again once that is put back, with the size they had', async () => {
@@ -126,21 +122,17 @@ test('felled trees stand again once that is put back, with the size they had', a
       treesOn((treeTiles as TreeTileText[]).flatMap(treeTile)).map(tree => [tree.id, tree.heightM]),
     )
   }
-  const putBack = async (version: { changesetId: string }) =>
-    call(`/api/course-history/${heath}/versions/${version.changesetId}/put-back`, {})
   const before = await readTrees()
   const [id] = [...before].find(([, height]) => height)!
-  const { revision: baseRevision } = await call(`/api/directory/${heath}/editor`)
-  const changes = [{ op: 'tree', edit: { op: 'remove', id } }]
-  await call(`/api/directory/${heath}/changesets`, { baseRevision, changes })
+  await submit(heath, [{ op: 'tree', edit: { op: 'remove', id } }])
   expect((await readTrees()).size).toBe(before.size - 1)
-  const { items } = await call(`/api/course-history/${heath}`)
-  await putBack(items[0])
+  await putBack(heath)
   expect(await readTrees()).toEqual(before)
 
   // Two were felled, one moved and one planted.
-  const storm = items.find(({ comment = '' }) => comment.includes('storm'))
-  expect(await putBack(storm)).toMatchObject({ reverted: 4, refused: [] })
+  const { items }: HistoryPage = await call(`/api/course-history/${heath}`)
+  const storm = items.findIndex(({ comment = '' }) => comment.includes('storm'))
+  expect(await putBack(heath, storm)).toMatchObject({ reverted: 4, refused: [] })
   expect((await readTrees()).size).toBe(before.size + 1)
 })
 
@@ -166,9 +158,7 @@ test('a merge of listings takes over the card alone, and can be undone from the 
   expect((await listed()).size).toBe(before.size - 1)
   expect(await read(survivorId)).toEqual({ tees: others.tees, lines: own.lines })
 
-  const { items } = await call(`/api/course-history/${survivorId}`)
-  const version = `/api/course-history/${survivorId}/versions/${items[0].changesetId}`
-  expect(await call(`${version}/put-back`, {})).toMatchObject({ reverted: 3, refused: [] })
+  expect(await putBack(survivorId)).toMatchObject({ reverted: 3, refused: [] })
   expect(await listed()).toEqual(before)
   expect(await read(survivorId)).toEqual(own)
   expect(await read(other)).toEqual(others)

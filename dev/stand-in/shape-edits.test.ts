@@ -1,7 +1,7 @@
-import { afterAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { drawTargetFor } from '../../course/catalogs/surfaces/draw-targets'
 import { layerKinds } from '../../course/catalogs/surfaces/layer-kinds'
-import { changesToPost, withLiveRows } from '../../course/draft/changeset'
+import { changesToPost } from '../../course/draft/changeset'
 import type { DraftChange, SourceEdit } from '../../course/draft/draft-change'
 import { shapeRowNamer } from '../../course/draft/shape-rows'
 import type { Point } from '../../course/geometry/point'
@@ -15,31 +15,22 @@ import type { CourseRows } from '../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../server/types/course-history'
 import { historyChangeWords, withGroundTogether } from '../../ui/draft/history/history-change-words'
 import { square } from '../../ui/editor/shapes.fixture'
-import { startStandIn } from './start'
+import { playerAtStandIn } from './player.fixture'
 
-const server = await startStandIn({ port: 0 })
-afterAll(() => server.close())
+const { call, submit, putBack } = await playerAtStandIn()
 
 const courseId = '00000000-0000-4000-8000-000100000001'
-
-let login = ''
-const call = async (path: string, body?: object) => {
-  const init = body && { method: 'POST', body: JSON.stringify(body) }
-  const headers = { Authorization: `Bearer ${login}` }
-  return (await fetch(server.address + path, { ...init, headers })).json()
-}
-const account = { email: 'player@tesk.test', password: 'teskgolf' }
-login = (await call('/api/auth/login', account)).tokens.accessToken
+const greatHeath = '00000000-0000-4000-8000-000600000001'
 
 async function readCourse(id = courseId, cut = (rows: CourseRows) => rows) {
-  const { input, revision } = await call(`/api/directory/${id}/editor`)
+  const { input } = await call(`/api/directory/${id}/editor`)
   const live = await sourcesFromRows(id, input, cut(await call(`/api/directory/${id}/shapes`)))
   const { units, pointLists } = live.sources
   const outlines = (slot: string) =>
     units
       .filter(unit => unit.slot === slot)
       .map(({ value }) => pointLists.find(({ id }) => id === pointsIdOf(value))!.points)
-  return { live, revision, units, pointLists, outlines }
+  return { live, units, pointLists, outlines }
 }
 
 test('edited shapes are read as they were sent, and as before once they are put back', async () => {
@@ -53,8 +44,7 @@ test('edited shapes are read as they were sent, and as before once they are put 
     { op: 'add', unitId: 'new', slot: 'osmGolf.greens', value: other!.value, pointLists: [] },
     { op: 'remove', unitId: other!.id },
   ]
-  const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
-  await call(`/api/directory/${courseId}/changesets`, changeset)
+  await submit(courseId, edits, before.live)
 
   const after = await readCourse()
   const [now] = after.outlines('osmGolf.bunkers')
@@ -63,16 +53,17 @@ test('edited shapes are read as they were sent, and as before once they are put 
   expect(now!.toSpliced(1, 1)).toEqual(points.toSpliced(1, 1))
   expect(after.outlines('osmGolf.greens')).toContainEqual(before.outlines('osmGolf.bunkers')[1])
 
-  const { items } = await call(`/api/course-history/${courseId}`)
-  await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(courseId)
   const { live } = await readCourse()
   expect(live.sources).toEqual(before.live.sources)
 })
 
 const near = (value: number) => expect.closeTo(value, 3)
 
+type House = { points: unknown; roofFaces?: { points: unknown }[] }
+
 test('what is reshaped after it became another kind, and lined up in the same draft, lies as drawn', async () => {
-  const { live, revision, units, pointLists } = await readCourse()
+  const { live, units, pointLists } = await readCourse()
   const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
   const { id: pointsId, points } = pointLists.find(({ id }) => id === pointsIdOf(value))!
   const moved = points.map(([x, y]): Point => [x + 30, y])
@@ -84,13 +75,25 @@ test('what is reshaped after it became another kind, and lined up in the same dr
   const lines = edits.map(change => ({ change, origin: { part: 'map' } as const }))
   const posted = changesToPost(lines, new Map(), live.sources).map(({ change }) => change)
   const aligned: DraftChange = { op: 'surveyOffset', offset: { x: 3, y: 2 }, from: null }
-  const changeset = { baseRevision: revision, ...withLiveRows([aligned, ...posted], live) }
-  await call(`/api/directory/${courseId}/changesets`, changeset)
+  await submit(courseId, [aligned, ...posted], live)
   const after = await readCourse()
   expect(after.outlines('osmGolf.greens')).toContainEqual(moved.map(([x, y]) => [near(x), near(y)]))
 
-  const { items } = await call(`/api/course-history/${courseId}`)
-  await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(courseId)
+  expect((await readCourse()).live.sources).toEqual(live.sources)
+})
+
+test('the edge of a shore is set where the same draft has drawn it', async () => {
+  const { live, units, pointLists } = await readCourse()
+  const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!
+  const { id: pointsId, points, water } = pointLists.find(({ id }) => id === pointsIdOf(value))!
+  const moved = points.map(([x, y]): Point => [x + 80, y])
+  const edge = { op: 'waterStretch', waterId: water!.id!, at: moved[3]!, edge: 'reeds' } as const
+  await submit(courseId, [edge, { op: 'points', pointsId, points: moved }], live)
+  const after = (await readCourse()).pointLists.find(({ id }) => id === pointsId)!
+  const reeds = after.water!.stretches!.findIndex(({ banks }) => banks[0]?.edge === 'reeds')
+  expect(reeds).toBe(3)
+  await putBack(courseId)
   expect((await readCourse()).live.sources).toEqual(live.sources)
 })
 
@@ -145,8 +148,7 @@ test('whatever can be drawn comes back as it was drawn, and goes with its versio
     pointLists: [],
   }))
   const edits = [...sent.map(({ edit }) => edit), ...settings]
-  const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
-  await call(`/api/directory/${courseId}/changesets`, changeset)
+  await submit(courseId, edits, before.live)
 
   const after = await readCourse()
   const { referenceImages } = await call(`/api/directory/${courseId}/editor`)
@@ -177,14 +179,12 @@ test('whatever can be drawn comes back as it was drawn, and goes with its versio
     expect(referenceImages).toContainEqual(expect.objectContaining({ value: name }))
   }
 
-  const { items } = await call(`/api/course-history/${courseId}`)
-  await call(`/api/course-history/${courseId}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(courseId)
   const last = await readCourse()
   expect(last.live.sources).toEqual(before.live.sources)
 })
 
 describe('a mapped bridge', () => {
-  const greatHeath = '00000000-0000-4000-8000-000600000001'
   const readRoads = () =>
     readCourse(greatHeath, ({ map, ...rows }) => ({
       ...rows,
@@ -219,8 +219,7 @@ describe('a mapped bridge', () => {
       { op: 'points', pointsId: deleted!.outline.id, points: deleted!.outline.points.slice(0, 2) },
       { op: 'remove', unitId: deleted!.id },
     ]
-    const changeset = { baseRevision: before.revision, ...withLiveRows(edits, before.live) }
-    await call(`/api/directory/${greatHeath}/changesets`, changeset)
+    await submit(greatHeath, edits, before.live)
 
     const after = await readRoads()
     const [first, second, ...rest] = bridgesOf(after)
@@ -228,17 +227,36 @@ describe('a mapped bridge', () => {
     expect(second).toMatchObject({ kind, outline })
     expect(rest.map(({ id }) => id)).toEqual(others.map(({ id }) => id))
 
-    const { items } = await call(`/api/course-history/${greatHeath}`)
-    await call(`/api/course-history/${greatHeath}/versions/${items[0].changesetId}/put-back`, {})
+    await putBack(greatHeath)
     expect((await readRoads()).live.sources).toEqual(before.live.sources)
   })
 })
 
+test('a measured roof moves with its house', async () => {
+  const read = async () => {
+    const { live, units, pointLists } = await readCourse(greatHeath, rows => ({
+      ...rows,
+      map: { buildings: rows.map!.buildings! },
+      golf: [],
+      treeTiles: [],
+    }))
+    const house = units.map(({ value }) => value as House).find(({ roofFaces }) => roofFaces)!
+    const listOf = (ref: unknown) => pointLists.find(({ id }) => id === pointsIdOf(ref))!
+    return { live, outline: listOf(house.points), roof: listOf(house.roofFaces![0]!.points) }
+  }
+  const { live, outline, roof } = await read()
+  const move = ([x, y]: Point): Point => [x + 30, y - 12]
+  const points = outline.points.map(move)
+  await submit(greatHeath, [{ op: 'points', pointsId: outline.id, points }], live)
+  expect((await read()).roof.points).toEqual(roof.points.map(point => move(point).map(near)))
+  await putBack(greatHeath)
+  expect((await read()).live.sources).toEqual(live.sources)
+})
+
 test('an island stays when the fairway around it goes or becomes something else', async () => {
-  const course = '00000000-0000-4000-8000-000600000001'
-  const read = () => readCourse(course, rows => ({ ...rows, map: {}, treeTiles: [] }))
+  const read = () => readCourse(greatHeath, rows => ({ ...rows, map: {}, treeTiles: [] }))
   const before = await read()
-  const { live, revision, units, pointLists } = before
+  const { live, units, pointLists } = before
   const shapeOf = ({ value }: (typeof units)[number]) =>
     pointLists.find(({ id }) => id === pointsIdOf(value))!.shape!.shapeId
   const [gone, changed] = units
@@ -253,16 +271,14 @@ test('an island stays when the fairway around it goes or becomes something else'
     { op: 'add', unitId: 'new', slot: 'osmGolf.greens', value, pointLists: [] },
     { op: 'remove', unitId },
   ]
-  const changeset = { baseRevision: revision, ...withLiveRows(edits, live) }
-  await call(`/api/directory/${course}/changesets`, changeset)
+  await submit(greatHeath, edits, live)
   const after = await read()
   expect(after.outlines('osmGolf.islands.greens')).toEqual([])
   expect(after.outlines('osmGolf.islands.fairways')).toEqual(
     expect.arrayContaining(before.outlines('osmGolf.islands.fairways')),
   )
 
-  const { items } = await call(`/api/course-history/${course}`)
-  await call(`/api/course-history/${course}/versions/${items[0].changesetId}/put-back`, {})
+  await putBack(greatHeath)
   expect((await read()).live.sources).toEqual(live.sources)
 })
 
@@ -283,7 +299,7 @@ async function toldInHistory(version = 0) {
 }
 
 test('history calls a shape what the draft called it, also once it is deleted', async () => {
-  const { live, revision, units, pointLists } = await readCourse()
+  const { live, units, pointLists } = await readCourse()
   const unitOf = (slot: string) => units.find(unit => unit.slot === slot)!
   const outlineOf = (slot: string) => [...collectPointListRefs(unitOf(slot).value)][0]!
   const moved = (slot: string): SourceEdit => {
@@ -300,8 +316,7 @@ test('history calls a shape what the draft called it, also once it is deleted', 
     { op: 'remove', unitId: unitOf('osmGolf.bunkers').id },
     { op: 'remove', unitId: unitOf('osmCtx.roadLines').id },
   ]
-  const changeset = { baseRevision: revision, ...withLiveRows(edits, live) }
-  await call(`/api/directory/${courseId}/changesets`, changeset)
+  await submit(courseId, edits, live)
   expect(await toldInHistory()).toEqual([
     'Greens | Green 1 | Moved 3 m east',
     'Water | Lake 1 | Reshaped',
@@ -313,7 +328,7 @@ test('history calls a shape what the draft called it, also once it is deleted', 
 })
 
 test('what a version added keeps its name once it is gone', async () => {
-  const { live, revision, units, pointLists } = await readCourse()
+  const { live, units, pointLists } = await readCourse()
   const drawn = (surface: string): SourceEdit => {
     const { slot, value } = drawTargetFor(surface)!
     const pointLists = [{ id: `outline ${surface}`, points: square(40, [600, 200]) }]
@@ -334,9 +349,7 @@ test('what a version added keeps its name once it is gone', async () => {
     { op: 'groundBlock', col: 2, ...ground },
     { op: 'groundBlock', col: 3, ...ground },
   ]
-  const submit = async (changes: DraftChange[], baseRevision: string, from = live) =>
-    call(`/api/directory/${courseId}/changesets`, { baseRevision, ...withLiveRows(changes, from) })
-  await submit(changes, revision)
+  await submit(courseId, changes, live)
   expect(await toldInHistory()).toEqual([
     'Land cover | Beach 1 | Added',
     'Water | Lake 2 | Added',
@@ -350,7 +363,7 @@ test('what a version added keeps its name once it is gone', async () => {
     ({ id, slot }) => slot === 'osmCtx.waterRings' || !units.some(unit => unit.id === id),
   )
   const removals = gone.map(({ id }) => ({ op: 'remove' as const, unitId: id }))
-  await submit(removals, now.revision, now.live)
+  await submit(courseId, removals, now.live)
   expect(await toldInHistory()).toContain('Custom assets | Fairway bench | Taken off')
   const titles = (await toldInHistory(1)).map(line => line.split(' | ')[1])
   expect(titles.slice(0, 4)).toEqual(['Beach 1', 'Lake 2', 'Fairway bench', 'Lake 1'])

@@ -99,6 +99,8 @@ export async function startStandIn({ port }: { port: number }) {
   let isReachable = true
   let slow: { path: RegExp; ms: number } | null = null
   let unheard: RegExp | null = null
+  /** Answers whose connection broke, by what was posted: browsers send it again by themselves. */
+  const untold = new Map<string, unknown>()
   const requests: LoggedRequest[] = []
   const builds = new BuildEvents()
   const game = await createGameFeed()
@@ -159,12 +161,13 @@ export async function startStandIn({ port }: { port: number }) {
       header: (name: string) => request.headers[name]?.toString(),
     }
     if (slow?.path.test(pathname) && method !== 'GET') await setTimeout(slow.ms)
-    const result = await answerOf(match, call, method)
-    if (unheard?.test(pathname) && method !== 'GET') {
-      request.socket.destroy()
-      return
-    }
-    send(response, result instanceof Reply ? result : new Reply(200, result))
+    const posted = textOfPost(request, body)
+    const result = untold.has(posted) ? untold.get(posted) : await answerOf(match, call, method)
+    untold.delete(posted)
+    if (unheard?.test(pathname) && method !== 'GET') request.socket.destroy()
+    if (!request.socket.destroyed) {
+      send(response, result instanceof Reply ? result : new Reply(200, result))
+    } else if (posted) untold.set(posted, result)
   }
 
   const address = () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`
@@ -207,6 +210,7 @@ export async function startStandIn({ port }: { port: number }) {
       isReachable = true
       slow = null
       unheard = null
+      untold.clear()
       game.offer('1.4.0')
       game.limitDownloads()
     },
@@ -252,6 +256,12 @@ export async function startStandIn({ port }: { port: number }) {
     },
   }
 }
+
+/** Empty for all that may be done twice. */
+const textOfPost = ({ method, url, headers }: IncomingMessage, body: unknown) =>
+  method === 'POST' && !(body instanceof Uint8Array)
+    ? JSON.stringify([headers.authorization, url, body])
+    : ''
 
 async function answerOf({ answer }: Match, call: SignedInCall, method: string): Promise<unknown> {
   try {

@@ -16,10 +16,11 @@ export function asStored(
   { frame, alignment, golf }: Course,
   live: LiveMap,
 ): DraftChange[] {
+  const shown = live?.frame ?? alignedFrame(frame, alignment.shapes)
+  // A draft may line the map up, too, and its shapes were drawn on that.
   const aligned = changes.findLast(change => change.op === 'surveyOffset')?.offset
-  const shown = alignedFrame(live?.frame ?? alignedFrame(frame, alignment.shapes), aligned)
   const { toCanvas } = datumConverter(shown, 'ground')
-  const { toLonLat } = datumConverter(shown, 'source')
+  const { toLonLat } = datumConverter(alignedFrame(shown, aligned), 'source')
   const move = (point: Point) => toLonLat(toCanvas(point))
 
   return changes.map(change => {

@@ -12,6 +12,7 @@ import type { PackedTile } from '../../server/types/terrain-canvas'
 import { groundHeight } from '../terrain-tools/ground'
 import { fileReply } from './file-reply'
 import { notFound, Refusal, type RouteGroup } from './routing'
+import { findRow } from './rows'
 import type { State } from './state'
 import { uploadAddress } from './uploads'
 import { type Course, findCourse } from './world/course/course'
@@ -173,9 +174,12 @@ const neededTiles = ({
 
 const tileId = (datasetKey: string, key: TerrainTileKey) => `${datasetKey}/${terrainTileName(key)}`
 
-function findOpenBuild({ terrain }: State, id: string | undefined): TerrainBuildRow {
-  const build = terrain.builds.find(one => one.id === id)
-  if (!build || build.isComplete) throw notFound('Terrain build')
+const findBegunBuild = ({ terrain }: State, id: string | undefined) =>
+  findRow(terrain.builds, id, 'Terrain build')
+
+function findOpenBuild(state: State, id: string | undefined): TerrainBuildRow {
+  const build = findBegunBuild(state, id)
+  if (build.isComplete) throw notFound('Terrain build')
   return build
 }
 
@@ -302,12 +306,15 @@ export const terrainBuildRoutes: RouteGroup = {
       return { stored: storeBatch(state.terrain, datasetKey, body) }
     },
     'POST /api/terrain/builds/:build/tiles/finish': ({ state, params, body }) => {
-      const build = findOpenBuild(state, params.build)
-      build.record = { outputCrs: body.outputCrs, datum: body.datum ?? null }
+      const build = findBegunBuild(state, params.build)
+      if (!build.isComplete) {
+        build.record = { outputCrs: body.outputCrs, datum: body.datum ?? null }
+      }
       return { pending: true }
     },
     'GET /api/terrain/builds/:build/tiles/finish': ({ state, params, address, announceBuild }) => {
-      const build = findOpenBuild(state, params.build)
+      // Whoever lost the answer asks again.
+      const build = findBegunBuild(state, params.build)
       const { inner, outer } = neededTiles(build)
       const keys = [...inner, ...outer]
       const found = storedTiles(state.terrain, build.datasetKey, keys)
@@ -322,7 +329,9 @@ export const terrainBuildRoutes: RouteGroup = {
           maxMeters: Math.max(...heights.map(tile => tile.highest)),
         },
       }
-      completeBuild(state, build, { ...build.record, files: {}, minMax }, announceBuild)
+      if (!build.isComplete) {
+        completeBuild(state, build, { ...build.record, files: {}, minMax }, announceBuild)
+      }
       const packs = [...new Set(found.map(tile => tile.packHash))]
       return { pending: false, manifests: packs.map(hash => `${address}/terrain-packs/${hash}`) }
     },
