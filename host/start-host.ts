@@ -147,13 +147,15 @@ export async function startHost(start: HostStart): Promise<boolean> {
   mainWindow = createMainWindowOwner(shell, {
     developerTools: !identity.packaged,
     background: debugPort !== undefined,
-    onCreated: window =>
+    onCreated(window) {
       window.on('readyToShow', () =>
         telemetry.queueTelemetryEvent({
           name: 'launcher.windowShown',
           value: Math.round(process.uptime() * 1000),
         }),
-      ),
+      )
+      window.on('pageGone', () => shell.updater.notePageCrash())
+    },
   })
   shell.on('allWindowsClosed', () => {
     host.jobs.abortAllJobs()
