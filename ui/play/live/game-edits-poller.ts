@@ -88,12 +88,10 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
 
   /** Answers whether the game has no more edits. */
   async function poll(): Promise<boolean> {
+    // What the game has done since the last look is unknown, for as long as it can't be taken.
+    isBehind = true
     if (untold) await tell()
-    if (untold || !openCourse()) {
-      // What the game has done since can't be looked at.
-      isBehind = true
-      return false
-    }
+    if (untold || !openCourse()) return false
     const answer = await neededBridge()
       .getGameEdits(courseId)
       .catch(() => null)

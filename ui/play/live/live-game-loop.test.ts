@@ -213,6 +213,27 @@ test('a game that is opened again at once begins with all that was done in the l
   stopAgain()
 })
 
+test('a game that is opened again after a submit begins with what was done since in the last one', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  const { stored: _readAnew, ...course } = studio.course()
+  link.update({ ...loaded, course, isRead: false })
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  host.endGame()
+  await pass(2000)
+  void link.open()
+  await pass(5000)
+  expect(host.isRunning()).toBe(false)
+  for (const _rendered of ['the course', 'the edit']) {
+    show()
+    await pass(300)
+  }
+  await openGame()
+  expect(host.game().course().look.teeMarker).toBe(secondMarker)
+  stop()
+})
+
 test('a page that opens beside the game takes each edit once', async () => {
   const { studio, host, link, pass } = await leaveStudioInGame()
   const worldLocation = [...canvasToGame([300, 300], 1000), 0]
