@@ -3,7 +3,7 @@ import { createFakeBridge } from './fake-bridge'
 import { eventNames, requestNames } from './operations'
 
 test('the table is whole', () => {
-  expect([requestNames.length, eventNames.length]).toEqual([96, 13])
+  expect([requestNames.length, eventNames.length]).toEqual([97, 13])
 })
 
 test('each subscription is removed by its own function only', () => {

@@ -102,6 +102,7 @@ export const requests = {
 
   getAppInfo: request<() => AppInfo>(),
   getAppUpdateStatus: request<() => AppUpdateStatus>(),
+  reportPageCrash: request<() => void>(),
   checkAppUpdate: request<() => AppUpdateStatus>(),
   quitAndInstallApp: request<() => void>(),
 

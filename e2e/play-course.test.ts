@@ -54,6 +54,17 @@ test('a new player registers, finds a course, plays it and looks back at the rou
       .getByText(/^Tempo \d/)
       .first()
       .waitFor()
+
+    // A round that is played signed out counts for nobody.
+    await page.getByRole('link', { name: 'Play', exact: true }).click()
+    await main.getByRole('button', { name: /^Great Heath Golf Club/ }).waitFor()
+    server.expireLogin(email)
+    await main.getByRole('button', { name: 'Play', exact: true }).click()
+    const question = page.getByRole('dialog', { name: 'Your session expired' })
+    await question.getByLabel('Password').fill('teskgolf')
+    await page.keyboard.press('Enter')
+    await expect.poll(lastStart).not.toContain('-tgdirectory=')
+    expect(await lastStart()).toContain('-tgauthcodes=')
   } finally {
     await launcher.close()
     await server.close()

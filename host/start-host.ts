@@ -16,6 +16,7 @@ import { registerOperations } from './register-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
 import { type AppIdentity, readAppIdentity } from './state/app-identity'
 import { createHostJobs } from './state/host-jobs'
+import { leftJobNotes } from './state/left-jobs'
 import { createSettingsStore } from './state/settings'
 import { collectDeviceInfo } from './telemetry/device-info'
 import { startTelemetry } from './telemetry/telemetry'
@@ -60,6 +61,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
 
   const userDataFolder = shell.userDataFolder()
   const ending = new AbortController()
+  const jobNotes = leftJobNotes(userDataFolder)
   const host: HostContext = {
     identity,
     buildConfig,
@@ -70,7 +72,11 @@ export async function startHost(start: HostStart): Promise<boolean> {
       defaultFeedUrl: process.env.GAME_FEED_URL || buildConfig.gameFeedUrl,
       retiredFeedUrl: buildConfig.retiredGameFeedUrl,
     }),
-    jobs: createHostJobs(jobs => host.sendToEveryWindow('hostJobs', jobs)),
+    jobs: createHostJobs(jobs => {
+      host.sendToEveryWindow('hostJobs', jobs)
+      // Nobody hears of what ends with the launcher.
+      if (!ending.signal.aborted) jobNotes.write(jobs)
+    }, jobNotes.read()),
     ending: ending.signal,
     shell,
     sendToEveryWindow(event, payload) {
@@ -147,13 +153,15 @@ export async function startHost(start: HostStart): Promise<boolean> {
   mainWindow = createMainWindowOwner(shell, {
     developerTools: !identity.packaged,
     background: debugPort !== undefined,
-    onCreated: window =>
+    onCreated(window) {
       window.on('readyToShow', () =>
         telemetry.queueTelemetryEvent({
           name: 'launcher.windowShown',
           value: Math.round(process.uptime() * 1000),
         }),
-      ),
+      )
+      window.on('pageGone', () => shell.updater.notePageCrash())
+    },
   })
   shell.on('allWindowsClosed', () => {
     host.jobs.abortAllJobs()

@@ -15,6 +15,9 @@ class ScriptedUpdates extends Emitter<UpdateEvents> {
   notePage() {
     this.pages++
   }
+  notePageCrash() {
+    this.pages--
+  }
   checkForUpdates = () => this.check()
   async quitAndInstall() {
     this.installs++
@@ -58,12 +61,14 @@ test('the status follows a download, and a new check keeps what is known', async
   expect(await ask('getAppUpdateStatus')).not.toHaveProperty('error')
 })
 
-test('an update counts as working once its page asks, not when its window opens', async () => {
+test('an update counts as working once its page asks, not when its window opens, until that crashes', async () => {
   const { service, updater, ask } = launcher(true)
   updater.startAppUpdater()
   expect(service.pages).toBe(0)
   await ask('getAppUpdateStatus')
   expect(service.pages).toBe(1)
+  await ask('reportPageCrash')
+  expect(service.pages).toBe(0)
 })
 
 test('a launcher run from source never updates itself', async () => {

@@ -75,6 +75,7 @@ export function createAppUpdater(
         updater.notePage()
         return status
       })
+      handlers.handle('reportPageCrash', () => updater.notePageCrash())
       handlers.handle('checkAppUpdate', checkAppUpdate)
       handlers.handle('quitAndInstallApp', async () => {
         if (!packaged) return

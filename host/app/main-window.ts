@@ -36,12 +36,6 @@ export function createMainWindowOwner(shell: DesktopShell, options: MainWindowOp
       window.show().catch(error => console.error('[window] could not be shown:', error))
     })
     logPageLife(window)
-    window.on('console', (_level, message) => {
-      // An update on its first start fails with its page: the version that tries it opens instead.
-      if (!process.connected || !message.startsWith('[renderer] app crashed')) return
-      process.exitCode = 1
-      shell.quit()
-    })
     options.onCreated(window)
     return window
   }

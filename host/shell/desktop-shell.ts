@@ -154,6 +154,8 @@ export interface UpdateService {
   quitAndInstall(): Promise<void>
   /** This version's page works: if it is an update, it may stay. */
   notePage(): void
+  /** An update on its first start gives way. */
+  notePageCrash(): void
   autoDownload: boolean
   installOnQuit: boolean
   on<K extends keyof UpdateEvents>(event: K, listener: (...args: UpdateEvents[K]) => void): void

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { mkdir, mkdtemp, open, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -72,6 +72,7 @@ async function install(first: Offer = {}) {
   })
   const updateFeedUrl = await listenOnLoopback(feed)
 
+  const quit = vi.fn(async () => {})
   const start = () => {
     const service = new FeedUpdateService({
       installFolder,
@@ -81,7 +82,7 @@ async function install(first: Offer = {}) {
         updatePublicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
         releaseChannel: 'prod',
       },
-      quit: async () => {},
+      quit,
     })
     service.autoDownload = true
     service.installOnQuit = true
@@ -95,6 +96,7 @@ async function install(first: Offer = {}) {
   return {
     ...start(),
     start,
+    quit,
     installFolder,
     offer,
     current: () => readFile(join(installFolder, 'current'), 'utf8'),
@@ -114,6 +116,21 @@ test('a newer release is unpacked beside the running one and takes over on quit'
   expect(await launcher.program()).toBe('new program')
   expect(await launcher.versions()).toEqual(['1.0.0', '1.1.0'])
 })
+
+test.skipIf(process.platform === 'win32')(
+  'others who share the folder can read an update, whatever this user keeps to themselves',
+  async () => {
+    const launcher = await install()
+    const usual = process.umask(0o077)
+    onTestFinished(() => void process.umask(usual))
+    await launcher.service.checkForUpdates()
+    await launcher.outcome
+    await launcher.service.end()
+    const files = ['next', 'versions/1.1.0', 'versions/1.1.0/app/host.js']
+    const modes = files.map(file => statSync(join(launcher.installFolder, file)).mode & 0o044)
+    expect(modes).toEqual([0o044, 0o044, 0o044])
+  },
+)
 
 /** Lets a start try the downloaded update, which does what the script says; true when it takes over. */
 async function tryUpdate(launcher: Awaited<ReturnType<typeof install>>, script: string) {
@@ -174,6 +191,17 @@ test.skipIf(process.platform === 'win32').each([
   const latest = launcher.start()
   await latest.service.checkForUpdates()
   expect(await latest.outcome).toBe('1.2.0')
+})
+
+test('an update on its first start fails with its page', async () => {
+  const { service, quit } = await install()
+  onTestFinished(() => {
+    process.exitCode = undefined
+  })
+  // As an update on its first start, a test has a channel to the process that started it.
+  service.notePageCrash()
+  expect(quit).toHaveBeenCalled()
+  expect(process.exitCode).toBe(1)
 })
 
 test.skipIf(process.platform === 'win32')(

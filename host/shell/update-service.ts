@@ -1,43 +1,36 @@
 /**
- * Replaces a packaged launcher by a newer one. Its folder holds the start script, a file
- * `current` with the version that the script starts, and each version in a folder of its
- * own. A new version is unpacked beside the running one, and quitting names it in `next`. The
- * next start tries it once, and makes it `current` only when it runs: a launcher that can't
- * start could never be mended by an update.
+ * Replaces a packaged launcher by a newer one, which is unpacked beside the running one. Quitting names
+ * it as the next version, and the next start tries it.
  */
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import {
-  chmod,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  rm,
-  stat,
-  unlink,
-  writeFile,
-} from 'node:fs/promises'
+import { mkdir, open, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { HostBuildConfig } from '../../bridge/build-config'
-import { writeFileAtomically } from '../files/atomic-write'
 import { errorCode } from '../files/error-code'
 import { exists } from '../files/exists'
-import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
-import { endOrphans, endProcessTree } from '../processes/process-tree'
 import { runProgram } from '../processes/run-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
+import {
+  canStart,
+  failureMark,
+  holdsProgram,
+  readName,
+  startVersion,
+  versionFolder,
+  writeName,
+} from './installed-versions'
 import {
   isNewerVersion,
   type Release,
   readReleaseRecord,
   releaseRecordName,
 } from './release-record'
-import { startDetached } from './system/start-detached'
+import { tryUpdate } from './try-update'
 
 export interface UpdateSetup {
   /** The folder of the start script. */
@@ -46,38 +39,6 @@ export interface UpdateSetup {
   buildConfig: Pick<HostBuildConfig, 'updateFeedUrl' | 'updatePublicKey' | 'releaseChannel'>
   /** Ends this program; resolves when another one may start. */
   quit(): Promise<void>
-}
-
-const versionFolder = (installFolder: string, version: string) =>
-  join(installFolder, 'versions', version)
-
-const runtimeName = process.platform === 'win32' ? 'tesk-golf.exe' : 'tesk-golf'
-
-/** What a version is started with: its runtime, and the program for that. */
-const programIn = (folder: string) =>
-  [join(folder, runtimeName), join(folder, 'app', 'host.js')] as const
-
-async function holdsProgram(folder: string): Promise<boolean> {
-  const found = await Promise.all(programIn(folder).map(path => stat(path).catch(() => null)))
-  return found.every(file => file && file.size > 0)
-}
-
-/** Marks a version that did not start. */
-const failureMark = (folder: string) => join(folder, 'failed')
-
-type NameFile = 'current' | 'next'
-
-const readName = (installFolder: string, file: NameFile) =>
-  readFile(join(installFolder, file), 'utf8').then(
-    text => text.trim(),
-    () => '',
-  )
-
-async function writeName(installFolder: string, file: NameFile, version: string): Promise<void> {
-  const path = join(installFolder, file)
-  await writeFileAtomically(path, `${version}\n`, `${path}.${process.pid}.tmp`)
-  // Others who share this folder read it, too, whatever this user keeps to himself.
-  await chmod(path, 0o644)
 }
 
 export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateService {
@@ -245,94 +206,33 @@ export class FeedUpdateService extends Emitter<UpdateEvents> implements UpdateSe
     process.send?.('page works', () => {})
   }
 
+  notePageCrash(): void {
+    if (!process.connected) return
+    // The version that tries this one then opens in its place.
+    process.exitCode = 1
+    void this.setup.quit()
+  }
+
   /**
    * Starts the version that is to run in this one's place: the current one, where a link or an old
    * shortcut started another, or an update. False when none does, and this one is to run.
    */
   async startAnother(args: string[]): Promise<boolean> {
     const { installFolder, version } = this.setup
-    const canStart = async (other: string) =>
-      isFileNameComponent(other) && (await holdsProgram(versionFolder(installFolder, other)))
-
     const current = await readName(installFolder, 'current')
-    if (current !== version && (await canStart(current))) {
+    if (current !== version && (await canStart(installFolder, current))) {
       return startVersion(installFolder, current, args).then(
         () => true,
         () => false,
       )
     }
     const next = await readName(installFolder, 'next')
-    if (!isNewerVersion(next, version) || !(await canStart(next))) return false
-    const folder = versionFolder(installFolder, next)
-    if (await exists(failureMark(folder))) return false
-    // Two quick clicks both try it. Who clicks again later, as nothing shows, gets this version.
-    const impatient = setTimeout(forgetNext, 5000, installFolder, next)
-    const outcome = await tryUpdate(folder, args)
-    clearTimeout(impatient)
-    await forgetNext(installFolder, next)
-    // Players also close a window whose page is still to come. Twice, there is none.
-    const closed = join(folder, 'closed')
-    if (outcome === 'works') await writeName(installFolder, 'current', next).catch(() => {})
-    else if (outcome === 'failed' || (await exists(closed))) this.#failed = next
-    else await writeFile(closed, '').catch(() => {})
+    if (!isNewerVersion(next, version) || !(await canStart(installFolder, next))) return false
+    if (await exists(failureMark(versionFolder(installFolder, next)))) return false
+    const outcome = await tryUpdate(installFolder, next, args)
+    if (outcome === 'failed') this.#failed = next
     return outcome === 'works'
   }
-}
-
-/** The update may have named a newer one meanwhile. */
-async function forgetNext(installFolder: string, version: string): Promise<void> {
-  if ((await readName(installFolder, 'next')) !== version) return
-  await unlink(join(installFolder, 'next')).catch(() => {})
-}
-
-function startVersion(installFolder: string, version: string, args: string[]): Promise<void> {
-  const [runtime, program] = programIn(versionFolder(installFolder, version))
-  return startDetached(runtime, [program, ...args])
-}
-
-/** The longest wait for an update's page, and how long that must stay. */
-const pageTime = 60_000
-const provingTime = 10_000
-
-/** An update works once its page has for a while, or was closed by the player. */
-type Outcome = 'works' | 'closed without a page' | 'failed'
-
-function tryUpdate(folder: string, args: string[]): Promise<Outcome> {
-  const [runtime, program] = programIn(folder)
-  return new Promise(resolve => {
-    let timer: NodeJS.Timeout | undefined
-    const end = (outcome: Outcome) => {
-      clearTimeout(timer)
-      resolve(outcome)
-    }
-    startDetached(
-      runtime,
-      [program, ...args],
-      { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] },
-      child => {
-        let hasPage = false
-        child.once('message', () => {
-          hasPage = true
-          clearTimeout(timer)
-          timer = setTimeout(end, provingTime, 'works')
-        })
-        timer = setTimeout(() => {
-          // Who clicked again has this version open by now, and it would try the update once more.
-          writeFile(failureMark(folder), '').catch(() => {})
-          // A page that works from now on comes too late.
-          child.removeAllListeners('message')
-          // Nothing else keeps this process running until it has heard of the end.
-          child.ref()
-          endProcessTree(child)
-        }, pageTime)
-        child.once('exit', code => {
-          const outcome = code !== 0 ? 'failed' : hasPage ? 'works' : 'closed without a page'
-          if (outcome !== 'works') endOrphans(child)
-          end(outcome)
-        })
-      },
-    ).catch(() => end('failed'))
-  })
 }
 
 /** Otherwise a power cut could leave files that have their names and nothing in them. */

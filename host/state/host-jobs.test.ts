@@ -1,7 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostJob } from '../../bridge/types/host-job'
 import type { TerrainJobResult, TerrainProgress } from '../../bridge/types/terrain'
 import { createHostJobs } from './host-jobs'
+import { leftJobNotes } from './left-jobs'
 
 const built: TerrainJobResult = { ok: true, cancelled: false }
 
@@ -74,4 +78,32 @@ test.each([
   expect(jobs.isRunning('terrainJob')).toBe(false)
   for (const { id } of jobs.list()) expect(await jobs.join({ send() {} }, id)).toEqual(built)
   expect(jobs.list()).toEqual([])
+})
+
+test('an export and a publish that ended with the launcher are told by the next one, once', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'jobs-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const start = () => {
+    const notes = leftJobNotes(folder)
+    return createHostJobs(notes.write, notes.read())
+  }
+  const page = { send() {} }
+  const killed = start()
+  killed.setAccount('pia')
+  const unended = () => new Promise<never>(() => {})
+  void killed.run(page, { kind: 'export', subject: 'Heath_v2' }, unended)
+  void killed.run(page, { kind: 'publish', subject: 'Heath_v1.zip' }, unended)
+  void killed.run(page, { kind: 'gameSync' }, unended)
+
+  const next = start()
+  expect(next.list()).toMatchObject([
+    { kind: 'export', account: 'pia', hasEnded: true },
+    { kind: 'publish', account: 'pia', hasEnded: true },
+  ])
+  expect(next.isRunning('publishJob')).toBe(false)
+  const [exported, published] = next.list()
+  await expect(next.join(page, exported!.id)).rejects.toThrow('whether Heath_v2 was exported')
+  expect(start().list()).toMatchObject([{ kind: 'publish' }])
+  await expect(next.join(page, published!.id)).rejects.toThrow('whether Heath_v1.zip was published')
+  expect(start().list()).toEqual([])
 })

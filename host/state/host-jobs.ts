@@ -6,6 +6,7 @@ import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
+import { type LeftJob, leftJobEnd } from './left-jobs'
 
 /** One job of a slot runs at a time. */
 const jobSlots = {
@@ -63,9 +64,19 @@ export interface HostJobs {
   setAccount(userId: string | undefined): void
 }
 
-export function createHostJobs(onChange: (jobs: HostJob[]) => void = () => {}): HostJobs {
-  let jobs: Job[] = []
+export function createHostJobs(
+  onChange: (jobs: HostJob[]) => void = () => {},
+  /** Of the launcher before this one. */
+  left: LeftJob[] = [],
+): HostJobs {
   let lastId = 0
+  let jobs: Job[] = left.map(about => {
+    const answer = Promise.reject(new Error(leftJobEnd(about)))
+    // Nobody may ever ask for it.
+    answer.catch(() => {})
+    const cancel = new AbortController()
+    return { ...about, id: ++lastId, hasEnded: true, news: [], cancel, answer, callers: [] }
+  })
   let account: string | undefined
   const runningIn = (slot: JobSlot) =>
     jobs.find(({ kind, hasEnded }) => !hasEnded && slotOf[kind] === slot)

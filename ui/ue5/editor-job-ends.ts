@@ -84,6 +84,8 @@ export async function tellProjectSyncEnd(answer: Answer<'projectSync'>) {
   }
 }
 
+export const unexpectedError = 'An unexpected error occurred'
+
 export const tellRebuildEnd = (answer: Answer<'upgradeRebuild'>) =>
   tellOutcomes(answer, counted => `Rebuild done: ${counted} ready for review`)
 
@@ -100,6 +102,6 @@ async function tellOutcomes(
     const isGood = good === outcomes.length
     showToast(words(`${good}/${outcomes.length}`), isGood ? 'success' : 'error')
   } catch (error) {
-    showFailure(error, 'An unexpected error occurred')
+    showFailure(error, unexpectedError)
   }
 }

@@ -170,13 +170,13 @@ export function createGameKeeper(bridge: Bridge | null) {
   async function start(host: Bridge, options?: GameLaunchOptions) {
     const fallback = 'Could not launch the game'
     try {
-      const { launched, error } = await untilSignedIn(async () => {
-        const answer = await host.launchGame(options)
-        if (answer.code !== loginRefusedCode) return answer
-        // Refused here too, it asks for the password. Else the host has the new login by now.
-        await profileApi.getMine()
-        return host.launchGame(options)
-      })
+      let answer = await host.launchGame(options)
+      if (answer.code === loginRefusedCode) {
+        // The page learns of it by asking the server itself, and then asks for the password.
+        await untilSignedIn(profileApi.getMine)
+        answer = await host.launchGame(options)
+      }
+      const { launched, error } = answer
       if (launched) return true
       showToast(error || fallback)
       // Files of it may be gone, which an update brings back.

@@ -8,6 +8,7 @@ import {
   type MapHistory,
   pushMapBatch,
 } from '../../../course/draft/map-history'
+import type { Frame } from '../../../course/geometry/frame'
 import type { HoleLayout } from '../../../course/layout/records'
 import {
   convertGameEdits,
@@ -19,6 +20,7 @@ import {
   type StoredGround,
 } from '../../../course/live/game-edits/draft-context'
 import type { GameEditContext } from '../../../course/live/game-edits/edit-context'
+import { elementNames } from '../../../course/live/game-edits/element-names'
 import type { GameEdit } from '../../../course/live/game-edits/game-edit'
 import { isUndoEdit, leadingEditRun } from '../../../course/live/game-edits/leading-run'
 import { mergeLayoutMoves } from '../../../course/live/game-edits/merge-layout-moves'
@@ -38,9 +40,10 @@ import { neededBridge, packageFactsOf } from './package-facts'
 
 export type GameEditsPollerContext = Omit<
   GameEditContext,
-  'projection' | 'elementOf' | 'lookOf' | 'newId' | 'areaOf' | 'areaRefFor' | 'ground'
+  'frame' | 'projection' | 'elementOf' | 'lookOf' | 'newId' | 'areaOf' | 'areaRefFor' | 'ground'
 > & {
   draft: CourseDraft
+  frame: Frame
   /** Null until it is loaded. */
   storedGround: StoredGround | null
   /** The areas of trees; null until they are loaded. */
@@ -70,6 +73,7 @@ const rests = { firstMs: restMs, maxMs: 10_000 }
 export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }: GameEditsPoller) {
   const ground = groundKeeper()
   const ownAreas = gameAreas(courseId)
+  const names = elementNames()
   let isOver = false
   let isBehind = true
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -88,12 +92,12 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
 
   /** Answers whether the game has no more edits. */
   async function poll(): Promise<boolean> {
+    // What the game has done since the last look is unknown, for as long as it can't be taken.
+    isBehind = true
     if (untold) await tell()
-    if (untold || !openCourse()) {
-      // What the game has done since can't be looked at.
-      isBehind = true
-      return false
-    }
+    const shown = openCourse()
+    if (!shown) names.pause()
+    if (untold || !shown) return false
     const answer = await neededBridge()
       .getGameEdits(courseId)
       .catch(() => null)
@@ -107,7 +111,9 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
       taken = 0
       takenOf = left
     }
-    const untaken = edits.filter(({ seq }) => seq > taken)
+    const { holeLayouts, draft, frame } = shown
+    const waiting = edits.filter(({ seq }) => seq > taken)
+    const untaken = names.withNamesNow(waiting, holeLayouts, draft.slot('layout'), frame)
     isBehind = untaken.length > 0
     const run = leadingEditRun(untaken, isReady(read()))
     const [first] = run

@@ -4,6 +4,7 @@ import { lookChoicesFor } from '../../../course/catalogs/look/course-look'
 import { foldTreeEdits } from '../../../course/draft/fold-tree-edits'
 import { emptyMapHistory } from '../../../course/draft/map-history'
 import { treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
+import { pinKey } from '../../../course/layout/holes/hole-anchors'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { canvasToGame } from '../../../course/live/game-edits/game-edit'
 import { addedElementKey } from '../../../course/live/live-layout'
@@ -211,6 +212,61 @@ test('a game that is opened again at once begins with all that was done in the l
   await openGame()
   expect(studio.readDraft().map.batches).toMatchObject(values.map(value => [{ value: { value } }]))
   stopAgain()
+})
+
+test('a game that is opened again after a submit begins with what was done since in the last one', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  await pass(2000)
+  const { stored: _readAnew, ...course } = studio.course()
+  link.update({ ...loaded, course, isRead: false })
+  host.game().edit({ kind: 'courseLook', field: 'teeMarker', value: secondMarker })
+  host.endGame()
+  await pass(2000)
+  void link.open()
+  await pass(5000)
+  expect(host.isRunning()).toBe(false)
+  for (const _rendered of ['the course', 'the edit']) {
+    show()
+    await pass(300)
+  }
+  await openGame()
+  expect(host.game().course().look.teeMarker).toBe(secondMarker)
+  stop()
+})
+
+test('what was moved in the game during a submit is moved under the numbers that the holes got by it', async () => {
+  const { studio, host, link, show, pass, openGame, stop } = await openLink()
+  await openGame()
+  const at = lonLatOf(studio.facts, 300, 400)
+  const added = { op: 'layoutAdd', kind: 'teeBox', holeNumber: 1, label: 'Own', at } as const
+  studio.readDraft().putSlot('layout', [added])
+  show()
+  await pass(2000)
+
+  const { stored, shapes: _unread, ...course } = studio.course()
+  link.update({ ...loaded, course, isRead: false })
+  const move = (elementKey: string) =>
+    host.game().edit({ kind: 'moveElement', elementKey, canvasX: 310, canvasY: 410 })
+  const [first, second] = stored!.layouts
+  const [pin] = first!.pins
+  move(pinKey(1, pin!))
+  move(addedElementKey(0))
+  await pass(1000)
+  studio.readDraft().putSlot('layout', [])
+  const tee = { ...first!.teeBoxes[0]!, id: 'own', label: 'Own', x: 300, y: 400 }
+  const layouts = [
+    { ...second!, holeNumber: 1 },
+    { ...first!, holeNumber: 2, teeBoxes: [...first!.teeBoxes, tee] },
+  ]
+  const read = { ...stored!, layouts }
+  link.update({ ...loaded, course: { ...studio.course(), shapes: read, stored: read } })
+  await pass(2000)
+  expect(studio.readDraft().slot('layout')).toMatchObject([
+    { key: pinKey(2, pin!), holeNumber: 2 },
+    { key: 'tee-2-Own', holeNumber: 2 },
+  ])
+  stop()
 })
 
 test('a page that opens beside the game takes each edit once', async () => {

@@ -40,7 +40,7 @@ export function BringUe5AssetsPanel(props: BringUe5AssetsPanelProps) {
         runtime course where they stood, each one a custom asset you can move in the game's course
         editor. Your UE5 project isn't changed.
       </p>
-      <DesktopPanel {...props} />
+      <DesktopPanel key={props.courseId} {...props} />
     </section>
   )
 }
@@ -71,11 +71,11 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
   const canRun = allowance !== undefined && plugin !== undefined
   const start = (way?: BringWay) => canRun && run(plugin, allowance, way)
   const jobs = useHostJobs().filter(job => !job.hasEnded && holdsEditor(job))
-  const exported = jobs.find(({ kind }) => kind === 'assetExport')?.subject
-  const left = allowance && versions.find(version => version.plugin === exported)?.plugin
+  const exporting = jobs.find(({ kind }) => kind === 'assetExport')
+  const left = allowance && versions.find(({ plugin }) => plugin === exporting?.subject)?.plugin
   const goOn = useEffectEvent((plugin: string) => {
     choose(plugin)
-    void run(plugin, allowance!, 'left')
+    void run(plugin, allowance!, { left: exporting! })
   })
   useEffect(() => {
     if (left) goOn(left)
@@ -154,7 +154,7 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
               <Button
                 title="Export from your UE5 project again (after changing it), then bring what isn't on the course yet"
                 disabled={!canRun}
-                onClick={() => start('exportAgain')}
+                onClick={() => start({ exportsAgain: true })}
               >
                 Export again
               </Button>

@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
-import type { CustomAssetExportResult } from '../../../bridge/types/ue5'
+import type { HostJob } from '../../../bridge/types/host-job'
 import type { ConversionAllowance } from '../../../server/types/assets'
 import { assetQueryKeys } from '../../assets/asset-queries'
 import { convertModel } from '../../assets/convert/convert-model'
@@ -8,7 +8,7 @@ import { uploadConvertedAsset } from '../../assets/upload-converted-asset'
 import { assetsApi } from '../../frame/api/server'
 import { getBridge } from '../../frame/bridge'
 import { failureText } from '../../frame/failure-text'
-import { runHostJob, tellOwnEnd } from '../../frame/host-job'
+import { joinHostJob, runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { tellAssetExportEnd } from '../editor-job-ends'
 import type { AssetManifest } from './asset-manifest'
 import { type BringPhase, type BringResult, bringAssets } from './bring-assets'
@@ -20,8 +20,12 @@ export type RunPhase = { step: 'export'; progress: ExportProgress } | BringPhase
 
 type Outcome = { result: BringResult } | { failure: string }
 
-/** `left` only goes on with an export that is under way since before the page was opened. */
-export type BringWay = 'usual' | 'exportAgain' | 'left'
+export type BringWay = {
+  /** Also where the last export is still good. */
+  exportsAgain?: boolean
+  /** An export that is under way since before the page was opened. */
+  left?: HostJob
+}
 
 const nothingBrought: BringResult = {
   assets: 0,
@@ -31,9 +35,6 @@ const nothingBrought: BringResult = {
   listed: [],
   cancelled: true,
 }
-
-/** The one whose page is open. */
-let openCourse: string | null = null
 
 /** Exports the player's own meshes, uploads each once, and places them on the course. */
 export function useBringAssets(courseId: string) {
@@ -45,18 +46,12 @@ export function useBringAssets(courseId: string) {
   const running = useRef<AbortController | null>(null)
   /** A new export was asked for, and has not come about yet. */
   const wantsExport = useRef(false)
-  useEffect(() => {
-    openCourse = courseId
-    return () => {
-      openCourse = null
-      running.current?.abort()
-    }
-  }, [courseId])
+  useEffect(() => () => running.current?.abort(), [])
 
   async function bring(
     plugin: string,
     allowance: ConversionAllowance,
-    way: BringWay,
+    left: HostJob | undefined,
     signal: AbortSignal,
   ): Promise<BringResult> {
     const bridge = getBridge()!
@@ -64,9 +59,9 @@ export function useBringAssets(courseId: string) {
     let progress = exportStarting
     setPhase({ step: 'export', progress })
     const exporting = runHostJob({
-      start: async (): Promise<CustomAssetExportResult> =>
-        way === 'left'
-          ? { ok: false, manifest: null, reused: false, cancelled: true }
+      start: () =>
+        left
+          ? joinHostJob('assetExport', left)
           : bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
       isSame: ({ kind, subject }) => kind === 'assetExport' && subject === plugin,
       listen: bridge.onUe5Progress,
@@ -78,8 +73,9 @@ export function useBringAssets(courseId: string) {
       },
     })
     // It goes on when the page is left, which follows it again once it is opened.
+    const pageQuery = { queryKey: bringQueryKeys.allowance(courseId) }
     void tellOwnEnd(exporting, async answer => {
-      if (openCourse !== courseId) await tellAssetExportEnd(answer)
+      if (!cache.getQueryCache().find(pageQuery)?.isActive()) await tellAssetExportEnd(answer)
     })
     const exported = await exporting
     if (exported.cancelled || signal.aborted) return nothingBrought
@@ -115,16 +111,20 @@ export function useBringAssets(courseId: string) {
     /** Cancel was pressed, and the step under way has yet to end. */
     isStopping,
 
-    async run(plugin: string, allowance: ConversionAllowance, way: BringWay = 'usual') {
+    async run(
+      plugin: string,
+      allowance: ConversionAllowance,
+      { exportsAgain = false, left }: BringWay = {},
+    ) {
       if (running.current) return
       const stop = new AbortController()
       running.current = stop
-      wantsExport.current ||= way === 'exportAgain'
+      wantsExport.current ||= exportsAgain
       setStartedAt(Date.now())
       setOutcome(null)
       setStopping(false)
       try {
-        setOutcome({ result: await bring(plugin, allowance, way, stop.signal) })
+        setOutcome({ result: await bring(plugin, allowance, left, stop.signal) })
       } catch (error) {
         setOutcome({ failure: failureText(error, 'Your UE5 assets could not be brought over') })
       }

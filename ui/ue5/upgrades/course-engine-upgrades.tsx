@@ -152,7 +152,7 @@ function RunControls({ items, upgrades }: { items: RecookCandidate[]; upgrades: 
           </Button>
         </div>
       </div>
-      {chosen.some(item => methodOf(item) === 'pak') && (
+      {chosen.some(({ courseId }) => methodOf(courseId) === 'pak') && (
         <Notice>
           Pak-rebuild selections reconstruct the plugin from the published pak: surfaces (with every
           sculpt), custom meshes, placed actors, trees, and grass come back editable. Paks cooked by

@@ -67,7 +67,7 @@ export function UpgradeCourseRow(props: UpgradeCourseRowProps) {
             menuPortalTarget={document.body}
             disabled={isFixed}
             options={methods.map(value => ({ value, label: methodWords[value] }))}
-            value={upgrades.methodOf(item)}
+            value={upgrades.methodOf(courseId)}
             onChange={value => upgrades.chooseMethod(courseId, value as RecookMethod)}
           />
         </div>

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import type { Bridge } from '../../../bridge/operations'
 import type { HostJobKind } from '../../../bridge/types/host-job'
 import type {
@@ -7,18 +7,17 @@ import type {
   RecookMethod,
   RecookOutcome,
   RecookProgressEvent,
-  RecookScan,
 } from '../../../bridge/types/ue5'
-import { readWithLogin, withLogin } from '../../frame/api-auth'
-import { useAuth } from '../../frame/auth-provider'
+import { withLogin } from '../../frame/api-auth'
 import { askToSignInAgain } from '../../frame/expired-login'
-import { failureText, showFailure } from '../../frame/failure-text'
+import { showFailure } from '../../frame/failure-text'
 import { runHostJob, tellOwnEnd } from '../../frame/host-job'
 import { showToast } from '../../kit/toast'
-import { tellRebuildEnd, tellUpgradePublishEnd } from '../editor-job-ends'
+import { tellRebuildEnd, tellUpgradePublishEnd, unexpectedError } from '../editor-job-ends'
 import { ensurePlotwrightProject } from '../ensure-plotwright-project'
 import { usePreparedJob } from '../use-prepared-job'
 import { upgradeLog } from './upgrade-log'
+import { useUpgradeScan } from './use-upgrade-scan'
 
 export type UpgradeStage = 'prepare' | 'publish'
 
@@ -27,21 +26,12 @@ const stageOf = new Map<HostJobKind, UpgradeStage>([
   ['upgradePublish', 'publish'],
 ])
 
-const failed = 'An unexpected error occurred'
-
 /** The published courses, and the work of moving them to the engine of this machine. */
 export function useUpgrades(bridge: Bridge) {
-  const [scan, setScan] = useState<RecookScan | null>(null)
-  const [isScanning, setScanning] = useState(false)
-  const [scanError, setScanError] = useState<string | null>(null)
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
-  const [methods, setMethods] = useState<Record<string, RecookMethod>>({})
-  const [sources, setSources] = useState<Record<string, DownloadedSource>>({})
-  const [downloading, setDownloading] = useState<ReadonlySet<string>>(new Set())
+  const { look, ...found } = useUpgradeScan(bridge)
   const [isCancelling, setCancelling] = useState(false)
   /** Of the last run, but deleted since. */
   const [deleted, setDeleted] = useState<readonly string[]>([])
-  const latestScan = useRef(0)
   const { job, started, isBusy, ...running } = usePreparedJob({
     key: ['ue5-upgrades'],
     isIt: ({ kind }) => stageOf.has(kind),
@@ -51,40 +41,8 @@ export function useUpgrades(bridge: Bridge) {
   })
   const told = job?.news.map(({ word }) => word) ?? []
 
-  async function look() {
-    const own = ++latestScan.current
-    setScanning(true)
-    setScanError(null)
-    try {
-      const found = await readWithLogin(bridge.recookScan)
-      // A later look knows better.
-      if (own !== latestScan.current) return
-      const { items } = found
-      setScan(found)
-      setSelected(new Set())
-      setSources(
-        Object.fromEntries(
-          items.flatMap(({ courseId, downloadedSource }) =>
-            downloadedSource ? [[courseId, downloadedSource]] : [],
-          ),
-        ),
-      )
-      setMethods(Object.fromEntries(items.map(item => [item.courseId, usualMethod(item)])))
-    } catch (error) {
-      if (own === latestScan.current) setScanError(failureText(error, failed))
-    }
-    if (own === latestScan.current) setScanning(false)
-  }
   const lookAgain = useEffectEvent(look)
   const hasEnded = job?.hasEnded === true
-  const login = useAuth().authState?.tokens.accessToken
-  const lookAtLast = useEffectEvent(() => {
-    if (!scan || scanError) void look()
-  })
-  useEffect(() => {
-    // A new one may do what the last was refused.
-    if (login) lookAtLast()
-  }, [login])
   // Before anybody can choose courses that the new look would take from them.
   useLayoutEffect(() => {
     if (hasEnded) void lookAgain()
@@ -99,43 +57,12 @@ export function useUpgrades(bridge: Bridge) {
     }
   }
 
-  async function downloadSource({ courseId, versionId, engineVersion }: RecookCandidate) {
-    if (downloading.has(courseId)) return
-    setDownloading(before => new Set(before).add(courseId))
-    try {
-      const source = await withLogin(auth =>
-        bridge.recookDownloadSource(auth, courseId, versionId, engineVersion),
-      )
-      setSources(before => ({ ...before, [courseId]: source }))
-      const project = `the ${source.engineVersion ?? '?'} project`
-      showToast(
-        source.alreadyPresent
-          ? `${source.plugin} is already in ${project} — left as is.`
-          : `Downloaded ${source.plugin} into ${project}.`,
-        'success',
-      )
-    } catch (error) {
-      showFailure(error, failed)
-    }
-    setDownloading(before => new Set([...before].filter(id => id !== courseId)))
-  }
-
   return {
-    scan,
-    isScanning,
-    scanError,
+    ...found,
     look() {
       askToSignInAgain()
       void look()
     },
-    selected,
-    select(courseId: string, isSelected: boolean) {
-      const others = [...selected].filter(id => id !== courseId)
-      setSelected(new Set(isSelected ? [...others, courseId] : others))
-    },
-    methodOf: (item: RecookCandidate) => methods[item.courseId] ?? usualMethod(item),
-    chooseMethod: (courseId: string, method: RecookMethod) =>
-      setMethods(before => ({ ...before, [courseId]: method })),
     run: isBusy
       ? {
           stage: started?.stage ?? stageOf.get(job!.kind),
@@ -154,19 +81,16 @@ export function useUpgrades(bridge: Bridge) {
       if (courseIds.length === 0) return
       setCancelling(false)
       setDeleted([])
-      const chosen = courseIds.map(id => [id.toLowerCase(), methods[id] ?? 'pak'] as const)
+      const chosen = courseIds.map(id => [id.toLowerCase(), found.methodOf(id)] as const)
       running.start({ bridge, stage, courseIds, methods: Object.fromEntries(chosen) })
     },
     cancel() {
       setCancelling(true)
       running.cancel().catch(error => {
         setCancelling(false)
-        showFailure(error, failed)
+        showFailure(error, unexpectedError)
       })
     },
-    sources,
-    downloading,
-    downloadSource,
     openRebuild: (plugin: string) => openEditor(() => bridge.launchCourse(plugin)),
     openSource: ({ plugin, engineVersion }: DownloadedSource) =>
       openEditor(() => bridge.recookOpenSource(plugin, engineVersion)),
@@ -181,7 +105,7 @@ export function useUpgrades(bridge: Bridge) {
         showToast(`Deleted local rebuild ${plugin}.`, 'success')
         await look()
       } catch (error) {
-        showFailure(error, failed)
+        showFailure(error, unexpectedError)
       }
     },
 
@@ -190,7 +114,7 @@ export function useUpgrades(bridge: Bridge) {
       try {
         await withLogin(auth => bridge.recookDeleteVersion(auth, courseId, versionId))
       } catch (error) {
-        showFailure(error, failed)
+        showFailure(error, unexpectedError)
         return false
       }
       showToast(`Deleted published version v${versionNumber}.`, 'success')
@@ -218,7 +142,7 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
       signal,
     )
   } catch (error) {
-    if (!signal.aborted) showFailure(error, failed)
+    if (!signal.aborted) showFailure(error, unexpectedError)
     return
   }
   const done = new Map<string, RecookOutcome>()
@@ -239,6 +163,3 @@ async function runUpgrades(upgrade: Upgrade, signal: AbortSignal) {
   })
   await tellOwnEnd(run, stage === 'prepare' ? tellRebuildEnd : tellUpgradePublishEnd)
 }
-
-const usualMethod = ({ canAutoUpgrade }: RecookCandidate): RecookMethod =>
-  canAutoUpgrade ? 'source' : 'pak'

@@ -1,0 +1,45 @@
+/**
+ * An export or a publish ends with the launcher, whatever ends that. So those whose end nobody has heard
+ * are noted, and the next launcher tells their player.
+ */
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { HostJob } from '../../bridge/types/host-job'
+
+export type LeftJob = Pick<HostJob, 'kind' | 'courseId' | 'subject' | 'account'>
+
+const workOf = new Map<HostJob['kind'], string>([
+  ['export', 'exported'],
+  ['publish', 'published'],
+])
+
+export const leftJobEnd = ({ kind, subject }: LeftJob) =>
+  `The launcher closed before it could tell whether ${subject} was ${workOf.get(kind)}.`
+
+export function leftJobNotes(userDataFolder: string) {
+  const path = join(userDataFolder, 'unheard-jobs.json')
+  let noted = ''
+  return {
+    read(): LeftJob[] {
+      try {
+        return JSON.parse(readFileSync(path, 'utf8'))
+      } catch {
+        return []
+      }
+    },
+    /** At once, as the launcher may be killed the next moment. */
+    write(jobs: readonly HostJob[]) {
+      const left = jobs
+        .filter(({ kind }) => workOf.has(kind))
+        .map(({ kind, courseId, subject, account }) => ({ kind, courseId, subject, account }))
+      const text = JSON.stringify(left)
+      if (text === noted) return
+      noted = text
+      try {
+        writeFileSync(path, text)
+      } catch (error) {
+        console.warn('[jobs] what is under way could not be noted:', error)
+      }
+    },
+  }
+}
