@@ -1,4 +1,5 @@
 /** Lays a draft's tree edits onto the tiles that the trees are stored in. */
+import type { MixShare } from '../catalogs/trees/regional-planting-mixes'
 import { speciesNumberOf } from '../catalogs/trees/tree-numbers'
 import { boxesMeet, isInBox, ringBounds } from '../geometry/canvas-geometry'
 import { metresPerLatDegree, metresPerLonDegree } from '../geometry/degree-length'
@@ -10,6 +11,7 @@ import {
   treeFlags,
   treeSources,
 } from '../sources/trees/placed-tree'
+import { treeSpeciesForId } from '../sources/trees/tree-lookups'
 import type { TreeRecord } from '../sources/trees/tree-tile-codec'
 import {
   type TreeTileKey,
@@ -235,6 +237,20 @@ export function treeLookupAfterEdits(
     has: (id: string) => trees.has(id),
     at: (lon: number, lat: number) => nearestOf(trees, { lon, lat }, reach),
   }
+}
+
+/** What the course's mix gives a tree as the draft has it; null for a tree with a type of its own. */
+export function mixSpeciesAfterEdits(
+  id: string,
+  rows: readonly TreeTileRow[],
+  changes: readonly DraftChange[],
+  canopyShift: CanopyShift | null,
+  mix: readonly Readonly<MixShare>[],
+): string | null {
+  const names = new Map<string, string>()
+  const edited = applyTreeEditsToTiles(rows, changes, canopyShift, names) ?? rows
+  const name = [...names].find(([, knownAs]) => knownAs === id)?.[0] ?? id
+  return treeSpeciesForId(edited, name, mix, null)
 }
 
 /** Of equally near ones the last. */
