@@ -1,8 +1,9 @@
 /** Sums up what the edits of a draft, taken in their order, come to for each tree. */
 import type { LatLon, Point } from '../geometry/point'
+import { sameSpot } from '../geometry/same-spot'
 import { isNewRef } from './card-draft-keys'
 import type { TreeEdit } from './draft-change'
-import { type AreaPolygon, insideAreaPolygon, sampleAreaPoints } from './tree-areas'
+import { type AreaPolygon, areaTest, sampleAreaPoints } from './tree-areas'
 
 export type AddedTree = LatLon & {
   heightM: number | null
@@ -22,10 +23,7 @@ export type TreeEditFold = {
   /** Told by their place and where they came from. */
   removedTraced: (LatLon & { source: string })[]
   added: Map<string, AddedTree>
-  /**
-   * Outlines whose trees are laid anew, one entry for each change of an area. Trees that were moved no
-   * longer stand where the server has them, and are among `removed` if they stood within one.
-   */
+  /** Outlines whose trees are laid anew, one entry for each change of an area. */
   cleared: AreaPolygon[][]
 }
 
@@ -39,13 +37,7 @@ const bareTree = ([lon, lat]: Point, species: string | null = null): AddedTree =
   species,
 })
 
-export function foldTreeEdits(edits: readonly TreeEdit[]): TreeEditFold {
-  const fold = emptyTreeFold()
-  for (const edit of edits) foldTreeEdit(fold, edit)
-  return fold
-}
-
-export const emptyTreeFold = (): TreeEditFold => ({
+const emptyTreeFold = (): TreeEditFold => ({
   removed: new Set(),
   moved: new Map(),
   species: new Map(),
@@ -56,8 +48,40 @@ export const emptyTreeFold = (): TreeEditFold => ({
   cleared: [],
 })
 
+let latest = { edits: [] as readonly TreeEdit[], fold: emptyTreeFold() }
+
+/**
+ * Read the answer before you ask again: it goes on growing. Most edits only follow those before, and a
+ * long draft takes a while from its start.
+ */
+export function foldTreeEdits(edits: readonly TreeEdit[]): TreeEditFold {
+  if (latest.edits.some((edit, index) => edit !== edits[index])) {
+    latest = { edits: [], fold: emptyTreeFold() }
+  }
+  for (const edit of edits.slice(latest.edits.length)) foldTreeEdit(latest.fold, edit)
+  latest.edits = edits
+  return latest.fold
+}
+
+/**
+ * Tells which of the server's trees are gone, by where it has them. A tree that was moved no longer
+ * stands there: an area fells it by its new place, as that was when the area was laid.
+ */
+export function felledTest({
+  removed,
+  moved,
+  cleared,
+  removedTraced,
+}: Pick<TreeEditFold, 'removed' | 'moved' | 'cleared' | 'removedTraced'>) {
+  const isCleared = areaTest(cleared.flat())
+  return (id: string, at: LatLon, source: string | undefined): boolean =>
+    removed.has(id) ||
+    (!moved.has(id) && isCleared(at)) ||
+    removedTraced.some(gone => gone.source === source && sameSpot(gone, at))
+}
+
 /** Takes one more edit into the fold. */
-export function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
+function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
   const { added } = fold
   switch (edit.op) {
     case 'add': {
@@ -78,13 +102,10 @@ export function foldTreeEdit(fold: TreeEditFold, edit: TreeEdit) {
     case 'area':
     case 'areaRemove': {
       const outlines = [...((edit.op === 'area' && edit.polygons) || []), ...(edit.was ?? [])]
+      const isCleared = areaTest(outlines)
       fold.cleared.push(outlines)
-      for (const [key, { lon, lat }] of added) {
-        if (insideAreaPolygon(outlines, lon, lat)) added.delete(key)
-      }
-      for (const [id, { lon, lat }] of fold.moved) {
-        if (insideAreaPolygon(outlines, lon, lat)) fold.removed.add(id)
-      }
+      for (const [key, tree] of added) if (isCleared(tree)) added.delete(key)
+      for (const [id, place] of fold.moved) if (isCleared(place)) fold.removed.add(id)
       if (edit.op === 'areaRemove') return
       const area = `area:${edit.areaId ?? edit.ref ?? 'area'}:${fold.cleared.length}`
       for (const [index, point] of sampleAreaPoints(

@@ -1,15 +1,10 @@
 /** How many trees and rocks a draft adds, moves, changes and deletes. */
-import type { LatLon } from '../geometry/point'
+import { sameSpot } from '../geometry/same-spot'
 import { isNewRef } from './card-draft-keys'
 import type { RockEdit, TreeEdit } from './draft-change'
 import { foldTreeEdits } from './fold-tree-edits'
 
 export type EditCounts = Record<'added' | 'moved' | 'changed' | 'deleted', number>
-
-const placeTolerance = 0.000001
-
-export const sameSpot = (a: LatLon, b: LatLon): boolean =>
-  Math.abs(a.lon - b.lon) < placeTolerance && Math.abs(a.lat - b.lat) < placeTolerance
 
 /**
  * Trees that are not the player's own have no id to edit: one is deleted and, where it is moved or

@@ -1,7 +1,7 @@
 /** Lays a draft's rock edits onto the rocks of a course. */
 import type { LatLon } from '../geometry/point'
+import { sameSpot } from '../geometry/same-spot'
 import type { DraftChange } from './draft-change'
-import { sameSpot } from './plant-edit-counts'
 
 export type RockRecord = LatLon & {
   /** Null for a rock that was laid with the course. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Ring } from '../geometry/point'
-import { insideAreaPolygon, sampleAreaPoints } from './tree-areas'
+import { areaTest, sampleAreaPoints } from './tree-areas'
 
 //  179.9998  ┌───┆───┐  -179.9998   some 44 metres
 //            └───┆───┘
@@ -19,6 +19,7 @@ test('an area across the date line is filled with trees, and nothing else is', (
   const trees = sampleAreaPoints(area, 7)
   expect(trees.length).toBeGreaterThan(25)
   expect(trees.filter(([lon]) => lon < 0).length).toBeGreaterThan(10)
-  expect(trees.filter(([lon, lat]) => !insideAreaPolygon(area, lon, lat))).toEqual([])
-  expect(insideAreaPolygon(area, 0, 10.0002)).toBe(false)
+  const isInside = areaTest(area)
+  expect(trees.filter(([lon, lat]) => !isInside({ lon, lat }))).toEqual([])
+  expect(isInside({ lon: 0, lat: 10.0002 })).toBe(false)
 })

@@ -1,8 +1,8 @@
 /** The areas that players fill with trees, in degrees. */
-import { isInBox, openRing, ringBounds } from '../geometry/canvas-geometry'
+import { openRing, ringBounds } from '../geometry/canvas-geometry'
 import { longitudeNear } from '../geometry/date-line'
 import { metresPerDegree, metresPerLonDegree } from '../geometry/degree-length'
-import type { Point, Ring } from '../geometry/point'
+import type { LatLon, Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
 import { ringArea } from '../geometry/ring-area'
 import { noPlantingObstacles } from '../sources/trees/planting-obstacles'
@@ -12,27 +12,25 @@ import { rememberedOf } from './remembered-of'
 /** An outer ring and its holes, whether or not they repeat their first point. */
 export type AreaPolygon = readonly Ring[]
 
-export function insideAreaPolygon(
-  polygons: readonly AreaPolygon[],
-  lon: number,
-  lat: number,
-): boolean {
-  const isInside = (ring: Ring) => {
-    const { outline, box } = unbroken(ring)
-    const place: Point = [longitudeNear(lon, box.minX), lat]
-    return isInBox(place, box) && pointInRing(place, outline)
-  }
-  return polygons.some(([outer, ...holes]) => outer && isInside(outer) && !holes.some(isInside))
+/** Tells which places lie within. Made once for all trees of a course, most of which lie far off. */
+export function areaTest(polygons: readonly AreaPolygon[]): (place: LatLon) => boolean {
+  const tests = polygons.flatMap(([outer, ...holes]) =>
+    outer ? [{ isInside: ringTest(outer), holes: holes.map(ringTest) }] : [],
+  )
+  return place =>
+    tests.some(({ isInside, holes }) => isInside(place) && !holes.some(isIn => isIn(place)))
 }
 
-/**
- * Across the date line, an outline goes on beyond 180 degrees. Its box is kept because every tree of a
- * course is asked about, and most lie far off.
- */
-const unbroken = rememberedOf((ring: Ring) => {
+function ringTest(ring: Ring): (place: LatLon) => boolean {
+  // Across the date line, an outline goes on beyond 180 degrees.
   const outline = ring.map(([lon, lat]): Point => [longitudeNear(lon, ring[0]![0]), lat])
-  return { outline, box: ringBounds(outline) }
-})
+  const { minX, maxX, minY, maxY } = ringBounds(outline)
+  return ({ lon, lat }) => {
+    if (lat < minY || lat > maxY) return false
+    const x = longitudeNear(lon, minX)
+    return x >= minX && x <= maxX && pointInRing([x, lat], outline)
+  }
+}
 
 /**
  * Where the trees of an area stand: always the same for the same outline and spacing. Planting takes

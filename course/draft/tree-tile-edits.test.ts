@@ -6,7 +6,12 @@ import { treeId, treeLonLat, treeTilePosition } from '../sources/trees/tree-tile
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
 import type { TreeChange, TreeEdit } from './draft-change'
 import { applyRockEdits, rockKey } from './rock-edits'
-import { applyTreeEditsToTiles, treeCountAfterEdits, treeLookupAfterEdits } from './tree-tile-edits'
+import {
+  applyTreeEditsToTiles,
+  mixSpeciesAfterEdits,
+  treeCountAfterEdits,
+  treeLookupAfterEdits,
+} from './tree-tile-edits'
 
 const tree = (lon: number, lat: number, fields: Partial<PlacedTree> = {}): PlacedTree => ({
   lon,
@@ -150,6 +155,20 @@ test("the game's trees are found where the draft has them", () => {
   expect(at(8.91, 49.100001)).toBe(idAt(...a))
   expect([at(...a), at(...b), has(idAt(...b))]).toEqual([null, null, false])
   expect(at(8.93, 49.1)).toBe('new:tree:1')
+})
+
+test('the mix gives a type to the trees that have none of their own in the draft', () => {
+  const [oak, yucca] = ['Tree_Red_Oak', 'Tree_Yucca']
+  const rows = tilesOf(tree(...a), tree(...b, { species: yucca }))
+  const mixGives = (id: string, ...given: TreeEdit[]) =>
+    mixSpeciesAfterEdits(id, rows, edits(...given), null, [{ species: oak, weight: 1 }])
+  const type = (id: string, species: string | null): TreeEdit => ({ op: 'species', id, species })
+  const [bare, own] = [idAt(...a), idAt(...b)]
+  expect([mixGives(bare), mixGives(own)]).toEqual([oak, null])
+  expect(mixGives(bare, type(bare, yucca))).toBeNull()
+  expect(mixGives(own, type(own, null))).toBe(oak)
+  const planted: TreeEdit = { op: 'add', ref: 'new:tree:1', tree: { lon: far[0], lat: far[1] } }
+  expect(mixGives('new:tree:1', planted)).toBe(oak)
 })
 
 test('rocks, with and without an id', () => {

@@ -1,6 +1,7 @@
 /** Lays a draft's tree edits onto the tiles that the trees are stored in. */
+import type { MixShare } from '../catalogs/trees/regional-planting-mixes'
 import { speciesNumberOf } from '../catalogs/trees/tree-numbers'
-import { boxesMeet, ringBounds } from '../geometry/canvas-geometry'
+import { boxesMeet, isInBox, ringBounds } from '../geometry/canvas-geometry'
 import { metresPerLatDegree, metresPerLonDegree } from '../geometry/degree-length'
 import type { AxisBox, LatLon } from '../geometry/point'
 import {
@@ -10,6 +11,7 @@ import {
   treeFlags,
   treeSources,
 } from '../sources/trees/placed-tree'
+import { treeSpeciesForId } from '../sources/trees/tree-lookups'
 import type { TreeRecord } from '../sources/trees/tree-tile-codec'
 import {
   type TreeTileKey,
@@ -21,9 +23,7 @@ import {
 } from '../sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
 import type { DraftChange, TreeEdit } from './draft-change'
-import { type AddedTree, foldTreeEdits, type TreeEditFold } from './fold-tree-edits'
-import { sameSpot } from './plant-edit-counts'
-import { insideAreaPolygon } from './tree-areas'
+import { type AddedTree, felledTest, foldTreeEdits, type TreeEditFold } from './fold-tree-edits'
 
 /** Metres by which trees that were seen from above are moved. */
 export type CanopyShift = { east: number; north: number }
@@ -31,7 +31,6 @@ export type CanopyShift = { east: number; north: number }
 export const treeEditsOf = (changes: readonly DraftChange[]): TreeEdit[] =>
   changes.flatMap(change => (change.op === 'tree' ? [change.edit] : []))
 
-const sources: readonly string[] = treeSources
 const canopySource = treeSources.indexOf('canopy')
 const tileOf = ({ tileY, tileX }: TreeTileRow): TreeTileKey => ({ y: tileY, x: tileX })
 
@@ -41,47 +40,39 @@ function shifted({ lon, lat }: LatLon, { east, north }: CanopyShift): LatLon {
 
 type Fate = 'gone' | 'stays' | { at: LatLon; isMoved: boolean }
 
-/** What the edits do to the trees of a course, asked tree by tree. */
+/** What the edits do to each tree of a tile; null where they reach none. */
 function treeFates(fold: TreeEditFold, shift: CanopyShift | null) {
   const { removed, moved, species, sized, cleared, removedTraced } = fold
   const ids = [removed, moved, species, sized].flatMap(edits => [...edits.keys()])
   // An id begins with that of its tile.
   const namedTiles = new Set(ids.map(id => id.split(':', 2).join(':')))
-  const clearedBoxes = cleared.flat().flatMap(([outer]) => (outer ? [ringBounds(outer)] : []))
-  const traced = removedTraced.map(({ lon, lat, source }) => ({
-    lon,
-    lat,
-    source: sources.indexOf(source),
-  }))
+  const clearedBoxes = cleared
+    .flat()
+    .flatMap(polygon => (polygon[0] ? [{ polygon, box: ringBounds(polygon[0]) }] : []))
 
-  return {
-    /** Whether any tree of the tile may have changed. */
-    reach(tile: TreeTileKey): boolean {
-      if (shift || namedTiles.has(treeTileKey(tile))) return true
-      const { minLon, minLat, maxLon, maxLat } = treeTileBounds(tile)
-      const box: AxisBox = { minX: minLon, minY: minLat, maxX: maxLon, maxY: maxLat }
-      return (
-        clearedBoxes.some(other => boxesMeet(other, box)) ||
-        traced.some(
-          ({ lon, lat }) => lon >= minLon && lon <= maxLon && lat >= minLat && lat <= maxLat,
-        )
-      )
-    },
-    of(tile: TreeTileKey, tree: TreeRecord): Fate {
+  return (tile: TreeTileKey): ((tree: TreeRecord) => Fate) | null => {
+    const { minLon, minLat, maxLon, maxLat } = treeTileBounds(tile)
+    const tileBox: AxisBox = { minX: minLon, minY: minLat, maxX: maxLon, maxY: maxLat }
+    const near = clearedBoxes.flatMap(({ polygon, box }) =>
+      boxesMeet(box, tileBox) ? [polygon] : [],
+    )
+    const traced = removedTraced.filter(({ lon, lat }) => isInBox([lon, lat], tileBox))
+    const isReached =
+      shift || namedTiles.has(treeTileKey(tile)) || near.length > 0 || traced.length > 0
+    if (!isReached) return null
+
+    const isFelled = felledTest({ removed, moved, cleared: [near], removedTraced: traced })
+    return tree => {
       const id = treeId(tile, tree)
       const at = treeLonLat(tile, tree.xq, tree.yq)
+      if (isFelled(id, at, treeSources[tree.source])) return 'gone'
       const place = moved.get(id)
-      const isGone =
-        removed.has(id) ||
-        (!place && cleared.some(outlines => insideAreaPolygon(outlines, at.lon, at.lat))) ||
-        traced.some(gone => gone.source === tree.source && sameSpot(gone, at))
-      if (isGone) return 'gone'
       if (place) return { at: place, isMoved: true }
       const isEdited = (tree.flags & treeFlags.EDITED) !== 0 || species.has(id) || sized.has(id)
       return shift && tree.source === canopySource && !isEdited
         ? { at: shifted(at, shift), isMoved: false }
         : 'stays'
-    },
+    }
   }
 }
 
@@ -111,7 +102,7 @@ export function applyTreeEditsToTiles(
   const shift = givenShift(canopyShift)
   if (edits.length === 0 && !shift) return null
   const fold = foldTreeEdits(edits)
-  const fates = treeFates(fold, shift)
+  const fatesIn = treeFates(fold, shift)
 
   const tiles = new Map<string, { row: TreeTileRow; trees: TreeRecord[] | null }>(
     rows.map(row => [treeTileKey(tileOf(row)), { row, trees: null }]),
@@ -126,8 +117,11 @@ export function applyTreeEditsToTiles(
     return (entry.trees ??= readTrees(entry.row))
   }
 
-  const reached = rows.filter(row => fates.reach(tileOf(row)))
-  const read = reached.map(row => ({ tile: tileOf(row), trees: treesAt(tileOf(row)) }))
+  const read = rows.flatMap(row => {
+    const tile = tileOf(row)
+    const fateOf = fatesIn(tile)
+    return fateOf ? [{ tile, fateOf, trees: treesAt(tile) }] : []
+  })
   for (const { tile } of read) tiles.get(treeTileKey(tile))!.trees = []
   const place = (record: TreeRecord, at: LatLon, knownAs: string) => {
     const { tile, xq, yq } = treeTilePosition(at.lon, at.lat)
@@ -135,9 +129,9 @@ export function applyTreeEditsToTiles(
     const id = treeId(tile, { xq, yq })
     if (id !== knownAs) renames?.set(id, knownAs)
   }
-  for (const { tile, trees } of read) {
+  for (const { tile, fateOf, trees } of read) {
     for (const tree of trees) {
-      const fate = isRemoved(tree) ? 'stays' : fates.of(tile, tree)
+      const fate = isRemoved(tree) ? 'stays' : fateOf(tree)
       if (fate === 'gone') continue
       const id = treeId(tile, tree)
       const edited = isRemoved(tree) ? tree : withLookEdits(tree, id, fold)
@@ -204,12 +198,12 @@ export function treeCountAfterEdits(
   changes: readonly DraftChange[],
 ): number {
   const fold = foldTreeEdits(treeEditsOf(changes))
-  const fates = treeFates(fold, null)
+  const fatesIn = treeFates(fold, null)
   let count = fold.added.size
   for (const row of rows) {
-    const tile = tileOf(row)
-    count += fates.reach(tile)
-      ? readTrees(row).filter(tree => !isRemoved(tree) && fates.of(tile, tree) !== 'gone').length
+    const fateOf = fatesIn(tileOf(row))
+    count += fateOf
+      ? readTrees(row).filter(tree => !isRemoved(tree) && fateOf(tree) !== 'gone').length
       : storedCount(row)
   }
   return count
@@ -224,14 +218,14 @@ export function treeLookupAfterEdits(
 ) {
   const shift = givenShift(canopyShift)
   const fold = foldTreeEdits(treeEditsOf(changes))
-  const fates = treeFates(fold, shift)
+  const fatesIn = treeFates(fold, shift)
   const trees = new Map<string, LatLon>()
   for (const row of rows) {
     const tile = tileOf(row)
-    const isReached = fates.reach(tile)
+    const fateOf = fatesIn(tile)
     for (const tree of readTrees(row)) {
       if (isRemoved(tree)) continue
-      const fate = isReached ? fates.of(tile, tree) : 'stays'
+      const fate = fateOf?.(tree) ?? 'stays'
       if (fate === 'gone') continue
       const at = fate === 'stays' ? treeLonLat(tile, tree.xq, tree.yq) : fate.at
       trees.set(treeId(tile, tree), at)
@@ -243,6 +237,20 @@ export function treeLookupAfterEdits(
     has: (id: string) => trees.has(id),
     at: (lon: number, lat: number) => nearestOf(trees, { lon, lat }, reach),
   }
+}
+
+/** What the course's mix gives a tree as the draft has it; null for a tree with a type of its own. */
+export function mixSpeciesAfterEdits(
+  id: string,
+  rows: readonly TreeTileRow[],
+  changes: readonly DraftChange[],
+  canopyShift: CanopyShift | null,
+  mix: readonly Readonly<MixShare>[],
+): string | null {
+  const names = new Map<string, string>()
+  const edited = applyTreeEditsToTiles(rows, changes, canopyShift, names) ?? rows
+  const name = [...names].find(([, knownAs]) => knownAs === id)?.[0] ?? id
+  return treeSpeciesForId(edited, name, mix, null)
 }
 
 /** Of equally near ones the last. */

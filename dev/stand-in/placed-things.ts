@@ -1,10 +1,10 @@
 /** Trees and rocks that players place on a course, and take off again. */
 import { randomUUID } from 'node:crypto'
 import type { DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
-import { sameSpot } from '../../course/draft/plant-edit-counts'
 import { applyRockEdits } from '../../course/draft/rock-edits'
 import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
 import type { LatLon } from '../../course/geometry/point'
+import { sameSpot } from '../../course/geometry/same-spot'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import { unpackTree } from '../../course/sources/trees/placed-tree'
 import { treeId, treeLonLat, treeTilePosition } from '../../course/sources/trees/tree-tile-grid'

@@ -9,7 +9,12 @@ import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { rememberedOf } from '../../../course/draft/remembered-of'
 import { applyRockEdits, type RockRecord, rockKey } from '../../../course/draft/rock-edits'
-import { nearestOf, treeEditsOf, treeLookupAfterEdits } from '../../../course/draft/tree-tile-edits'
+import {
+  mixSpeciesAfterEdits,
+  nearestOf,
+  treeEditsOf,
+  treeLookupAfterEdits,
+} from '../../../course/draft/tree-tile-edits'
 import { canvasBox } from '../../../course/geometry/canvas-geometry'
 import type { Frame } from '../../../course/geometry/frame'
 import type { Projector } from '../../../course/geometry/point'
@@ -31,7 +36,6 @@ import { alignedFrame, datumConverter } from '../../../course/sources/trace/canv
 import type { TreeArea } from '../../../server/types/map-layers'
 import type { CourseDraft } from '../../draft/course-draft'
 import type { CourseMapEditor } from '../../studio/map/course-map-editor'
-import { treeLookups } from '../../studio/map/tree-lookups'
 import { foldTreeAreaOps } from '../../studio/trees/drawn-tree-areas'
 import type { GameEditsPollerContext } from './game-edits-poller'
 import { type NamedShape, namesInGame } from './names-in-game'
@@ -188,12 +192,10 @@ export function editedCourse(
   const drafted = [...draft.look].map(([field, { value }]) => [field, value] as const)
   const look = { ...doc.look.shown, ...Object.fromEntries(drafted) }
   const changes = layerOpsOnly(batchesInForce(draft.map).flat())
+  const tiles = treeTiles?.tiles ?? []
+  const shift = canopyShift(draft.align.canopy?.offset, canopyLaid)
   const trees = () =>
-    treeLookup(
-      treeTiles?.tiles ?? [],
-      treeChanges(changes.filter(({ op }) => op === 'tree')),
-      canopyShift(draft.align.canopy?.offset, canopyLaid),
-    )
+    treeLookup(tiles, treeChanges(changes.filter(({ op }) => op === 'tree')), shift)
   const standing = () => applyRockEdits(rocks ?? [], changes)
   const names = shapeNames ?? namesInGame(doc.courseId, stored)
   const { lists } = gameShapes(course.shapes ?? stored, names)
@@ -212,7 +214,8 @@ export function editedCourse(
     rowOfShape: shapeId => rowOfList(base.sources, listOfShape(shapeId)),
     treeAt: (lon, lat) => trees().at(lon, lat),
     hasTree: id => !treeTiles || trees().has(id),
-    assignedSpeciesOf: treeLookups(treeTiles?.tiles, changes, look).assignedSpeciesOf,
+    assignedSpeciesOf: id =>
+      mixSpeciesAfterEdits(id, tiles, changes, shift, mixOf(look.treeMix, look.treePreset)),
     rockOf: id => standing().find(rock => rockKey(rock) === id) ?? null,
     rockAt: (lon, lat) =>
       nearestOf(

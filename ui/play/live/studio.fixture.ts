@@ -95,8 +95,6 @@ export async function openStudio() {
       align: draft.align,
       base: { sources, doc: stored },
       building: false,
-      treeAt: () => null,
-      assignedSpeciesOf: () => null,
       apply(batch) {
         draft.setMap(map => pushMapBatch(map, batch))
         return true

@@ -51,9 +51,6 @@ export type CourseMapEditor = {
 
   treeTiles?: CourseTreeTiles
   treeCount?: number
-  treeAt(lon: number, lat: number): string | null
-  /** The species that a tree gets from the course's mix. */
-  assignedSpeciesOf(treeId: string): string | null
 
   /**
    * Each call is one step to undo. False when the edits are about something that was just added: the

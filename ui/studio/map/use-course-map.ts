@@ -33,7 +33,6 @@ import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-quer
 import type { CourseMapEditor } from './course-map-editor'
 import { alignedBase, createDraftedCourse, type DraftedCourse } from './drafted-course'
 import { mapEdits } from './map-edits'
-import { treeLookups } from './tree-lookups'
 import { useStoredLayout } from './use-stored-layout'
 
 const nothingShown: CourseStyle = {}
@@ -145,10 +144,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     layerChangesOf,
     treesReadAt(useQueryClient(), courseId),
   )
-  const trees = useMemo(
-    () => treeLookups(treeTiles?.tiles, layerChanges, look),
-    [treeTiles, layerChanges, look],
-  )
   const treeCount = useMemo(
     () => treeTiles && treeCountAfterEdits(treeTiles.tiles, layerChanges),
     [treeTiles, layerChanges],
@@ -177,7 +172,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       draftError: shown?.error,
       isDraftPartial: shown?.isPartial,
       treeTiles,
-      ...trees,
       treeCount,
       ...edits,
       layerChanges,
@@ -201,7 +195,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     base,
     buildError,
     treeTiles,
-    trees,
     treeCount,
     edits,
     layerChanges,

@@ -1,6 +1,6 @@
 /** Finds the picked trees and rocks among those that stand now; what is gone drops out. */
 import type { TurfTest } from '../../../course/catalogs/surfaces/turf-test'
-import { sameSpot } from '../../../course/draft/plant-edit-counts'
+import { sameSpot } from '../../../course/geometry/same-spot'
 import { treeSources } from '../../../course/sources/trees/placed-tree'
 import {
   keyText,

@@ -8,6 +8,7 @@ import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
 import { treeHeightStep } from './plant-sizes'
 import { bareSite, type PlantSite } from './plant-state'
 import { createPlantStore } from './plant-store'
+import { noTreeFilter } from './shown-species'
 import { toCanvas, toLonLat, treeSet } from './tree-set.fixture'
 import { treeSetEditor } from './tree-set-edits'
 
@@ -91,6 +92,21 @@ test('trees are placed, picked and dragged; each is one edit', () => {
   expect(moved).toMatchObject({ x: 5, y: 5, species: 'Tree_Red_Oak', kept: true })
   plants.undo()
   expect(plants.read().plants).toMatchObject([{ x: 0, y: 0 }])
+})
+
+test('no two copies of trees stand in one place, also where a filter hides some', () => {
+  const plants = testPlants({ trees: treeSet({ x: 0, y: 0, crown: 5 }) })
+  const copy = () => {
+    plants.selectIn({ kind: 'box', minX: -1, minY: -1, maxX: 6, maxY: 1 }, 'add')
+    plants.duplicate()
+  }
+  copy()
+  plants.set({ filter: { species: null, source: 'canopy' } })
+  copy()
+  plants.set({ filter: noTreeFilter })
+  copy()
+  const places = plants.read().trees.flatMap(({ x }) => [...x])
+  expect(places.sort((a, b) => a - b)).toEqual([0, 5, 10, 15, 20])
 })
 
 test('laid stones that are dragged together become rocks of their own; laid wood stays', () => {

@@ -22,8 +22,8 @@ import {
 } from './drawn-tree-areas'
 import { mixText } from './mix-entries'
 import {
+  copyPlant,
   deletePlant,
-  duplicatePlant,
   isLaidWood,
   keyText,
   movePlant,
@@ -45,18 +45,24 @@ export const pickLimit = 5000
 
 const isLaidByArea = (id: string) => id.startsWith('area:')
 
-/** A double click must not leave two in one place, which would share an id once they are stored. */
+/** Two trees in one place would share an id once they are stored. */
 function isTaken(
-  { trees, rocks }: PlantState,
+  { standing, rocks }: PlantState,
   kind: PlantSpot['kind'],
   x: number,
   y: number,
 ): boolean {
-  const isHere = (atX: number, atY: number) => Math.hypot(atX - x, atY - y) < 0.1
-  if (kind === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
-  const nearest = pickTreeAt(trees, x, y, 0.1)
-  return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
+  const isHere = isAt(x, y)
+  if (kind === 'rock') return rocks.some(isHere)
+  const nearest = pickTreeAt(standing, x, y, 0.1)
+  return (
+    nearest !== null &&
+    isHere({ x: nearest.set.x[nearest.index]!, y: nearest.set.y[nearest.index]! })
+  )
 }
+
+const isAt = (x: number, y: number) => (spot: { x: number; y: number }) =>
+  Math.hypot(spot.x - x, spot.y - y) < 0.1
 
 function reshapingsByArea(
   changed: readonly LayoutFeature[],
@@ -217,7 +223,19 @@ export function plantCommands(
       void applyToPicked('resized', (plant, places) => resizePlant(plant, size, places)),
     retype: (species: string | null) =>
       void applyToPicked('changed', plant => retypeTree(plant, species)),
-    duplicate: () => void applyToPicked('copied', duplicatePlant),
+    /** To the east of each, behind copies that stand there already. */
+    duplicate() {
+      const context = read()
+      const copies: { x: number; y: number }[] = []
+      applyToPicked('copied', (plant, places) => {
+        const { kind, y, d } = plant
+        const step = Math.max(d, 2)
+        let x = plant.x + step
+        while (isTaken(context, kind, x, y) || copies.some(isAt(x, y))) x += step
+        copies.push({ x, y })
+        return copyPlant(plant, [x, y], places)
+      })
+    },
     remove: () => void applyToPicked('deleted', deletePlant),
     deselect: () => patch({ picked: [], error: null }),
 

@@ -150,8 +150,8 @@ export const retypeTree = (plant: PickedPlant, species: string | null): PlantEdi
     ? { changes: treeEdits({ op: 'species', id: plant.id, species }), next: treeKey(plant) }
     : null
 
-export function duplicatePlant(plant: PickedPlant, places: Places): PlantEdit | null {
-  const at = places.toLonLat(plant.x + Math.max(plant.d, 2), plant.y)
+export function copyPlant(plant: PickedPlant, [x, y]: Point, places: Places): PlantEdit | null {
+  const at = places.toLonLat(x, y)
   const [lon, lat] = at
   if (plant.kind === 'tree') {
     const { heightM, crownM, group, species, own } = plant

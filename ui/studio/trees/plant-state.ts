@@ -62,6 +62,8 @@ export type PlantTools = {
 
 export type PlantState = Omit<PlantSite, 'hidesTrees' | 'hidesRocks'> & {
   tools: PlantTools
+  /** All trees of the course, whether or not the player sees them. */
+  standing: readonly TreeSet[]
   /** What the filter leaves of all trees, also while they are hidden. */
   found: readonly TreeSet[]
   /** What the player sees; none of a kind that is hidden. */
@@ -119,6 +121,7 @@ export function plantStateReader(): (site: PlantSite, tools: PlantTools) => Plan
     const rocks = hidesRocks ? none : site.rocks
     // A picked tree stays so when the filter no longer shows it.
     const plants = pick(tools.picked, hidesTrees ? none : site.trees, rocks, mix, onTurf)
-    return { ...site, tools, found, trees: hidesTrees ? none : found, rocks, plants }
+    const trees = hidesTrees ? none : found
+    return { ...site, tools, standing: site.trees, found, trees, rocks, plants }
   })
 }

@@ -9,6 +9,7 @@ import { boxesMeet, isInBox, ringBounds } from '../../../course/geometry/canvas-
 import type { Point } from '../../../course/geometry/point'
 import { pointInRing } from '../../../course/geometry/point-in-ring'
 import { leafTypes, treeSources } from '../../../course/sources/trees/placed-tree'
+import { treeId, treeTilePosition } from '../../../course/sources/trees/tree-tile-grid'
 import { boxesOf, keepTreesWhere, originOf, type TreeSet } from './tree-set'
 
 /** Keep the same list while the mix stays the same: all that is remembered here hangs on it. */
@@ -24,10 +25,12 @@ export type ShownSpecies = {
   kept: boolean
 }
 
-const drawnSpecies = (set: TreeSet, index: number, mix: Mix, onTurf: TurfTest | null) =>
-  treeSpeciesOf(
+function drawnSpecies(set: TreeSet, index: number, mix: Mix, onTurf: TurfTest | null) {
+  const { tile, ...step } = treeTilePosition(set.lon[index]!, set.lat[index]!)
+  const species = treeSpeciesOf(
     {
-      id: set.ids[index]!,
+      // By the name that the course will have for it, also while the draft has another.
+      id: treeId(tile, step),
       species: null,
       group: set.group[index],
       leafType: leafTypes[set.leaf[index]! - 1] ?? null,
@@ -37,7 +40,9 @@ const drawnSpecies = (set: TreeSet, index: number, mix: Mix, onTurf: TurfTest | 
       onTurf: onTurf?.([set.x[index]!, set.y[index]!]) ?? false,
     },
     mix,
-  ) ?? null
+  )
+  return species ?? null
+}
 
 /** The species a tree keeps; null when the mix draws one for it. */
 function keptSpecies(set: TreeSet, index: number, mix: Mix): string | null {

@@ -3,22 +3,20 @@
  * the same, and so does one that earlier edits changed: then only a small part of the map has to be
  * drawn again.
  */
-import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
+import type { LayerChange } from '../../../course/draft/draft-change'
 import {
   type AddedTree,
-  emptyTreeFold,
-  foldTreeEdit,
+  felledTest,
+  foldTreeEdits,
   type TreeEditFold,
 } from '../../../course/draft/fold-tree-edits'
-import { sameSpot } from '../../../course/draft/plant-edit-counts'
-import { type AreaPolygon, insideAreaPolygon } from '../../../course/draft/tree-areas'
+import type { AreaPolygon } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { boxesMeet, ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox, Projector } from '../../../course/geometry/point'
 import { treeSources } from '../../../course/sources/trees/placed-tree'
 import { boxesOf, copyTrees, emptyTreeSet, placesWhere, type TreeSet } from './tree-set'
 
-const sources: readonly string[] = treeSources
 const playerSource = treeSources.indexOf('player')
 
 /** Whatever tells one state of a set from another. */
@@ -42,21 +40,8 @@ const isSameGroup = (a: AddedGroup, b: AddedGroup) =>
   })
 
 export function treeSetEditor() {
-  let folded: readonly TreeEdit[] = []
-  let fold = emptyTreeFold()
   const edited = new WeakMap<TreeSet, { signature: Signature; result: TreeSet }>()
   let planted = new Map<string, AddedGroup & { toCanvas: Projector; result: TreeSet }>()
-
-  /** Most edits only follow those before. */
-  function foldOf(edits: readonly TreeEdit[]): TreeEditFold {
-    if (folded.some((edit, index) => edit !== edits[index])) {
-      folded = []
-      fold = emptyTreeFold()
-    }
-    for (const edit of edits.slice(folded.length)) foldTreeEdit(fold, edit)
-    folded = edits
-    return fold
-  }
 
   return (
     sets: readonly TreeSet[],
@@ -65,7 +50,7 @@ export function treeSetEditor() {
   ): TreeSet[] => {
     const edits = treeEditsOf(changes)
     if (edits.length === 0) return [...sets]
-    const now = foldOf(edits)
+    const now = foldTreeEdits(edits)
     const idsOf = editedIdsByTile(now)
     const cleared = now.cleared
       .flat()
@@ -171,18 +156,12 @@ function withEdits(
   fold: TreeEditFold,
   toCanvas: Projector,
 ): TreeSet {
-  const { removed, moved, species, speciesFromMix, sized } = fold
+  const { moved, species, speciesFromMix, sized } = fold
   const edited = new Set(ids)
+  const isFelled = felledTest({ ...fold, cleared: [cleared], removedTraced: traced })
   const places = placesWhere(set, index => {
-    const lon = set.lon[index]!
-    const lat = set.lat[index]!
-    return !(
-      (edited.size > 0 && edited.has(set.ids[index]!) && removed.has(set.ids[index]!)) ||
-      (cleared.length > 0 && !moved.has(set.ids[index]!) && insideAreaPolygon(cleared, lon, lat)) ||
-      traced.some(
-        gone => sources[set.source[index]!] === gone.source && sameSpot(gone, { lon, lat }),
-      )
-    )
+    const at = { lon: set.lon[index]!, lat: set.lat[index]! }
+    return !isFelled(set.ids[index]!, at, treeSources[set.source[index]!])
   })
   if (places.length === set.count && edited.size === 0) return set
 

@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest'
 import type { TreeChange, TreeEdit } from '../../../course/draft/draft-change'
+import { applyTreeEditsToTiles } from '../../../course/draft/tree-tile-edits'
 import type { Ring } from '../../../course/geometry/point'
 import { CanopyCoverageRaster } from './canopy-coverage-raster'
 import { foldTreeAreaOps, treeAreaNames, treeAreaShapes } from './drawn-tree-areas'
-import { assignTreeSpecies, countSpeciesAndSources, filterTreeSets } from './shown-species'
+import {
+  assignTreeSpecies,
+  countSpeciesAndSources,
+  filterTreeSets,
+  speciesOfSet,
+} from './shown-species'
 import { thinPoints, treeThinningStep } from './thin-points'
-import { pickTreeAt } from './tree-set'
+import { pickTreeAt, treeSetFromTiles } from './tree-set'
 import { toCanvas, treeSet } from './tree-set.fixture'
 import { treeSetEditor } from './tree-set-edits'
 
@@ -85,6 +91,19 @@ test('trees show their own species, else what the mix gives them', () => {
   })
   const [lidar] = filterTreeSets([set], { species: oak, source: 'lidar' }, mix)
   expect(lidar!.ids).toEqual(['0:0:4:4'])
+})
+
+test('a planted tree is of the type that it will have on the course', () => {
+  const mix = [oak, pine].map(species => ({ species, weight: 1 }))
+  const planted = edits(
+    ...Array.from({ length: 20 }, (_, index): TreeEdit => {
+      return { op: 'add', ref: `new:tree:${index}`, tree: { lon: 9 + index * 1e-5, lat: 49 } }
+    }),
+  )
+  const drafted = treeSetEditor()([], planted, toCanvas).flatMap(set => speciesOfSet(set, mix))
+  const stored = treeSetFromTiles(applyTreeEditsToTiles([], planted)!, toCanvas)
+  expect(drafted).toEqual(speciesOfSet(stored, mix))
+  expect(new Set(drafted)).toEqual(new Set([oak, pine]))
 })
 
 test('the nearest tree under the pointer is picked, a wide crown also from afar', () => {
