@@ -241,7 +241,8 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
     const { frame } = live!
     const found = edits.length > 0 && findBridge(before, outline.points, frame)
     if (!found) continue
-    const { place, span } = found
+    const { place } = found
+    let { span } = found
     const isRemoved = edits.some(({ op }) => op === 'remove')
     for (const edit of edits) {
       const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
@@ -249,7 +250,9 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
       // Moved first, it would no longer be found by its span.
       if (isRemoved && edit.op !== 'remove') continue
       const roads = roadsOf(course)
-      setRows(course, 'roads', roads.with(place, withBridgeEdit(roads[place]!, span, edit, frame)))
+      const edited = withBridgeEdit(roads[place]!, span, edit, frame)
+      span = edited.span
+      setRows(course, 'roads', roads.with(place, edited.road))
     }
   }
 }
