@@ -13,7 +13,7 @@ import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { addHoles, addTee, addYardages, reorderHoles } from './changed-card'
 import { elementKeyOf } from './element-keys'
-import { keepGolfEdit } from './golf-shapes'
+import { keepGolfEdit, outlinesOfPieces } from './golf-shapes'
 import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
 import {
@@ -44,7 +44,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   const others = changes.filter(change => !isRemoval(change) && !isMove(change))
   // The places in a draft are those on the map before its footprint moves.
   for (const change of [...others, ...changes.filter(isMove)]) applyChange(course, change, live)
-  followNewOutlines(course, changes)
+  followNewOutlines(course, changes, live)
   takeSurroundingsAlong(course, changes)
 }
 
@@ -167,13 +167,14 @@ export function movedTo(change: Omit<CanvasChange, 'op'>) {
  * A setting names its shape by an outline of the client's map. A new shape gets another name there
  * when the course is read again.
  */
-function followNewOutlines(course: Course, changes: readonly DraftChange[]) {
-  const names = new Map(
-    changes.flatMap((change): [string, string][] => {
+function followNewOutlines(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+  const names = new Map([
+    ...outlinesOfPieces(course, live),
+    ...changes.flatMap((change): [string, string][] => {
       const drawn = change.op === 'add' && pointListOf(change.value)
       return drawn ? [[drawn, outlineIdOf(course.id, change)]] : []
     }),
-  )
+  ])
   course.units = course.units.map(unit => {
     if (unit.slot !== 'groundSettings') return unit
     const { shape } = unit.value as { shape?: string }
