@@ -55,6 +55,7 @@ import {
   featureAttributeChanges,
 } from './shape-attributes'
 import { featureSourceKey } from './shape-keys'
+import { featuresById } from './shape-names'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
@@ -84,7 +85,7 @@ export type ShapeChanges = {
   changes: SourceEdit[]
   /** Why a part of the edit does not go in; the rest does. */
   refusal: string | null
-  /** Which unit each drawn shape becomes. */
+  /** Which unit each shape becomes that was drawn, or is stored as another one from now on. */
   unitOfShape: ReadonlyMap<string, string>
 }
 
@@ -107,6 +108,7 @@ class ShapeEdits {
   readonly #units: ReadonlyMap<string, SourceUnit>
   /** Thousands of shapes may be edited at once, and few have settings. */
   readonly #settings: readonly SettingUnit[]
+  readonly #opened: ReadonlyMap<string, LayoutFeature> | undefined
   readonly #known: ReadonlyMap<string, LayoutFeature>
   readonly #edited: ReadonlyMap<string, LayoutFeature>
   readonly #storedAsDrawn = new Set<StoredKind>()
@@ -124,7 +126,8 @@ class ShapeEdits {
     this.#settings = editing.sources.units.flatMap(({ id, slot, value }) =>
       slot === 'groundSettings' && isGroundSetting(value) ? [{ id, value }] : [],
     )
-    this.#known = new Map(editing.layout.features.map(feature => [feature.id, feature]))
+    this.#known = featuresById(editing.layout.features)
+    this.#opened = editing.base && featuresById(editing.base.doc.features)
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
   }
 
@@ -230,7 +233,7 @@ class ShapeEdits {
   #resurfaceTracedShape(
     { pointsId, unitIds }: FeatureSource,
     before: LayoutFeature,
-    { surface, ...after }: LayoutFeature,
+    after: LayoutFeature,
   ): SourceEdit[] | null {
     // The pad of a tee goes along with it.
     const units = unitIds
@@ -240,6 +243,7 @@ class ShapeEdits {
     if (!units.every(unit => unit && unitGolfSurface(unit))) return null
     const bands = units.filter(unit => unit?.slot === 'groundBands').length
     if (bands > 0 && bands < units.length) return null
+    const { surface } = after
     const isBand = bands > 0
     const golfSlot = golfSlotOfSurface.get(surface)
     const slot: SourceSlot | undefined =
@@ -255,10 +259,12 @@ class ShapeEdits {
           : points
     const isReshaped = this.#listOf(pointsId) !== undefined && !sameFeatureGeometry(before, after)
     const settings = before.surface === 'sand' ? this.#shapeSettingUnits(pointsId) : []
+    const unitId = this.editing.newId()
+    this.#unitOfShape.set(after.id, unitId)
     return [
-      { op: 'add', unitId: this.editing.newId(), slot, value, pointLists: [] },
+      { op: 'add', unitId, slot, value, pointLists: [] },
       ...(isReshaped ? [{ op: 'points' as const, pointsId, ...featureGeometry(after) }] : []),
-      ...unitIds.map(unitId => ({ op: 'remove' as const, unitId })),
+      ...unitIds.map(id => ({ op: 'remove' as const, unitId: id })),
       ...settings
         .filter(setting => setting.value.key.startsWith('bunkers.'))
         .map(({ id }) => ({ op: 'remove' as const, unitId: id })),
@@ -316,7 +322,7 @@ class ShapeEdits {
     const key = 'paths.surface'
     const [pointsId] = pointListRefsOf(value)
     const { base } = this.editing
-    const isAsOpened = base?.doc.features.find(shape => shape.id === id)?.pathType === pathType
+    const isAsOpened = this.#opened?.get(id)?.pathType === pathType
     const stored = isAsOpened
       ? findGroundSetting(groundSettingsOf(base!.sources), key, pointsId)?.value
       : surface
@@ -389,8 +395,7 @@ class ShapeEdits {
 
   /** The outline that the course was opened with, when the shape is back at it. */
   #storedOutline(pointsId: string, after: LayoutFeature) {
-    const { base } = this.editing
-    const shape = base?.doc.features.find(({ id }) => id === after.id)
+    const shape = this.#opened?.get(after.id)
     if (!shape || !sameFeatureGeometry(shape, after)) return undefined
     const list = this.#storedList(pointsId)
     return list && structuredClone({ points: list.points, curve: list.curve })

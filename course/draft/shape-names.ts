@@ -250,7 +250,7 @@ function firstFeatureOfLists({ features, sources }: Layout): Map<string, LayoutF
 }
 
 /** Each step names its shapes out of the same features. */
-const featuresById = rememberedOf(
+export const featuresById = rememberedOf(
   (features: Layout['features']) => new Map(features.map(feature => [feature.id, feature])),
 )
 
