@@ -9,6 +9,7 @@ import { describeMapEdits } from './map-edit-words'
 import { pushMapBatch } from './map-history'
 import { rockEditCounts, treeEditCounts } from './plant-edit-counts'
 import { shapeRowNamer } from './shape-rows'
+import { withoutMapSubjects } from './take-back'
 
 const at = { lon: 1, lat: 50 }
 const beside = { lon: 1.001, lat: 50 }
@@ -128,6 +129,26 @@ test('a draft is listed by step and thing, and each entry takes its own changes 
     expect(told(rest)).toEqual(all.filter((_, other) => other !== index))
   }
   expect(told(withoutItems(content, items, sources))).toEqual([])
+})
+
+test('what is set for a drawn shape is taken back with it', () => {
+  const setting = (unitId: string, shape: string): SourceEdit => {
+    const value = { key: 'bunkers.lipCm', value: 20, shape }
+    return { op: 'add', unitId, slot: 'groundSettings', value, pointLists: [] }
+  }
+  const edits: SourceEdit[] = [
+    {
+      op: 'add',
+      unitId: 'drawn',
+      slot: 'osmGolf.bunkers',
+      value: { $pts: 'new' },
+      pointLists: [{ id: 'new', points: ring(9) }],
+    },
+    setting('lip', 'new'),
+    setting('lip of the green', 'green'),
+  ]
+  const map = withoutMapSubjects(pushMapBatch(emptyDraft.map, edits), sources, ['drawn'])
+  expect(mapEditsOf(map)).toEqual([[edits[2]]])
 })
 
 test('shapes go along when an alignment is taken back, and it stays while they cannot', () => {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import type { GroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { Point, Ring } from '../geometry/point'
 import { projectSourcesToLayout } from '../layout/project-sources'
 import type { LayoutFeature } from '../layout/records'
 import { applySourceEdits } from '../sources/document/apply-source-edits'
-import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import type { PointList, PreparedSources, SourceEdit } from '../sources/document/document'
 import { encodePreparedSources } from '../sources/document/encode-sources'
 import { setRingBoundary } from '../sources/document/shape-provenance'
 import { emptyGolf } from '../sources/golf/golf-stage'
@@ -55,6 +56,7 @@ function testMap(stored: PreparedSources) {
     shapes().features.filter(feature => feature.surface === surface)[at]!
   return {
     refused,
+    edit,
     find,
     surfaces: () => shapes().features.map(({ surface }) => surface),
     set: (surface: string, updates: Partial<LayoutFeature>, at?: number) => {
@@ -226,6 +228,44 @@ test('a copy is of the same kind, and the name stays with the first one', () => 
   expect(clubhouse).toMatchObject({ value: { type: 'house' } })
   expect(copied('road')).toMatchObject({ roadType: 'track' })
   expect(copied('fence')).toMatchObject({ fenceType: 'wood' })
+})
+
+test('what is set for a bunker alone also holds for those made of it, and its name once it is gone', () => {
+  const stored = course({ bunkers: [square(100, 100), square(300, 300)] })
+  const [{ id: bunker }, ...others] = stored.pointLists as [PointList, PointList]
+  const pointLists = [{ ...stored.pointLists[0]!, look: { bunkerExtraDepthM: 0.5 } }, ...others]
+  const settings = { 'bunkers.style': 'links', 'shape.name': 'Hell' }
+  const map = testMap(
+    withEdits(
+      { ...stored, pointLists },
+      Object.entries(settings).map(([key, value]) => ({
+        op: 'add',
+        unitId: key,
+        slot: 'groundSettings',
+        value: { key, value, shape: bunker },
+        pointLists: [],
+      })),
+    ),
+  )
+  const made = (changes: SourceEdit[]) =>
+    changes.flatMap(edit =>
+      edit.op === 'add' && edit.slot === 'groundSettings' ? [edit.value as GroundSetting] : [],
+    )
+  const first = map.find('sand')
+  const part = (id: string) => ({ ...first, id, madeOf: first.id, points: square(500, 500) })
+  const own = [
+    { key: 'bunkers.extraDepthM', value: 0.5, shape: expect.any(String) },
+    { key: 'bunkers.style', value: 'links', shape: expect.any(String) },
+  ]
+  const name = { key: 'shape.name', value: 'Hell', shape: expect.any(String) }
+  expect(made(map.edit(shapes => [...shapes, part('copy')]))).toEqual(own)
+  expect(made(map.edit(shapes => [...shapes, { ...part('band'), surface: 'green' }]))).toEqual([])
+  const split = map.edit(shapes => [
+    ...shapes.filter(({ id }) => id !== first.id),
+    part('one'),
+    part('other'),
+  ])
+  expect(made(split)).toEqual([...own, name, ...own])
 })
 
 test('drawn shapes go where their surface belongs, and ground last', () => {

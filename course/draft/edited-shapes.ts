@@ -35,19 +35,27 @@ import type {
   SourceEdit,
   SourceUnit,
 } from '../sources/document/document'
-import { pointListRefsOf, pointsIdOf, unitsById } from '../sources/document/source-refs'
+import {
+  pointListRefsOf,
+  pointListsById,
+  pointsIdOf,
+  unitsById,
+} from '../sources/document/source-refs'
 import { isPlacedObjectTags, libraryObjectOf } from '../sources/map/placed-objects'
 import { projectCurve, withCurve } from '../sources/trace/slot-datum'
 import { sameCanonical } from './canonical-value'
 import { featureGeometry, sameFeatureGeometry } from './feature-geometry'
 import { groundSettingsOf } from './ground-setting-words'
 import { isNamedOutline } from './live-rows'
+import { ownName, ownSettings } from './own-settings'
 import { setGroundSetting } from './set-ground-setting'
 import {
   type AttributeChanges,
   copiedAttributes,
   featureAttributeChanges,
 } from './shape-attributes'
+import { featureSourceKey } from './shape-keys'
+import { featuresById } from './shape-names'
 
 export const grownShapeMessage =
   "That shape is grown from the course's golf until its ground is stored, which the course does as it first opens. Once stored it's a shape of its own to reshape or delete: reopen the course in a little while."
@@ -77,7 +85,7 @@ export type ShapeChanges = {
   changes: SourceEdit[]
   /** Why a part of the edit does not go in; the rest does. */
   refusal: string | null
-  /** Which unit each drawn shape becomes. */
+  /** Which unit each shape becomes that was drawn, or is stored as another one from now on. */
   unitOfShape: ReadonlyMap<string, string>
 }
 
@@ -100,10 +108,15 @@ class ShapeEdits {
   readonly #units: ReadonlyMap<string, SourceUnit>
   /** Thousands of shapes may be edited at once, and few have settings. */
   readonly #settings: readonly SettingUnit[]
+  readonly #opened: ReadonlyMap<string, LayoutFeature> | undefined
+  readonly #known: ReadonlyMap<string, LayoutFeature>
   readonly #edited: ReadonlyMap<string, LayoutFeature>
   readonly #storedAsDrawn = new Set<StoredKind>()
   readonly #pieces = new Map<string, { unitIds: string[]; pieces: LineStretch[] }>()
   readonly #newBands: SourceEdit[] = []
+  readonly #removed = new Set<string>()
+  readonly #newSettings: SourceEdit[] = []
+  readonly #givenNames = new Set<string>()
 
   constructor(
     private readonly editing: ShapeEditing,
@@ -113,15 +126,16 @@ class ShapeEdits {
     this.#settings = editing.sources.units.flatMap(({ id, slot, value }) =>
       slot === 'groundSettings' && isGroundSetting(value) ? [{ id, value }] : [],
     )
+    this.#known = featuresById(editing.layout.features)
+    this.#opened = editing.base && featuresById(editing.base.doc.features)
     this.#edited = new Map(edited.map(feature => [feature.id, feature]))
   }
 
   make(): ShapeChanges {
-    const { features, sources } = this.editing.layout
-    const known = new Map(features.map(feature => [feature.id, feature]))
-    for (const { id } of features) if (!this.#edited.has(id)) this.#remove(sources.get(id))
+    const { sources } = this.editing.layout
+    for (const id of this.#known.keys()) if (!this.#edited.has(id)) this.#remove(sources.get(id))
     for (const feature of this.#edited.values()) {
-      const before = known.get(feature.id)
+      const before = this.#known.get(feature.id)
       if (!before) this.#add(feature)
       else if (before !== feature) this.#change(before, feature, sources.get(feature.id))
     }
@@ -131,6 +145,7 @@ class ShapeEdits {
     if (this.#storedAsDrawn.has('parkingTiers')) this.#storeDerivedShapes('parkingTiers')
     this.#edits.push(...this.#newBands)
     if (this.#storedAsDrawn.has('boundary')) this.#storeDerivedShapes('boundary')
+    this.#edits.push(...this.#newSettings)
     return {
       changes: this.#edits.map(edit => this.#asStored(edit)),
       refusal: this.#refusal,
@@ -138,9 +153,8 @@ class ShapeEdits {
     }
   }
 
-  /** An edit asks for a few of thousands, so that no index is worth its making. */
   #listOf(pointsId: string): PointList | undefined {
-    return this.editing.sources.pointLists.find(({ id }) => id === pointsId)
+    return pointListsById(this.editing.sources.pointLists).get(pointsId)
   }
 
   #remove(source: FeatureSource | undefined) {
@@ -153,8 +167,7 @@ class ShapeEdits {
     } else if (derived) {
       this.#editDerived(derived.kind)
     } else {
-      const settings = pointsId === null ? [] : this.#shapeSettingUnits(pointsId)
-      for (const unitId of [...unitIds, ...settings.map(({ id }) => id)]) this.#removeUnit(unitId)
+      this.#removeUnits(unitIds, pointsId)
     }
   }
 
@@ -166,7 +179,8 @@ class ShapeEdits {
   }
 
   #storedList(pointsId: string): PointList | undefined {
-    return this.editing.base?.sources.pointLists.find(({ id }) => id === pointsId)
+    const { base } = this.editing
+    return base && pointListsById(base.sources.pointLists).get(pointsId)
   }
 
   #hasOtherPiece(pointsId: string | null): boolean {
@@ -175,9 +189,14 @@ class ShapeEdits {
     )
   }
 
-  #removeUnit(unitId: string) {
-    const isRemoved = this.#edits.some(edit => edit.op === 'remove' && edit.unitId === unitId)
-    if (!isRemoved) this.#edits.push({ op: 'remove', unitId })
+  /** With what is set for the shape alone. */
+  #removeUnits(unitIds: readonly string[], pointsId: string | null) {
+    const settings = pointsId === null ? [] : this.#shapeSettingUnits(pointsId)
+    for (const unitId of [...unitIds, ...settings.map(({ id }) => id)]) {
+      if (this.#removed.has(unitId)) continue
+      this.#removed.add(unitId)
+      this.#edits.push({ op: 'remove', unitId })
+    }
   }
 
   #shapeSettingUnits(pointsId: string): SettingUnit[] {
@@ -214,7 +233,7 @@ class ShapeEdits {
   #resurfaceTracedShape(
     { pointsId, unitIds }: FeatureSource,
     before: LayoutFeature,
-    { surface, ...after }: LayoutFeature,
+    after: LayoutFeature,
   ): SourceEdit[] | null {
     // The pad of a tee goes along with it.
     const units = unitIds
@@ -224,6 +243,7 @@ class ShapeEdits {
     if (!units.every(unit => unit && unitGolfSurface(unit))) return null
     const bands = units.filter(unit => unit?.slot === 'groundBands').length
     if (bands > 0 && bands < units.length) return null
+    const { surface } = after
     const isBand = bands > 0
     const golfSlot = golfSlotOfSurface.get(surface)
     const slot: SourceSlot | undefined =
@@ -239,10 +259,12 @@ class ShapeEdits {
           : points
     const isReshaped = this.#listOf(pointsId) !== undefined && !sameFeatureGeometry(before, after)
     const settings = before.surface === 'sand' ? this.#shapeSettingUnits(pointsId) : []
+    const unitId = this.editing.newId()
+    this.#unitOfShape.set(after.id, unitId)
     return [
-      { op: 'add', unitId: this.editing.newId(), slot, value, pointLists: [] },
+      { op: 'add', unitId, slot, value, pointLists: [] },
       ...(isReshaped ? [{ op: 'points' as const, pointsId, ...featureGeometry(after) }] : []),
-      ...unitIds.map(unitId => ({ op: 'remove' as const, unitId })),
+      ...unitIds.map(id => ({ op: 'remove' as const, unitId: id })),
       ...settings
         .filter(setting => setting.value.key.startsWith('bunkers.'))
         .map(({ id }) => ({ op: 'remove' as const, unitId: id })),
@@ -287,8 +309,8 @@ class ShapeEdits {
         this.#mergeIntoUnit(unitId, fields)
       } else if (unit.slot === 'osmGolf.pathLines' && typeof fields.surface === 'string') {
         // A cart path is a bare line; only roads say what they are made of.
-        this.#addShapeChanges(pathTarget(fields.surface), after)
-        this.#removeUnit(unitId)
+        this.#edits.push(this.#newShape(pathTarget(fields.surface), after))
+        this.#removeUnits([unitId], pointsIdOf(unit.value))
         result = 'replaced'
       }
     }
@@ -300,7 +322,7 @@ class ShapeEdits {
     const key = 'paths.surface'
     const [pointsId] = pointListRefsOf(value)
     const { base } = this.editing
-    const isAsOpened = base?.doc.features.find(shape => shape.id === id)?.pathType === pathType
+    const isAsOpened = this.#opened?.get(id)?.pathType === pathType
     const stored = isAsOpened
       ? findGroundSetting(groundSettingsOf(base!.sources), key, pointsId)?.value
       : surface
@@ -373,8 +395,7 @@ class ShapeEdits {
 
   /** The outline that the course was opened with, when the shape is back at it. */
   #storedOutline(pointsId: string, after: LayoutFeature) {
-    const { base } = this.editing
-    const shape = base?.doc.features.find(({ id }) => id === after.id)
+    const shape = this.#opened?.get(after.id)
     if (!shape || !sameFeatureGeometry(shape, after)) return undefined
     const list = this.#storedList(pointsId)
     return list && structuredClone({ points: list.points, curve: list.curve })
@@ -427,33 +448,46 @@ class ShapeEdits {
     if (surface === 'library_object_scatter' || surface === 'library_object_row') return
     const target = drawTargetFor(surface, renderType)
     if (target?.slot !== 'groundBands') {
-      if (target) this.#addShapeChanges(target, feature)
+      if (target) this.#edits.push(this.#newShape(target, feature))
     } else if (points.length >= 3) {
-      this.#newBands.push(this.#newShape(target, feature).edit)
+      this.#newBands.push(this.#newShape(target, feature))
     }
   }
 
-  #newShape({ slot, geometry, value }: LayerDraw, feature: LayoutFeature) {
+  #newShape({ slot, geometry, value }: LayerDraw, feature: LayoutFeature): SourceEdit {
     const unitId = this.editing.newId()
     const id = this.editing.newId()
     this.#unitOfShape.set(feature.id, unitId)
     const outline = featureGeometry(feature)
     const pointLists = geometry === 'point' ? [] : [{ id, ...outline }]
     const made = value(id, outline.points[0]!)
-    const edit: SourceEdit = {
+    this.#keepSettings(feature, id)
+    return {
       op: 'add',
       unitId,
       slot,
       value: { ...(made as object), ...copiedAttributes(slot, feature) },
       pointLists,
     }
-    return { edit, pointsId: id }
   }
 
-  #addShapeChanges(target: LayerDraw, feature: LayoutFeature): string {
-    const { edit, pointsId } = this.#newShape(target, feature)
-    this.#edits.push(edit)
-    return pointsId
+  /** What was set for the first shape also holds for those made of it. Its name does once it is gone. */
+  #keepSettings(feature: LayoutFeature, pointsId: string) {
+    const { id, madeOf = id, surface, outOfBoundsMode } = feature
+    const { layout, sources } = this.editing
+    const key = featureSourceKey(layout, madeOf)
+    const isAlike = key !== undefined && this.#known.get(madeOf)?.surface === surface
+    const values = new Map(isAlike ? ownSettings(sources, key) : [])
+    if (outOfBoundsMode === 'inner') values.set('boundary.mode', 'inner')
+    const isNameFree = madeOf === id || !this.#edited.has(madeOf)
+    if (isAlike && isNameFree && !this.#givenNames.has(key)) {
+      this.#givenNames.add(key)
+      const name = ownName(layout, sources, madeOf)
+      if (name) values.set('shape.name', name)
+    }
+    for (const [name, value] of values) {
+      this.#newSettings.push(...this.#setting(name, value, pointsId))
+    }
   }
 
   /** From now on these shapes are the player's, and no longer follow the course. */
@@ -463,15 +497,9 @@ class ShapeEdits {
       const feature = this.#edited.get(id)
       const isOfKind = this.editing.layout.sources.get(id)?.derived?.kind === kind
       if (!isOfKind || !feature || feature.points.length < 3) continue
-      if (kind === 'parkingTiers') {
-        const isRamp = feature.surface === 'parking_ramp'
-        this.#addShapeChanges(isRamp ? parkingRampTarget : parkingTierTarget, feature)
-        continue
-      }
-      const pointsId = this.#addShapeChanges(drawTargetFor('out_of_bounds')!, feature)
-      if (feature.outOfBoundsMode === 'inner') {
-        this.#edits.push(...this.#setting('boundary.mode', 'inner', pointsId))
-      }
+      const tier = feature.surface === 'parking_ramp' ? parkingRampTarget : parkingTierTarget
+      const target = kind === 'boundary' ? drawTargetFor('out_of_bounds')! : tier
+      this.#edits.push(this.#newShape(target, feature))
     }
   }
 

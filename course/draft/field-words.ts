@@ -17,6 +17,7 @@ import { capitalise } from './word-forms'
 export const fieldLabels: ReadonlyMap<string, string> = new Map([
   ['kind', 'Kind'],
   ['name', 'Name'],
+  ['bridge:name', 'Name'],
   ['hazardType', 'Penalty area'],
   ['edgeType', 'Edge'],
   ['bankType', 'Bank'],

@@ -18,6 +18,7 @@ import type { Point, Ring } from '../geometry/point'
 import { pointInRing } from '../geometry/point-in-ring'
 import type { FeatureSource, HoleLayout, LayoutDocument, LayoutFeature } from '../layout/records'
 import type { PreparedSources } from '../sources/document/document'
+import { bridgeNameKey } from '../sources/map/bridges'
 import { isCustomAssetTags, libraryObjectOf } from '../sources/map/placed-objects'
 import { rememberedOf } from './remembered-of'
 import { sourceKeyOf } from './shape-keys'
@@ -87,7 +88,8 @@ const namesOfUnits = rememberedOf((units: PreparedSources['units']) => {
   const names = new Map<string, string>()
   for (const { id, value } of units) {
     if (!isPlainObject(value)) continue
-    const { name } = isPlainObject(value.tags) ? value.tags : value
+    const tags = isPlainObject(value.tags) ? value.tags : value
+    const name = tags[bridgeNameKey] ?? tags.name
     if (typeof name === 'string' && name.trim()) names.set(id, name.trim())
   }
   return names
@@ -248,7 +250,7 @@ function firstFeatureOfLists({ features, sources }: Layout): Map<string, LayoutF
 }
 
 /** Each step names its shapes out of the same features. */
-const featuresById = rememberedOf(
+export const featuresById = rememberedOf(
   (features: Layout['features']) => new Map(features.map(feature => [feature.id, feature])),
 )
 

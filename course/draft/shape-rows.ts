@@ -181,7 +181,7 @@ function shapeIndex(
 
   const names = once(() => ({
     byKey: shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
-    byId: new Map([...shapeNamesFromTags(shapes, sources), ...modelNames]),
+    byId: new Map([...modelNames, ...shapeNamesFromTags(shapes, sources)]),
   }))
   const titles = new Map<string, ReadonlyMap<string, string>>()
   const titlesOf = (step: string) => {

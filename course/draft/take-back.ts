@@ -1,4 +1,5 @@
 /** Takes one line out of a draft, with all that it was made from. */
+import { isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import {
   backNineAddedField,
@@ -132,7 +133,15 @@ export function withoutMapSubjects(
   const gone = new Set(subjects)
   const edits = mapEditsOf(map).flat()
   const table = mapOpSubjects(sources, edits)
-  const dropped = new Set<object>(edits.filter((_, index) => gone.has(table.subjects[index]!)))
+  const isGone = (_: SourceEdit, index: number) => gone.has(table.subjects[index]!)
+  const drawn = edits.filter(isGone).flatMap(edit => (edit.op === 'add' ? edit.pointLists : []))
+  const outlines = new Set<unknown>(drawn.map(({ id }) => id))
+  // What is set for a drawn shape goes with it.
+  for (const [index, edit] of edits.entries()) {
+    const { shape } = edit.op === 'add' && isGroundSetting(edit.value) ? edit.value : {}
+    if (outlines.has(shape)) gone.add(table.subjects[index]!)
+  }
+  const dropped = new Set<object>(edits.filter(isGone))
   return withoutMapChanges(map, change => dropped.has(change))
 }
 

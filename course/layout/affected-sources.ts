@@ -201,8 +201,7 @@ export function affectedSources(
   }
   const touchNeighbours = (was: PointList | undefined, now: PointList | undefined) => {
     // Thousands of houses may move at once.
-    const canTouch = (was && hasEdges(before, was)) || (now && hasEdges(after, now))
-    if (!canTouch) return
+    if (!hasEdges(before, was) && !hasEdges(after, now)) return
     for (const neighbour of neighboursOf(after, was, now)) touchList(neighbour.id)
   }
   for (const [id, now] of moved) touchNeighbours(listsBefore.get(id), now)

@@ -62,8 +62,8 @@ function fittedListIdsOf(units: readonly SourceUnit[]): ReadonlySet<string> {
 }
 
 /** Whether others may share edges with this outline. */
-export const hasEdges = ({ units }: PreparedSources, { id }: PointList): boolean =>
-  fittedListIdsOf(units).has(id)
+export const hasEdges = ({ units }: PreparedSources, list: PointList | undefined): boolean =>
+  !!list && fittedListIdsOf(units).has(list.id)
 
 const boxes = new WeakMap<PointList, AxisBox>()
 

@@ -54,6 +54,8 @@ export interface LayoutFeature {
   visible: boolean
   layerId: string
   opacity?: number
+  /** The shape that a new one was made of in the editor, as by copying or splitting it. */
+  madeOf?: string
 
   /** Missing counts as a polygon. */
   renderType?: RenderType

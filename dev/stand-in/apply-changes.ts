@@ -13,7 +13,7 @@ import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
 import { addHoles, addTee, addYardages, renameTee, reorderHoles } from './changed-card'
 import { elementKeyOf } from './element-keys'
-import { keepGolfEdit } from './golf-shapes'
+import { keepGolfEdit, outlinesOfPieces } from './golf-shapes'
 import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
 import { keepAlignment } from './keep-alignment'
 import {
@@ -40,7 +40,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   for (const change of changes.toSorted((a, b) => turnOf(a) - turnOf(b))) {
     applyChange(course, change, live)
   }
-  followNewOutlines(course, changes)
+  followNewOutlines(course, changes, live)
   takeSurroundingsAlong(course, changes)
 }
 
@@ -177,13 +177,14 @@ export function movedTo(change: Omit<CanvasChange, 'op'>) {
  * A setting names its shape by an outline of the client's map. A new shape gets another name there
  * when the course is read again.
  */
-function followNewOutlines(course: Course, changes: readonly DraftChange[]) {
-  const names = new Map(
-    changes.flatMap((change): [string, string][] => {
+function followNewOutlines(course: Course, changes: readonly DraftChange[], live: LiveMap) {
+  const names = new Map([
+    ...outlinesOfPieces(course, live),
+    ...changes.flatMap((change): [string, string][] => {
       const drawn = change.op === 'add' && pointListOf(change.value)
       return drawn ? [[drawn, outlineIdOf(course.id, change)]] : []
     }),
-  )
+  ])
   course.units = course.units.map(unit => {
     if (unit.slot !== 'groundSettings') return unit
     const { shape } = unit.value as { shape?: string }

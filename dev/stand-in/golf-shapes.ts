@@ -2,6 +2,7 @@
 import type { LiveEdit } from '../../course/draft/live-rows'
 import { closeRing } from '../../course/geometry/canvas-geometry'
 import type { ShapeRef } from '../../course/sources/document/document'
+import { pointListKey, stableIdText } from '../../course/sources/document/stable-ids'
 import type { GolfShape, GolfShapeRing } from '../../course/sources/golf/golf-shape'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
@@ -52,6 +53,16 @@ function ownShape(course: Course, ref: ShapeRef | undefined, live: LiveMap): Sha
     shape.removed = true
   }
   return { shapeId: nameOf(ref.piece), ring: 0 }
+}
+
+/** What the client's map calls the outlines that have become shapes of their own, and what it will. */
+export function outlinesOfPieces(course: Course, live: LiveMap): [string, string][] {
+  return (live?.sources.pointLists ?? []).flatMap(({ id, shape }) => {
+    const shapeId = `${shape?.shapeId}:${shape?.piece}`
+    if (!course.golf.some(one => one.id === shapeId)) return []
+    const key = pointListKey({ points: [], shape: { shapeId, ring: 0 } })
+    return [[id, stableIdText(course.id, `pts|${key}`, '0')]]
+  })
 }
 
 /** Takes back that it became several. */

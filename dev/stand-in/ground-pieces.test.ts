@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { GroundSetting } from '../../course/catalogs/surfaces/ground-settings'
 import { withLiveRows } from '../../course/draft/changeset'
 import type { SourceEdit } from '../../course/draft/draft-change'
 import type { Point } from '../../course/geometry/point'
@@ -78,6 +79,24 @@ function widen({ list }: Piece): SourceEdit {
 }
 
 const remove = ({ unit }: Piece): SourceEdit => ({ op: 'remove', unitId: unit.id })
+
+test('pieces keep their names when one of them is edited', async () => {
+  const listIds = async () => piecesOf(await read(), 'groundBands').map(({ list }) => list.id)
+  course.units = (await listIds()).map(shape => {
+    return {
+      id: shape,
+      slot: 'groundSettings',
+      value: { key: 'shape.name', value: 'Dunes', shape },
+    }
+  })
+  await submit('groundBands', ({ list: { id, points } }) => ({
+    op: 'points',
+    pointsId: id,
+    points,
+  }))
+  const named = course.units.map(({ value }) => (value as GroundSetting).shape)
+  expect(named.sort()).toEqual((await listIds()).sort())
+})
 
 test.each(['groundBands', 'osmCtx.landcoverRings'])(
   'a piece of %s is reshaped and removed by itself',

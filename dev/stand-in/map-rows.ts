@@ -244,7 +244,8 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
     const { frame } = live!
     const found = edits.length > 0 && findBridge(before, outline.points, frame)
     if (!found) continue
-    const { place, span } = found
+    const { place } = found
+    let { span } = found
     const isGone = edits.some(({ op }) => op === 'remove')
     for (const edit of edits) {
       const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
@@ -252,7 +253,9 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
       // Its road marks the place where it was.
       if (isGone && edit.op !== 'remove') continue
       const roads = roadsOf(course)
-      setRows(course, 'roads', roads.with(place, withBridgeEdit(roads[place]!, span, edit, frame)))
+      const edited = withBridgeEdit(roads[place]!, span, edit, frame)
+      span = edited.span
+      setRows(course, 'roads', roads.with(place, edited.road))
     }
   }
 }

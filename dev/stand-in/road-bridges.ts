@@ -5,7 +5,7 @@ import type { LiveEdit } from '../../course/draft/live-rows'
 import type { Frame } from '../../course/geometry/frame'
 import { nearestOnLine, nodeDistances } from '../../course/geometry/line-distance'
 import type { Line, Point } from '../../course/geometry/point'
-import { bridgesFromLines } from '../../course/sources/map/bridges'
+import { bridgeNameKey, bridgesFromLines } from '../../course/sources/map/bridges'
 import type { TracedBridge } from '../../course/sources/map/map-context'
 import { isBridgeRoad } from '../../course/sources/map/roads-stage'
 import { datumConverter } from '../../course/sources/trace/canvas-datum'
@@ -38,16 +38,26 @@ export function findBridge(roads: readonly OsmElement[], outline: Line, frame: F
 
 const endsOf = (line: Line): [Point, Point] => [line[0]!, line.at(-1)!]
 
+/** The road, and the words that mark the bridge from then on. */
 export function withBridgeEdit(road: OsmElement, span: string, edit: BridgeEdit, frame: Frame) {
   if (edit.op === 'points') return withBridgeMoved(road, span, edit.points, frame)
   if (edit.op === 'remove') return withoutBridge(road, span)
-  const { kind } = edit.value as TracedBridge
-  return { ...road, tags: { ...road.tags, 'teskgolf:bridgeKind': kind } }
+  const { kind, tags } = edit.value as TracedBridge
+  const { [bridgeNameKey]: _, ...others } = road.tags ?? {}
+  const name = tags?.[bridgeNameKey]
+  const retyped = { ...road, tags: { ...others, 'teskgolf:bridgeKind': kind } }
+  if (span) {
+    const [fromLon, fromLat, toLon, toLat, material] = span.split(',')
+    const named = [fromLon, fromLat, toLon, toLat, material, encodeURIComponent(name ?? '')]
+    return withSpan(retyped, span, named.join())
+  }
+  const tagged = { ...retyped, tags: { ...retyped.tags, ...(name && { [bridgeNameKey]: name }) } }
+  return { road: tagged, span }
 }
 
 /** Its road leads over a bridge wherever that is moved. */
-function withBridgeMoved(road: OsmElement, span: string, to: Line, frame: Frame): OsmElement {
-  if (!span) return { ...road, geometry: positionsOf(to) }
+function withBridgeMoved(road: OsmElement, span: string, to: Line, frame: Frame) {
+  if (!span) return { road: { ...road, geometry: positionsOf(to) }, span }
   const { toCanvas } = datumConverter(frame, 'source')
   const nodes = osmPoints(road.geometry)
   const line = nodes.map(toCanvas)
@@ -60,17 +70,18 @@ function withBridgeMoved(road: OsmElement, span: string, to: Line, frame: Frame)
     ...nodes.filter((_, index) => distances[index]! > until + samePlaceM),
   ]
   const moved = [...endsOf(to), ...span.split(',').slice(4)].join()
-  return { ...withSpan(road, span, moved), geometry: positionsOf(geometry) }
+  return withSpan({ ...road, geometry: positionsOf(geometry) }, span, moved)
 }
 
-function withoutBridge(road: OsmElement, span: string): OsmElement {
-  if (span) return withSpan(road, span)
+function withoutBridge(road: OsmElement, span: string) {
+  if (span) return withSpan(road, span, '')
   const { bridge: _, ...tags } = road.tags ?? {}
-  return { ...road, tags }
+  return { road: { ...road, tags }, span }
 }
 
-function withSpan(road: OsmElement, span: string, next?: string): OsmElement {
+function withSpan(road: OsmElement, span: string, next: string) {
   const { [spansKey]: spans = '', ...tags } = road.tags ?? {}
-  const changed = spans.split(';').flatMap(one => (one === span ? (next ?? []) : one))
-  return { ...road, tags: { ...tags, ...(changed[0] && { [spansKey]: changed.join(';') }) } }
+  const changed = spans.split(';').flatMap(one => (one === span ? next || [] : one))
+  const marked = { ...tags, ...(changed[0] && { [spansKey]: changed.join(';') }) }
+  return { road: { ...road, tags: marked }, span: next }
 }

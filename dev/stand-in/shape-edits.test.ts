@@ -212,8 +212,11 @@ describe('a mapped bridge', () => {
     const to = points.map(([x, y]): Point => [x + 6, y - 2])
     const { id: unitId, outline, ...value } = retyped!
     const kind = value.kind === 'path_bridge' ? 'road_bridge' : 'path_bridge'
+    const { id: movedId, outline: __, ...movedValue } = moved!
+    const tags = { ...movedValue.tags, 'bridge:name': 'Swilcan; 5 %, old' }
     const edits: SourceEdit[] = [
       { op: 'points', pointsId, points: to },
+      { op: 'unit', unitId: movedId, value: { ...movedValue, tags } },
       { op: 'unit', unitId, value: { ...value, kind } },
       // Whoever moves a bridge may delete it all the same.
       { op: 'points', pointsId: deleted!.outline.id, points: deleted!.outline.points.slice(0, 2) },
@@ -224,6 +227,7 @@ describe('a mapped bridge', () => {
     const after = await readRoads()
     const [first, second, ...rest] = bridgesOf(after)
     expect(first!.outline.points).toEqual(to.map(([x, y]) => [near(x), near(y)]))
+    expect(first!.tags?.['bridge:name']).toBe(tags['bridge:name'])
     expect(second).toMatchObject({ kind, outline })
     expect(rest.map(({ id }) => id)).toEqual(others.map(({ id }) => id))
 

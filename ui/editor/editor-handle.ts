@@ -4,7 +4,7 @@ import type { EditReports } from './edit-reports'
 import type { SplineEditorHandle } from './editor-inputs'
 import type { EditorSession } from './editor-session'
 import { wholeView } from './editor-store'
-import { shapeById } from './reducer/reducer-parts'
+import { selectedIds, shapeById } from './reducer/reducer-parts'
 import { showShape } from './show-shape'
 
 const sameOffset = (a: number, b: number) => Math.abs(a - b) <= 1e-6
@@ -25,7 +25,9 @@ export function editorHandle(
       dispatch(featureId ? { type: 'SELECT_FEATURE', featureId } : { type: 'CLEAR_SELECTION' }),
     selectFeatures(featureIds) {
       const isThere = featureIds.some(id => shapeById(getState(), id))
-      if (isThere) dispatch({ type: 'SELECT_FEATURES', featureIds })
+      const selected = selectedIds(getState().selection)
+      const all = [...new Set([...selected, ...featureIds])]
+      if (isThere) dispatch({ type: 'SELECT_FEATURES', featureIds: all })
       return isThere
     },
     showFeature: featureId => showShape({ editor, view }, featureId),

@@ -125,6 +125,8 @@ export interface EditorBodyInputs {
   stepGroups?: readonly StepGroup[]
   onShownStepsChange?: (shown: ReadonlySet<string>) => void
   typeChoices?: (selectedIds: readonly string[]) => readonly SurfaceChoice[] | null
+  /** Why the shapes can't be copied, split or merged; null where they can. */
+  copyBlockReason?: (shapes: readonly LayoutFeature[]) => string | null
   shapeList?: ShapeListInput
   /** The map alone. */
   imageryOnly?: boolean
@@ -154,7 +156,7 @@ export interface SplineEditorHandle {
   isDrawing(): boolean
   fit(): void
   selectFeature(id: string | null): void
-  /** False while none is there yet: a new document waits for the end of a drag. */
+  /** With those that are. False while none is there yet: a new document waits for the end of a drag. */
   selectFeatures(ids: readonly string[]): boolean
   /** Brings the shape into view, too. False when it cannot be selected, or is not there yet. */
   showFeature(id: string): boolean

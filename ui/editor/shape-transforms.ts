@@ -134,6 +134,9 @@ export function resampleRing(ring: Ring, count: number): Ring {
   })
 }
 
+/** What of a shape is its own, though it was made of another one. */
+export const newShapeOf = ({ id, madeOf = id }: LayoutFeature) => ({ id: newSplineId(), madeOf })
+
 export function duplicateShape(
   source: LayoutFeature,
   dx: number,
@@ -142,7 +145,7 @@ export function duplicateShape(
 ): LayoutFeature {
   return {
     ...placeShape(source, movedBy(dx, dy)),
-    id: newSplineId(),
+    ...newShapeOf(source),
     name: nextShapeName(source.surface, names),
   }
 }
@@ -160,7 +163,7 @@ export function extrudeShape(
   return {
     ...geometry,
     ...updates,
-    id: newSplineId(),
+    ...newShapeOf(source),
     name: nextShapeName(surface, names),
     surface,
     layerId: source.layerId,

@@ -13,6 +13,9 @@ export type BridgeRoad = {
   tags?: OsmTags
 }
 
+/** What the bridge is called; "name" is that of its road. */
+export const bridgeNameKey = 'bridge:name'
+
 const farthestFromLineM = 3
 const shortestSpanM = 0.001
 
@@ -35,13 +38,13 @@ export function bridgesFromLines(roads: readonly BridgeRoad[], project: Projecto
           ...common,
           points: partOfLine(points, 0, length),
           origin: 'tagged',
-          tags: withMaterial(tags, material),
+          tags: withOwnTags(tags, { material }),
           fromM: 0,
           toM: length,
         },
       ]
     }
-    return spansOf(tags?.['teskgolf:bridges']).flatMap(({ ends, material }): TracedBridge[] => {
+    return spansOf(tags?.['teskgolf:bridges']).flatMap(({ ends, ...own }): TracedBridge[] => {
       const places = ends.map(([lon, lat]) => nearestOnLine(project(lon, lat), points))
       if (!places.every(({ distance }) => distance <= farthestFromLineM)) return []
       const fromM = Math.min(...places.map(({ along }) => along))
@@ -52,7 +55,7 @@ export function bridgesFromLines(roads: readonly BridgeRoad[], project: Projecto
           ...common,
           points: partOfLine(points, fromM, toM),
           origin: 'synth',
-          tags: withMaterial(deckTagsForPart(tags, length, fromM, toM), material),
+          tags: withOwnTags(deckTagsForPart(tags, length, fromM, toM), own),
           fromM,
           toM,
         },
@@ -61,11 +64,14 @@ export function bridgesFromLines(roads: readonly BridgeRoad[], project: Projecto
   })
 }
 
-function withMaterial(tags: OsmTags | undefined, material: string | undefined) {
-  return material && !tags?.material ? { ...tags, material } : tags
+type OwnTags = { material?: string; name?: string }
+
+function withOwnTags(tags: OsmTags | undefined, { material, name }: OwnTags) {
+  const named = name ? { ...tags, [bridgeNameKey]: name } : tags
+  return material && !tags?.material ? { ...named, material } : named
 }
 
-function spansOf(text: string | undefined): { ends: Line; material?: string }[] {
+function spansOf(text: string | undefined): ({ ends: Line } & OwnTags)[] {
   return (text ? text.split(';') : []).flatMap(span => {
     const fields = span.split(',')
     const numbers = fields.slice(0, 4).map(field => (field.trim() ? Number(field) : Number.NaN))
@@ -75,6 +81,14 @@ function spansOf(text: string | undefined): { ends: Line; material?: string }[] 
       [fromLon, fromLat],
       [toLon, toLat],
     ]
-    return [{ ends, material: fields[4]?.trim() }]
+    return [{ ends, material: fields[4]?.trim(), name: decoded(fields[5]) }]
   })
+}
+
+function decoded(text: string | undefined) {
+  try {
+    return text && decodeURIComponent(text)
+  } catch {
+    return text
+  }
 }

@@ -5,10 +5,10 @@ import { closeRing, pointSegmentDistance } from '../../../course/geometry/canvas
 import type { Point, Ring } from '../../../course/geometry/point'
 import { type Polygon, unionPolygons } from '../../../course/geometry/polygon-operations'
 import { ringArea } from '../../../course/geometry/ring-area'
-import { newSplineId } from '../../../course/layout/provisional-ids'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { catmullRomToBezier, defaultTension, isClosed } from '../bezier/bezier-controls'
 import { pointDistance } from '../canvas/hit-tests'
+import { newShapeOf } from '../shape-transforms'
 import { EdgeGrid } from './edge-grid'
 import { cleanRing, edgePosition, edgesOf, isBetween, snapRings } from './snap-rings'
 
@@ -128,7 +128,7 @@ export function mergedShape(
   const isCurved = curveEnabled && (curveMode === 'bezier' || curveMode === 'arc')
   return {
     ...first,
-    id: newSplineId(),
+    ...newShapeOf(first),
     name: `${surfaceWord(surface)}_${shapeCount + 1}`,
     points,
     bezierControls: isCurved ? catmullRomToBezier(points, curveTension, true) : undefined,

@@ -1,8 +1,8 @@
 /** Cuts an area in two along the straight line between two of its nodes. */
 import type { Line, Point } from '../../../course/geometry/point'
-import { newSplineId } from '../../../course/layout/provisional-ids'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { isClosed, straightPair } from '../bezier/bezier-controls'
+import { newShapeOf } from '../shape-transforms'
 
 export interface SplitPiece {
   points: Point[]
@@ -83,7 +83,7 @@ export function splitShape(
   const taken = new Set(features.flatMap(other => (other === shape ? [] : other.name)))
   return pieces.map(({ points, bezierControls }) => ({
     ...shape,
-    id: newSplineId(),
+    ...newShapeOf(shape),
     name: uniqueSuffixedName(shape.name, taken),
     points,
     bezierControls,

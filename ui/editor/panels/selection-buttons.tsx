@@ -18,9 +18,10 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
   const layer = useEditorState(({ layers }) => layers.find(({ id }) => id === layerId))
   const isStep = !!inputs.stepGroups
   const isSingle = shapes.length === 1
-  const button = (label: string, title: string, act: () => void) => (
+  const blockReason = inputs.copyBlockReason?.(shapes) ?? null
+  const button = (label: string, title: string, act: () => void, isDisabled = false) => (
     // Copies lie on what they are of, so nobody would see that a double click has made two.
-    <Button size="sm" title={title} onClick={onFirstClick(act)}>
+    <Button size="sm" title={title} disabled={isDisabled} onClick={onFirstClick(act)}>
       {label}
     </Button>
   )
@@ -28,8 +29,9 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
     <div className={styles.buttons}>
       {button(
         isStep ? 'Duplicate' : 'Duplicate Selected',
-        'Make a copy of the selected shapes beside them',
+        blockReason ?? 'Make a copy of the selected shapes beside them',
         () => dispatch({ type: 'DUPLICATE_FEATURES', featureIds: ids }),
+        blockReason !== null,
       )}
       {surface &&
         button(
@@ -44,8 +46,10 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
         button('Select All in Layer', `Select every shape on the "${layer.name}" layer`, () =>
           selectAll({ layerId: layer.id }),
         )}
-      {isSingle && renderTypeOf(shapes[0]!) === 'polygon' && <SplitButton shape={shapes[0]!} />}
-      {!isSingle && <MergeButton shapes={shapes} />}
+      {isSingle && renderTypeOf(shapes[0]!) === 'polygon' && (
+        <SplitButton shape={shapes[0]!} blockReason={blockReason} />
+      )}
+      {!isSingle && <MergeButton shapes={shapes} blockReason={blockReason} />}
       {inputs.shapeList && (
         <Button
           size="sm"
@@ -63,12 +67,17 @@ export function SelectionButtons({ selected: { shapes, ids } }: { selected: Sele
   )
 }
 
-function SplitButton({ shape }: { shape: SelectedShapes['shapes'][number] }) {
+type Blocked = { blockReason: string | null }
+
+function SplitButton({
+  shape,
+  blockReason,
+}: Blocked & { shape: SelectedShapes['shapes'][number] }) {
   const { dispatch, getState } = useSplineEditor()
   const { pickedPoints, requestShapeReplace } = useEditorScreen()
   const picked = useStoreValue(pickedPoints)
   const indices = picked?.featureId === shape.id ? picked.indices : []
-  const reason = splitBlockReason([shape], indices)
+  const reason = blockReason ?? splitBlockReason([shape], indices)
   const split = () => {
     const splitFeatures = splitShape(shape, indices, getState().features)
     if (!splitFeatures) return
@@ -89,10 +98,11 @@ function SplitButton({ shape }: { shape: SelectedShapes['shapes'][number] }) {
   )
 }
 
-function MergeButton({ shapes }: Pick<SelectedShapes, 'shapes'>) {
+function MergeButton({ shapes, blockReason }: Blocked & Pick<SelectedShapes, 'shapes'>) {
   const { dispatch, getState } = useSplineEditor()
   const { requestShapeReplace } = useEditorScreen()
-  const isMergeable = canMerge(shapes)
+  const reason =
+    blockReason ?? (canMerge(shapes) ? null : 'Merge requires polygon shapes on the same surface')
   const merge = () => {
     const merged = mergedShape(shapes, getState().features.length)
     if (!merged) return
@@ -104,12 +114,8 @@ function MergeButton({ shapes }: Pick<SelectedShapes, 'shapes'>) {
   return (
     <Button
       size="sm"
-      disabled={!isMergeable}
-      title={
-        isMergeable
-          ? 'Merge selected polygon shapes'
-          : 'Merge requires polygon shapes on the same surface'
-      }
+      disabled={reason !== null}
+      title={reason ?? 'Merge selected polygon shapes'}
       onClick={merge}
     >
       Merge Shapes

@@ -16,6 +16,7 @@ import type {
   SourceEdit,
   SourceUnit,
 } from '../../../course/sources/document/document'
+import { bridgeNameKey } from '../../../course/sources/map/bridges'
 import { isPlacedObjectTags } from '../../../course/sources/map/placed-objects'
 import type { ShapeListInput } from '../../editor/editor-inputs'
 
@@ -53,24 +54,30 @@ export function renameEdits(
   if (key === undefined) return []
   const rename = (value: string | undefined) =>
     setGroundSetting(sources, 'shape.name', value, newId, key)
-  const object = sources.units.find(unit => unit.id === key && isPlacedObject(unit.value))
-  if (object) return [...rename(undefined), renamedObject(object, name)]
+  const unitIds = shapes.sources.get(id)?.unitIds ?? []
+  const unit = sources.units.find(one => one.id === unitIds[0])
+  const tag = unit && nameTagOf(unit)
+  if (tag) return [...rename(undefined), withTag(unit, tag, name)]
   const edits = rename(name || undefined)
   if (edits.length > 0 || name) return edits
   // The course itself names the shape, and has to be contradicted.
   return sources.pointLists.some(list => list.id === key && list.title) ? rename('') : []
 }
 
-const tagsOf = (value: unknown) =>
-  isPlainObject(value) && isPlainObject(value.tags) ? (value.tags as OsmTags) : undefined
-const isPlacedObject = (value: unknown) => isPlacedObjectTags(tagsOf(value))
+const tagsOf = ({ value }: SourceUnit) =>
+  isPlainObject(value) && isPlainObject(value.tags) ? (value.tags as OsmTags) : {}
 
-/** The id of an object follows from its place, so that only its tags keep a name when it is moved. */
-function renamedObject({ id: unitId, value }: SourceUnit, name: string): SourceEdit {
-  const { name: _, ...tags } = tagsOf(value)!
-  return {
-    op: 'unit',
-    unitId,
-    value: { ...(value as object), tags: { ...tags, ...(name && { name }) } },
-  }
+/**
+ * The ids of bridges and placed objects follow from where they lie, so that only their tags keep a name
+ * when they are moved.
+ */
+function nameTagOf(unit: SourceUnit): string | undefined {
+  if (unit.slot === 'osmCtx.bridges') return bridgeNameKey
+  return isPlacedObjectTags(tagsOf(unit)) ? 'name' : undefined
+}
+
+function withTag(unit: SourceUnit, key: string, text: string): SourceEdit {
+  const { [key]: _, ...others } = tagsOf(unit)
+  const tags = { ...others, ...(text && { [key]: text }) }
+  return { op: 'unit', unitId: unit.id, value: { ...(unit.value as object), tags } }
 }

@@ -91,7 +91,7 @@ test('a gesture goes to the tree areas, or to what a shape has become since it w
     isTooLate: false,
   })
   const river = shape('copy', { surface: 'river' })
-  expect(sort('golf', { added: [river] }).refusal).toContain("can't be copied")
+  expect(sort('golf', { added: [river] }).refusal).toContain('can be copied')
   const renamed = { ...moved, id: 'before-submit' }
   expect(sort('golf', { changed: [renamed] })).toMatchObject({ changes: [], isTooLate: true })
   expect(sort('golf', { added: [wood] }).treeAreas.drawn).toEqual([wood.points])

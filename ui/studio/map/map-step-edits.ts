@@ -32,12 +32,12 @@ type SortedGesture = ShapeChanges & {
   isTooLate: boolean
 }
 
-const notDrawableMessage =
-  "Shapes of this kind can't be drawn here, so they can't be copied, split or merged either."
-
 /** A copy, or a part of a shape, is stored as if it had been drawn. */
 const isDrawable = ({ surface, renderType, osmTags }: LayoutFeature) =>
   surface === 'trees' || isPlacedObjectTags(osmTags) || !!drawTargetFor(surface, renderType)
+
+export const copyBlockReason = (shapes: readonly LayoutFeature[]) =>
+  shapes.every(isDrawable) ? null : 'Only what can be drawn here can be copied, split or merged.'
 
 /** Tells what one gesture means: for the shapes of the course, and for its tree areas. */
 export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture {
@@ -49,7 +49,7 @@ export function sortGesture(told: FeatureEdits, editing: Editing): SortedGesture
   )
   return {
     ...shapes,
-    refusal: shapes.refusal ?? (edits.added.every(isDrawable) ? null : notDrawableMessage),
+    refusal: shapes.refusal ?? copyBlockReason(edits.added),
     treeAreas: treeAreaEdits(edits, treeAreas),
     isTooLate: !isAllKnown(edits, [...layout.features, ...treeAreas]),
   }

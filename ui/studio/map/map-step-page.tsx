@@ -47,7 +47,7 @@ import {
   stepFeatureIds,
   visibilityGroups,
 } from './map-step-document'
-import { shapesOfUnits, sortGesture } from './map-step-edits'
+import { copyBlockReason, shapesOfUnits, sortGesture } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
 import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
@@ -170,9 +170,13 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (gesture.isTooLate) sayJustAdded()
       const filled = editAreas(treeAreas.changed, treeAreas.removed, treeAreas.drawn)
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
-      if (told.added.length > 0) {
-        const ids = new Set(told.added.map(({ id }) => id))
-        drawn.current = { ids, units: new Set([...unitOfShape.values(), ...filled]) }
+      const ids = new Set([...told.added, ...told.changed].map(({ id }) => id))
+      // Others may be stored along with them.
+      const units = [...unitOfShape].flatMap(([id, unit]) =>
+        ids.has(id) || !layout.sources.has(id) ? unit : [],
+      )
+      if (units.length + filled.length > 0) {
+        drawn.current = { ids, units: new Set([...units, ...filled]) }
       }
       const isTaken = apply(changes)
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
@@ -265,6 +269,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         drawKinds={drawKinds}
         drawKindOptions={drawKindOptions}
         typeChoices={typeChoices}
+        copyBlockReason={copyBlockReason}
         onFeaturesEdited={onFeaturesEdited}
         onToolChange={onToolChange}
         onSelectionChange={onSelectionChange}
