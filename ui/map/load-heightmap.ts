@@ -1,5 +1,4 @@
 /** The ground under a course's canvas, from whichever files its terrain build left. */
-import { fetchableAddress } from '../../bridge/own-schemes'
 import { applyCanvasFit, type CanvasFit, invertCanvasFit } from '../../course/geometry/canvas-fit'
 import type { Point } from '../../course/geometry/point'
 import type { CourseGround } from '../../course/sources/terrain/ground-heightmap'
@@ -9,24 +8,20 @@ import {
   readRawHeightmap,
 } from '../../course/sources/terrain/heightmap16'
 import { inflateTile } from '../../course/sources/terrain/inflate-tile'
-import {
-  type EncodedTerrainTile,
-  readTerrainTile,
-  type TerrainTile,
-} from '../../course/sources/terrain/terrain-tile'
 import { TerrainTileSet } from '../../course/sources/terrain/terrain-tile-set'
-import type { PackedTile, TerrainCanvas } from '../../server/types/terrain-canvas'
-import { packTileUrl } from './course-imagery'
-import type { RawHeightmapOn, ServedCanvas } from './frame-fit'
+import type { TerrainCanvas } from '../../server/types/terrain-canvas'
+import {
+  type CourseFrame,
+  canvasForFrame,
+  type RawHeightmapOn,
+  type ServedCanvas,
+} from './frame-fit'
+import { type Fetcher, loadTerrainTiles } from './load-terrain-tiles'
 import { runInSlices } from './run-in-slices'
 
 export type LoadedHeightmap = Heightmap16 & { canvasSizeMeters: number }
 
-type Fetcher = (url: string) => Promise<Response>
-
 const heightmapSampleSide = 2049
-/** Wide surroundings have thousands of tiles, and browsers refuse that many requests at a time. */
-const tilesAtOnce = 32
 const fetchAnything: Fetcher = url => fetch(url)
 
 export function canvasToLonLatOf(fit: CanvasFit): (x: number, y: number) => Point {
@@ -66,20 +61,21 @@ async function heightsOn(other: RawHeightmapOn, fetcher: Fetcher) {
 }
 
 async function loadTiles(record: TerrainCanvas, fetcher: Fetcher): Promise<TerrainTileSet | null> {
-  const tiles = await fetchTerrainTiles(record, fetcher)
+  const tiles = await loadTerrainTiles(record, fetcher)
   return tiles && TerrainTileSet.ofEncoded(tiles, inflateTile)
 }
 
 /** What an editor build takes its heights from. */
 export async function loadTerrainSource(
-  input: { rawHeightmapUrl?: string | null; minMaxInner?: object | null },
+  input: CourseFrame & { rawHeightmapUrl?: string | null; minMaxInner?: object | null },
   record: TerrainCanvas | null | undefined,
   fetcher = fetchAnything,
 ): Promise<CourseGround | null> {
   if (input.rawHeightmapUrl && input.minMaxInner) {
     return { raw: await fetchHeightmap(input.rawHeightmapUrl, fetcher) }
   }
-  const tiles = record && (await fetchTerrainTiles(record, fetcher))
+  const canvas = canvasForFrame(input, record)
+  const tiles = canvas && (await loadTerrainTiles(canvas, fetcher))
   return tiles ? { tiles } : null
 }
 
@@ -87,36 +83,4 @@ async function fetchHeightmap(url: string, fetcher: Fetcher): Promise<ArrayBuffe
   const response = await fetcher(url)
   if (!response.ok) throw new Error(`heightmap fetch ${response.status}`)
   return response.arrayBuffer()
-}
-
-/** Null for a record without tiles. */
-async function fetchTerrainTiles(
-  { terrainTiles }: TerrainCanvas,
-  fetcher: Fetcher,
-): Promise<EncodedTerrainTile[] | null> {
-  if (!terrainTiles?.tiles.length) return null
-  const found: EncodedTerrainTile[] = []
-  const waiting = terrainTiles.tiles.entries()
-  const fetchWaiting = async () => {
-    for (const [place, tile] of waiting) found[place] = await fetchTerrainTile(tile, fetcher)
-  }
-  await Promise.all(Array.from({ length: tilesAtOnce }, fetchWaiting))
-  return found
-}
-
-async function fetchTerrainTile(
-  { pack, offset, length, hash }: PackedTile,
-  fetcher: Fetcher,
-): Promise<EncodedTerrainTile> {
-  const address = packTileUrl({ packUrl: pack, offset, length, hash })
-  const response = await fetcher(fetchableAddress(address))
-  if (!response.ok) throw new Error(`terrain tile fetch ${response.status}`)
-  const bytes = new Uint8Array(await response.arrayBuffer())
-  // Read once here, so that a damaged one fails with the others' download.
-  const { key } = await readFetchedTerrainTile(bytes)
-  return { key, bytes }
-}
-
-export async function readFetchedTerrainTile(bytes: Uint8Array): Promise<TerrainTile> {
-  return readTerrainTile(bytes, inflateTile)
 }

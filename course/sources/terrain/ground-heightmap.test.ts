@@ -58,10 +58,10 @@ test('encoded tiles stay packed until they are walked on', async () => {
 
 test('wide ground never has all its tiles unpacked at once', async () => {
   const { key, bytes } = await encodedAt(0, 5)
-  const row = Array.from({ length: 1200 }, (_, x) => ({ key: { ...key, x }, bytes }))
+  const row = Array.from({ length: 301 }, (_, x) => ({ key: { ...key, x }, bytes }))
   const set = TerrainTileSet.ofEncoded(row, inflateTile)
   for (const { key } of row) expect(set.tile(terrainTileName(key))?.heights[0]).toBe(5)
-  expect(set.decodedCount).toBe(1000)
+  expect(set.decodedCount).toBe(300)
 })
 
 test('a canvas heightmap holds to its canvas and fills gaps with its lowest ground', () => {

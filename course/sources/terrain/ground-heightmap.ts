@@ -10,7 +10,7 @@ import { TerrainTileSet } from './terrain-tile-set'
 
 /**
  * What a course's ground is made from: its raw inner heightmap or its terrain tiles. These stay
- * encoded: decoded, those of wide ground are too large to be sent to a worker.
+ * encoded, since pages send them to a worker.
  */
 export type CourseGround = { raw: Uint8Array | ArrayBuffer } | { tiles: EncodedTerrainTile[] }
 

@@ -26,9 +26,15 @@ function checksumOf(stream: Uint8Array): number {
 function adler32(bytes: Uint8Array): number {
   let low = 1
   let high = 0
-  for (const byte of bytes) {
-    low = (low + byte) % 65521
-    high = (high + low) % 65521
+  for (let index = 0; index < bytes.length; ) {
+    // So many can be added before a sum outgrows 32 bits.
+    const end = Math.min(bytes.length, index + 5552)
+    while (index < end) {
+      low += bytes[index++]!
+      high += low
+    }
+    low %= 65521
+    high %= 65521
   }
   return high * 65536 + low
 }

@@ -28,8 +28,8 @@ interface LastTile {
   tile: TerrainTile | undefined
 }
 
-/** Decoded, a tile takes some twenty times the room. A line across the widest ground meets fewer. */
-const mostDecoded = 1000
+/** Decoded, a tile takes ten times the room. A line across a wide canvas meets far fewer. */
+const mostDecoded = 300
 
 /** Terrain tiles of several levels as one ground; the finest height at a place counts. */
 export class TerrainTileSet {
@@ -38,7 +38,7 @@ export class TerrainTileSet {
   readonly levels: number[]
   private ranged: HeightRange | null | undefined
   private readonly lastTiles = new Map<number, LastTile>()
-  /** Of those that came encoded, the ones asked for last, newest at the end. */
+  /** Of the encoded tiles, those asked for last, the latest at the end. */
   private readonly decoded = new Map<string, TerrainTile>()
 
   constructor(tiles: readonly TerrainTile[]) {
@@ -83,10 +83,8 @@ export class TerrainTileSet {
     const tile = this.decoded.get(name) ?? readTerrainTile(entry.bytes, entry.codec)
     this.decoded.delete(name)
     this.decoded.set(name, tile)
-    for (const oldest of this.decoded.keys()) {
-      if (this.decoded.size <= mostDecoded) break
-      this.decoded.delete(oldest)
-    }
+    const [oldest] = this.decoded.keys()
+    if (this.decoded.size > mostDecoded) this.decoded.delete(oldest!)
     return tile
   }
 
