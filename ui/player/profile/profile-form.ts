@@ -5,8 +5,8 @@
 import type { BagEntry, PlayerProfile, ProfileUpdate } from '../../../server/types/profile'
 import { allBagEntries, isActiveBagEntry } from '../shared/bag'
 import { compareClubs } from '../shared/clubs'
+import { joinLists, joinValues } from '../shared/join-values'
 import { type BagRow, bagRowsFromEntries, type Checked, checkBag, refused } from './bag-rows'
-import { joinLists, joinValues } from './join-values'
 
 export const heightRange = { min: 100, max: 250 }
 
