@@ -355,6 +355,23 @@ test('whoever answers hears of a colleague who was faster, and may still send', 
   await inbox.close()
 })
 
+test('of years of conversations, the next ones are drawn once the end of the list is in sight', async () => {
+  let seeEnd = () => {}
+  class Observer {
+    constructor(tell: (seen: { isIntersecting: boolean }[]) => void) {
+      seeEnd = () => tell([{ isIntersecting: true }])
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer)
+  const inbox = await openInbox(Array.from({ length: 150 }, (_, index) => index + 1))
+  expect([inbox.item(100), inbox.item(101)]).toEqual([expect.anything(), null])
+  await act(async () => seeEnd())
+  expect(inbox.item(150)).not.toBeNull()
+  await inbox.close()
+})
+
 test('what a colleague has closed meanwhile does not open as needing a reply', async () => {
   const inbox = await openInbox([1, 2, 3])
   const { statuses } = inbox.server
