@@ -274,6 +274,24 @@ test('a round that is deleted after its page was left, by a request sent twice, 
   await app.shows('No rounds yet')
 })
 
+test('an edited shot keeps what another machine has changed of it', async () => {
+  const server = answerServer({
+    'GET /api/rounds/r1': detail(playedRound()),
+    'PATCH /api/rounds/r1/shots/h1s1': {},
+  })
+  const app = await open('/app/rounds/r1')
+  await app.shows('Edit')
+  await app.click(app.button('Edit'))
+  const half = holeShots({ clubUsed: '7I', swingLength: 'half' })
+  server.answers['GET /api/rounds/r1'] = detail(playedRound({ shots: half }))
+  await app.click(app.find('[role=alertdialog] [type=checkbox]'))
+  await app.click(app.button('Save'))
+  await app.until(() => !document.querySelector('[role=alertdialog]'), 'the end of the edit')
+  expect(server.asked('PATCH /api/rounds/r1/shots/h1s1').map(({ body }) => body)).toEqual([
+    { clubUsed: '7I', ignored: true, swingLength: 'half' },
+  ])
+})
+
 test('a round under way says so, and asks for no record', async () => {
   const shots = holeShots({}, { isPutt: true, distanceToPinAfter: 0 }, { holeNumber: 2 })
   const holes = [1, 2].map(holeNumber => ({ id: `h${holeNumber}`, holeNumber, pinX: 0, pinY: 0 }))

@@ -101,3 +101,26 @@ test('what is typed during a save stays, and can be saved next', async () => {
   await page.shows('New challenge (draft)')
   await page.close()
 })
+
+test('what a colleague changes of a draft meanwhile stays when another part of it is saved', async () => {
+  let challenge = ladder()
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'PUT') challenge = { ...challenge, ...JSON.parse(String(body)) }
+    if (address.endsWith('/card')) return Response.json(card)
+    return Response.json({ challenges: [challenge], facilities: [] })
+  })
+  const page = await openAt('/', <AdminChallengesPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('Ladder')
+  await page.click(page.button('Ladder'))
+  await page.click(page.button('Edit'))
+  await page.shows('Edit Ladder')
+  await page.type(page.find('[placeholder="Pebble Beach 7th"]'), 'Tall ladder')
+  const stations = [...challenge.stations, newStationDefaults(card, 'longDrive')]
+  challenge = { ...challenge, stations, greenStimp: 12 }
+  await page.click(page.button('Save'))
+  await page.shows('New challenge (draft)')
+  expect(challenge).toMatchObject({ name: 'Tall ladder', greenStimp: 12, stations: { length: 2 } })
+  await page.close()
+})

@@ -22,6 +22,7 @@ import { ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
+import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
 import { ChallengeCoursePicker } from './challenge-course-picker'
 import {
@@ -50,15 +51,16 @@ export type SetField = <Name extends keyof ChallengeForm>(
 ) => void
 
 type Props = { challenge: AdminChallenge | undefined; onDone: () => void }
-type Entered = { form: ChallengeForm; choice: CourseChoice | null }
+type Entered = ChallengeForm & { choice: CourseChoice | null }
+type Edits = Partial<Entered>
 
 const startOf = (challenge: AdminChallenge | undefined): Entered =>
   challenge
     ? {
-        form: challengeToForm(challenge),
+        ...challengeToForm(challenge),
         choice: { kind: 'existing', courseId: challenge.courseId },
       }
-    : { form: newChallengeForm(), choice: null }
+    : { ...newChallengeForm(), choice: null }
 
 /**
  * Adds a challenge as a draft, or edits one. It needs a `key` for each challenge. One that was
@@ -66,26 +68,31 @@ const startOf = (challenge: AdminChallenge | undefined): Entered =>
  */
 export function ChallengeEditor({ challenge, onDone }: Props) {
   const [saveKey] = useState(['challenges', 'save', challenge?.id ?? 'new'])
-  const left = useLeft<Entered>(saveKey)
-  const [entered, setEntered] = useState(() => left?.variables ?? startOf(challenge))
+  const [edits, setEdits] = useState(useLeft<Edits>(saveKey)?.variables ?? {})
   const [stored, setStored] = useState(challenge)
   if (challenge && challenge !== stored) setStored(challenge)
-  const latest = useRef(entered)
-  latest.current = entered
-  const { form, choice } = entered
+  const latest = useRef(edits)
+  latest.current = edits
+  const start = startOf(stored)
+  const entered = { ...start, ...edits }
+  const { choice, ...form } = entered
   const isPublished = challenge !== undefined && challenge.status !== 'draft'
   const courseId = isPublished ? null : courseIdOf(choice)
   const courseCard = useCourseCard(courseId)
   const card = courseCard.data
 
-  const set: SetField = (name, value) =>
-    setEntered(last => ({ ...last, form: { ...last.form, [name]: value } }))
+  const change = (part: Edits) => setEdits(last => ({ ...last, ...part }))
+  const set: SetField = (name, value) => change({ [name]: value })
 
   const challenges = useAdminChallenges()
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Challenge', challenge ? 'saved' : 'added'],
-    write: async ({ form, choice }: Entered) => {
+    write: async (edits: Edits) => {
+      const now = challenge
+        ? latestOf((await challengesApi.adminList()).challenges, challenge)
+        : stored
+      const { choice, ...form } = { ...startOf(now), ...edits }
       if (challenge && isPublished) {
         return challengesApi.adminUpdate(challenge.id, publishedChallengeRecord(form))
       }
@@ -94,22 +101,19 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         ? challengesApi.adminUpdate(challenge.id, record)
         : challengesApi.adminCreate(record)
     },
-    findMade: async ({ form }) =>
+    findMade: async edits =>
       challenge
         ? undefined
         : findNew(
             challenges,
             data => data.challenges,
-            ({ name }) => name === form.name.trim(),
+            ({ name }) => name === { ...startOf(stored), ...edits }.name.trim(),
           ),
     stale: staleAfterChallengeChange,
     onSaved(sent) {
       if (challenge) return
       setStored(undefined)
-      setEntered(now => ({
-        form: nextForm(now.form, sent.form, newChallengeForm()),
-        choice: now.choice === sent.choice ? null : now.choice,
-      }))
+      setEdits(now => nextForm(now, sent, {}))
     },
     onFresh(sent) {
       if (!challenge) showToast('Challenge added', 'success', { onlyOnce: true })
@@ -118,8 +122,8 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
     },
   })
   const missing = missingInChallenge(form, choice, isPublished)
-  const isHalfFilled = !isSame(form, stored ? challengeToForm(stored) : newChallengeForm())
-  useHalfFilled(isHalfFilled && !isSending(save, entered))
+  const isHalfFilled = !isSame(entered, start)
+  useHalfFilled(isHalfFilled && !isSending(save, edits))
   const isOver = stored !== challenge && !isHalfFilled
   useEffect(() => {
     if (isOver) onDone()
@@ -142,7 +146,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
         aria-label="Challenge"
         onSubmit={event => {
           event.preventDefault()
-          if (!missing && !save.isPending) save.mutate(entered)
+          if (!missing && !save.isPending) save.mutate(edits)
         }}
       >
         <div className={admin.fields}>
@@ -214,7 +218,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
             <ChallengeCoursePicker
               choice={choice}
               cardTitle={card?.title}
-              onPick={choice => setEntered(last => ({ ...last, choice }))}
+              onPick={choice => change({ choice })}
             />
             <RunConditionsForm form={form} isFacility={card?.kind === 'builtin'} set={set} />
             {card ? (

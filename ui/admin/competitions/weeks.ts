@@ -1,5 +1,7 @@
 /** The weeks of events and challenges: Monday to Sunday, UTC. Days are written YYYY-MM-DD. */
 
+import { writtenTime } from '../shared/written-time'
+
 const dayMs = 86_400_000
 const secondMs = 1000
 
@@ -31,9 +33,15 @@ export const utcWeekWindow = (day: string): { opensAt: string; closesAt: string 
   closesAt: lastSecondOf(day, 7),
 })
 
+// Made once: years of weeks write thousands of days.
+const shortDay = new Intl.DateTimeFormat('en-US', {
+  month: 'short',
+  day: 'numeric',
+  timeZone: 'UTC',
+})
+
 /** "Jan 12", as the tables of weeks write it. */
-export const shortDayUtc = (time: string): string =>
-  new Date(time).toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' })
+export const shortDayUtc = (time: string): string => writtenTime(shortDay, time)
 
 const graceMs = 6 * 3_600_000
 

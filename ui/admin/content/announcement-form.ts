@@ -79,16 +79,20 @@ export function validateAnnouncement({
   return errors
 }
 
-export const announcementRecord = (
-  form: AnnouncementForm,
+/** What edits make of the stored announcement, or of a new one. */
+export function announcementRecord(
+  edits: Partial<AnnouncementForm>,
   stored?: ManagedAnnouncement,
-): Omit<AnnouncementRecord, 'isActive'> => ({
-  title: form.title.trim() || null,
-  message: form.message.trim(),
-  severity: form.severity,
-  targetApp: form.targetApp,
-  linkUrl: form.linkUrl.trim() || null,
-  linkLabel: form.linkLabel.trim() || null,
-  startsAt: scheduleToSend(form.startsAt, stored?.startsAt),
-  endsAt: scheduleToSend(form.endsAt, stored?.endsAt),
-})
+): Omit<AnnouncementRecord, 'isActive'> {
+  const form = { ...(stored ? announcementToForm(stored) : newAnnouncement), ...edits }
+  return {
+    title: form.title.trim() || null,
+    message: form.message.trim(),
+    severity: form.severity,
+    targetApp: form.targetApp,
+    linkUrl: form.linkUrl.trim() || null,
+    linkLabel: form.linkLabel.trim() || null,
+    startsAt: scheduleToSend(form.startsAt, stored?.startsAt),
+    endsAt: scheduleToSend(form.endsAt, stored?.endsAt),
+  }
+}

@@ -9,7 +9,8 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { findNew, withNews } from '../shared/find-new'
+import { findNew } from '../shared/find-new'
+import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
 import {
   type AnnouncementForm,
@@ -22,6 +23,8 @@ import {
 } from './announcement-form'
 import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
+
+type AnnouncementEdits = Partial<AnnouncementForm>
 
 const stale = [['announcements']]
 const publishKey = ['announcements', 'publish']
@@ -42,8 +45,8 @@ const useAllAnnouncements = () =>
 
 function useFindNewAnnouncement() {
   const announcements = useAllAnnouncements()
-  return (form: AnnouncementForm) => {
-    const { title, message } = announcementRecord(form)
+  return (edits: AnnouncementEdits, stored?: ManagedAnnouncement) => {
+    const { title, message } = announcementRecord(edits, stored)
     return findNew(
       announcements,
       data => data.items,
@@ -76,11 +79,11 @@ function PublishAnnouncement() {
   const publish = useWrite({
     mutationKey: publishKey,
     told: ['Announcement', 'published'],
-    write: (form: AnnouncementForm) =>
-      announcementsApi.create({ ...announcementRecord(form), isActive: true }),
+    write: (edits: AnnouncementEdits) =>
+      announcementsApi.create({ ...announcementRecord(edits), isActive: true }),
     findMade: useFindNewAnnouncement(),
     stale,
-    onSaved: sent => fields.setForm(form => nextForm(form, sent, { ...sent, ...cleared })),
+    onSaved: sent => fields.setEdits(now => nextForm(now, sent, { ...sent, ...cleared })),
   })
   const isHalfFilled = !isSame({ ...fields.form, ...cleared }, fields.form)
   return (
@@ -189,21 +192,19 @@ function EditAnnouncement({ stored, isGone, onDone }: EditProps) {
   const before = announcementToForm(stored)
   const saveKey = ['announcements', 'save', stored.id]
   const fields = useCheckedForm(saveKey, before, validateAnnouncement)
-  const announcements = useAllAnnouncements()
   const findNewAnnouncement = useFindNewAnnouncement()
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Announcement', 'saved'],
-    async write(sent: AnnouncementForm) {
+    async write(edits: AnnouncementEdits) {
       if (isGone) {
         const { isActive } = stored
-        return announcementsApi.create({ ...announcementRecord(sent, stored), isActive })
+        return announcementsApi.create({ ...announcementRecord(edits, stored), isActive })
       }
-      const edit = { id: stored.id, form: sent, before }
-      const form = await withNews(announcements, data => data.items, announcementToForm, edit)
-      return announcementsApi.update(stored.id, announcementRecord(form, stored))
+      const { items } = await announcementsApi.listAll()
+      return announcementsApi.update(stored.id, announcementRecord(edits, latestOf(items, stored)))
     },
-    findMade: async form => (isGone ? findNewAnnouncement(form) : undefined),
+    findMade: async edits => (isGone ? findNewAnnouncement(edits, stored) : undefined),
     stale,
     onFresh: sent => fields.isStill(sent) && onDone(),
   })

@@ -23,7 +23,6 @@ type SectionProps<Item> = {
   read: ComponentProps<typeof ReadState>['read']
   emptyText: string
   row: (item: Item, edit: () => void) => ReactNode
-  /** Gets the item as it was when "Edit" was pressed: a refetch must not pass for the writer's change. */
   editor: (item: Item, life: EditorLife) => ReactNode
 }
 
@@ -45,12 +44,12 @@ export function ContentSection<Item extends { id: string }>(props: SectionProps<
       {shown.length > 0 ? (
         <ul className={admin.list} aria-label={title}>
           {shown.map(item => {
-            const asEdited = edited.find(({ id }) => id === item.id)
+            const isEdited = edited.some(({ id }) => id === item.id)
             const onDone = () => setEdited(all => all.filter(({ id }) => id !== item.id))
             return (
               <li key={item.id} className={classNames(isNew(item.id) && admin.arrived)}>
-                {asEdited
-                  ? editor(asEdited, { isGone: gone.includes(asEdited), onDone })
+                {isEdited
+                  ? editor(item, { isGone: gone.includes(item), onDone })
                   : row(item, () => setEdited(all => [...all, item]))}
               </li>
             )
@@ -101,7 +100,7 @@ type FormProps<Form extends object> = {
   fields: CheckedForm<Form>
   /** Whether it holds something to lose. */
   isHalfFilled: boolean
-  saving: ReturnType<typeof useWrite<Form, unknown>>
+  saving: ReturnType<typeof useWrite<Partial<Form>, unknown>>
   /** What the button says, at rest and while the form is sent. */
   labels: readonly [save: string, saving: string]
   onCancel?: () => void
@@ -111,7 +110,7 @@ type FormProps<Form extends object> = {
 /** Sends only what passes its check. */
 export function ContentForm<Form extends object>(props: FormProps<Form>) {
   const { fields, isHalfFilled, saving, labels, onCancel, children } = props
-  useHalfFilled(isHalfFilled && !isSending(saving, fields.form))
+  useHalfFilled(isHalfFilled && !isSending(saving, fields.edits))
   function submit(event: FormEvent<HTMLFormElement>) {
     event.preventDefault()
     if (saving.isPending) return
@@ -121,7 +120,7 @@ export function ContentForm<Form extends object>(props: FormProps<Form>) {
       ({ validity }) => validity.badInput,
     )
     if (unread) unread.reportValidity()
-    else if (fields.passes()) saving.mutate(fields.form)
+    else if (fields.passes()) saving.mutate(fields.edits)
   }
   return (
     // The browser's own messages would hide those of the check.

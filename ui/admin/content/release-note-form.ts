@@ -70,11 +70,18 @@ export function validateReleaseNote({
   return errors
 }
 
-export const releaseNoteRecord = (form: ReleaseNoteForm): ReleaseNoteRecord => ({
-  product: form.product,
-  version: form.version.trim(),
-  tag: form.tag,
-  title: form.title.trim(),
-  body: form.body.trim() || null,
-  sortOrder: Number(form.sortOrder),
-})
+/** What edits make of the stored note, or of a new one. */
+export function releaseNoteRecord(
+  edits: Partial<ReleaseNoteForm>,
+  stored?: ReleaseNote,
+): ReleaseNoteRecord {
+  const form = { ...(stored ? releaseNoteToForm(stored) : newReleaseNote), ...edits }
+  return {
+    product: form.product,
+    version: form.version.trim(),
+    tag: form.tag,
+    title: form.title.trim(),
+    body: form.body.trim() || null,
+    sortOrder: Number(form.sortOrder),
+  }
+}

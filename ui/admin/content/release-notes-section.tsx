@@ -10,7 +10,8 @@ import { Field } from '../../kit/field'
 import { FormInput, FormTextarea } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
-import { findNew, withNews } from '../shared/find-new'
+import { findNew } from '../shared/find-new'
+import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
 import { ContentForm, ContentRow, ContentSection, type EditorLife } from './content-section'
 import {
@@ -23,6 +24,8 @@ import {
   validateReleaseNote,
 } from './release-note-form'
 import { type CheckedForm, useCheckedForm } from './use-checked-form'
+
+type NoteEdits = Partial<ReleaseNoteForm>
 
 const stale = [['releaseNotes']]
 const addKey = ['releaseNotes', 'add']
@@ -41,8 +44,8 @@ const useReleaseNotes = () =>
 
 function useFindNewNote() {
   const notes = useReleaseNotes()
-  return (form: ReleaseNoteForm) => {
-    const { product, version, title } = releaseNoteRecord(form)
+  return (edits: NoteEdits, stored?: ReleaseNote) => {
+    const { product, version, title } = releaseNoteRecord(edits, stored)
     return findNew(
       notes,
       data => data.notes,
@@ -73,11 +76,11 @@ function AddReleaseNote() {
   const add = useWrite({
     mutationKey: addKey,
     told: ['Release note', 'added'],
-    write: (form: ReleaseNoteForm) => releaseNotesApi.create(releaseNoteRecord(form)),
+    write: (edits: NoteEdits) => releaseNotesApi.create(releaseNoteRecord(edits)),
     findMade: useFindNewNote(),
     stale,
     onSaved(sent) {
-      fields.setForm(form => nextForm(form, sent, { ...sent, title: '', body: '' }))
+      fields.setEdits(now => nextForm(now, sent, { ...sent, title: '', body: '' }))
       title.current?.focus()
     },
   })
@@ -163,19 +166,19 @@ function EditReleaseNote({ note, isGone, onDone }: { note: ReleaseNote } & Edito
   const stored = releaseNoteToForm(note)
   const saveKey = ['releaseNotes', 'save', note.id]
   const fields = useCheckedForm(saveKey, stored, validateReleaseNote)
-  const notes = useReleaseNotes()
   const findNewNote = useFindNewNote()
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Release note', 'saved'],
-    async write(sent: ReleaseNoteForm) {
-      if (isGone) return releaseNotesApi.create(releaseNoteRecord(sent))
-      const edit = { id: note.id, form: sent, before: stored }
-      const form = await withNews(notes, data => data.notes, releaseNoteToForm, edit)
-      const releasedAt = form.releasedAt || null
-      return releaseNotesApi.update(note.id, { ...releaseNoteRecord(form), releasedAt })
+    async write(edits: NoteEdits) {
+      if (isGone) return releaseNotesApi.create(releaseNoteRecord(edits, note))
+      const { notes = [] } = await releaseNotesApi.list('all')
+      const now = latestOf(notes, note)
+      const { releasedAt } = { ...releaseNoteToForm(now), ...edits }
+      const record = { ...releaseNoteRecord(edits, now), releasedAt: releasedAt || null }
+      return releaseNotesApi.update(note.id, record)
     },
-    findMade: async form => (isGone ? findNewNote(form) : undefined),
+    findMade: async edits => (isGone ? findNewNote(edits, note) : undefined),
     stale,
     onFresh: sent => fields.isStill(sent) && onDone(),
   })

@@ -4,28 +4,31 @@ import { useLeft } from '../../frame/use-lasting-mutation'
 import type { FormErrors } from './release-note-form'
 
 /**
- * A form whose fields show what is wrong with them until they are edited. `saveKey` is that of its
- * write: what was sent when the page was left, and is not saved, is still there.
+ * A form whose fields show what is wrong with them until they are edited. Only `edits` are its own: all
+ * else it shows is the record's, as it stands by now. `saveKey` is that of its write: what was sent when
+ * the page was left, and is not saved, is still there.
  */
 export function useCheckedForm<Form extends object>(
   saveKey: MutationKey,
-  start: Form,
+  stored: Form,
   check: (form: Form) => FormErrors<Form>,
 ) {
-  const [form, setForm] = useState(useLeft<Form>(saveKey)?.variables ?? start)
+  const [edits, setEdits] = useState(useLeft<Partial<Form>>(saveKey)?.variables ?? {})
   const [errors, setErrors] = useState<FormErrors<Form>>({})
-  const latest = useRef(form)
-  latest.current = form
+  const latest = useRef(edits)
+  latest.current = edits
+  const form = { ...stored, ...edits }
   return {
     form,
-    setForm,
+    edits,
+    setEdits,
     errors,
     set<Name extends keyof Form>(name: Name, value: Form[Name]) {
-      setForm(last => ({ ...last, [name]: value }))
+      setEdits(last => ({ ...last, [name]: value }))
       setErrors(({ [name]: _, ...others }) => others as FormErrors<Form>)
     },
     /** False once more was typed after the form was sent. */
-    isStill: (sent: Form) => latest.current === sent,
+    isStill: (sent: Partial<Form>) => latest.current === sent,
     /** Shows what is wrong, and says whether the form can be sent. */
     passes() {
       const found = check(form)

@@ -1,5 +1,5 @@
 /**
- * The form of new records after one was saved: as the next one starts, with what was typed while the
+ * A form after what was sent of it is saved: as the next one starts, with what was typed while the
  * save ran. All that was sent is gone, so that another press can't make the same record again.
  */
 export function nextForm<Form extends object>(now: Form, sent: Form, next: Form): Form {

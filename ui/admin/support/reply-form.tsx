@@ -32,10 +32,10 @@ export function ReplyForm({
   focusesReply,
   dispatch: tellInbox,
 }: ReplyComposerProps) {
-  const { thread, draft, messages } = detail
+  const { thread, messages } = detail
   const cache = useQueryClient()
   const area = useRef<HTMLTextAreaElement>(null)
-  const { reply, latest, dispatch } = useReply(thread.id, draft)
+  const { reply, latest, dispatch } = useReply(detail)
   const threadKey = supportThreadKey(thread.id)
 
   useLayoutEffect(() => dispatch({ type: 'conversation-read', detail }), [detail, dispatch])
@@ -81,16 +81,21 @@ export function ReplyForm({
   const readThread = () => supportApi.adminGet(thread.id)
   const send = useWrite({
     async write({ body, status }: Sending) {
-      const { unanswered } = latest()
-      const now = unanswered && (await readThread())
-      if (!now || !isIn(now, unanswered)) {
-        return supportApi.adminReply(thread.id, { body, status })
+      const { unanswered, known } = latest()
+      const now = await readThread()
+      const isLastOut = unanswered !== null && isIn(now, unanswered)
+      if (isLastOut && isSameReply(body, unanswered.body)) {
+        return now.thread.status === status ? now : supportApi.adminSetStatus(thread.id, status)
       }
-      if (!isSameReply(body, unanswered.body)) {
-        const text = "Your last reply did go out. Send this one too if it's still needed."
-        throw new ApiError(text, 409)
-      }
-      return now.thread.status === status ? now : supportApi.adminSetStatus(thread.id, status)
+      const news = now.messages
+        .slice(known)
+        .findLast(({ author, automatic }) => author === 'admin' && !automatic)
+      if (!news) return supportApi.adminReply(thread.id, { body, status })
+      dispatch({ type: 'told', known: now.messages.length })
+      const what = isLastOut
+        ? 'Your last reply did go out.'
+        : `${news.authorName ?? 'A colleague'} has answered meanwhile.`
+      throw new ApiError(`${what} Send this one too if it's still needed.`, 409)
     },
     async findMade(sent) {
       const now = await readThread()

@@ -21,6 +21,8 @@ export type ReplyState = {
   isSending: boolean
   /** It got no answer, and may have gone out all the same. */
   unanswered: SentReply | null
+  /** How many messages the writer knew when the reply was begun, or was told of since. */
+  known: number
 }
 
 export type ReplyAction =
@@ -35,11 +37,13 @@ export type ReplyAction =
   | { type: 'send' }
   | { type: 'sent' }
   | { type: 'all-fresh' }
+  /** Of a colleague's reply, before this one goes out. */
+  | { type: 'told'; known: number }
   | { type: 'send-failed'; problem: string; unanswered: SentReply | null }
 
 const bodyOf = (draft: SupportDraft | null) => (draft?.action === 'reply' && draft.body) || ''
 
-export const startReply = (draft: SupportDraft | null): ReplyState => ({
+export const startReply = (draft: SupportDraft | null, known = 0): ReplyState => ({
   text: bodyOf(draft),
   isTouched: false,
   problem: null,
@@ -49,6 +53,7 @@ export const startReply = (draft: SupportDraft | null): ReplyState => ({
   isDrafting: false,
   isSending: false,
   unanswered: null,
+  known,
 })
 
 /** Whether leaving the conversation must not end it. */
@@ -83,16 +88,19 @@ export function replyReducer(state: ReplyState, action: ReplyAction): ReplyState
     case 'conversation-read': {
       const { detail } = action
       const { unanswered } = state
+      // An older answer of the server may come last.
+      const read = { ...state, known: Math.max(state.known, detail.messages.length) }
       if (unanswered && !state.isSending && isIn(detail, unanswered)) {
         const isStillThere = isSameReply(state.text, unanswered.body)
         const left = isStillThere ? emptied : { problem: null }
-        return { ...state, ...left, seenDraft: detail.draft, unanswered: null }
+        return { ...read, ...left, seenDraft: detail.draft, unanswered: null }
       }
       const { draft } = detail
-      if (draft === state.seenDraft) return state
+      const begun = state.text ? state : read
+      if (draft === state.seenDraft) return begun
       // Text that stands there may have been read already, and be sent the next moment.
-      if (!draft || state.isTouched || state.text) return { ...state, seenDraft: draft }
-      return { ...state, text: bodyOf(draft), line: draftStatusLine(draft), seenDraft: draft }
+      if (!draft || state.isTouched || state.text) return { ...begun, seenDraft: draft }
+      return { ...begun, text: bodyOf(draft), line: draftStatusLine(draft), seenDraft: draft }
     }
     case 'ask-for-draft':
       return { ...state, isDrafting: true }
@@ -121,6 +129,8 @@ export function replyReducer(state: ReplyState, action: ReplyAction): ReplyState
       return { ...state, ...emptied, unanswered: null }
     case 'all-fresh':
       return { ...state, isSending: false }
+    case 'told':
+      return { ...state, known: action.known }
     case 'send-failed':
       return {
         ...state,

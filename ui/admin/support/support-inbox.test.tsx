@@ -23,7 +23,7 @@ function slowServer(numbers: readonly number[]) {
   const waiting: Waiting[] = []
   const followUps = new Set<number>()
   const server = {
-    ...{ replies, waiting, order, drafts, followUps, statuses, isPatient: false },
+    ...{ replies, waiting, order, drafts, followUps, statuses, answered, isPatient: false },
     /** Whether requests reach the server, and whether its answers come back. */
     line: 'good' as 'good' | 'loses answers to writes' | 'dead',
   }
@@ -323,6 +323,52 @@ test('a reply whose answer is lost goes out once', async () => {
     { to: 1, body: 'for #1' },
     { to: 2, body: 'for #2' },
   ])
+  await inbox.close()
+})
+
+test('whoever answers hears of a colleague who was faster, and may still send', async () => {
+  const inbox = await openInbox([1])
+  const { server } = inbox
+  const answer = (body: string) => server.answered.get(1)!.push(body)
+  const told = 'has answered meanwhile'
+  await inbox.type(inbox.area()!, 'mine')
+  answer('theirs')
+  await inbox.press('Send')
+  await inbox.shows(told)
+  await inbox.shows('theirs')
+  expect([server.replies, inbox.area()!.value]).toEqual([[], 'mine'])
+
+  // Also where their reply has long been shown above the one that is being written.
+  answer('and another')
+  await inbox.press('Refresh')
+  await inbox.shows('and another')
+  await inbox.press('Send')
+  await inbox.settle()
+  expect(server.replies).toEqual([])
+  await inbox.press('Send')
+  await inbox.until(() => inbox.area()!.value === '', 'the end of the reply')
+  // Who begins only now has read them all.
+  await inbox.type(inbox.area()!, 'thanks')
+  await inbox.press('Send')
+  await inbox.until(() => inbox.area()!.value === '', 'the end of the next reply')
+  expect(server.replies.map(({ body }) => body)).toEqual(['mine', 'thanks'])
+  await inbox.close()
+})
+
+test('of years of conversations, the next ones are drawn once the end of the list is in sight', async () => {
+  let seeEnd = () => {}
+  class Observer {
+    constructor(tell: (seen: { isIntersecting: boolean }[]) => void) {
+      seeEnd = () => tell([{ isIntersecting: true }])
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer)
+  const inbox = await openInbox(Array.from({ length: 150 }, (_, index) => index + 1))
+  expect([inbox.item(100), inbox.item(101)]).toEqual([expect.anything(), null])
+  await act(async () => seeEnd())
+  expect(inbox.item(150)).not.toBeNull()
   await inbox.close()
 })
 

@@ -10,6 +10,7 @@ import { Notice } from '../../kit/notice'
 import { PageHeader } from '../../kit/page-header'
 import { SelectField } from '../../kit/select-field'
 import admin from '../shared/admin.module.css'
+import { GrowingItems } from './growing-items'
 import {
   everyTopic,
   type InboxAction,
@@ -77,16 +78,18 @@ export function SupportInbox() {
           </Notice>
         )}
         <ul className={styles.threads} aria-label="Conversations">
-          {shown.map(thread => (
-            <li key={thread.id}>
-              <ThreadListItem
-                thread={thread}
-                isSelected={thread.id === currentId}
-                topic={titles.get(topicOf(thread, titles))}
-                onChoose={() => dispatch({ type: 'choose', id: thread.id })}
-              />
-            </li>
-          ))}
+          <GrowingItems items={shown}>
+            {thread => (
+              <li key={thread.id}>
+                <ThreadListItem
+                  thread={thread}
+                  isSelected={thread.id === currentId}
+                  topic={titles.get(topicOf(thread, titles))}
+                  onChoose={() => dispatch({ type: 'choose', id: thread.id })}
+                />
+              </li>
+            )}
+          </GrowingItems>
           {shown.length === 0 && (
             <li className={styles.empty}>
               {!found ? (

@@ -14,7 +14,7 @@ test('a late answer to a save does not write one template over another', async (
   const saved: { to: string; title: string }[] = []
   const waiting: (() => void)[] = []
   vi.stubGlobal('fetch', (address: string, { method, body }: RequestInit = {}) => {
-    if (method !== 'PATCH') return Promise.resolve(Response.json({ autoReply: false }))
+    if (method !== 'PATCH') return Promise.resolve(Response.json({ autoReply: false, items: [] }))
     const to = String(address).split('/').at(-1)!
     const record = JSON.parse(String(body))
     saved.push({ to, title: record.title })
@@ -85,5 +85,25 @@ test('a template that a colleague has deleted is saved as a new one, once', asyn
     ['b', 'Title b'],
     ['c', 'Title a'],
   ])
+  await editor.close()
+})
+
+test('what a colleague changes of a template meanwhile stays when another part of it is saved', async () => {
+  let stored = template('a')
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'PATCH') {
+      stored = { ...stored, ...JSON.parse(String(body)) }
+      return Response.json(stored)
+    }
+    const isList = address.endsWith('/templates')
+    return Response.json(isList ? { items: [stored] } : { autoReply: false })
+  })
+  const editor = await openAt('/', <StoredTemplates />, { accounts: [testAccount('x', 'admin')] })
+  await editor.shows('Title a')
+  await editor.type(editor.find('form input[maxlength]'), 'Title by me')
+  stored = { ...stored, keywords: ['theirs'], body: 'Body by them' }
+  await editor.click(editor.button('Save'))
+  await editor.shows('Body by them')
+  expect(stored).toMatchObject({ title: 'Title by me', keywords: ['theirs'], body: 'Body by them' })
   await editor.close()
 })

@@ -5,7 +5,7 @@ import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { useLeft } from '../../frame/use-lasting-mutation'
-import { isSending } from '../../frame/use-single-mutation'
+import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Field } from '../../kit/field'
@@ -14,12 +14,21 @@ import { onFirstClick } from '../../kit/second-click'
 import { showToast } from '../../kit/toast'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
+import { latestOf } from '../shared/latest-of'
+import { nextForm } from '../shared/next-form'
 import { AutoReplySwitch } from './auto-reply-switch'
 import { DraftAllPanel } from './draft-all-panel'
 import { longestReply, longestTitle } from './reply-texts'
 import styles from './support.module.css'
 import { supportKey, supportTemplatesKey, useReplyTemplates } from './support-queries'
-import { openTemplate, type TemplateForm, templateRecord, whileOpen } from './template-form'
+import {
+  openTemplate,
+  type TemplateForm,
+  type TemplateTexts,
+  templateRecord,
+  templateTexts,
+  whileOpen,
+} from './template-form'
 
 const saveKey = [...supportTemplatesKey, 'save']
 
@@ -31,15 +40,15 @@ export function TemplateEditor({ templates, progress }: Props) {
   const left = useLeft<TemplateForm>(saveKey)
   const [form, setForm] = useState(() => left?.variables ?? openTemplate(templates[0]))
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
+  const setText = (change: Partial<TemplateTexts>) =>
+    setForm(last => ({ ...last, edits: { ...last.edits, ...change } }))
   const showProblem = (fallback: string) => (sent: TemplateForm, error: Error) =>
     setForm(whileOpen(sent, now => ({ ...now, problem: failureText(error, fallback) })))
+  const chosen = templates.find(({ id }) => id === form.template?.id)
+  const texts = { ...templateTexts(chosen ?? form.template), ...form.edits }
   // One that a colleague has deleted is saved as a new one.
-  const chosen = templates.find(({ id }) => id === form.id)
-
-  const begun = openTemplate(chosen)
-  const isHalfFilled = (['title', 'keywords', 'body'] as const).some(
-    name => form[name] !== begun[name],
-  )
+  const toSave = chosen ? form : { ...form, template: null, edits: texts }
+  const isHalfFilled = !isSame(texts, templateTexts(chosen))
   const { confirmLeave } = useUnsavedGuard()
   async function open(template: ReplyTemplate | null) {
     if (isHalfFilled && !(await confirmLeave())) return
@@ -48,13 +57,15 @@ export function TemplateEditor({ templates, progress }: Props) {
 
   const save = useWrite({
     mutationKey: saveKey,
-    write: (sent: TemplateForm) =>
-      sent.id
-        ? supportApi.adminUpdateTemplate(sent.id, templateRecord(sent))
-        : supportApi.adminCreateTemplate(templateRecord(sent)),
+    async write({ template, edits }: TemplateForm) {
+      if (!template) return supportApi.adminCreateTemplate(templateRecord(edits))
+      const { items } = await supportApi.adminTemplates()
+      const record = templateRecord(edits, latestOf(items, template))
+      return supportApi.adminUpdateTemplate(template.id, record)
+    },
     async findMade(sent) {
-      if (sent.id) return undefined
-      const { title, body } = templateRecord(sent)
+      if (sent.template) return undefined
+      const { title, body } = templateRecord(sent.edits)
       const isIt = (one: ReplyTemplate) => one.title === title && one.body === body
       return findNew(list, ({ items }) => items, isIt)
     },
@@ -69,14 +80,21 @@ export function TemplateEditor({ templates, progress }: Props) {
             : [...others, saved],
         }
       })
-      setForm(whileOpen(sent, now => ({ ...now, id: saved.id, problem: null })))
+      setForm(
+        whileOpen(sent, now => ({
+          ...now,
+          template: saved,
+          edits: nextForm(now.edits, sent.edits, {}),
+          problem: null,
+        })),
+      )
     },
     onFresh: () => showToast('Template saved', 'success'),
     onFailed: showProblem('The template could not be saved'),
   })
-  useHalfFilled(isHalfFilled && !isSending(save, form))
+  useHalfFilled(isHalfFilled && !isSending(save, toSave))
   const remove = useWrite({
-    write: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.id!),
+    write: (sent: TemplateForm) => supportApi.adminDeleteTemplate(sent.template!.id),
     stale: [supportKey],
     onSaved: sent => setForm(whileOpen(sent, now => openTemplate(null, now.session + 1))),
     onFresh: () => showToast('Template deleted', 'success'),
@@ -105,7 +123,7 @@ export function TemplateEditor({ templates, progress }: Props) {
               <button
                 type="button"
                 className={styles.templateItem}
-                aria-current={template.id === form.id || undefined}
+                aria-current={template === chosen || undefined}
                 title={`Edit the "${template.title}" template`}
                 onClick={() => open(template)}
               >
@@ -118,17 +136,17 @@ export function TemplateEditor({ templates, progress }: Props) {
           className={styles.templateForm}
           onSubmit={event => {
             event.preventDefault()
-            const { title, body } = templateRecord(form)
+            const { title, body } = templateRecord(toSave.edits, toSave.template)
             if (!title || !body) set({ problem: 'A template needs a name and a reply.' })
-            else if (!save.isPending) save.mutate({ ...form, id: chosen?.id ?? null })
+            else if (!save.isPending) save.mutate(toSave)
           }}
         >
           <h2>{chosen?.title ?? 'New template'}</h2>
           <Field label="Name">
             <FormInput
               maxLength={longestTitle}
-              value={form.title}
-              onChange={event => set({ title: event.target.value })}
+              value={texts.title}
+              onChange={event => setText({ title: event.target.value })}
             />
           </Field>
           {chosen?.kind !== 'acknowledgement' && (
@@ -138,8 +156,8 @@ export function TemplateEditor({ templates, progress }: Props) {
             >
               <FormInput
                 placeholder="r10, garmin"
-                value={form.keywords}
-                onChange={event => set({ keywords: event.target.value })}
+                value={texts.keywords}
+                onChange={event => setText({ keywords: event.target.value })}
               />
             </Field>
           )}
@@ -150,8 +168,8 @@ export function TemplateEditor({ templates, progress }: Props) {
             <FormTextarea
               rows={14}
               maxLength={longestReply}
-              value={form.body}
-              onChange={event => set({ body: event.target.value })}
+              value={texts.body}
+              onChange={event => setText({ body: event.target.value })}
             />
           </Field>
           {form.problem && (

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { SupportThreadDetail } from '../../../server/types/support'
 import { useAuth } from '../../frame/auth-provider'
 import { createValueStore, useStoreValue, type ValueStore } from '../../frame/value-store'
 import {
@@ -13,17 +14,17 @@ import {
 const replies = new Map<string, ValueStore<ReplyState>>()
 
 /** What is written in one conversation, by each administrator of this computer. */
-export function useReply(threadId: string, draft: ReplyState['seenDraft']) {
+export function useReply({ thread, draft, messages }: SupportThreadDetail) {
   const writer = useAuth().authState?.user.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a draft that comes later is news to the reply
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes later is news to the reply
   const store = useMemo(() => {
-    const place = `${writer} ${threadId}`
+    const place = `${writer} ${thread.id}`
     const kept = replies.get(place)
     if (kept && isUnfinished(kept.get())) return kept
-    const started = createValueStore(startReply(draft))
+    const started = createValueStore(startReply(draft, messages.length))
     replies.set(place, started)
     return started
-  }, [writer, threadId])
+  }, [writer, thread.id])
   const dispatch = useMemo(
     () => (action: ReplyAction) => store.set(replyReducer(store.get(), action)),
     [store],

@@ -14,12 +14,21 @@ export const emptySetup: TournamentSetupRecord = {
   teeTargetYards: null,
 }
 
-/** With a preset the hidden tee and settings don't count, whatever they hold. */
-export const setupRecord = (form: TournamentSetupRecord): TournamentSetupRecord => ({
-  ...(form.presetId ? emptySetup : form),
-  name: form.name.trim(),
-  presetId: form.presetId,
-})
+/**
+ * What edits make of the stored setup, or of a new one. With a preset the hidden tee and settings don't
+ * count, whatever they hold.
+ */
+export function setupRecord(
+  edits: Partial<TournamentSetupRecord>,
+  stored = emptySetup,
+): TournamentSetupRecord {
+  const form = { ...stored, ...edits } as TournamentSetupRecord
+  return {
+    ...(form.presetId ? emptySetup : form),
+    name: form.name.trim(),
+    presetId: form.presetId,
+  }
+}
 
 export const setupToForm = ({ id: _, ...form }: TournamentSetup): TournamentSetupRecord =>
   form as TournamentSetupRecord

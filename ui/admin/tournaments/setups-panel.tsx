@@ -18,18 +18,20 @@ import { FormInput } from '../../kit/form-input'
 import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
-import { findNew, withNews } from '../shared/find-new'
+import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
+import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
 import { NumberField } from '../shared/number-field'
 import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
 import { pickedValue, type SetupSetting, setupSettingFields } from './setup-settings'
 import { setupsKey, useSettingsPresets, useSetups } from './tournament-queries'
 
-/** `before` is the form as the edit began. */
-type Edited = { id: string | null; form: TournamentSetupRecord; before: TournamentSetupRecord }
+type SetupEdits = Partial<TournamentSetupRecord>
+/** What was changed of a setup, or entered for a new one. */
+type Edited = { setup: TournamentSetup | null; edits: SetupEdits }
 
-const nothing: Edited = { id: null, form: emptySetup, before: emptySetup }
+const nothing: Edited = { setup: null, edits: {} }
 const saveKey = [...setupsKey, 'save']
 
 export function SetupsPanel() {
@@ -37,44 +39,45 @@ export function SetupsPanel() {
   const settingsPresets = useSettingsPresets()
   const presets = (settingsPresets.data?.presets ?? []).filter(({ ranked }) => ranked)
   const [edited, setEdited] = useState(useLeft<Edited>(saveKey)?.variables ?? nothing)
-  const { id, form, before } = edited
+  const { setup, edits } = edited
+  const list = setups.data?.setups ?? []
+  const stored = setup ? setupToForm(latestOf(list, setup)) : emptySetup
+  const form = { ...stored, ...edits } as TournamentSetupRecord
   const name = useRef<HTMLInputElement>(null)
   const save = useWrite({
     mutationKey: saveKey,
     told: ['Setup', 'saved'],
-    async write({ id, form, before }: Edited) {
-      if (!id) return tournamentsApi.adminCreateSetup(setupRecord(form))
-      const edit = { id, form, before }
-      const now = await withNews(setups, data => data.setups, setupToForm, edit)
-      return tournamentsApi.adminUpdateSetup(id, setupRecord(now))
+    async write({ setup, edits }: Edited) {
+      if (!setup) return tournamentsApi.adminCreateSetup(setupRecord(edits))
+      const { setups } = await tournamentsApi.adminSetups()
+      const record = setupRecord(edits, setupToForm(latestOf(setups, setup)))
+      return tournamentsApi.adminUpdateSetup(setup.id, record)
     },
-    findMade: async ({ id, form }) =>
-      id
+    findMade: async ({ setup, edits }) =>
+      setup
         ? undefined
         : findNew(
             setups,
             data => data.setups,
-            ({ name }) => name === form.name.trim(),
+            ({ name }) => name === setupRecord(edits).name,
           ),
     stale: [setupsKey],
     onSaved: sent =>
       setEdited(now => {
         if (now === sent) return nothing
         // An edited setup has yet to be saved again, and another one may be in the form by now.
-        if (now.id || sent.id) return now
-        return { ...nothing, form: nextForm(now.form, sent.form, emptySetup) }
+        if (now.setup || sent.setup) return now
+        return { setup: null, edits: nextForm(now.edits, sent.edits, {}) }
       }),
   })
-  const set = (change: Partial<TournamentSetupRecord>) =>
-    setEdited(last => ({ ...last, form: { ...last.form, ...change } as TournamentSetupRecord }))
-  const list = setups.data?.setups ?? []
-  const isHalfFilled = !isSame(form, before)
+  const set = (change: SetupEdits) =>
+    setEdited(({ setup, edits }) => ({ setup, edits: { ...edits, ...change } }))
+  const isHalfFilled = !isSame(form, stored)
   useHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
   async function edit(setup: TournamentSetup) {
     if (isHalfFilled && !(await confirmLeave())) return
-    const form = setupToForm(setup)
-    setEdited({ id: setup.id, form, before: form })
+    setEdited({ setup, edits: {} })
     name.current?.focus()
   }
 
@@ -85,17 +88,17 @@ export function SetupsPanel() {
     >
       {list.length > 0 ? (
         <ul className={admin.list} aria-label="Setups">
-          {list.map(setup => (
-            <li key={setup.id} className={admin.row}>
-              <strong>{setup.name}</strong>
+          {list.map(one => (
+            <li key={one.id} className={admin.row}>
+              <strong>{one.name}</strong>
               <span className={admin.grow}>
-                <span className={admin.muted}>{setupSummary(setup)}</span>
+                <span className={admin.muted}>{setupSummary(one)}</span>
               </span>
               <Button
                 size="sm"
                 variant="quiet"
-                aria-pressed={setup.id === id}
-                onClick={() => edit(setup)}
+                aria-pressed={one.id === setup?.id}
+                onClick={() => edit(one)}
               >
                 Edit
               </Button>
@@ -117,7 +120,7 @@ export function SetupsPanel() {
         }}
       >
         <div className={admin.fields}>
-          <Field label={id ? 'Name (editing)' : 'Name'}>
+          <Field label={setup ? 'Name (editing)' : 'Name'}>
             <FormInput
               ref={name}
               value={form.name}
@@ -170,9 +173,9 @@ export function SetupsPanel() {
             disabled={save.isPending || !form.name.trim()}
             title={form.name.trim() ? undefined : 'Give it a name first'}
           >
-            {id ? 'Save setup' : 'Add setup'}
+            {setup ? 'Save setup' : 'Add setup'}
           </Button>
-          {id && (
+          {setup && (
             <Button variant="quiet" onClick={() => setEdited(nothing)}>
               Cancel
             </Button>
@@ -186,7 +189,7 @@ export function SetupsPanel() {
 
 type OwnTeeProps = {
   form: TournamentSetupRecord
-  set: (change: Partial<TournamentSetupRecord>) => void
+  set: (change: SetupEdits) => void
   presets: readonly SettingsPreset[]
 }
 

@@ -3,14 +3,14 @@
  * must also hold every club that is on trial or was removed.
  */
 import type { BagEntry, PlayerProfile, ProfileUpdate } from '../../../server/types/profile'
-import { joinValues } from '../../frame/join-values'
 import { allBagEntries, isActiveBagEntry } from '../shared/bag'
 import { compareClubs } from '../shared/clubs'
+import { joinLists, joinValues } from '../shared/join-values'
 import { type BagRow, bagRowsFromEntries, type Checked, checkBag, refused } from './bag-rows'
 
 export const heightRange = { min: 100, max: 250 }
 
-export type ProfileForm = {
+type Fields = {
   userId: string
   displayName: string
   handedness: PlayerProfile['handedness']
@@ -19,8 +19,11 @@ export type ProfileForm = {
   rows: readonly BagRow[]
   /** On trial or removed. */
   offBag: readonly BagEntry[]
-  /** The profile as it was last taken up; none before the first. */
-  read: PlayerProfile | null
+}
+
+export type ProfileForm = Fields & {
+  /** The profile as it was last taken up, and what it filled in; none before the first. */
+  read: { user: PlayerProfile; fields: Fields } | null
   /** The player has changed something since it was filled. */
   isEdited: boolean
 }
@@ -28,17 +31,18 @@ export type ProfileForm = {
 const offBagEntries = (user: PlayerProfile) =>
   allBagEntries(user).filter(entry => !isActiveBagEntry(entry))
 
-export const formFromProfile = (user: PlayerProfile): ProfileForm => ({
-  userId: user.id,
-  displayName: user.displayName,
-  handedness: user.handedness,
-  height: typeof user.heightCm === 'number' ? String(user.heightCm) : '',
-  ratingGender: user.ratingGender ?? '',
-  rows: bagRowsFromEntries(user.bagEntries),
-  offBag: offBagEntries(user),
-  read: user,
-  isEdited: false,
-})
+export function formFromProfile(user: PlayerProfile): ProfileForm {
+  const fields: Fields = {
+    userId: user.id,
+    displayName: user.displayName,
+    handedness: user.handedness,
+    height: typeof user.heightCm === 'number' ? String(user.heightCm) : '',
+    ratingGender: user.ratingGender ?? '',
+    rows: bagRowsFromEntries(user.bagEntries),
+    offBag: offBagEntries(user),
+  }
+  return { ...fields, read: { user, fields }, isEdited: false }
+}
 
 /**
  * Takes up what another machine or the game has changed, value by value. What the player has changed
@@ -47,9 +51,9 @@ export const formFromProfile = (user: PlayerProfile): ProfileForm => ({
 export function withNews(
   form: ProfileForm,
   user: PlayerProfile,
-  before = form.read && formFromProfile(form.read),
+  before = form.read?.fields,
 ): ProfileForm {
-  if (!before || form.read === user || user.id !== form.userId) return form
+  if (!before || form.read?.user === user || user.id !== form.userId) return form
   const now = formFromProfile(user)
   const rowsBefore = before.rows.map(row => ({ ...row, uid: '' }))
   const rows = joinLists(form.rows, rowsBefore, now.rows, ({ club }) => club)
@@ -58,29 +62,12 @@ export function withNews(
   const nowOffBag = [...now.offBag, ...before.offBag]
   const offBag = joinLists(form.offBag, before.offBag, nowOffBag, ({ id }) => id)
   return {
-    ...joinValues(form, before, now),
+    ...joinValues<Fields>(form, before, now),
     rows: rows.toSorted(compareClubs),
     offBag: offBag.filter(({ id }) => !inBag.has(id)),
-    read: user,
+    read: now.read,
     isEdited: form.isEdited && form !== before,
   }
-}
-
-/** What was removed on either side is gone, what was added on either side is there. */
-function joinLists<Item extends object>(
-  mine: readonly Item[],
-  before: readonly Item[],
-  now: readonly Item[],
-  keyOf: (item: Item) => string,
-): Item[] {
-  const find = (list: readonly Item[], item: Item) => list.find(one => keyOf(one) === keyOf(item))
-  const kept = mine.flatMap(item => {
-    const was = find(before, item)
-    const is = find(now, item)
-    if (!was) return [item]
-    return is ? [joinValues(item, was, is)] : []
-  })
-  return [...kept, ...now.filter(item => !find(before, item) && !find(mine, item))]
 }
 
 /** Whether leaving the form would lose anything: who takes an edit back has nothing to save. */

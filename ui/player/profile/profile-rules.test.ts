@@ -96,6 +96,13 @@ test('what another machine has saved meanwhile stays, beside what was edited her
   expect(ids.sort()).toEqual(swapped.bagEntries!.map(({ id, role }) => `${id} ${role}`).sort())
 })
 
+test('the first bag that another machine saves stays the same clubs here', () => {
+  const firstBag = profile(sent(formFromProfile(profile([]))))
+  const edited = changeRow(formFromProfile(profile([])), 'driver', { labelInput: 'Big one' })
+  const driver = { ...firstBag.bagEntries![0], label: 'Big one' }
+  expect(sent(withNews(edited, firstBag))).toEqual([driver, ...firstBag.bagEntries!.slice(1)])
+})
+
 test("a trial club takes the bag club's place, which goes on trial", () => {
   const form = formFromProfile(profile([...bag, trial]))
   const moved = putInBag(form, trial)

@@ -7,6 +7,7 @@ import { roundsApi } from '../../frame/api/server'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { tournamentsKey } from '../competitions/tournament-queries'
+import { joinValues } from './join-values'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
 
@@ -54,13 +55,18 @@ export function shotsChanged(cache: QueryClient, roundId: string): void {
 }
 
 type ShotOfRound = { roundId: string; id: string }
+type ShotEdit = { shot: ShotOfRound; before: ShotUpdate; update: ShotUpdate }
 
 /** The whole shot is handed over, so a table can mix shots of several rounds. */
 export function useUpdateShot(onDone: (shotId: string) => void) {
   const cache = useQueryClient()
   return useSingleMutation({
-    mutationFn: ({ shot, update }: { shot: ShotOfRound; update: ShotUpdate }) =>
-      roundsApi.updateShot(shot.roundId, shot.id, update),
+    async mutationFn({ shot, before, update }: ShotEdit) {
+      // The table may have been read before another machine changed the shot.
+      const { round } = await roundsApi.get(shot.roundId)
+      const now = round.shots.find(({ id }) => id === shot.id) ?? before
+      return roundsApi.updateShot(shot.roundId, shot.id, joinValues(update, before, now))
+    },
     onSuccess: (_, { shot }) => onDone(shot.id),
     // Also after a failure: it may be saved, and only the answer lost.
     onSettled: (_reply, _error, { shot }) => shotsChanged(cache, shot.roundId),

@@ -40,6 +40,7 @@ export function useShotEditing<Shot extends EditedShot>(wholeOf: (shot: Shot) =>
           edited &&
           saving.mutate({
             shot: placeOf(edited),
+            before: edited,
             update: { clubUsed: clubCode, ignored, swingLength },
           })
         }

@@ -146,6 +146,17 @@ export function ClubShotsSummary({ shots }: { shots: readonly SummaryShot[] }) {
   )
 }
 
+const columns: readonly [heading: string, textOf: (shot: ClubShot) => string][] = [
+  ['Raw Carry', shot => formatShotValue(shot.rawCarryYards, 0, 'y')],
+  ['Raw Offline', shot => formatSignedShotValue(shot.rawOfflineYards, 1, 'y')],
+  ['Carry', shot => formatShotValue(shot.carryYards, 0, 'y')],
+  ['Total', shot => formatShotValue(shot.totalYards, 0, 'y')],
+  ['Ball Speed', shot => formatShotValue(shot.ballSpeed, 1, ' mph')],
+  ['Spin', shot => formatShotValue(shot.totalSpin, 0, ' rpm')],
+  ['VLA', shot => formatShotValue(shot.vla, 1, '°')],
+  ['HLA', shot => formatSignedShotValue(shot.hla, 1, '°')],
+]
+
 type ShotsTableProps = {
   shots: readonly ClubShot[]
   onEnter: (shotId: string) => void
@@ -166,13 +177,11 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
             <th>Course</th>
             <th>Lie</th>
             <th>Swing</th>
-            {['Raw Carry', 'Raw Offline', 'Carry', 'Total', 'Ball Speed', 'Spin', 'VLA', 'HLA'].map(
-              heading => (
-                <th key={heading} data-number>
-                  {heading}
-                </th>
-              ),
-            )}
+            {columns.map(([heading]) => (
+              <th key={heading} data-number>
+                {heading}
+              </th>
+            ))}
             <th aria-label="Actions" />
           </tr>
         </thead>
@@ -192,19 +201,9 @@ function ShotsTable({ shots, onEnter, onLeave }: ShotsTableProps) {
               </td>
               <td className={shared.figure}>{lieText(shot.startSurface)}</td>
               <td className={shared.figure}>{swingLengthLabel(shot.swingLength)}</td>
-              {[
-                formatShotValue(shot.rawCarryYards, 0, 'y'),
-                formatSignedShotValue(shot.rawOfflineYards, 1, 'y'),
-                formatShotValue(shot.carryYards, 0, 'y'),
-                formatShotValue(shot.totalYards, 0, 'y'),
-                formatShotValue(shot.ballSpeed, 1, ' mph'),
-                formatShotValue(shot.totalSpin, 0, ' rpm'),
-                formatShotValue(shot.vla, 1, '°'),
-                formatSignedShotValue(shot.hla, 1, '°'),
-              ].map((figure, column) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: the columns keep their places
-                <td key={column} data-number className={shared.figure}>
-                  {figure}
+              {columns.map(([heading, textOf]) => (
+                <td key={heading} data-number className={shared.figure}>
+                  {textOf(shot)}
                 </td>
               ))}
               <td className={tableStyles.actions}>
