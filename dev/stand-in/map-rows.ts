@@ -250,7 +250,7 @@ export function changeBridges(course: Course, changes: readonly DraftChange[], l
     for (const edit of edits) {
       const bridge = edit.op === 'points' ? edit.pointsId : edit.unitId
       course.formerRows.push({ table: 'roads', place, row: before[place]!, bridge })
-      // Its road marks the place where it was.
+      // The road under a bridge that goes stays where it was.
       if (isGone && edit.op !== 'remove') continue
       const roads = roadsOf(course)
       const edited = withBridgeEdit(roads[place]!, span, edit, frame)

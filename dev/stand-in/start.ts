@@ -1,4 +1,7 @@
-/** The server that stands in for the maker's API during development and in tests. */
+/**
+ * The server that stands in for the maker's API during development and in tests. What either has to do is
+ * told in `docs/server.md`.
+ */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setImmediate, setTimeout } from 'node:timers/promises'
