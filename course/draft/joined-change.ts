@@ -2,7 +2,8 @@
 import { isPlainObject, type JsonRecord } from '../catalogs/json-value'
 import type { DraftChange, NewHole } from './draft-change'
 
-const joinedOps = ['addTee', 'addYardages', 'addHoles', 'layoutRetag']
+/** Their values say something each for itself, unlike the sides of a footprint. */
+const joinedOps: readonly DraftChange['op'][] = ['addTee', 'addYardages', 'addHoles', 'layoutRetag']
 
 /** `before` is what mine was when both had it, and meanwhile. */
 export function joinedChange(

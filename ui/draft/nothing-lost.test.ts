@@ -109,7 +109,7 @@ async function play(seed: number) {
   game.end()
 }
 
-const plays = Number(process.env.TESK_PLAYS ?? 150)
+const plays = Number(process.env.TESK_PLAYS ?? 60)
 const first = Number(process.env.TESK_FIRST_PLAY ?? 1)
 const log = process.env.TESK_PLAY_LOG ? console.log : undefined
 

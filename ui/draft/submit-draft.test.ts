@@ -134,6 +134,21 @@ test('nothing would be lost any more once there is room on the disk again', asyn
   await vi.waitFor(() => expect(store.wouldLose()).toBe(false))
 })
 
+test('leaving asks while a full disk has an earlier edit, which would come back over later ones', async () => {
+  const { read, store, line, journal } = await openDraft()
+  const write = vi.spyOn(journal, 'write')
+  line.isCut = true
+  read().setSlot('layout', placed)
+  await vi.waitFor(() => expect(write).toHaveBeenCalled())
+  write.mockRejectedValue(new Error('The disk is full'))
+  line.isCut = false
+  read().setSlot('layout', [])
+  store.comeBack()
+  await vi.waitFor(() => expect(store.wouldLose()).toBe(true))
+  await store.whenSaved()
+  expect(store.wouldLose()).toBe(true)
+})
+
 const ring = (x: number): [number, number][] => [
   [x, 0],
   [x + 5, 0],
