@@ -19,6 +19,17 @@ const ladder = (): AdminChallenge => ({
   ...{ id: 'c1', status: 'draft', courseVersionId: null, players: 0 },
 })
 
+async function editLadder() {
+  const page = await openAt('/', <AdminChallengesPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('Ladder')
+  await page.click(page.button('Ladder'))
+  await page.click(page.button('Edit'))
+  await page.shows('Edit Ladder')
+  return page
+}
+
 test('a draft that is published while it is edited is saved as a published challenge', async () => {
   const challenge = ladder()
   const sent: object[] = []
@@ -31,13 +42,7 @@ test('a draft that is published while it is edited is saved as a published chall
     }
     return Response.json({ challenges: [challenge], facilities: [], runs: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   await page.click(page.button('Publish'))
   await page.shows('Edit Ladder (published)')
   await page.click(page.button('Save'))
@@ -56,13 +61,7 @@ test('what was changed in a draft that a colleague deletes becomes a new draft',
     if (address.endsWith('/card')) return Response.json(card)
     return Response.json({ challenges, facilities: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   const name = page.find('[placeholder="Pebble Beach 7th"]') as HTMLInputElement
   await page.type(name, 'Tall ladder')
   challenges = []
@@ -83,13 +82,7 @@ test('what is typed during a save stays, and can be saved next', async () => {
     if (address.endsWith('/card')) return Response.json(card)
     return Response.json({ challenges: [challenge], facilities: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   await page.click(page.button('Save'))
   const name = page.find('[placeholder="Pebble Beach 7th"]') as HTMLInputElement
   await page.type(name, 'Tall ladder')
@@ -109,13 +102,7 @@ test('what a colleague changes of a draft meanwhile stays when another part of i
     if (address.endsWith('/card')) return Response.json(card)
     return Response.json({ challenges: [challenge], facilities: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   await page.type(page.find('[placeholder="Pebble Beach 7th"]'), 'Tall ladder')
   const stations = [...challenge.stations, newStationDefaults(card, 'longDrive')]
   challenge = { ...challenge, stations, greenStimp: 12 }
