@@ -111,3 +111,23 @@ test('what a colleague changes of a draft meanwhile stays when another part of i
   expect(challenge).toMatchObject({ name: 'Tall ladder', greenStimp: 12, stations: { length: 2 } })
   await page.close()
 })
+
+test('a draft that a colleague has published meanwhile is not deleted', async () => {
+  let challenge = ladder()
+  const methods: string[] = []
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET' }: RequestInit = {}) => {
+    methods.push(method)
+    if (address.endsWith('/card')) return Response.json(card)
+    if (address.includes('/leaderboard')) {
+      return Response.json({ total: 0, final: false, entries: [], viewerEntry: null })
+    }
+    return Response.json({ challenges: [challenge], facilities: [], runs: [] })
+  })
+  const page = await editLadder()
+  challenge = { ...challenge, status: 'published' }
+  await page.click(page.button('Delete'))
+  await page.shows('A colleague has published it meanwhile.')
+  await page.shows('Edit Ladder (published)')
+  expect(methods).not.toContain('DELETE')
+  await page.close()
+})
