@@ -474,6 +474,18 @@ test('the next round is made by the server and started in the game', async () =>
   expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toHaveLength(1)
 })
 
+test('a round that was begun on another machine is resumed, and no other one is begun', async () => {
+  const server = answerServer({ 'GET /api/tournaments/current': { events: [event(entered())] } })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows('Start round 1')
+  await app.until(() => !app.button('Start round 1').hasAttribute('disabled'), 'the game')
+  server.answers['GET /api/tournaments/current'] = { events: [event(entered(round(1, null)))] }
+  await app.click(app.button('Start round 1'))
+  await app.shows('Resume round 1')
+  expect(app.text()).toContain('Round 1 was already started on another machine.')
+  expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toEqual([])
+})
+
 test('a round that is still being begun is not begun again from the page opened anew', async () => {
   let answer = () => {}
   const begun = new Promise<void>(resolve => {

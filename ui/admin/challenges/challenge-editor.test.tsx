@@ -19,6 +19,17 @@ const ladder = (): AdminChallenge => ({
   ...{ id: 'c1', status: 'draft', courseVersionId: null, players: 0 },
 })
 
+async function editLadder() {
+  const page = await openAt('/', <AdminChallengesPage />, {
+    accounts: [testAccount('a', 'admin')],
+  })
+  await page.shows('Ladder')
+  await page.click(page.button('Ladder'))
+  await page.click(page.button('Edit'))
+  await page.shows('Edit Ladder')
+  return page
+}
+
 test('a draft that is published while it is edited is saved as a published challenge', async () => {
   const challenge = ladder()
   const sent: object[] = []
@@ -31,13 +42,7 @@ test('a draft that is published while it is edited is saved as a published chall
     }
     return Response.json({ challenges: [challenge], facilities: [], runs: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   await page.click(page.button('Publish'))
   await page.shows('Edit Ladder (published)')
   await page.click(page.button('Save'))
@@ -56,13 +61,7 @@ test('what was changed in a draft that a colleague deletes becomes a new draft',
     if (address.endsWith('/card')) return Response.json(card)
     return Response.json({ challenges, facilities: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   const name = page.find('[placeholder="Pebble Beach 7th"]') as HTMLInputElement
   await page.type(name, 'Tall ladder')
   challenges = []
@@ -83,13 +82,7 @@ test('what is typed during a save stays, and can be saved next', async () => {
     if (address.endsWith('/card')) return Response.json(card)
     return Response.json({ challenges: [challenge], facilities: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   await page.click(page.button('Save'))
   const name = page.find('[placeholder="Pebble Beach 7th"]') as HTMLInputElement
   await page.type(name, 'Tall ladder')
@@ -109,18 +102,32 @@ test('what a colleague changes of a draft meanwhile stays when another part of i
     if (address.endsWith('/card')) return Response.json(card)
     return Response.json({ challenges: [challenge], facilities: [] })
   })
-  const page = await openAt('/', <AdminChallengesPage />, {
-    accounts: [testAccount('a', 'admin')],
-  })
-  await page.shows('Ladder')
-  await page.click(page.button('Ladder'))
-  await page.click(page.button('Edit'))
-  await page.shows('Edit Ladder')
+  const page = await editLadder()
   await page.type(page.find('[placeholder="Pebble Beach 7th"]'), 'Tall ladder')
   const stations = [...challenge.stations, newStationDefaults(card, 'longDrive')]
   challenge = { ...challenge, stations, greenStimp: 12 }
   await page.click(page.button('Save'))
   await page.shows('New challenge (draft)')
   expect(challenge).toMatchObject({ name: 'Tall ladder', greenStimp: 12, stations: { length: 2 } })
+  await page.close()
+})
+
+test('a draft that a colleague has published meanwhile is not deleted', async () => {
+  let challenge = ladder()
+  const methods: string[] = []
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET' }: RequestInit = {}) => {
+    methods.push(method)
+    if (address.endsWith('/card')) return Response.json(card)
+    if (address.includes('/leaderboard')) {
+      return Response.json({ total: 0, final: false, entries: [], viewerEntry: null })
+    }
+    return Response.json({ challenges: [challenge], facilities: [], runs: [] })
+  })
+  const page = await editLadder()
+  challenge = { ...challenge, status: 'published' }
+  await page.click(page.button('Delete'))
+  await page.shows('A colleague has published it meanwhile.')
+  await page.shows('Edit Ladder (published)')
+  expect(methods).not.toContain('DELETE')
   await page.close()
 })

@@ -11,6 +11,7 @@ import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
 import { nextMondayUtc, utcWeekWindow } from '../competitions/weeks'
 import { FailureLine } from '../shared/failure-line'
 import { findNew } from '../shared/find-new'
+import { latestOf } from '../shared/latest-of'
 import { staleAfterChallengeChange as stale, useAdminChallenges } from './challenge-queries'
 import { describeChallengeWindow, describeStationBrief, isNeverClosing } from './challenge-texts'
 import styles from './challenges.module.css'
@@ -26,6 +27,8 @@ export function ChallengeRowPanel({ challenge, onEdit }: Props) {
     status,
     closesAt,
     stale,
+    readStatus: async () =>
+      latestOf((await challengesApi.adminList()).challenges, challenge).status,
     publish: () => challengesApi.adminPublish(id),
     remove: () => challengesApi.adminDelete(id),
     finalize: again => challengesApi.adminFinalize(id, again),

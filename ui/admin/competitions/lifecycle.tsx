@@ -13,6 +13,8 @@ type Options = {
   status: EventStatus
   closesAt: string | null
   stale: readonly QueryKey[]
+  /** What the server has of it by now. */
+  readStatus: () => Promise<EventStatus>
   publish: () => Promise<unknown>
   remove: () => Promise<unknown>
   finalize: (again: boolean) => Promise<unknown>
@@ -21,6 +23,13 @@ type Options = {
 export function useLifecycle(options: Options) {
   const { status, closesAt, stale } = options
   const [openedAt] = useState(() => Date.now())
+  /** Players may have entered what a colleague has published since the page was read. */
+  const ifStillDraft = (act: () => Promise<unknown>) => async () => {
+    if ((await options.readStatus()) !== 'draft') {
+      throw new Error('A colleague has published it meanwhile.')
+    }
+    return act()
+  }
   const step = (done: string) => ({
     mutationKey: [...options.of, done],
     told: [options.of[0], done] as const,
@@ -29,8 +38,8 @@ export function useLifecycle(options: Options) {
   return {
     status,
     isTooEarly: status === 'published' && !isGraceOver(closesAt ?? '', openedAt),
-    publish: useWrite({ write: options.publish, ...step('published') }),
-    remove: useWrite({ write: options.remove, stale }),
+    publish: useWrite({ write: ifStillDraft(options.publish), ...step('published') }),
+    remove: useWrite({ write: ifStillDraft(options.remove), stale }),
     finalize: useWrite({
       write: () => options.finalize(status === 'final'),
       ...step('finalized'),

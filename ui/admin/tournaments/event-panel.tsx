@@ -11,6 +11,7 @@ import { LifecycleHead, useLifecycle } from '../competitions/lifecycle'
 import { ReasonAction, useReason } from '../competitions/reason-action'
 import admin from '../shared/admin.module.css'
 import { FailureLine } from '../shared/failure-line'
+import { latestOf } from '../shared/latest-of'
 import {
   entryOutcome,
   entryPosition,
@@ -35,6 +36,8 @@ export function EventPanel({ event }: { event: AdminEvent }) {
     status,
     closesAt,
     stale: staleAfterEventChange(seasonId),
+    readStatus: async () =>
+      latestOf((await tournamentsApi.adminEvents(seasonId)).events, event).status,
     publish: () => tournamentsApi.adminPublishEvent(id),
     remove: () => tournamentsApi.adminDeleteEvent(id),
     finalize: again => tournamentsApi.adminFinalizeEvent(id, again),

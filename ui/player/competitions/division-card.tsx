@@ -76,14 +76,28 @@ function usePlayDivision({ eventDivisionId }: EventDivision) {
   const { launch } = useGameStatus()
   return useWrite({
     mutationKey: [...tournamentsKey, 'start', eventDivisionId],
-    write: async (entryId: string | null) => {
-      if (entryId === null) return tournamentsApi.enter(eventDivisionId)
-      await playBegun(tournamentsApi.startRound(entryId), ({ roundId, directoryCourseId }) =>
+    write: async (entry: EventDivision['entry'] | null) => {
+      if (!entry) return tournamentsApi.enter(eventDivisionId)
+      await playBegun(startNextRound(eventDivisionId, entry), ({ roundId, directoryCourseId }) =>
         launch({ directoryCourseId, tournamentRoundId: roundId }),
       )
     },
     stale: [tournamentsKey],
   })
+}
+
+/** Where another machine has begun it, the server would begin one more, and nobody could resume the first. */
+async function startNextRound(
+  divisionId: string,
+  { entryId, rounds }: NonNullable<EventDivision['entry']>,
+) {
+  const { events } = await tournamentsApi.current()
+  const divisions = events.flatMap(event => event.divisions)
+  const now = divisions.find(({ eventDivisionId }) => eventDivisionId === divisionId)?.entry
+  if (now && now.rounds.length > rounds.length) {
+    throw new Error(`Round ${rounds.length + 1} was already started on another machine.`)
+  }
+  return tournamentsApi.startRound(entryId)
 }
 
 /** The game starts without an expired login too, and would play the round for nobody. */
@@ -149,7 +163,7 @@ function DivisionAction({
     )
   }
   return (
-    <StartButton disabled={playing.isPending} onClick={() => playing.mutate(entry.entryId)}>
+    <StartButton disabled={playing.isPending} onClick={() => playing.mutate(entry)}>
       {`Start round ${entry.rounds.length + 1}`}
     </StartButton>
   )
