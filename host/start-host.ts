@@ -199,6 +199,7 @@ function sweepTerrainLeftovers(userDataFolder: string): void {
   sweepStaleTerrainTempDirs().then(swept => {
     if (swept > 0) console.log(`[startup] swept ${swept} stale terrain temp dir(s)`)
   })
+  sweepUnfinishedWrites(join(userDataFolder, 'terrain-cache'))
   // Downloads that a killed launcher's programs left unfinished, some of them gigabytes; these
   // programs may write for a moment longer.
   const tiles = join(userDataFolder, 'terrain-tiles')

@@ -91,6 +91,8 @@ export interface ImportedTerrainFile {
   fileId: string
   fileName: string
   filePath: string
+  /** Tells a newer survey from the one before it, whose files may have the same names. */
+  edition: string
   crs: CrsRecord | null
   wgs84Bounds: { minX: number; minY: number; maxX: number; maxY: number } | null
   /** A GeoJSON feature whose first ring outlines the data. */

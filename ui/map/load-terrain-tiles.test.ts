@@ -51,7 +51,7 @@ test('once the finest tiles cover the canvas, its surroundings are left alone', 
   const { canvas, fetcher, counts } = await wideSurroundings()
   const tiles = await loadTerrainTiles(canvas, fetcher)
   expect(tiles?.slice(0, 9).every(({ key }) => key.level === 0)).toBe(true)
-  expect(counts().most).toBe(32)
+  expect(counts().most).toBe(100)
   expect(counts().asked).toBeLessThan(300)
 })
 

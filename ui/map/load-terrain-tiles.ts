@@ -18,7 +18,7 @@ import { packTileUrl } from './course-imagery'
 export type Fetcher = (url: string) => Promise<Response>
 
 /** Browsers refuse thousands of requests at a time. */
-const tilesAtOnce = 32
+const tilesAtOnce = 100
 
 /**
  * A map waits for its ground, and that of a wider canvas takes minutes to fetch. Such a map is drawn

@@ -79,6 +79,8 @@ async function openSection(more: Record<string, Answer> = {}, launches = true, r
         fetchBytes: () => new Uint8Array(),
         stageRuntimeCourse: () => ({ ok: true, zipPath: '/saved/import.zip', target: 'installed' }),
         openPath: () => new Promise(() => {}),
+        runTerrain: () => new Promise(() => {}),
+        cancelTerrain: () => undefined,
       },
     },
   )
@@ -293,6 +295,20 @@ test('a cancelled build starts no game, and Escape leaves a running one alone', 
   expect(section.button('Try again').disabled).toBe(false)
   await section.press('Escape')
   await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
+})
+
+test('a cancel that has to wait for terrain tiles says so', async () => {
+  const footprint = { ...record.footprint, terrainBuilt: false }
+  const section = await openSection({
+    'GET /api/directory/heath/course': () => ({ ...record, footprint }),
+    'GET /api/directory/heath/elevation': () => ({ groups: [{ items: [{ name: 'a.las' }] }] }),
+    'GET /api/directory/heath/terrain-build': () => ({ build: null }),
+  })
+  await openCourse(section, 'terrain')
+  await section.click(section.button('Play'))
+  await section.shows('Downloading and processing elevation data')
+  await section.click(section.button('Cancel'))
+  expect(section.button('Cancelling…').disabled).toBe(true)
 })
 
 test('an administrator plays on while the folder of a zip stays open', async () => {

@@ -32,11 +32,11 @@ test('a survey that was imported before takes no more room, and outlives either 
       ...options,
       scan: async found => found as never,
     })
-    const { filePath } = files[0]!
-    return { filePath, inode: (await stat(filePath)).ino }
+    const { filePath, edition } = files[0]!
+    return { filePath, edition, inode: (await stat(filePath)).ino }
   }
   const [first, second] = [await importAgain(), await importAgain()]
-  expect(second.inode).toBe(first.inode)
+  expect([second.inode, second.edition]).toEqual([first.inode, first.edition])
   await rm(first.filePath)
   expect(await readFile(second.filePath, 'utf8')).toBe('heights')
 
@@ -44,6 +44,7 @@ test('a survey that was imported before takes no more room, and outlives either 
   await writeFile(join(options.userDataFolder, 'a.tif'), 'Heights')
   const newer = await importAgain()
   expect(newer.inode).not.toBe(second.inode)
+  expect(newer.edition).not.toBe(second.edition)
   const texts = [second, newer].map(({ filePath }) => readFile(filePath, 'utf8'))
   expect(await Promise.all(texts)).toEqual(['heights', 'Heights'])
 })

@@ -1,10 +1,11 @@
 /** Brings a player's own elevation files into the launcher, and reads what they are. */
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, mkdir, readdir, rm } from 'node:fs/promises'
+import { copyFile, link, mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { ImportedTerrainFile } from '../../../bridge/types/terrain'
 import { isFileNameComponent } from '../../files/file-name-component'
+import { movePatiently } from '../../files/move-patiently'
 import { haveSameContent } from '../../files/same-content'
 import type { DesktopShell } from '../../shell/desktop-shell'
 import type { FileToScan } from './scan-files'
@@ -27,23 +28,35 @@ export async function importTerrainSources(
   })
   if (chosen.length === 0) return { canceled: true, files: [] }
 
-  const folder = join(options.userDataFolder, 'terrain-cache', courseId)
+  const cache = join(options.userDataFolder, 'terrain-cache')
+  const folder = join(cache, courseId)
   const copies = chosen.map(source => {
     const [fileId, fileName] = [randomUUID(), basename(source)]
-    return { source, fileId, fileName, filePath: join(folder, `${fileId}-${fileName}`) }
+    return {
+      source,
+      // Swept at the next start, should this one end before the copy does.
+      unfinished: join(cache, `${fileId}.${process.pid}.tmp`),
+      file: { fileId, fileName, filePath: join(folder, `${fileId}-${fileName}`) },
+    }
   })
   try {
     await mkdir(folder, { recursive: true })
     const earlier = (await readdir(folder)).map(name => join(folder, name))
     // One at a time: a survey may have a thousand files, and to compare two takes memory.
-    for (const { source, fileName, filePath } of copies) {
-      const namesakes = earlier.filter(path => path.endsWith(`-${fileName}`))
-      await copyOnce(source, filePath, namesakes)
+    const toScan: FileToScan[] = []
+    for (const { source, unfinished, file } of copies) {
+      const namesakes = earlier.filter(path => path.endsWith(`-${file.fileName}`))
+      const { size, mtimeMs } = await stat(source)
+      if (!(await linkToSame(source, file.filePath, namesakes))) {
+        await copyFile(source, unfinished, constants.COPYFILE_FICLONE)
+        await movePatiently(unfinished, file.filePath)
+      }
+      toScan.push({ ...file, edition: `${size}-${Math.round(mtimeMs)}` })
     }
-    const files = await options.scan(copies.map(({ source: _, ...file }) => file))
-    return { canceled: false, files }
+    return { canceled: false, files: await options.scan(toScan) }
   } catch (error) {
-    await Promise.all(copies.map(({ filePath }) => rm(filePath, { force: true }).catch(() => {})))
+    const made = copies.flatMap(({ unfinished, file }) => [unfinished, file.filePath])
+    await Promise.all(made.map(path => rm(path, { force: true }).catch(() => {})))
     throw error
   }
 }
@@ -52,14 +65,14 @@ export async function importTerrainSources(
  * Surveys have gigabytes. One that was imported before only gets another name, so that either import can
  * still be deleted by itself.
  */
-async function copyOnce(source: string, target: string, namesakes: readonly string[]) {
+async function linkToSame(source: string, target: string, namesakes: readonly string[]) {
   for (const earlier of namesakes) {
     if (!(await haveSameContent(source, earlier))) continue
     const isLinked = await link(earlier, target).then(
       () => true,
       () => false,
     )
-    if (isLinked) return
+    if (isLinked) return true
   }
-  await copyFile(source, target, constants.COPYFILE_FICLONE)
+  return false
 }

@@ -8,11 +8,7 @@ import { runMarkedProgram } from './marked-program'
 import { makeRunFolder, nameOwners } from './run-folder'
 import { progressOf } from './run-terrain'
 
-export interface FileToScan {
-  fileId: string
-  fileName: string
-  filePath: string
-}
+export type FileToScan = Pick<ImportedTerrainFile, 'fileId' | 'fileName' | 'filePath' | 'edition'>
 
 export async function runTerrainScan(
   files: readonly FileToScan[],

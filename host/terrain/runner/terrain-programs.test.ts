@@ -447,7 +447,7 @@ here('a scan tells where files lie and what is wrong with the others', async () 
     [await file('text.laz', 'no points'), "It can't be read as a LAS or LAZ file"],
   ] as const
   const scanned = await runTerrainScan(
-    cases.map(([filePath]) => ({ fileId: filePath, fileName: 'x', filePath })),
+    cases.map(([filePath]) => ({ fileId: filePath, fileName: 'x', filePath, edition: '' })),
     {
       scanRunnerScript: resolve('resources/terrain/terrain-scan-local'),
       environment: environment(),

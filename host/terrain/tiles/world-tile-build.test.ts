@@ -55,6 +55,7 @@ const nothing: TilePlan = { inner: [], outer: [], reused: 3 }
 
 /** The connection breaks in place of an answer. */
 const lost = Symbol('lost')
+const loginExpired = Symbol('login expired')
 
 /** Runs a build against a server that has so many answers for each call. */
 async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileTools> = {}) {
@@ -72,10 +73,11 @@ async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileT
       request.socket.destroy()
       return
     }
-    response.statusCode = answer === undefined ? 500 : 200
+    response.statusCode = answer === undefined ? 500 : answer === loginExpired ? 401 : 200
     response.end(answer === undefined ? 'out of order' : JSON.stringify(answer))
   })
   onTestFinished(() => void server.close())
+  const isKept = given['POST tiles']?.[0] === loginExpired
   const scratch = await mkdtemp(join(tmpdir(), 'tile-build-'))
   onTestFinished(() => rm(scratch, { recursive: true }))
   vi.stubEnv('TMPDIR', scratch)
@@ -93,7 +95,7 @@ async function build(given: Record<string, unknown[]>, tools: Partial<WorldTileT
       ...tools,
     },
   ).catch((error: Error) => error.message)
-  expect(await readdir(scratch)).toEqual([])
+  expect(await readdir(scratch)).toHaveLength(isKept ? 1 : 0)
   return { result, calls, progress, lastBody: bodies.at(-1) }
 }
 
@@ -178,14 +180,28 @@ describe.skipIf(process.platform === 'win32')('with a cutter', () => {
     expect(result).toBe('tile_dem.py exited 1: b | c | d')
   })
 
+  const cutsOneTile = `
+    while [ "$1" != --out ]; do shift; done
+    mkdir -p "$2"
+    head -c 264196 /dev/zero > "$2/tile"
+    echo '{"tiles":[{"file":"tile","level":0,"y":5,"x":1}]}' > "$2/tiles.json"`
+
+  test('a login that expires before the upload costs none of what it has cut', async () => {
+    const refused = await build(
+      { ...oneCoarseTile(), 'POST tiles': [loginExpired] },
+      await cutterThat(cutsOneTile),
+    )
+    expect(refused.result).toContain('(401)')
+    const sent = await build({ 'POST tiles': [{ stored: 1 }], 'POST finish': [{}] })
+    expect(sent.result).toMatchObject({ buildId: 'b1', cut: 1 })
+    expect(sent.calls).toEqual(['POST tiles', 'POST finish'])
+  })
+
   test('a short loss of the connection costs none of what it has cut', async () => {
     const offline = "echo 'RuntimeError: CURL error: Could not resolve host' >&2; exit 1"
     const cutting = await cutterThat(`
       [ -e "$0.tried" ] || { touch "$0.tried"; ${offline}; }
-      while [ "$1" != --out ]; do shift; done
-      mkdir -p "$2"
-      head -c 264196 /dev/zero > "$2/tile"
-      echo '{"tiles":[{"file":"tile","level":0,"y":5,"x":1}]}' > "$2/tiles.json"`)
+      ${cutsOneTile}`)
     const { result } = await build(
       { ...oneCoarseTile(), 'POST tiles': [lost, { stored: 1 }], 'POST finish': [{}] },
       cutting,

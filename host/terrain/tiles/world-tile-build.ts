@@ -3,6 +3,7 @@
  * rasters made, cuts them, uploads the tiles and lets the server list them.
  */
 import { setTimeout as wait } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { ApiAuth } from '../../../bridge/types/sync'
 import type {
   ElevationSourceItem,
@@ -12,7 +13,7 @@ import type {
 import { terrainResolution } from '../../../course/catalogs/canvas-plan'
 import { metresPerDegree } from '../../../course/geometry/degree-length'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
-import { errorMessage } from '../../error-message'
+import { errorMessage, isLoginRefused } from '../../error-message'
 import { TransportFailure } from '../../network/http-request'
 import { makeRunFolder } from '../runner/run-folder'
 import type { ComputeProgress, TerrainRunResult } from '../runner/run-terrain'
@@ -80,6 +81,27 @@ const manifestsPollMs = 2000
 const lostConnectionMs = 60_000
 const lostConnectionRestMs = 2000
 
+/** Tiles that were cut for the server, and what it was told of them. */
+type CutTiles = {
+  request: WorldTileRequest
+  buildId: string
+  tilePlan: TilePlan
+  storeFolder: string
+  cut: StoredTile[]
+  datum: TerrainRunResult['datum']
+}
+
+/** Tiles whose login expired before they were sent. The next one sends them, and cuts none anew. */
+let unsent: CutTiles | undefined
+
+async function takeUnsent(request: WorldTileRequest): Promise<CutTiles | undefined> {
+  const tiles = unsent
+  unsent = undefined
+  if (!tiles || isDeepStrictEqual(tiles.request, request)) return tiles
+  await removeTempDir(tiles.storeFolder)
+  return undefined
+}
+
 const tileCount = (count: number) => (count === 1 ? '1 tile' : `${count} tiles`)
 
 export async function runWorldTileBuild(
@@ -102,22 +124,47 @@ export async function runWorldTileBuild(
   }
 
   report('tile-plan', 0)
-  const { buildId } = await server
-    .directory('begin terrain build', signal)
-    .beginTerrainBuild(directoryId, {
+  let tiles = await takeUnsent(request)
+  const { buildId } =
+    tiles ??
+    (await server.directory('begin terrain build', signal).beginTerrainBuild(directoryId, {
       datasetKey,
       files: [],
       processorVersion: 2,
       ...(plan && { plan }),
-    })
-  let storeFolder: string | undefined
+    }))
+  let storeFolder = tiles?.storeFolder
   try {
-    const tilePlan = await server.builds('tile plan', signal).getTilePlan(buildId)
-    const { inner, outer, global } = tilePlan
-    const wanted = inner.length + outer.length + (global?.tiles.length ?? 0)
-    report('tile-plan', 100, `${wanted} to cut, ${tilePlan.reused} reused`)
+    if (!tiles) {
+      const tilePlan = await server.builds('tile plan', signal).getTilePlan(buildId)
+      storeFolder = await makeRunFolder('qz-tiles-')
+      tiles = {
+        request,
+        buildId,
+        tilePlan,
+        storeFolder,
+        ...(await cutMissing(tilePlan, storeFolder)),
+      }
+    }
+    const stored = await upload(tiles.cut)
+    report('tile-finish', 0)
+    const manifests = await finishBuild(server, buildId, request, tiles.datum, tools)
+    report('tile-finish', 100)
+    return { buildId, plan: tiles.tilePlan, cut: stored, manifests }
+  } catch (error) {
+    if (tiles && isLoginRefused(error)) {
+      unsent = tiles
+      storeFolder = undefined
+    } else await giveUp(errorMessage(error))
+    throw error
+  } finally {
+    if (storeFolder) await removeTempDir(storeFolder)
+  }
 
-    storeFolder = await makeRunFolder('qz-tiles-')
+  async function cutMissing(tilePlan: TilePlan, storeFolder: string) {
+    const { inner, outer, global, reused } = tilePlan
+    const wanted = inner.length + outer.length + (global?.tiles.length ?? 0)
+    report('tile-plan', 100, `${wanted} to cut, ${reused} reused`)
     const cutStep = async (
       id: keyof typeof steps,
       keys: TileKey[],
@@ -130,7 +177,7 @@ export async function runWorldTileBuild(
         cutter: tools.cutter,
         keys,
         parallel,
-        storeFolder: storeFolder!,
+        storeFolder,
         argumentsFor,
         onProgress: done =>
           report(
@@ -182,17 +229,7 @@ export async function runWorldTileBuild(
       // Its heights come from a server of their own.
       cut.push(...(await untilAnswered(tools, cutGlobal)))
     }
-
-    const stored = await upload(cut)
-    report('tile-finish', 0)
-    const manifests = await finishBuild(server, buildId, request, datum, tools)
-    report('tile-finish', 100)
-    return { buildId, plan: tilePlan, cut: stored, manifests }
-  } catch (error) {
-    await giveUp(errorMessage(error))
-    throw error
-  } finally {
-    if (storeFolder) await removeTempDir(storeFolder)
+    return { cut, datum }
   }
 
   /** The server waits for the build until it hears of this. */

@@ -15,7 +15,7 @@ type Ended = Started & { endedAt: number }
 
 export type GenerationRun =
   | { phase: 'idle' }
-  | (Started & { phase: 'running' })
+  | (Started & { phase: 'running'; isCancelling?: true })
   | (Ended & {
       phase: 'done'
       zipPath?: string

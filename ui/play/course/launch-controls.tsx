@@ -66,7 +66,13 @@ function LaunchControl(props: LaunchControlsProps) {
       {text}
     </Button>
   )
-  if (run.phase === 'running') return <Button onClick={cancel}>Cancel</Button>
+  if (run.phase === 'running') {
+    return (
+      <Button disabled={run.isCancelling} onClick={cancel}>
+        {run.isCancelling ? 'Cancelling…' : 'Cancel'}
+      </Button>
+    )
+  }
   if (run.phase === 'done' && run.launch) {
     return run.launch === 'asked' ? (
       <span className={styles.launching}>

@@ -92,5 +92,14 @@ export function useGenerationRun(
     }
   }
 
-  return { run, start, cancel: () => current.current?.abort() }
+  function cancel() {
+    current.current?.abort()
+    // Tiles that are being cut are finished first.
+    setState(({ place, run }) => ({
+      place,
+      run: run.phase === 'running' ? { ...run, isCancelling: true } : run,
+    }))
+  }
+
+  return { run, start, cancel }
 }

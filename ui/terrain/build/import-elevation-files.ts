@@ -34,12 +34,14 @@ function formatOf(fileName: string): string {
 }
 
 function importedItem(file: ImportedTerrainFile): ElevationSourceItem {
-  const { fileId, fileName, filePath, crs, wgs84Bounds, boundary, error } = file
+  const { fileId, fileName, filePath, edition, crs, wgs84Bounds, boundary, error } = file
   const box = wgs84Bounds && {
     coordinates: [wgs84Bounds.minX, wgs84Bounds.minY, wgs84Bounds.maxX, wgs84Bounds.maxY],
   }
   return {
     _importFileId: fileId,
+    // Terrain that was built is found again by the ids of its files.
+    _id: `${fileName} ${edition}`,
     _file: filePath,
     title: fileName,
     name: fileName,

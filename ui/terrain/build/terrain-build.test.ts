@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../bridge/fake-bridge'
 import type { TerrainJobPayload } from '../../../bridge/types/terrain'
+import { elevationDatasetKey } from '../../../course/catalogs/elevation-dataset-key'
 import type { Footprint } from '../../../server/types/directory'
 import { expiredLogin, loginExpired } from '../../frame/expired-login'
 import { getSession, saveSession } from '../../frame/session'
@@ -83,13 +84,14 @@ test('a survey is told in one line', () => {
 })
 
 test('imported files become datasets with their outline', async () => {
+  let edition = '2019'
   const file = { fileId: '1', filePath: '/f', crs: null, boundary: null }
   const wgs84Bounds = { minX: 1, minY: 2, maxX: 3, maxY: 4 }
   const names = ['survey.GeoTIFF', 'cloud.LAZ', 'points.las']
   host({
     importTerrainSources: () => ({
       canceled: false,
-      files: names.map(fileName => ({ ...file, fileName, wgs84Bounds })),
+      files: names.map(fileName => ({ ...file, fileName, edition, wgs84Bounds })),
     }),
   })
   const items = await importElevationFiles('course')
@@ -102,6 +104,13 @@ test('imported files become datasets with their outline', async () => {
     [1, 4],
   ])
   expect(datasetOutline({})).toBeNull()
+
+  // Terrain is found again for the same files, and never for a newer survey with their names.
+  const keyOfImport = async () => elevationDatasetKey(await importElevationFiles('course'))
+  const key = await keyOfImport()
+  expect(await keyOfImport()).toBe(key)
+  edition = '2024'
+  expect(await keyOfImport()).not.toBe(key)
 })
 
 const square = [[0, 0]] as [number, number][]

@@ -134,7 +134,7 @@ test('terrain is built after the surroundings were submitted and measured', asyn
   })
 })
 
-test('a build whose login expires is begun again with the new one, without a second submit', async () => {
+test('a build whose login expires is begun again with the new one, without the steps before it', async () => {
   const { jobs, events, input, replies } = start(
     {},
     {
@@ -164,9 +164,11 @@ test('a build whose login expires is begun again with the new one, without a sec
   signIn('new')
   await built
   expect(jobs.work.get().status).toMatchObject({ kind: 'done' })
-  expect(events.filter(event => !/^(measure|post view)$/.test(event))).toEqual([
+  expect(events).toEqual([
     'Surroundings: Automatic, as far as can be seen from the course',
     'take back',
+    'measure',
+    'post view',
     'build with t',
     'build with new',
   ])
@@ -263,7 +265,7 @@ test('a build can be cancelled while the server is silent, before its first step
 
 test('files that cannot be used are left out and deleted', async () => {
   const file = (fileName: string, error?: string) => ({
-    ...{ fileId: fileName, fileName, filePath: `/cache/${fileName}`, error },
+    ...{ fileId: fileName, fileName, filePath: `/cache/${fileName}`, edition: '1', error },
     ...{ crs: null, wgs84Bounds: null, boundary: null },
   })
   const deleted: string[] = []

@@ -164,31 +164,26 @@ export class TerrainJobs {
   }
 
   async process(input: ProcessTerrainInput): Promise<void> {
-    let { surroundings } = input
-    await this.#runWithSteps('build', (signal, watcher) =>
-      withLogin(async auth => {
-        const { title, plan, group, crs } = input
-        if (!plan || !group) throw new Error('Nothing to build')
-        if (surroundings) await this.#submitSurroundings(surroundings, input.draft)
-        // Not again with a new login, should this one expire during the build.
-        surroundings = undefined
-        const view = await this.#currentView(input.view, signal, watcher)
-        const { fromCache } = await buildTerrainOrUseCache(
-          {
-            directoryId: this.directoryId,
-            title,
-            plan,
-            items: crs ? group.items.map(item => withCrs(item, crs)) : group.items,
-            datasetKey: group.datasetKey ?? '',
-            force: view?.built?.current === false,
-          },
-          auth,
-          { ...watcher, signal },
-        )
-        await this.#measure(signal, watcher)
-        return fromCache ? 'That dataset was already built for this canvas.' : terrainBuilt
-      }),
-    )
+    const { title, plan, group, crs, surroundings, draft } = input
+    // Each step asks for a new login by itself, and those before it aren't done again.
+    await this.#runWithSteps('build', async (signal, watcher) => {
+      if (!plan || !group) throw new Error('Nothing to build')
+      if (surroundings) await untilSignedIn(() => this.#submitSurroundings(surroundings, draft))
+      const view = await this.#currentView(input.view, signal, watcher)
+      const job = {
+        directoryId: this.directoryId,
+        title,
+        plan,
+        items: crs ? group.items.map(item => withCrs(item, crs)) : group.items,
+        datasetKey: group.datasetKey ?? '',
+        force: view?.built?.current === false,
+      }
+      const { fromCache } = await withLogin(auth =>
+        buildTerrainOrUseCache(job, auth, { ...watcher, signal }),
+      )
+      await this.#measure(signal, watcher)
+      return fromCache ? 'That dataset was already built for this canvas.' : terrainBuilt
+    })
     this.#terrainChanged()
   }
 
