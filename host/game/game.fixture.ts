@@ -66,13 +66,14 @@ setInterval(() => {
   let serve: (request: Request) => Promise<Response>
   const settings = { gameInstallDir: gameDir, ...options.settings } as LauncherSettings
   const handlers = createHandlers()
+  const jobs = createHostJobs()
   registerGame(handlers.table, {
     identity,
     buildConfig: { ...readBuildConfig({}), ...options.buildConfig },
     userDataFolder: root,
     resourcesFolder: join(root, 'sources', 'launcher', 'resources'),
     settings: { getSettings: async () => settings },
-    jobs: createHostJobs(),
+    jobs,
     shell: {
       handleScheme(_name: string, handler: typeof serve) {
         serve = handler
@@ -84,6 +85,7 @@ setInterval(() => {
   const savedDir = join(root, '.config', 'Epic', `TeskGolf${suffix}`, 'Saved')
   return {
     root,
+    jobs,
     gameDir,
     executable,
     savedDir,

@@ -206,6 +206,10 @@ test('what keeps the game from starting is named', async () => {
   await halfUpdated.place(join(halfUpdated.gameDir, '.qzsync-progress.json'), record)
   expect((await halfUpdated.call('launchGame')).error).toContain("last update didn't finish")
 
+  const updating = await testGame()
+  void updating.jobs.run({ send() {} }, { kind: 'gameSync' }, () => new Promise(() => {}))
+  expect((await updating.call('launchGame')).error).toContain('is being updated')
+
   const escaping = await testGame({ entrypoint: '../outside' })
   await escaping.place(join(escaping.root, 'outside'), '')
   expect((await escaping.call('launchGame')).error).toBe('Game executable not found: ../outside')

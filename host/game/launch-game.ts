@@ -59,7 +59,9 @@ export async function launchGame(
   const settings = await host.settings.getSettings()
   const gameDir = gameFolder(settings, host.userDataFolder)
   const ownExecutable = process.env.TESKGOLF_GAME_EXE?.trim()
-  const found = ownExecutable ? existingProgram(ownExecutable) : await findInstalledProgram(gameDir)
+  const found = ownExecutable
+    ? existingProgram(ownExecutable)
+    : await findInstalledProgram(host, gameDir)
   if ('error' in found) return refuse(found.error)
   const { executable } = found
 
@@ -137,9 +139,12 @@ function existingProgram(executable: string): FoundProgram {
     : { error: `TESKGOLF_GAME_EXE not found: ${executable}` }
 }
 
-async function findInstalledProgram(gameDir: string): Promise<FoundProgram> {
+async function findInstalledProgram({ jobs }: HostContext, gameDir: string): Promise<FoundProgram> {
   const manifest = await readInstalledManifest(gameDir)
   if (!manifest) return { error: 'Game not installed yet' }
+  if (jobs.isRunning('gameSyncJob')) {
+    return { error: 'The game is being updated. Start it once that is done.' }
+  }
   // Its files are of two versions: it might start, and then lose somebody's round.
   if (await readSyncProgressFile(gameDir)) {
     return { error: "The game's last update didn't finish. Update it, then play." }

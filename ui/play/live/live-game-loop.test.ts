@@ -642,12 +642,11 @@ test('an hour of work on both sides leaves both with the same course', async () 
     // The pages catch up with the draft at their own pace.
     await pass(random() < 0.3 ? 50 : random() * 6000)
     show()
-    if (random() < 0.01) {
-      await pass(30_000)
-      show()
-      await pass(5000)
+    if (random() < 0.02) {
+      // Whatever was done in it a moment before.
       host.endGame()
-      await pass(3000)
+      await pass(1100)
+      show()
       await openGame()
     }
   }
