@@ -98,6 +98,15 @@ test('copies stay selected as they join the course, unless another shape was cho
   await page.getByText('24 greens').waitFor()
   await page.mouse.up({ button: 'right' })
   await page.getByText('2 shapes selected').waitFor()
+
+  // So do shapes that become something else.
+  await page.getByLabel('Type', { exact: true }).focus()
+  await page.keyboard.press('ArrowDown')
+  await page.getByRole('option', { name: 'Deep rough' }).click()
+  await page.getByText('22 greens').waitFor()
+  await expect.poll(() => draftOf(page).innerText()).toContain('5 changes')
+  await page.getByRole('button', { name: 'Delete', exact: true }).click()
+  await expect.poll(() => draftOf(page).innerText()).toContain('3 changes')
 })
 
 test('the next step shows the same place, and asks before a half-drawn shape is lost', async () => {

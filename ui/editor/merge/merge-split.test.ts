@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { ringBounds } from '../../../course/geometry/canvas-geometry'
 import type { Point } from '../../../course/geometry/point'
 import { ringArea } from '../../../course/geometry/ring-area'
+import { ShapeNames } from '../next-shape-name'
+import { duplicateShape } from '../shape-transforms'
 import { shape, square } from '../shapes.fixture'
 import { canMerge, mergedShape } from './merge-shapes'
 import { splitBlockReason, splitPolygonAt, splitShape } from './split-shape'
@@ -37,6 +39,13 @@ test('pieces take the next free names', () => {
   const green = shape('g', { name: 'Green' })
   const pieces = splitShape(green, [0, 2], [green, shape('o', { name: 'Green_1' })])!
   expect(pieces.map(({ name }) => name)).toEqual(['Green_2', 'Green_3'])
+})
+
+test('parts, merged shapes and copies tell which shape they were made of, also those of a copy', () => {
+  const copy = duplicateShape(shape('first'), 5, 0, new ShapeNames([]))
+  const merged = mergedShape([copy, shape('other', { points: square(10, [10, 0]) })], 2)
+  const made = [copy, ...splitShape(copy, [0, 2], [])!, merged!]
+  expect(made.map(({ madeOf }) => madeOf)).toEqual(made.map(() => 'first'))
 })
 
 const merge = (...rings: Point[][]) => {

@@ -175,9 +175,12 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       const units = [...unitOfShape].flatMap(([id, unit]) =>
         ids.has(id) || !layout.sources.has(id) ? unit : [],
       )
-      if (units.length + filled.length > 0) {
-        drawn.current = { ids, units: new Set([...units, ...filled]) }
-      }
+      // What can't be copied stays selected itself.
+      const uncopied = told.added.flatMap(({ id, madeOf = '' }) =>
+        unitOfShape.has(id) ? [] : (layout.sources.get(madeOf)?.unitIds ?? []),
+      )
+      const next = new Set([...units, ...uncopied, ...filled])
+      if (next.size > 0) drawn.current = { ids, units: next }
       const isTaken = apply(changes)
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
