@@ -49,6 +49,16 @@ const moved = (to: number, from: number): DraftChange => ({
   from: { lon: from, lat: 0 },
 })
 const order = (...numbers: number[]): DraftChange => ({ op: 'holeOrder', order: numbers })
+const none = { handicap: null, parWomen: null, handicapWomen: null }
+const newHoles = (...pars: (number | null)[]): DraftChange => ({
+  op: 'addHoles',
+  holes: pars.map((par, index) => ({ number: index + 1, par, ...none })),
+})
+const yardages = (yards: Record<string, number>): DraftChange => ({
+  op: 'addYardages',
+  teeId: 'white',
+  yardages: yards,
+})
 const tree: DraftChange = {
   op: 'tree',
   edit: { op: 'add', ref: 'new:1', tree: { lon: 0, lat: 0 } },
@@ -90,6 +100,19 @@ test.each<[string, Case]>([
   [
     'a corrected tee',
     { sent: [tee(300)], now: [tee(310)], left: [{ op: 'removeTee', name: 'Blue' }, tee(310)] },
+  ],
+  // The others may have another value by now.
+  [
+    'a par of new holes',
+    { sent: [newHoles(4, 3)], now: [newHoles(4, 5)], left: [newHoles(null, 5)] },
+  ],
+  [
+    'a yardage',
+    {
+      sent: [yardages({ 1: 300 })],
+      now: [yardages({ 1: 300, 2: 150 })],
+      left: [yardages({ 2: 150 })],
+    },
   ],
   ['a new tee box moved', { sent: [placed(1)], now: [placed(2)], left: [moved(2, 1)] }],
   [

@@ -74,7 +74,7 @@ async function openDraft(courseId = 'c1', stored: DraftChange[][] = []) {
     await vi.waitFor(() => expect(next.state().isLoaded).toBe(true))
     return next
   }
-  return { read, store, client, line, journal, posted, saved, answers, cache, reopen }
+  return { read, store, client, page, line, journal, posted, saved, answers, cache, reopen }
 }
 
 /** The next submit arrives, or doesn't, and from then on nothing is heard from the server. */
@@ -132,6 +132,30 @@ test('nothing would be lost any more once there is room on the disk again', asyn
   journal.write = write
   store.comeBack()
   await vi.waitFor(() => expect(store.wouldLose()).toBe(false))
+})
+
+test('what is submitted was saved in the same words, by which other windows know it', async () => {
+  const { read, store, client, page, posted, saved } = await openDraft()
+  const card = { course: { clubId: null }, tees: [], yardages: [] }
+  const holes = [1, 2].map(number => ({
+    id: `00000000-0000-4000-8000-00000000000${number}`,
+    number,
+  }))
+  const setPar = (hole: number) =>
+    read().setDraft({ table: 'holes', rowId: `newhole:${hole}`, field: 'par', value: 3 })
+  store.takeCard({ ...card, holes: [] })
+  setPar(1)
+  await vi.waitFor(() => expect(saved).toHaveLength(1))
+  // Another window submits that, and the card has both holes by then.
+  await client.submitChangeset('c1', { baseRevision: '7', changes: [] }, 'other')
+  page.readAgain = async () => {
+    await new Promise(resolve => setTimeout(resolve, 50))
+    store.takeCard({ ...card, holes })
+  }
+  setPar(2)
+  await read().submit('')
+  expect(posted[1]!.changeset.changes).toMatchObject([{ op: 'field', rowId: holes[1]!.id }])
+  expect(saved).toContainEqual([posted[1]!.changeset.changes])
 })
 
 test('leaving asks while a full disk has an earlier edit, which would come back over later ones', async () => {
