@@ -104,8 +104,10 @@ export function editsSinceSubmit(
   if (order && lastOrder(now)) later.push([order])
   else if (order) back.push(order)
   // Later edits were made under the old numbers.
-  const newOrder = lastOrder(lists) ?? []
-  const [undone, ...since] = [back, ...later].map(list => onNewHoles(list, newOrder))
+  const newOrder = lastOrder(lists)
+  const [undone, ...since] = [back, ...later].map(list =>
+    newOrder ? onNewHoles(list, newOrder) : list,
+  )
   for (const change of undone!) madeByProgram.add(change)
   return { lists: [undone!, ...since].filter(list => list.length > 0), stuck }
 }
