@@ -119,6 +119,8 @@ async function playAll(count: number, one: (seed: number) => Promise<void>) {
     // What the disk has begun, it ends.
     await pass(100)
     vi.clearAllTimers()
+    // They would keep all that they were given.
+    vi.clearAllMocks()
     // By then, nobody knows of its submits any more.
     vi.setSystemTime(Date.now() + 31 * 24 * 3_600_000)
   }
