@@ -7,7 +7,7 @@ import { newHome, signIn, startLauncher } from './launcher'
 
 const films = fileURLToPath(new URL('../dev/world-files/made/', import.meta.url))
 
-test('a player opens a club while figures arrive, watches a swing that the game saved, scrolls past their height and starts a tournament round', async () => {
+test('a player opens a club while figures arrive, watches a swing that the game saved, scrolls past their height, types it with a comma and starts a tournament round', async () => {
   const home = await newHome()
   const install = join(home, '.config/tesk-golf-launcher-local/TeskGolf')
   const clips = join(home, '.config/Epic/TeskGolf-Local/Saved/SwingClips/Round 2')
@@ -82,6 +82,17 @@ test('a player opens a club while figures arrive, watches a swing that the game 
   const isScrolled = () => page.locator('main').evaluate(area => area.scrollTop > 0)
   await expect.poll(isScrolled).toBe(true)
   expect(await height.inputValue()).toBe('172')
+  // An English browser drops commas from number fields.
+  const fillIn = async (enter: () => Promise<void>) => {
+    await height.click()
+    await page.keyboard.press('Control+a')
+    await enter()
+    return height.inputValue()
+  }
+  expect(await fillIn(() => page.keyboard.type('171,5'))).toBe('171.5')
+  await page.evaluate(() => navigator.clipboard.writeText('0,25'))
+  expect(await fillIn(() => page.keyboard.press('Control+v'))).toBe('0.25')
+  expect(await fillIn(() => page.keyboard.press('Control+z'))).toBe('171.5')
 
   await page.goto('https://launcher.localhost/app/tournaments')
   await page

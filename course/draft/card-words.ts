@@ -2,6 +2,15 @@
 import { type CardDrafts, type DraftRowLabels, draftedTeeName } from './card-rows'
 import type { FieldChange } from './draft-change'
 
+const ratingNouns = [
+  ['CourseRating', 'rating'],
+  ['SlopeRating', 'slope'],
+  ['FrontRating', 'front rating'],
+  ['FrontSlope', 'front slope'],
+  ['BackRating', 'back rating'],
+  ['BackSlope', 'back slope'],
+] as const
+
 /** By column; a column that is not listed goes by its own name. */
 const cardFieldNouns: ReadonlyMap<string, string> = new Map([
   ['name', 'name'],
@@ -21,6 +30,9 @@ const cardFieldNouns: ReadonlyMap<string, string> = new Map([
   ['playsFromTeeId', 'plays from'],
   ['isCombo', 'is a combo'],
   ['colorHex', 'colour'],
+  ...['men', 'women'].flatMap(who =>
+    ratingNouns.map(([column, noun]): [string, string] => [who + column, `${noun} (${who})`]),
+  ),
   ['centerLat', 'centre (north)'],
   ['centerLon', 'centre (east)'],
   ['innerMeters', 'course square'],

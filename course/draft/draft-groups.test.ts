@@ -9,7 +9,7 @@ import { describeMapEdits } from './map-edit-words'
 import { pushMapBatch } from './map-history'
 import { rockEditCounts, treeEditCounts } from './plant-edit-counts'
 import { shapeRowNamer } from './shape-rows'
-import { withoutMapSubjects } from './take-back'
+import { withoutLines, withoutMapSubjects } from './take-back'
 
 const at = { lon: 1, lat: 50 }
 const beside = { lon: 1.001, lat: 50 }
@@ -200,6 +200,8 @@ test('tees play to what they did once their new pin is taken back', () => {
   )
   expect(withoutItems(content, [items[0]!], null).slots.layout).toEqual([tee])
   expect(withoutItems(content, items, null).slots.layout).toEqual([])
+  // As for what the server refuses.
+  expect(withoutLines(content, [lines[0]!], null).slots.layout).toEqual([tee])
 })
 
 test('what belongs with other changes of the card cannot be taken back alone', () => {

@@ -158,8 +158,9 @@ export function withoutItems(
   sources: PreparedSources | null,
 ): DraftContent {
   const subjects = items.flatMap(({ mapKey }) => mapKey ?? [])
-  const rest = items.reduce((left, { without }) => without?.(left, sources) ?? left, content)
-  const others = withoutGoneTargets(content, rest)
+  const others = withoutGoneTargets(
+    items.reduce((rest, { without }) => without?.(rest, sources) ?? rest, content),
+  )
   return sources && subjects.length > 0
     ? withMap(others, withoutMapSubjects(others.map, sources, subjects))
     : others

@@ -1,5 +1,6 @@
 /** Holes go by other numbers once a new order of them is part of the course. */
 import type { DraftChange } from './draft-change'
+import { type DraftContent, isHoleOrder, withMap, withSlot } from './draft-content'
 import { isLayoutOp, type PinFields } from './layout-ops'
 
 const inTurn = (order: readonly number[]) => [...order].sort((a, b) => a - b)
@@ -33,4 +34,19 @@ export function onNewHoles(
     const played = retag && { retag: { ...retag, ...playedTo(retag) } }
     return { ...change, key: keyOf(key), holeNumber, ...played }
   })
+}
+
+/** The draft of a course whose holes got back the numbers that they had before this order. */
+export function withOrderReverted(content: DraftContent, order: readonly number[]): DraftContent {
+  const numbers = inTurn(order)
+  const numberOf = (hole: number) => order[numbers.indexOf(hole)] ?? hole
+  const batches = content.map.batches.map(batch =>
+    batch.some(isHoleOrder)
+      ? batch.map(change =>
+          isHoleOrder(change) ? { ...change, order: change.order.map(numberOf) } : change,
+        )
+      : batch,
+  )
+  const elements = onNewHoles(content.slots.layout, oppositeOrder(order))
+  return withSlot(withMap(content, { ...content.map, batches }), 'layout', elements)
 }

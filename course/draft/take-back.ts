@@ -23,6 +23,7 @@ import {
   withTeeRemoved,
 } from './draft-content'
 import { emptySources, mapEditsOf, resolutionKey } from './draft-lines'
+import type { PinFields } from './layout-ops'
 import { mapOpSubjects, subjectsTouchedBy } from './map-edit-subjects'
 import { type MapHistory, withoutMapChanges } from './map-history'
 
@@ -73,29 +74,25 @@ export function withoutLines(
   if (layers.size > 0) {
     map = withoutMapChanges(map, other => isLayerOp(other) && layers.has(resolutionKey(other)))
   }
-  return lines
-    .filter(({ origin }) => origin.part !== 'map' && origin.part !== 'layers')
-    .reduce((rest, line) => withoutLine(rest, line, sources), withMap(content, map))
+  return withoutGoneTargets(
+    lines
+      .filter(({ origin }) => origin.part !== 'map' && origin.part !== 'layers')
+      .reduce((rest, line) => withoutLine(rest, line, sources), withMap(content, map)),
+  )
 }
 
 /** Tees that were to play to a pin of the draft do so no more once it is taken out. */
-export function withoutGoneTargets(before: DraftContent, after: DraftContent): DraftContent {
-  const refsOf = ({ slots }: DraftContent) =>
-    slots.layout.flatMap(change => (change.op === 'layoutAdd' && change.ref) || [])
-  const left = new Set(refsOf(after))
-  const gone = new Set<unknown>(refsOf(before).filter(ref => !left.has(ref)))
-  if (gone.size === 0) return after
-  const changes = after.slots.layout.flatMap((change): DraftChange[] => {
-    if (change.op === 'layoutRetag' && gone.has(change.target)) return []
-    if (change.op === 'layoutAdd' && gone.has(change.target)) {
-      const { target: _, ...add } = change
-      return [add]
-    }
-    if (change.op !== 'layoutMove' || !gone.has(change.retag?.target)) return [change]
-    const { retag: _, ...move } = change
-    return [move]
+export function withoutGoneTargets(content: DraftContent): DraftContent {
+  const { layout } = content.slots
+  const pins = new Set(layout.map(change => (change.op === 'layoutAdd' ? change.ref : null)))
+  const isGone = ({ target }: PinFields) => !!target?.startsWith('new:') && !pins.has(target)
+  const left = layout.flatMap((change): DraftChange | readonly DraftChange[] => {
+    if (change.op === 'layoutRetag') return isGone(change) ? [] : change
+    if (change.op === 'layoutAdd' && isGone(change)) return { ...change, target: undefined }
+    if (change.op !== 'layoutMove' || !change.retag || !isGone(change.retag)) return change
+    return { ...change, retag: undefined }
   })
-  return withSlot(after, 'layout', changes)
+  return withSlot(content, 'layout', left)
 }
 
 /** Whether a line can be taken out of the draft without others that it belongs with. */

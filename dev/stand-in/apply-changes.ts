@@ -237,6 +237,9 @@ function placeElement(course: Course, change: LayoutOp) {
   if (change.op === 'layoutAdd') {
     const { kind, label, pinDay, pinPosition, target } = change
     const labels = kind === 'pin' ? { pinDay, pinPosition } : { ...(target && { target }) }
+    // The pin that had this name has got another day since.
+    const former = old.pins.find(pin => pin.id === key && pin.pinDay && pin.pinDay !== pinDay)
+    if (former) former.id = `pin-${number}-${former.pinDay}`
     put({ id: key, type: kind, ...at(change.at), ...(label && { label }), ...labels } as Element)
   } else if (change.op === 'layoutRemove') {
     put(null)

@@ -177,14 +177,16 @@ function elementRecords(change: LayoutOp, course: Course): HistoryRecord[] {
     ...('kind' in change && { elementKind: change.kind, label: change.label ?? undefined }),
   }
   const record = { table: 'directory.hole_elements', subject, targetId: key }
+  const known = holeLayoutOf(course)
+    .holes.flatMap(({ elements }) => elements)
+    .find(element => element.key === key)
   if (op === 'layoutRemove') {
-    const before = holeLayoutOf(course)
-      .holes.flatMap(({ elements }) => elements)
-      .find(element => element.key === key)
-    return [{ ...record, field: 'element', kind: 'remove', before }]
+    return [{ ...record, field: 'element', kind: 'remove', before: known }]
   }
   if (op === 'layoutAdd') {
-    return [{ ...record, field: 'position', kind: 'add', after: pair(change.at) }]
+    const isReplaced = known && (known.pinDay ?? null) === (change.pinDay ?? null)
+    const replaced = isReplaced && { before: known }
+    return [{ ...record, field: 'position', kind: 'add', ...replaced, after: pair(change.at) }]
   }
   const retag = op === 'layoutRetag' ? change : change.retag
   const labels = (['pinDay', 'pinPosition', 'target'] as const)

@@ -41,7 +41,8 @@ const putBackByTable: Record<string, PutBack> = {
   },
   hole_tees: putCellBack,
   'directory.hole_order': putOrderBack,
-  'directory.hole_elements': (course, change) => applyChanges(course, elementPutBack(change)),
+  'directory.hole_elements': (course, change) =>
+    applyChanges(course, elementPutBack(course, change)),
   'directory.golf_shapes': putShapeBack,
   'directory.features': putThingBack,
   'directory.landmarks': putThingBack,
@@ -118,18 +119,29 @@ function putShapeBack(course: Course, { targetId, field, before }: HistoryRecord
 }
 
 /** The change of the layout that undoes this one. */
-function elementPutBack({ targetId: key, kind, field, before, subject }: HistoryRecord) {
+function elementPutBack(
+  { holes }: Course,
+  { targetId: key, kind, field, before, after, subject }: HistoryRecord,
+) {
   const made = (change: LayoutOp) => [change]
   if (!key) return []
-  if (kind === 'add') return made({ op: 'layoutRemove', key })
   const { holeNumber = 0, label = null } = subject ?? {}
-  if (kind === 'remove') {
+  if (kind === 'add' && !before) return made({ op: 'layoutRemove', key })
+  if (kind === 'add' || kind === 'remove') {
     const gone = before as HoleElement | undefined
     if (!gone) return []
     const { lon, lat, ...element } = gone
     const hole = layoutElementOfKey(key).hole ?? holeNumber
     const at = { lon, lat }
     return made({ ...element, op: 'layoutAdd', ref: key, holeNumber: hole, at })
+  }
+  if (field === 'pinDay') {
+    // A new pin for the day before may have taken its name.
+    const isNamed = holes.some(({ layout }) =>
+      layout.pins.some(({ id, pinDay }) => id === key && pinDay === after),
+    )
+    const name = isNamed ? key : key.replace(/[^-]+$/, String(after))
+    return made({ op: 'layoutRetag', key: name, pinDay: String(before) })
   }
   if (field !== 'position') return made({ op: 'layoutRetag', key, [field]: before })
   if (!isPair(before)) return []

@@ -40,6 +40,33 @@ test('what stood on a hole stands there again after its version was reverted', a
   expect(await elements()).toEqual(before)
 })
 
+test('a new pin leaves the one that had its day, and a new tee box gives back the one before', async () => {
+  const places = async () => {
+    const layout: DirectoryHoleLayout = await call(`/api/directory/${course}/hole-layout`)
+    return layout.holes[0]!.elements.map(({ kind, label, pinDay, lat }) =>
+      [kind, label ?? pinDay, lat.toFixed(6)].join(' '),
+    ).sort()
+  }
+  const before = await places()
+  await submit(course, [
+    { op: 'layoutRemove', key: 'pin-1-sunday' },
+    { op: 'layoutRetag', key: 'pin-1-friday', pinDay: 'sunday', from: { pinDay: 'friday' } },
+  ])
+  const changed = await places()
+  const add = { op: 'layoutAdd', holeNumber: 1, at: { lon: 9, lat: 49.1 } } as const
+  await submit(course, [
+    { ...add, kind: 'pin', pinDay: 'friday' },
+    { ...add, kind: 'teeBox', label: 'White' },
+  ])
+  const others = changed.filter(place => !place.startsWith('teeBox White'))
+  const added = ['pin friday 49.100000', 'teeBox White 49.100000']
+  expect(await places()).toEqual([...others, ...added].sort())
+  await putBack(course)
+  expect(await places()).toEqual(changed)
+  await putBack(course, 2)
+  expect(await places()).toEqual(before)
+})
+
 test('tees join and leave the card with their yardages, until that is reverted', async () => {
   const card = async () => {
     const { tees, yardages }: EditableCard = await call(`/api/directory/${course}/editable-card`)

@@ -237,6 +237,7 @@ export function startPlay(
       holes: createLayoutEditor({
         changes: () => draft().slot('layout'),
         edit: changes => draft().setSlot('layout', changes),
+        stored: () => undefined,
       }),
       end(isKilled = false) {
         journal.end(isKilled)

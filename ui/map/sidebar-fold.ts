@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react'
 
 /** Sent by the tour of the studio, whose targets may stand in a folded sidebar. */
 export const revealSidebarsEvent = 'studio-sidebars:reveal'
@@ -6,30 +6,37 @@ export const restoreSidebarsEvent = 'studio-sidebars:restore'
 
 const storageKey = (id: string) => `sidebar-collapsed:${id}`
 
-function readFolded(id: string, startsFolded: boolean): boolean {
+/** What the player chose; null while the sidebar goes by the window's width. */
+function readChoice(id: string): boolean | null {
   try {
     const kept = localStorage.getItem(storageKey(id))
-    return kept === null ? startsFolded : kept === '1'
+    return kept === null ? null : kept === '1'
   } catch {
-    return startsFolded
+    return null
   }
 }
 
-function keepFolded(id: string, isFolded: boolean, startsFolded: boolean) {
+function keepChoice(id: string, isFolded: boolean | null) {
   try {
-    if (isFolded || startsFolded) localStorage.setItem(storageKey(id), isFolded ? '1' : '0')
-    else localStorage.removeItem(storageKey(id))
+    if (isFolded === null) localStorage.removeItem(storageKey(id))
+    else localStorage.setItem(storageKey(id), isFolded ? '1' : '0')
   } catch {
     // A full or closed storage; the sidebar stays as it is while the page is shown.
   }
 }
 
+function onResize(listener: () => void) {
+  addEventListener('resize', listener)
+  return () => removeEventListener('resize', listener)
+}
+
 /** Whether a sidebar is folded away, kept from one visit to the next. */
 export function useSidebarFold(
   id: string,
-  startsFolded = false,
+  foldsBelow = 0,
 ): [isFolded: boolean, setFolded: (on: boolean) => void] {
-  const [isFolded, setIsFolded] = useState(() => readFolded(id, startsFolded))
+  const isNarrow = useSyncExternalStore(onResize, () => innerWidth < foldsBelow)
+  const [choice, setChoice] = useState(() => readChoice(id))
   const [isRevealed, setIsRevealed] = useState(false)
   useEffect(() => {
     const reveal = () => setIsRevealed(true)
@@ -43,11 +50,12 @@ export function useSidebarFold(
   }, [])
   const setFolded = useCallback(
     (on: boolean) => {
-      setIsFolded(on)
+      const next = on === isNarrow ? null : on
+      setChoice(next)
       setIsRevealed(false)
-      keepFolded(id, on, startsFolded)
+      keepChoice(id, next)
     },
-    [id, startsFolded],
+    [id, isNarrow],
   )
-  return [isFolded && !isRevealed, setFolded]
+  return [(choice ?? isNarrow) && !isRevealed, setFolded]
 }

@@ -34,6 +34,30 @@ test('a sidebar stays folded from visit to visit, but the tour sees it open', as
   expect([again.text(), localStorage.getItem(key)]).toEqual(['inside', null])
 })
 
+test('a sidebar follows the width of the window until the player folds or unfolds it', async () => {
+  const screen = await openScreen(
+    <StudioSidebar id="s" side="left" label="Steps" foldsBelow={1200}>
+      inside
+    </StudioSidebar>,
+  )
+  const resizeTo = (width: number) =>
+    act(async () => {
+      vi.stubGlobal('innerWidth', width)
+      dispatchEvent(new Event('resize'))
+    })
+  await resizeTo(1400)
+  expect(screen.text()).toBe('inside')
+  await resizeTo(700)
+  expect(screen.text()).toBe('Steps')
+  await screen.click(screen.find('[aria-label="Show Steps"]'))
+  await resizeTo(600)
+  expect([screen.text(), localStorage.getItem(key)]).toEqual(['inside', '0'])
+  await screen.click(screen.find('[aria-label="Hide Steps"]'))
+  await resizeTo(1400)
+  expect([screen.text(), localStorage.getItem(key)]).toEqual(['inside', null])
+  vi.unstubAllGlobals()
+})
+
 test('the topmost panel carries the fold button, whenever it came', async () => {
   const panel = (name: string) => (
     <header key={name} id={name}>

@@ -52,8 +52,7 @@ type StudioSidebarProps = {
 export function StudioSidebar(props: StudioSidebarProps) {
   const { id, side, label, className, collapsedClassName, rail, children } = props
   const { as: Region = 'aside', ariaLabel = label, tour, hidden = false } = props
-  const [startsFolded] = useState(() => innerWidth < (props.foldsBelow ?? 0))
-  const [isFolded, setFolded] = useSidebarFold(id, startsFolded)
+  const [isFolded, setFolded] = useSidebarFold(id, props.foldsBelow)
   const region = useRef<HTMLElement>(null)
   const turn = useCallback(
     (folded: boolean) => {

@@ -1,7 +1,7 @@
-import { useContext, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { ChangeGroupCollector, type ChangeItem } from '../../../course/draft/change-list'
 import type { HoleOrder } from '../../../course/draft/draft-change'
-import { onNewHoles, oppositeOrder } from '../../../course/draft/new-hole-numbers'
+import { withOrderReverted } from '../../../course/draft/new-hole-numbers'
 import { countNoun } from '../../../course/draft/word-forms'
 import type {
   CourseVersion,
@@ -15,7 +15,7 @@ import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { ChangeListGroup, type TakeBackWords, useFoldState } from '../dialogs/change-list'
 import type { StudioContext } from '../dialogs/studio-context'
-import { DraftContext, useDraft } from '../use-draft'
+import { useDraft } from '../use-draft'
 import styles from './course-history-dialog.module.css'
 import { historyChangeWords, withGroundTogether } from './history-change-words'
 import { historyAuthorText, publishedText, versionTitle } from './history-labels'
@@ -75,10 +75,11 @@ type Request = readonly HistoryItem[] | 'version'
 function VersionChanges({ version, courseId, studio }: Props) {
   const { changes, source, changesetId, otherCourse } = version
   const { namer, storedSources } = studio
-  const { rowLabels, mapSources, courseChanged } = useDraft(draft => ({
+  const { rowLabels, mapSources, courseChanged, takeOut } = useDraft(draft => ({
     rowLabels: draft.rowLabels,
     mapSources: draft.mapSources,
     courseChanged: draft.courseChanged,
+    takeOut: draft.takeOut,
   }))
   const { groups, revertible, texts } = useMemo(() => {
     const collector = new ChangeGroupCollector<HistoryItem>()
@@ -98,7 +99,6 @@ function VersionChanges({ version, courseId, studio }: Props) {
     return { groups: collector.list(), revertible, texts }
   }, [changes, source, namer, rowLabels, storedSources, mapSources])
 
-  const draft = useContext(DraftContext)?.read
   const [request, setRequest] = useState<Request | null>(null)
   const { mutate, data, error, isPending, reset } = useSingleMutation({
     mutationKey: ['versions', 'put-back', changesetId],
@@ -116,10 +116,7 @@ function VersionChanges({ version, courseId, studio }: Props) {
         (asked === 'version' || asked.some(({ changeIds }) => changeIds.includes(id))) &&
         !refused.some(({ changeId }) => changeId === id)
       const { after } = changes.find(one => isHoleOrder(one) && isReverted(one)) ?? {}
-      if (!after || !draft) return
-      const back = oppositeOrder((after as HoleOrder).order)
-      const { slot, putSlot } = draft()
-      putSlot('layout', onNewHoles(slot('layout'), back))
+      if (after) takeOut(content => withOrderReverted(content, (after as HoleOrder).order))
     },
     onSettled() {
       setRequest(null)

@@ -100,7 +100,11 @@ export function CourseDirectory({ onPick, selectedId, studio }: CourseDirectoryP
         value={search.text}
         aria-label="Search the course directory"
         placeholder="Search for a course, or use the filters to browse"
-        onChange={event => search.setText(event.target.value)}
+        className={styles.search}
+        onChange={({ target }) => {
+          search.setText(target.value)
+          target.scrollIntoView({ block: 'nearest' })
+        }}
       />
       <FilterPanel
         choices={search.choices}

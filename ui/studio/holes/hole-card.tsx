@@ -3,6 +3,7 @@ import type { HoleElement } from '../../../course/draft/hole-edits'
 import type { LayoutHole } from '../../../server/types/directory-course'
 import type { LatLon } from '../../../server/types/place'
 import { CompactSelect } from '../../editor/compact-select'
+import { classNames } from '../../kit/class-names'
 import { HelpPopover } from '../../map/help-popover'
 import {
   AddButton,
@@ -194,11 +195,7 @@ const HoleCardBody = memo(function HoleCardBody(props: BodyProps) {
                   name={`Pin ${index + 1}`}
                   retag={actions.updateLayoutElement}
                 />
-                {pins.slice(0, index).some(({ pinDay }) => pinDay && pinDay === pin.pinDay) && (
-                  <p className={styles.warning}>
-                    Another pin has this day. Once submitted, this one may take its place.
-                  </p>
-                )}
+                <SharedDay pins={pins} index={index} />
               </>
             }
           >
@@ -226,6 +223,17 @@ function TeeYards({ card, measured }: { card?: number; measured?: number }) {
       <strong>{card} yds</strong>
       {measured !== undefined && <small> {measured} meas.</small>}
     </span>
+  )
+}
+
+/** The server keeps one pin for each day. */
+function SharedDay({ pins, index }: { pins: readonly HoleElement[]; index: number }) {
+  const { pinDay } = pins[index]!
+  const other = pinDay ? pins.findIndex(pin => pin.pinDay === pinDay) : index
+  return other === index ? null : (
+    <p className={classNames(styles.warning, styles.sharedDay)}>
+      Pin {other + 1} has this day, too. When you submit, only one of them stays.
+    </p>
   )
 }
 

@@ -3,6 +3,7 @@ import { act } from 'react'
 import { expect, test } from 'vitest'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import { emptyDraft } from '../../../course/draft/draft-content'
+import type { HoleElement } from '../../../course/draft/hole-edits'
 import { localMetreProjection } from '../../../course/layout/holes/hole-measures'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { type CourseDraft, detachedDraft } from '../../draft/course-draft'
@@ -18,19 +19,23 @@ const hole = (holeNumber: number) => ({
   cardYardages: {},
   elements: ['front', 'middle', 'back'].map(name => pin(`pin-${holeNumber}-${name}`)),
 })
-const layout = { holes: [hole(1), hole(2)], center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
 const options = {
   onUndoChange: () => {},
-  layout,
   readAt: 0,
   projection: localMetreProjection({ lon: 0, lat: 0 }),
   greens: [],
 }
 const slope = { slopeAt: () => null, loading: false, failed: false }
 
-const Holes = () => <HoleList layout={layout} editing={useLayoutEditing(options)} slope={slope} />
+const Holes = ({ layout }: { layout: DirectoryHoleLayout }) => (
+  <HoleList layout={layout} editing={useLayoutEditing({ ...options, layout })} slope={slope} />
+)
 
-async function openHoles(unread: CourseDraft['unread'] = []) {
+async function openHoles(
+  unread: CourseDraft['unread'] = [],
+  holes: DirectoryHoleLayout['holes'] = [hole(1), hole(2)],
+) {
+  const layout = { holes, center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
   let changes: readonly DraftChange[] = []
   const draft: CourseDraft = {
     ...detachedDraft(() => {}),
@@ -43,7 +48,7 @@ async function openHoles(unread: CourseDraft['unread'] = []) {
   const source = { read: () => draft, subscribe: () => () => {} }
   const list = () => (
     <DraftContext value={source}>
-      <Holes />
+      <Holes layout={layout} />
     </DraftContext>
   )
   const screen = await openScreen(list())
@@ -75,4 +80,17 @@ test('a hole with a new number is left alone until it is read with it', async ()
   const { find, click, edits } = await openHoles([{ content, since: 1 }])
   await click(find('[aria-label="Remove pin 1"]'))
   expect(edits()).toEqual([])
+})
+
+test('a tee box whose tee is not on the card can be removed, and a second pin for a day says what becomes of it', async () => {
+  const place = { lon: 0, lat: 0 }
+  const elements: HoleElement[] = [
+    { ...place, key: 'tee-1-Gold', kind: 'teeBox', label: 'Gold' },
+    { ...place, key: 'pin-1-friday', kind: 'pin', pinDay: 'friday' },
+    { ...place, key: 'pin-1-7', kind: 'pin', pinDay: 'friday' },
+  ]
+  const { find, click, text, edits } = await openHoles([], [{ ...hole(1), elements }])
+  expect(text().match(/Pin \d has this day, too/g)).toEqual(['Pin 1 has this day, too'])
+  await click(find('[aria-label="Remove the Gold tee box"]'))
+  expect(edits()).toEqual([{ op: 'layoutRemove', key: 'tee-1-Gold' }])
 })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { compactLayoutOps } from '../../../course/draft/compact-layout-ops'
 import type { DraftChange } from '../../../course/draft/draft-change'
 import { isHoleOrder } from '../../../course/draft/draft-content'
 import type { HoleElement } from '../../../course/draft/hole-edits'
@@ -8,7 +9,7 @@ import { createLayoutEditor } from './layout-editor'
 
 const at = (lon: number) => ({ lon, lat: 0 })
 const pin = {
-  element: { key: 'pin-1', kind: 'pin', ...at(1), pinDay: 'friday' } as HoleElement,
+  element: { key: 'pin-1-friday', kind: 'pin', ...at(1), pinDay: 'friday' } as HoleElement,
   holeNumber: 1,
 }
 const spot = { element: { key: 'tee-1', kind: 'teeBox', ...at(0) } as HoleElement, holeNumber: 1 }
@@ -31,6 +32,7 @@ function open(changes: DraftChange[] = []) {
   const editor = createLayoutEditor({
     changes: () => draft.changes,
     edit: next => operations.setSlot('layout', next),
+    stored: key => [pin, spot].find(({ element }) => element.key === key),
   })
   const ops = () => draft.changes.map(({ op }) => op)
   const history = openUndo(['layout', 'holeOrder'])
@@ -51,7 +53,7 @@ test('an edit leaves every change alone that it is not about', () => {
   editor.edits()
   expect(draft.changes).toEqual([unknown, unlisted, order])
   editor.add({ kind: 'teeBox', holeNumber: 1, label: 'Blue', at: at(3) })
-  editor.move('pin-1', at(5), pin)
+  editor.move(pin.element.key, at(5))
   expect(ops()).toEqual(['layoutAdd', 'layoutPaint', 'layoutMove', 'layoutMove', 'holeOrder'])
   expect(draft.changes).toEqual(expect.arrayContaining([unknown, unlisted]))
 })
@@ -61,8 +63,8 @@ test('undo goes back edit by edit, also through those of an earlier visit', () =
     { op: 'layoutAdd', holeNumber: 1, kind: 'aimPoint', at: at(1) },
     { op: 'layoutRemove', key: 'tee-1' },
   ])
-  editor.move('pin-1', at(5), pin)
-  editor.move('pin-1', at(5), pin)
+  editor.move(pin.element.key, at(5))
+  editor.move(pin.element.key, at(5))
   editor.undo()
   expect(ops()).toEqual(['layoutAdd', 'layoutRemove'])
   editor.undo()
@@ -77,9 +79,9 @@ test('undo goes back edit by edit, also through those of an earlier visit', () =
 
 test('a new order of the holes is taken back in its turn', () => {
   const { draft, editor, ops, operations } = open()
-  editor.move('pin-1', at(5), pin)
+  editor.move(pin.element.key, at(5))
   operations.setHoleOrder([1, 2])
-  editor.move('pin-1', at(6), pin)
+  editor.move(pin.element.key, at(6))
   editor.undo()
   expect([draft.orders, ops()]).toEqual([1, ['layoutMove']])
   editor.undo()
@@ -96,25 +98,38 @@ test('what is said of a pin in turn becomes one change', () => {
   const { draft, editor } = open([
     {
       op: 'layoutMove',
-      key: 'pin-1',
+      key: pin.element.key,
       kind: 'pin',
       holeNumber: 1,
       to: at(5),
       retag: { pinPosition: 'front' },
     },
   ])
-  editor.retag('pin-1', { pinDay: 'sunday' }, pin)
-  editor.retag('pin-1', { pinPosition: 'back' }, pin)
+  editor.retag(pin.element.key, { pinDay: 'sunday' })
+  editor.retag(pin.element.key, { pinPosition: 'back' })
   expect(draft.changes).toEqual([
-    { op: 'layoutMove', key: 'pin-1', kind: 'pin', holeNumber: 1, to: at(5) },
+    { op: 'layoutMove', key: 'pin-1-friday', kind: 'pin', holeNumber: 1, to: at(5) },
     {
       op: 'layoutRetag',
-      key: 'pin-1',
+      key: pin.element.key,
       pinDay: 'sunday',
       pinPosition: 'back',
       from: { pinDay: 'friday', pinPosition: null },
     },
   ])
+})
+
+test('a new pin leaves the one alone that had its day before', () => {
+  const { draft, editor } = open()
+  editor.move(pin.element.key, at(5))
+  editor.retag(pin.element.key, { pinDay: 'sunday' })
+  editor.add({ kind: 'pin', holeNumber: 1, at: at(2), pinDay: 'friday' })
+  expect(compactLayoutOps(draft.changes).map(({ change }) => change)).toEqual([
+    expect.objectContaining({ op: 'layoutAdd', at: at(2), pinDay: 'friday' }),
+    expect.objectContaining({ op: 'layoutAdd', at: at(5), pinDay: 'sunday' }),
+  ])
+  editor.undo()
+  expect(editor.edits().added).toEqual([])
 })
 
 test('a new element keeps its key while it is moved, and others come and go', () => {
@@ -135,9 +150,9 @@ test('a target that is removed is named by no hitting spot', () => {
   const target = editor.add({ kind: 'pin', holeNumber: 1, at: at(2), keepsKey: true })
   const tee = editor.add({ kind: 'teeBox', holeNumber: 1, label: 'Practice', at: at(3) })
   editor.retag(tee, { target })
-  editor.retag('tee-1', { target }, spot)
+  editor.retag('tee-1', { target })
   expect(draft.changes[0]).toMatchObject({ ref: target })
-  editor.remove(target, [{ key: tee }, { key: 'tee-1', stored: spot }])
+  editor.remove(target, [tee, 'tee-1'])
   expect(draft.changes).toEqual([
     expect.not.objectContaining({ target: expect.anything() }),
     {

@@ -2,10 +2,16 @@
  * The edits of a course's hole layout. They live in the draft alone: each edit takes the changes
  * that are there and puts back others, so that changes this step knows nothing of stay as they are.
  */
-import type { DraftChange, LayoutAdd, LayoutRetag } from '../../../course/draft/draft-change'
+import type {
+  DraftChange,
+  LayoutAdd,
+  LayoutMove,
+  LayoutRetag,
+} from '../../../course/draft/draft-change'
 import { foldLayoutOps, type HoleElement, type LayoutEdits } from '../../../course/draft/hole-edits'
 import {
   applyRetag,
+  layoutElementKey,
   mergePinFields,
   type PinFields,
   type Retag,
@@ -28,9 +34,11 @@ export type LayoutEditorOptions = {
   changes(): Changes
   /** Puts these in place of them; the draft sees to undo. */
   edit(changes: Changes): void
+  /** What the server has under this key. */
+  stored(key: string): StoredElement | undefined
 }
 
-export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
+export function createLayoutEditor({ changes, edit, stored }: LayoutEditorOptions) {
   const keys = new WeakMap<DraftChange, string>()
 
   const current = () => withoutOrder(changes())
@@ -54,7 +62,7 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
       return change.op === 'layoutAdd' && keyOf(change) === key
     })
 
-  function retagged(now: Changes, key: string, fields: PinFields, stored?: StoredElement): Changes {
+  function retagged(now: Changes, key: string, fields: PinFields): Changes {
     const add = findAdd(key)
     if (add) {
       const next = applyRetag(add, fields)
@@ -62,7 +70,8 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
       const swapped = replaced(add, next)
       return now.map(change => (change === add ? swapped : change))
     }
-    if (!stored) return now
+    const known = stored(key)
+    if (!known) return now
     let values: Retag = {}
     const others = now.map((change): DraftChange => {
       if (change.op !== 'layoutMove' || change.key !== key || !change.retag) return change
@@ -73,11 +82,39 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
     const earlier = others.filter(change => isRetagOf(change, key))
     for (const change of earlier) values = mergePinFields(values, change as LayoutRetag)!
     values = mergePinFields(values, fields)!
-    const { pinDay = null, pinPosition = null, target = null } = stored.element
+    const { pinDay = null, pinPosition = null, target = null } = known.element
     const from = { pinDay, pinPosition, ...('target' in values && { target }) }
     const retag: LayoutRetag = { op: 'layoutRetag', key, ...values, from }
     return [...others.filter(change => !isRetagOf(change, key)), retag]
   }
+
+  /** Additions come first: elsewhere they are known by their place in the list. */
+  const withAdd = (now: Changes, add: LayoutAdd) =>
+    now.toSpliced(now.findLastIndex(({ op }) => op === 'layoutAdd') + 1, 0, add)
+
+  /**
+   * Until all changes are in, the server knows a pin by the day it had. A new pin for that day would
+   * take its place, so the pin is taken off and added for its new day.
+   */
+  function withRoomForNewPins(now: Changes): Changes {
+    const isNew = (name: string) =>
+      now.some(change => change.op === 'layoutAdd' && layoutElementKey(change) === name)
+    for (const change of now) {
+      if (change.op !== 'layoutRetag' || !change.pinDay || !isNew(change.key)) continue
+      const { key } = change
+      const pin = stored(key)
+      if (!pin || pin.element.pinDay === change.pinDay) continue
+      const { holeNumber, element } = pin
+      const { kind, lon, lat, pinPosition } = element
+      const move = now.find(other => other.op === 'layoutMove' && other.key === key)
+      const at = (move as LayoutMove | undefined)?.to ?? { lon, lat }
+      const add = applyRetag({ op: 'layoutAdd', holeNumber, kind, at, pinPosition }, change)
+      return withRoomForNewPins(withAdd(withRemoval(now, key), add))
+    }
+    return now
+  }
+
+  const put = (next: Changes) => edit(withRoomForNewPins(next))
 
   return {
     /** With keys for new elements that stay the same through every edit. */
@@ -94,7 +131,6 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
 
     add({ keepsKey = false, ...element }: NewElement): string {
       const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
-      const now = current()
       const key = newKey(element)
       const add: LayoutAdd = {
         op: 'layoutAdd',
@@ -107,13 +143,11 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
         ...(keepsKey && { ref: key }),
       }
       keys.set(add, key)
-      // Additions come first: elsewhere they are known by their place in the list.
-      const after = now.findLastIndex(({ op }) => op === 'layoutAdd') + 1
-      edit(now.toSpliced(after, 0, add))
+      put(withAdd(current(), add))
       return key
     },
 
-    move(key: string, { lon, lat }: LatLon, stored?: StoredElement) {
+    move(key: string, { lon, lat }: LatLon) {
       const now = current()
       const to = { lon, lat }
       const add = findAdd(key)
@@ -127,25 +161,22 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
           now.map(change => (isMove(change) ? ({ ...change, to } as DraftChange) : change)),
         )
       }
-      if (!stored) return
-      const { element, holeNumber } = stored
+      const known = stored(key)
+      if (!known) return
+      const { element, holeNumber } = known
       const { kind, label = null } = element
       const from = { lon: element.lon, lat: element.lat }
       edit([...now, { op: 'layoutMove', key, kind, label, holeNumber, to, from }])
     },
 
-    retag: (key: string, fields: PinFields, stored?: StoredElement) =>
-      edit(retagged(current(), key, fields, stored)),
+    retag: (key: string, fields: PinFields) => put(retagged(current(), key, fields)),
 
     /** `playedFrom` are the tees whose target it is: they lose it. */
-    remove(key: string, playedFrom: readonly { key: string; stored?: StoredElement }[] = []) {
+    remove(key: string, playedFrom: readonly string[] = []) {
       const add = findAdd(key)
       let next: Changes = current()
-      for (const tee of playedFrom) next = retagged(next, tee.key, { target: null }, tee.stored)
-      next = next.filter(
-        change => change !== add && !('key' in change && change.key === key && isElementOp(change)),
-      )
-      edit(add ? next : [...next, { op: 'layoutRemove', key }])
+      for (const tee of playedFrom) next = retagged(next, tee, { target: null })
+      edit(add ? next.filter(change => change !== add) : withRemoval(next, key))
     },
   }
 }
@@ -153,9 +184,14 @@ export function createLayoutEditor({ changes, edit }: LayoutEditorOptions) {
 const newKey = ({ kind, holeNumber, label }: Pick<LayoutAdd, 'kind' | 'holeNumber' | 'label'>) =>
   `new:${kind}:${holeNumber}:${label ?? ''}:${newNumber()}`
 
+const withRemoval = (changes: Changes, key: string): Changes => [
+  ...changes.filter(
+    change => !((change.op === 'layoutMove' || change.op === 'layoutRetag') && change.key === key),
+  ),
+  { op: 'layoutRemove', key },
+]
+
 const withoutOrder = (changes: Changes) => changes.filter(({ op }) => op !== 'holeOrder')
 
 const isRetagOf = (change: DraftChange, key: string) =>
   change.op === 'layoutRetag' && change.key === key
-
-const isElementOp = ({ op }: DraftChange) => op === 'layoutMove' || op === 'layoutRetag'

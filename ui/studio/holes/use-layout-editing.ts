@@ -71,11 +71,25 @@ export function useLayoutEditing(options: Options) {
     changes: draft.slot('layout'),
     mapHoleOrder: draft.mapHoleOrder,
   }))
+  const stored = useMemo(
+    () =>
+      new Map(
+        layout.holes.flatMap(({ holeNumber, elements }) =>
+          elements.map((element): [string, StoredElement] => [
+            element.key,
+            { element, holeNumber },
+          ]),
+        ),
+      ),
+    [layout],
+  )
+  const storedNow = useRef(stored)
   const editor = useMemo(
     () =>
       createLayoutEditor({
         changes: () => source?.read().slot('layout') ?? [],
         edit: next => source?.read().setSlot('layout', next),
+        stored: key => storedNow.current.get(key),
       }),
     [source],
   )
@@ -92,18 +106,6 @@ export function useLayoutEditing(options: Options) {
   const numbers = useMemo(() => sortedHoleNumbers(layout.holes), [layout])
   const order = useMemo(() => validHoleOrder(numbers, mapHoleOrder), [numbers, mapHoleOrder])
   const activeHole = chosenHole ?? layout.holes[0]?.holeNumber ?? null
-  const stored = useMemo(
-    () =>
-      new Map(
-        layout.holes.flatMap(({ holeNumber, elements }) =>
-          elements.map((element): [string, StoredElement] => [
-            element.key,
-            { element, holeNumber },
-          ]),
-        ),
-      ),
-    [layout],
-  )
 
   const readHoles = useMemo(() => createHoleReader(layout.holes, projection), [layout, projection])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor reads the draft's changes
@@ -119,11 +121,16 @@ export function useLayoutEditing(options: Options) {
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, shownOrder, edits, dragged])
 
-  const isRenumbered = useUnread(readAt).some(content => draftedHoleOrder(content) !== null)
+  const isRenamed = useUnread(readAt).some(
+    content =>
+      draftedHoleOrder(content) !== null ||
+      content.slots.layout.some(change => change.op === 'layoutRetag' && change.pinDay),
+  )
 
-  const latest = useRef({ holes, placing, order, numbers, activeHole, isRenumbered })
+  const latest = useRef({ holes, placing, order, numbers, activeHole, isRenamed })
   useEffect(() => {
-    latest.current = { holes, placing, order, numbers, activeHole, isRenumbered }
+    latest.current = { holes, placing, order, numbers, activeHole, isRenamed }
+    storedNow.current = stored
   })
   const isPractice = layout.isPracticeFacility === true
 
@@ -162,11 +169,11 @@ export function useLayoutEditing(options: Options) {
     }
     /**
      * Neither the draft nor the course knows it, as it was when it was read. After a new order of the
-     * holes, what the page knows by a name is something else to the server.
+     * holes, or with a pin for another day, what the page knows by a name is something else to the server.
      */
     const isUnread = (key?: string) => {
       const isKnown = key === undefined || stored.has(key) || editor.adds(key)
-      const isToWait = !isKnown || latest.current.isRenumbered
+      const isToWait = !isKnown || latest.current.isRenamed
       if (isToWait) sayJustAdded()
       return isToWait
     }
@@ -202,7 +209,7 @@ export function useLayoutEditing(options: Options) {
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
         )
-        if (isNew && !isUnread(key)) editor.retag(key, fields, stored.get(key))
+        if (isNew && !isUnread(key)) editor.retag(key, fields)
       },
 
       deleteLayoutElement(key: string) {
@@ -210,7 +217,7 @@ export function useLayoutEditing(options: Options) {
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
-          .map(tee => ({ key: tee.key, stored: stored.get(tee.key) }))
+          .map(tee => tee.key)
         editor.remove(key, playedFrom)
         selectElement(selected => (selected === key ? null : selected))
       },
@@ -224,7 +231,7 @@ export function useLayoutEditing(options: Options) {
       /** One drag is one step to undo. */
       drop() {
         const moved = drag.letGo()
-        if (moved && !isUnread(moved.key)) editor.move(moved.key, moved.at, stored.get(moved.key))
+        if (moved && !isUnread(moved.key)) editor.move(moved.key, moved.at)
       },
 
       moveHole(from: number, to: number) {

@@ -12,7 +12,7 @@ import {
 import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
 import type { CardValue } from '../../../course/draft/draft-change'
 import { holeListWords } from '../../../course/draft/hole-checks'
-import { parseLocaleNumber } from '../../../course/locale-number'
+import { mayMeanThousands, parseLocaleNumber } from '../../../course/locale-number'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 
 export const draftValue = <Stored>(
@@ -26,10 +26,8 @@ export const draftValue = <Stored>(
 
 export const isFilled = (value: unknown) => value !== null && value !== undefined && value !== ''
 
-/** "71,4" is 71.4, but "5,280" may mean thousands, and is refused. */
 export function parseCardNumber(text: string): number | null {
-  const isNone = text.trim() === '' || /,\d{3}/.test(text)
-  const number = isNone ? Number.NaN : parseLocaleNumber(text)
+  const number = text.trim() === '' || mayMeanThousands(text) ? Number.NaN : parseLocaleNumber(text)
   return Number.isFinite(number) ? number : null
 }
 

@@ -142,7 +142,7 @@ test('a footprint that moves takes the surroundings along that were set by hand'
   // A choice that is taken out of the draft later leaves nothing behind either.
   const choice = { op: 'surroundings', mode: 'manual', outerMeters: 4000 } as const
   await act(async () => page.setChanges([choice]))
-  await moveTo('49.01')
+  await moveTo('49,01')
   const canvas = page.state.changes.filter(({ op }) => op === 'canvas')
   expect(canvas).toMatchObject([{ outerMeters: 4000 }])
   await act(async () => page.setChanges(canvas))

@@ -1,3 +1,4 @@
+import { parseLocaleNumber } from '../../../course/locale-number'
 import type { LatLon } from '../../../server/types/place'
 import { HelpPopover } from '../../map/help-popover'
 import { AutoSizeButton } from './auto-size-button'
@@ -143,7 +144,7 @@ function FootprintCentreField(props: {
       disabled={value === undefined}
       shown={value === undefined ? '' : String(value)}
       onCommit={text => {
-        const typed = Number(text)
+        const typed = parseLocaleNumber(text)
         if (text !== '' && Math.abs(typed) <= limit && typed !== value) onChange(typed)
       }}
     />

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { parseLocaleNumber } from '../../../course/locale-number'
 import { HelpPopover } from '../../map/help-popover'
 import styles from '../footprint/size-rows.module.css'
 import { TypedSizeField } from '../footprint/typed-size-field'
@@ -59,7 +60,7 @@ export function KilometreStepper(props: Props) {
           disabled={disabled}
           shown={value === null ? '' : formatKilometres(value)}
           onCommit={text => {
-            const kilometres = Number(text.replace(',', '.'))
+            const kilometres = parseLocaleNumber(text)
             if (text === '') {
               if (allowNone) onType(null)
             } else if (kilometres > 0 && Number.isFinite(kilometres)) {
