@@ -22,7 +22,7 @@ export type Plants = Pick<Course, 'rows' | 'treeAreas' | 'rocks'>
 export type FormerPlants = Plants & { ids: Map<string, string> }
 
 export function changePlants(course: Course, changes: readonly DraftChange[]) {
-  if (!changes.some(({ op }) => op === 'tree' || op === 'rock')) return
+  if (!changes.some(({ op }) => ['tree', 'rock', 'canopyOffset'].includes(op))) return
   const { rows, treeAreas, rocks, revision } = course
   const ids = new Map<string, string>()
   course.formerPlants.set(revision + 1, { rows, treeAreas, rocks, ids })
@@ -36,11 +36,16 @@ export function plant(plants: Plants, changes: readonly DraftChange[], ids: Form
 }
 
 function plantTrees(course: Plants, changes: readonly DraftChange[]) {
-  if (treeEditsOf(changes).length === 0) return
+  const aligned = changes.findLast(change => change.op === 'canopyOffset')
+  if (treeEditsOf(changes).length === 0 && !aligned) return
   const stored = new Map(
     course.rows.treeTiles.flatMap(text => treeTile(text).map(row => [row, text])),
   )
-  const edited = applyTreeEditsToTiles([...stored.keys()], changes) ?? []
+  const shift = aligned && {
+    east: aligned.offset.x - (aligned.from?.x ?? 0),
+    north: aligned.offset.y - (aligned.from?.y ?? 0),
+  }
+  const edited = applyTreeEditsToTiles([...stored.keys()], changes, shift) ?? [...stored.keys()]
   // The rows are those of every world that was made.
   course.rows = { ...course.rows, treeTiles: edited.map(row => stored.get(row) ?? textOf(row)) }
 }

@@ -3,7 +3,7 @@
  * had planted, so the version is made again without those taken back, and the course takes over what
  * that alters.
  */
-import type { DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
+import type { CanopyOffset, DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
 import { rockKey } from '../../course/draft/rock-edits'
 import { treeEditsOf } from '../../course/draft/tree-tile-edits'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
@@ -22,6 +22,9 @@ import {
 import type { Course } from './world/course/course'
 
 function plantChange({ table, after }: HistoryChange): DraftChange[] {
+  if (table === 'course.canopyOffset') {
+    return [{ ...(after as CanopyOffset), op: 'canopyOffset' }]
+  }
   if (table === 'directory.tree_tiles') return [{ op: 'tree', edit: after as TreeEdit }]
   if (table === 'directory.scenery_pieces') return [{ op: 'rock', edit: after as RockEdit }]
   return []

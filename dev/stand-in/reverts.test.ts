@@ -114,7 +114,7 @@ test('all that one player changed goes back to what was there before the first o
   expect(now.frame.osmShiftMeters).toEqual(frame.osmShiftMeters)
 })
 
-test('felled trees stand again once that is put back, with the size they had', async () => {
+test('trees felled or lined up stand again where they did once that is put back, with their size', async () => {
   const heath = '00000000-0000-4000-8000-000600000001'
   const readTrees = async () => {
     const { treeTiles } = await call(`/api/directory/${heath}/shapes`)
@@ -124,8 +124,13 @@ test('felled trees stand again once that is put back, with the size they had', a
   }
   const before = await readTrees()
   const [id] = [...before].find(([, height]) => height)!
-  await submit(heath, [{ op: 'tree', edit: { op: 'remove', id } }])
-  expect((await readTrees()).size).toBe(before.size - 1)
+  await submit(heath, [
+    { op: 'tree', edit: { op: 'remove', id } },
+    { op: 'canopyOffset', offset: { x: 2, y: 1 }, from: null },
+  ])
+  const after = await readTrees()
+  expect(after.size).toBe(before.size - 1)
+  expect([...before.keys()].filter(tree => !after.has(tree)).length).toBeGreaterThan(1)
   await putBack(heath)
   expect(await readTrees()).toEqual(before)
 
