@@ -10,6 +10,8 @@ export type AddedTree = LatLon & {
   crownM: number | null
   group: string | null
   species: string | null
+  /** The species is what the course's mix had picked. */
+  fromMix?: boolean
 }
 
 export type TreeEditFold = {
@@ -127,8 +129,10 @@ type EditOfOne = Extract<TreeEdit, { id: string }>
 function changeAdded(added: TreeEditFold['added'], edit: EditOfOne) {
   const tree = added.get(edit.id)!
   if (edit.op === 'move') added.set(edit.id, { ...tree, lon: edit.lon, lat: edit.lat })
-  else if (edit.op === 'species') added.set(edit.id, { ...tree, species: edit.species })
-  else if (edit.op === 'size') {
+  else if (edit.op === 'species') {
+    const { species, fromMix = false } = edit
+    added.set(edit.id, { ...tree, species, fromMix })
+  } else if (edit.op === 'size') {
     const { heightM, crownM } = edit
     added.set(edit.id, { ...tree, heightM, crownM: crownM ?? tree.crownM })
   } else added.delete(edit.id)

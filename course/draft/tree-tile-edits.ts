@@ -179,7 +179,9 @@ const plainTree: Omit<PlacedTree, keyof AddedTree> = {
 function addedRecord(tree: AddedTree): TreeRecord {
   // A draft may name a species that this program does not know.
   const species = speciesNumberOf(tree.species) > 0 ? tree.species : null
-  return packTree({ ...plainTree, ...tree, species }).packed
+  const { packed } = packTree({ ...plainTree, ...tree, species })
+  const flags = species && tree.fromMix ? packed.flags | treeFlags.SPECIES_FROM_MIX : packed.flags
+  return { ...packed, flags }
 }
 
 const storedCounts = new WeakMap<TreeTileRow, number>()

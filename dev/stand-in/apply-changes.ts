@@ -26,16 +26,12 @@ import {
   setWaterField,
   setWaterStretch,
 } from './map-rows'
-import { keepTreeAreas, layRocks, plantTrees } from './placed-things'
 import type { Course } from './world/course/course'
 
 export const isCardTable = (table: string) =>
   ['clubs', 'courses', 'tees', 'holes', 'hole_tees'].includes(table)
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
-  plantTrees(course, changes)
-  keepTreeAreas(course, changes)
-  layRocks(course, changes)
   changeBridges(course, changes, live)
   for (const change of changes.toSorted((a, b) => turnOf(a) - turnOf(b))) {
     applyChange(course, change, live)

@@ -98,7 +98,11 @@ export const courseMapRoutes: RouteGroup = {
       const { rows, alignment } = findCourse(state, params.id)
       const { treeTiles } = rows
       const stored = treeTiles.length > 0
-      return { ...(stored && { laid: { x: 0, y: 0 } }), player: alignment.canopy, stored }
+      return {
+        ...(stored && { laid: alignment.canopy ?? { x: 0, y: 0 } }),
+        player: alignment.canopy,
+        stored,
+      }
     },
   },
 }

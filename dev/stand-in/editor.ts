@@ -8,6 +8,7 @@ import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draf
 import { withElementKeys } from './element-keys'
 import { historyRecords } from './history-records'
 import { mergeListings } from './merges'
+import { changePlants } from './placed-things'
 import { publishVersion } from './publish-version'
 import { Refusal, type RouteGroup } from './routing'
 import { shapeSubjects } from './shape-subjects'
@@ -53,6 +54,7 @@ export const editorRoutes: RouteGroup = {
         }
         const along = teeBoxesGone(course, changes)
         const gone = along.flatMap(change => historyRecords(change, where))
+        changePlants(course, changes)
         applyChanges(course, [...changes, ...along], body.live)
         for (const change of changes) changeDirectory(state, course, change)
         const merge = changes.find(change => change.op === 'mergeListings')

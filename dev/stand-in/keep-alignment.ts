@@ -1,4 +1,4 @@
-/** Keeps where players lined up a course's pictures and its map's shapes. Trees are never laid anew. */
+/** Keeps where players lined up a course's pictures, its map's shapes and the trees seen from above. */
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { MetreOffset } from '../../server/types/terrain-canvas'
 

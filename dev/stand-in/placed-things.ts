@@ -1,11 +1,11 @@
 /** Trees and rocks that players place on a course, and take off again. */
 import { randomUUID } from 'node:crypto'
-import type { DraftChange, RockEdit, TreeEdit } from '../../course/draft/draft-change'
+import type { DraftChange } from '../../course/draft/draft-change'
 import { applyRockEdits } from '../../course/draft/rock-edits'
 import { applyTreeEditsToTiles, treeEditsOf } from '../../course/draft/tree-tile-edits'
 import type { LatLon } from '../../course/geometry/point'
-import { sameSpot } from '../../course/geometry/same-spot'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
+import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import { unpackTree } from '../../course/sources/trees/placed-tree'
 import { treeId, treeLonLat, treeTilePosition } from '../../course/sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow } from '../../course/sources/trees/tree-tile-row'
@@ -16,34 +16,53 @@ import { rockRowsOf } from './world/course/rock-rows'
 export const treesOn = (rows: readonly TreeTileRow[]) =>
   rows.flatMap(row => treesOfRow(row).map(tree => unpackTree({ y: row.tileY, x: row.tileX }, tree)))
 
-export function plantTrees(course: Course, changes: readonly DraftChange[]) {
-  if (treeEditsOf(changes).length === 0) return
+export type Plants = Pick<Course, 'rows' | 'treeAreas' | 'rocks'>
+
+/** What stood before a version, and the ids that its areas and rocks got for the names in the draft. */
+export type FormerPlants = Plants & { ids: Map<string, string> }
+
+export function changePlants(course: Course, changes: readonly DraftChange[]) {
+  if (!changes.some(({ op }) => ['tree', 'rock', 'canopyOffset'].includes(op))) return
+  const { rows, treeAreas, rocks, revision } = course
+  const ids = new Map<string, string>()
+  course.formerPlants.set(revision + 1, { rows, treeAreas, rocks, ids })
+  plant(course, changes, ids)
+}
+
+export function plant(plants: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {
+  plantTrees(plants, changes)
+  keepTreeAreas(plants, changes, ids)
+  layRocks(plants, changes, ids)
+}
+
+function plantTrees(course: Plants, changes: readonly DraftChange[]) {
+  const aligned = changes.findLast(change => change.op === 'canopyOffset')
+  if (treeEditsOf(changes).length === 0 && !aligned) return
   const stored = new Map(
     course.rows.treeTiles.flatMap(text => treeTile(text).map(row => [row, text])),
   )
-  const edited = applyTreeEditsToTiles([...stored.keys()], changes) ?? []
-  const treeTiles = edited.map(
-    row => stored.get(row) ?? { ...row, trees: Buffer.from(row.trees).toString('base64') },
-  )
-  const kept = new Set(edited)
-  const before = treesOn([...stored.keys()].filter(row => !kept.has(row)))
-  const standing = new Set(treesOn(edited.filter(row => !stored.has(row))).map(({ id }) => id))
-  course.formerTrees.push(...before.filter(({ id }) => !standing.has(id)))
+  const shift = aligned && {
+    east: aligned.offset.x - (aligned.from?.x ?? 0),
+    north: aligned.offset.y - (aligned.from?.y ?? 0),
+  }
+  const edited = applyTreeEditsToTiles([...stored.keys()], changes, shift) ?? [...stored.keys()]
   // The rows are those of every world that was made.
-  course.rows = { ...course.rows, treeTiles }
+  course.rows = { ...course.rows, treeTiles: edited.map(row => stored.get(row) ?? textOf(row)) }
 }
 
-export function keepTreeAreas(course: Course, changes: readonly DraftChange[]) {
-  // A draft names its own areas.
-  const ids = new Map<string, string>()
+export const textOf = (row: TreeTileRow): TreeTileText => ({
+  ...row,
+  trees: Buffer.from(row.trees).toString('base64'),
+})
+
+function keepTreeAreas(course: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {
   for (const edit of treeEditsOf(changes)) {
     const areas = course.treeAreas ?? []
     if (edit.op === 'area') {
       const { ref, polygons, was = [], spacingM, mix } = edit
       const areaId = edit.areaId && (ids.get(edit.areaId) ?? edit.areaId)
       const known = areas.find(({ id }) => id === areaId)
-      const id = known?.id ?? randomUUID()
-      if (ref) ids.set(ref, id)
+      const id = known?.id ?? givenId(ids, ref ?? JSON.stringify(polygons))
       const fresh = { id, title: null, source: 'player', measuredSpacingM: null, polygons: was }
       const area = { ...(known ?? fresh), ...(polygons && { polygons }), spacingM, mix }
       course.treeAreas = known ? areas.map(one => (one === known ? area : one)) : [...areas, area]
@@ -68,66 +87,22 @@ export function treeIdAt(lon: number, lat: number): string {
   return treeId(tile, step)
 }
 
-/** What was planted goes; trees that were felled or moved stand where they stood. */
-export function putTreesBack(course: Course, edit: TreeEdit) {
-  const uproot = ({ lon, lat }: LatLon): TreeEdit => ({ op: 'remove', id: treeIdAt(lon, lat) })
-  const replant = (at: LatLon): TreeEdit => {
-    const tree = course.formerTrees.findLast(former => sameSpot(former, at)) ?? at
-    return { op: 'add', ref: 'former', tree }
-  }
-  const opposite = (): TreeEdit[] => {
-    switch (edit.op) {
-      case 'add':
-        return [uproot(edit.tree)]
-      case 'fill':
-        return edit.trees.map(([lon, lat]) => uproot({ lon, lat }))
-      case 'move':
-        return [uproot(edit), replant(placeOfTree(edit.id))]
-      case 'remove':
-        return [replant(placeOfTree(edit.id))]
-      case 'removeTraced':
-        return [replant(edit)]
-      default:
-        return []
-    }
-  }
-  plantTrees(
-    course,
-    opposite().map(one => ({ op: 'tree', edit: one })),
-  )
-}
-
-export function layRocks(course: Course, changes: readonly DraftChange[]) {
+function layRocks(course: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {
   if (!changes.some(({ op }) => op === 'rock')) return
-  const before = course.rocks ?? []
-  const edited = applyRockEdits(before, changes).map(rock =>
-    // A draft names its own rocks, and the next one does so alike.
-    rock.id?.startsWith('new:') ? { ...rock, id: randomUUID() } : rock,
+  const edited = applyRockEdits(course.rocks ?? [], changes).map(rock =>
+    rock.id?.startsWith('new:') ? { ...rock, id: givenId(ids, rock.id) } : rock,
   )
-  const kept = new Set(edited)
-  course.formerRocks.push(...before.filter(rock => !kept.has(rock)))
   setRocks(course, edited)
 }
 
-export function putRockBack(course: Course, edit: RockEdit) {
-  const rocks = course.rocks ?? []
-  if (edit.op === 'add') {
-    const isMeant = ({ lon, lat }: MapRock) => lon === edit.lon && lat === edit.lat
-    setRocks(
-      course,
-      rocks.filter(rock => !isMeant(rock)),
-    )
-    return
-  }
-  const isMeant = (rock: MapRock) =>
-    'id' in edit ? rock.id === edit.id : rock.lon === edit.lon && rock.lat === edit.lat
-  const place = course.formerRocks.findLastIndex(isMeant)
-  if (place < 0) return
-  const former = course.formerRocks.splice(place, 1)
-  setRocks(course, [...rocks.filter(rock => !isMeant(rock)), ...former])
+/** A draft names its own areas and rocks, and the next one does so alike. */
+function givenId(ids: FormerPlants['ids'], ref: string): string {
+  const id = ids.get(ref) ?? randomUUID()
+  ids.set(ref, id)
+  return id
 }
 
-function setRocks(course: Course, rocks: MapRock[]) {
+export function setRocks(course: Plants, rocks: MapRock[]) {
   course.rocks = rocks
   course.rows = { ...course.rows, rocks: rockRowsOf(rocks) }
 }

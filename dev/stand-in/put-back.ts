@@ -1,7 +1,7 @@
-/** Puts each kind of published change back to what was there before. */
+/** Puts each kind of published change back to what was there before; `plants-put-back.ts` does what is planted. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
-import type { DraftChange, LayoutOp, RockEdit, TreeEdit } from '../../course/draft/draft-change'
+import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { Ring } from '../../course/geometry/point'
 import type { CurveRecord } from '../../course/sources/document/document'
@@ -12,7 +12,6 @@ import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
 import { mergedListings, partListings } from './merges'
-import { putRockBack, putTreesBack } from './placed-things'
 import type { State } from './state'
 import type { Course } from './world/course/course'
 
@@ -50,8 +49,6 @@ const putBackByTable: Record<string, PutBack> = {
     if (kind === 'add') takeRowOff(course, targetId)
     else putRowBack(course, targetId)
   },
-  'directory.tree_tiles': (course, { after }) => putTreesBack(course, after as TreeEdit),
-  'directory.scenery_pieces': (course, { after }) => putRockBack(course, after as RockEdit),
   [mergedListings]: (course, change, state) => partListings(state, course, change),
 }
 

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
+import type { DraftChange, LayoutOp, TreeEdit } from '../../course/draft/draft-change'
 import type { Ring } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../server/types/course-history'
 import type { DirectoryHit } from '../../server/types/directory'
 import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
-import { treesOn } from './placed-things'
+import { treeIdAt, treesOn } from './placed-things'
 import { playerAtStandIn } from './player.fixture'
 
 const { call, submit, putBack } = await playerAtStandIn()
@@ -141,7 +141,7 @@ test('all that one player changed goes back to what was there before the first o
   expect(now.frame.osmShiftMeters).toEqual(frame.osmShiftMeters)
 })
 
-test('felled trees stand again once that is put back, with the size they had', async () => {
+test('trees felled or lined up stand again where they did once that is put back, with their size', async () => {
   const heath = '00000000-0000-4000-8000-000600000001'
   const readTrees = async () => {
     const { treeTiles } = await call(`/api/directory/${heath}/shapes`)
@@ -151,8 +151,13 @@ test('felled trees stand again once that is put back, with the size they had', a
   }
   const before = await readTrees()
   const [id] = [...before].find(([, height]) => height)!
-  await submit(heath, [{ op: 'tree', edit: { op: 'remove', id } }])
-  expect((await readTrees()).size).toBe(before.size - 1)
+  await submit(heath, [
+    { op: 'tree', edit: { op: 'remove', id } },
+    { op: 'canopyOffset', offset: { x: 2, y: 1 }, from: null },
+  ])
+  const after = await readTrees()
+  expect(after.size).toBe(before.size - 1)
+  expect([...before.keys()].filter(tree => !after.has(tree)).length).toBeGreaterThan(1)
   await putBack(heath)
   expect(await readTrees()).toEqual(before)
 
@@ -161,6 +166,42 @@ test('felled trees stand again once that is put back, with the size they had', a
   const storm = items.findIndex(({ comment = '' }) => comment.includes('storm'))
   expect(await putBack(heath, storm)).toMatchObject({ reverted: 4, refused: [] })
   expect((await readTrees()).size).toBe(before.size + 1)
+})
+
+test('a tree area put back gives up its ground again, and other changes of its version stay', async () => {
+  const plants = async () => {
+    const { treeTiles } = await call(`/api/directory/${course}/shapes`)
+    const box = 'minLon=-180&maxLon=180&minLat=-90&maxLat=90'
+    const { areas } = await call(`/api/map-layers/courses/${course}/tree-areas?${box}`)
+    const trees = treesOn((treeTiles as TreeTileText[]).flatMap(treeTile))
+    return { areas, trees: new Map(trees.map(({ id, heightM }) => [id, heightM])) }
+  }
+  const plant = (...edits: TreeEdit[]) =>
+    submit(
+      course,
+      edits.map(edit => ({ op: 'tree', edit })),
+    )
+  const [lon, lat] = [8.9, 49.1]
+  const add = (ref: string, east: number): TreeEdit => {
+    return { op: 'add', ref, tree: { lon: lon + east, lat, heightM: 9 } }
+  }
+  await plant(add('new:tree:1', 0), add('new:tree:2', 0.01))
+  const before = await plants()
+  const ring: Ring = [
+    [lon - 2e-4, lat - 2e-4],
+    [lon + 2e-4, lat - 2e-4],
+    [lon, lat + 2e-4],
+  ]
+  const id = treeIdAt(lon + 0.01, lat)
+  await plant(
+    { op: 'area', ref: 'new:tree:3', areaId: null, polygons: [[ring]], spacingM: 7, mix: null },
+    { op: 'size', id, heightM: 12, crownM: null },
+  )
+  expect((await plants()).trees.has(treeIdAt(lon, lat))).toBe(false)
+  const { items }: HistoryPage = await call(`/api/course-history/${course}`)
+  const changeIds = [items[0]!.changes[0]!.id]
+  await call(`/api/course-history/${course}/changes/put-back`, { changeIds })
+  expect(await plants()).toEqual({ ...before, trees: new Map(before.trees).set(id, 12) })
 })
 
 test('a merge of listings takes over the card alone, and can be undone from the history', async () => {

@@ -2,6 +2,7 @@
 
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
 import { isRemoval, isSameThing } from './check-changes'
+import { putPlantsBack } from './plants-put-back'
 import { publishVersion } from './publish-version'
 import { putBack } from './put-back'
 import { notFound, type RouteGroup, type SignedInCall } from './routing'
@@ -17,6 +18,9 @@ const latestFirst = (versions: readonly Row[]) =>
 
 function revert(call: SignedInCall, course: Course, changes: readonly HistoryChange[]) {
   const standing = changes.filter(change => !change.reverted)
+  for (const version of course.history) {
+    putPlantsBack(course, Number(version.version), changesOf(version), standing)
+  }
   for (const change of standing) {
     change.reverted = true
     putBack(course, change, call.state)

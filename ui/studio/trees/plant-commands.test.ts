@@ -92,6 +92,10 @@ test('trees are placed, picked and dragged; each is one edit', () => {
   expect(moved).toMatchObject({ x: 5, y: 5, species: 'Tree_Red_Oak', kept: true })
   plants.undo()
   expect(plants.read().plants).toMatchObject([{ x: 0, y: 0 }])
+
+  plants.tap(20, 0, 1, 'pick')
+  plants.drag(30, 0, plants.plantAt(20, 0, 1)!)
+  expect(plants.read().plants, 'a new tree').toMatchObject([{ x: 30, own: false, kept: true }])
 })
 
 test('no two copies of trees stand in one place, also where a filter hides some', () => {

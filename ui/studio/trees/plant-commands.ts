@@ -52,17 +52,25 @@ function isTaken(
   x: number,
   y: number,
 ): boolean {
-  const isHere = isAt(x, y)
-  if (kind === 'rock') return rocks.some(isHere)
+  const isHere = (atX: number, atY: number) => Math.hypot(atX - x, atY - y) < 0.1
+  if (kind === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
   const nearest = pickTreeAt(standing, x, y, 0.1)
-  return (
-    nearest !== null &&
-    isHere({ x: nearest.set.x[nearest.index]!, y: nearest.set.y[nearest.index]! })
-  )
+  return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
 }
 
-const isAt = (x: number, y: number) => (spot: { x: number; y: number }) =>
-  Math.hypot(spot.x - x, spot.y - y) < 0.1
+/** Thousands of copies look for a place among 100,000 trees. */
+function takenSpots({ standing, rocks }: PlantState) {
+  const cellOf = (x: number, y: number) => Math.round(5 * x) * 2 ** 20 + Math.round(5 * y)
+  const cells = new Set(rocks.map(({ x, y }) => cellOf(x, y)))
+  for (const { x, y, count } of standing) {
+    for (let index = 0; index < count; index++) cells.add(cellOf(x[index]!, y[index]!))
+  }
+  return {
+    add: (x: number, y: number) => cells.add(cellOf(x, y)),
+    has: (x: number, y: number) =>
+      [-0.1, 0.1].some(east => [-0.1, 0.1].some(south => cells.has(cellOf(x + east, y + south)))),
+  }
+}
 
 function reshapingsByArea(
   changed: readonly LayoutFeature[],
@@ -225,14 +233,13 @@ export function plantCommands(
       void applyToPicked('changed', plant => retypeTree(plant, species)),
     /** To the east of each, behind copies that stand there already. */
     duplicate() {
-      const context = read()
-      const copies: { x: number; y: number }[] = []
+      const taken = takenSpots(read())
       applyToPicked('copied', (plant, places) => {
-        const { kind, y, d } = plant
+        const { y, d } = plant
         const step = Math.max(d, 2)
         let x = plant.x + step
-        while (isTaken(context, kind, x, y) || copies.some(isAt(x, y))) x += step
-        copies.push({ x, y })
+        while (taken.has(x, y)) x += step
+        taken.add(x, y)
         return copyPlant(plant, [x, y], places)
       })
     },

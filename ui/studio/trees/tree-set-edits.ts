@@ -27,7 +27,7 @@ const isSame = (a: Signature, b: Signature) =>
 
 type AddedGroup = { keys: string[]; trees: AddedTree[] }
 
-const addedFields = ['lon', 'lat', 'heightM', 'crownM', 'group', 'species'] as const
+const addedFields = ['lon', 'lat', 'heightM', 'crownM', 'group', 'species', 'fromMix'] as const
 
 const isSameGroup = (a: AddedGroup, b: AddedGroup) =>
   a.keys.length === b.keys.length &&
@@ -200,6 +200,7 @@ function addedSet(
   tiles?: TreeSet['tiles'],
 ): TreeSet {
   const set = emptyTreeSet(trees.length, tiles)
+  set.mixPick = Uint8Array.from(trees, tree => Number(tree.fromMix ?? false))
   set.ids = keys
   set.source.fill(playerSource)
   for (const [index, { lon, lat, heightM, crownM, group, species }] of trees.entries()) {

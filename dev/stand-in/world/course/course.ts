@@ -2,14 +2,13 @@
 import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { SourceUnit } from '../../../../course/sources/document/document'
-import type { PlacedTree } from '../../../../course/sources/trees/placed-tree'
 import type { OsmDifference } from '../../../../server/types/course-history'
 import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
-import type { MapRock } from '../../../../server/types/map-layers'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
 import { type Alignment, notAligned } from '../../keep-alignment'
 import type { FormerRow } from '../../map-rows'
+import type { FormerPlants } from '../../placed-things'
 import { notFound } from '../../routing'
 import type { Row, State } from '../../state'
 import { daysAgo } from '../calendar'
@@ -51,8 +50,8 @@ export type Course = DrawnCourse & {
   formerRows: FormerRow[]
   formerClubs: Club[]
   formerCards: Card[]
-  formerRocks: MapRock[]
-  formerTrees: PlacedTree[]
+  /** Trees, tree areas and rocks as they were, by the version that changed them. */
+  formerPlants: Map<number, FormerPlants>
   /** Corrections of the card, by table, row and field. */
   cardFields: Map<string, unknown>
   /** Drafts by account. */
@@ -156,8 +155,7 @@ export function makeCourse(
     formerRows: [],
     formerClubs: [],
     formerCards: [],
-    formerRocks: [],
-    formerTrees: [],
+    formerPlants: new Map(),
     cardFields: new Map(),
     drafts: new Map(),
     published: new Map(),

@@ -89,11 +89,9 @@ const writers: Writer[] = [
   ],
   ({ number, line }, { rows }) => {
     const [tee, green] = [line[0]!, line.at(-1)!]
-    const placeOf = ([lon, lat]: readonly number[]) => ({ lon: lon!, lat: lat! })
     const felled = (metres: number): TreeEdit => ({
-      op: 'removeTraced',
-      source: 'canopy',
-      ...placeOf(moved(green, metres)),
+      op: 'remove',
+      id: treeIdAt(...moved(green, metres)),
     })
     const trees = rows.treeTiles.flatMap(treeTile)
     const treeAt = ([lon, lat]: readonly number[]) =>
@@ -109,7 +107,7 @@ const writers: Writer[] = [
       edits.map(edit => ({
         table: 'directory.tree_tiles',
         field: 'tree',
-        kind: edit.op === 'removeTraced' ? 'remove' : edit.op,
+        kind: edit.op,
         before: null,
         after: edit,
       })),
