@@ -211,13 +211,28 @@ test('a copy is of the same kind, and the name stays with the first one', () => 
   const tags = { building: 'apartments', 'building:levels': '5', height: '16 m', name: 'The Lodge' }
   const house = { points, type: 'apartments' as const, source: 'map', tags }
   const road = { surface: 'track', isBridge: false, points, tags: { highway: 'track' } }
+  const path = { surface: 'gravel', isBridge: false, points, tags: { surface: 'gravel' } }
   const fence = { surface: 'wood', source: 'map', points }
+  const stream = {
+    surface: 'river' as const,
+    kind: 'stream',
+    points: [...points],
+    widthsM: [1, 2, 3, 4],
+  }
   const map = testMap(
-    course({}, { houseRings: [house], roadLines: [road], infrastructureLines: [fence] }),
+    course(
+      {},
+      {
+        houseRings: [house],
+        roadLines: [road, path],
+        infrastructureLines: [fence],
+        waterwayLines: [stream],
+      },
+    ),
   )
   const copied = (surface: string) => {
     const { osmTags, ...original } = map.find(surface)
-    map.draw({ ...original, id: 'copy', osmTags })
+    map.draw({ ...original, id: 'copy', madeOf: original.id, osmTags })
     return map.find(surface, 1)
   }
   const { name: _, ...others } = tags
@@ -228,6 +243,9 @@ test('a copy is of the same kind, and the name stays with the first one', () => 
   expect(clubhouse).toMatchObject({ value: { type: 'house' } })
   expect(copied('road')).toMatchObject({ roadType: 'track' })
   expect(copied('fence')).toMatchObject({ fenceType: 'wood' })
+  expect(copied('path')).toMatchObject({ pathType: 'gravel' })
+  const { widthSetSamples } = map.find('river')
+  expect(copied('river')).toMatchObject({ widthSetSamples })
 })
 
 test('what is set for a bunker alone also holds for those made of it, and its name once it is gone', () => {

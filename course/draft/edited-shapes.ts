@@ -466,19 +466,35 @@ class ShapeEdits {
       op: 'add',
       unitId,
       slot,
-      value: { ...(made as object), ...copiedAttributes(slot, feature) },
+      value: {
+        ...(made as object),
+        ...copiedAttributes(slot, feature),
+        ...this.#copiedWidths(feature),
+      },
       pointLists,
     }
   }
 
+  /** What a player set at the nodes of the stream that this is a copy of. */
+  #copiedWidths({ madeOf = '' }: LayoutFeature) {
+    const { pointsId, unitIds } = this.editing.layout.sources.get(madeOf) ?? {}
+    const value = this.#units.get(unitIds?.[0] ?? '')?.value
+    const list = this.#listOf(pointsId ?? '')
+    if (!list || !isPlainObject(value) || !Array.isArray(value.widthsM)) return {}
+    const widthsM = carryNodeValues(list.points, this.#known.get(madeOf)!.points, value.widthsM)
+    return widthsM ? { widthsM } : {}
+  }
+
   /** What was set for the first shape also holds for those made of it. Its name does once it is gone. */
   #keepSettings(feature: LayoutFeature, pointsId: string) {
-    const { id, madeOf = id, surface, outOfBoundsMode } = feature
+    const { id, madeOf = id, surface, outOfBoundsMode, osmTags, pathType } = feature
     const { layout, sources } = this.editing
     const key = featureSourceKey(layout, madeOf)
     const isAlike = key !== undefined && this.#known.get(madeOf)?.surface === surface
     const values = new Map(isAlike ? ownSettings(sources, key) : [])
     if (outOfBoundsMode === 'inner') values.set('boundary.mode', 'inner')
+    // A drawn path is built of what most are.
+    if (isAlike && osmTags?.surface && pathType) values.set('paths.surface', pathType)
     const isNameFree = madeOf === id || !this.#edited.has(madeOf)
     if (isAlike && isNameFree && !this.#givenNames.has(key)) {
       this.#givenNames.add(key)

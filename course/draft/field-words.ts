@@ -41,6 +41,8 @@ export const fieldLabels: ReadonlyMap<string, string> = new Map([
   ['treeSpacingCm', 'Tree spacing'],
   ['outOfBoundsMode', 'OOB'],
   ['ramp', 'Ramp'],
+  ['widthM', 'Width'],
+  ['rotationDeg', 'Turned'],
   ...Object.entries(roofTagLabels),
 ])
 
@@ -148,6 +150,8 @@ export function fieldDiffs(before: unknown, after: unknown, slot: string): strin
       if (key === 'point' && isPair(from) && isPair(to)) {
         return [shiftWords(to[0] - from[0], to[1] - from[1])]
       }
+      // A picture's middle is a longitude and a latitude.
+      if (key === 'center') return ['Moved']
       if (key === 'widthsM') return widthDiffs(from, to)
       if (key === 'tags' && (isPlainObject(from) || isPlainObject(to))) {
         return differingKeys(from, to, (_tag, a, b) => sameJson(a, b)).map(tag => {

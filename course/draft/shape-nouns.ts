@@ -44,6 +44,7 @@ export const slotLabels: ReadonlyMap<string, string> = new Map([
   ['treeGroundBands', 'Ground under the trees'],
   ['parkingTiers', 'Car park tier'],
   ['woodTrees', "A wood's trees"],
+  ['referenceImages', 'Picture'],
 ])
 
 const groundBandNouns: ReadonlyMap<string, string> = new Map([

@@ -101,6 +101,13 @@ test('a changed value gives a line for each field, tag and node width', () => {
     'Roof: (none) → Hipped',
     'Tree spacing: (default 7 m) → 8 m',
   ])
+  const picture = { center: [8.9, 49.1], widthM: 1000, rotationDeg: 0 }
+  const placed = { center: [8.9, 49.2], widthM: 900, rotationDeg: 5 }
+  expect(fieldDiffs(picture, placed, 'referenceImages')).toEqual([
+    'Moved',
+    'Width: 1000 m → 900 m',
+    'Turned: 0° → 5°',
+  ])
   expect(fieldLabel('paintRank', 'groundBands')).toBe('Paint Rank')
   expect(fieldLabel('kind', 'osmCtx.bridges')).toBe('Bridge type')
 })

@@ -23,7 +23,7 @@ import { elementKeyOf } from './element-keys'
 import { islandOf, shapeIdOf } from './golf-shapes'
 import { holeLayoutOf } from './hole-layout'
 import { joinedId } from './imported-changes'
-import { type LiveMap, nameOfAdded, rowNameOf, storedUnit } from './map-rows'
+import { elementOfOutline, type LiveMap, nameOfAdded, rowNameOf, storedUnit } from './map-rows'
 import type { ShapeSubjects } from './shape-subjects'
 import { type Course, cardField, yardageRowId, yardsOf } from './world/course/course'
 
@@ -239,7 +239,12 @@ function shapeRecord(
   if (change.op === 'points') {
     const { row, points, pointsId } = change
     if (row?.table !== 'golf_shapes') {
-      return fieldRecord('geometry', null, polygon(points), rowName(row) ?? pointsId)
+      return fieldRecord(
+        'geometry',
+        null,
+        polygon(points),
+        rowName(row) ?? elementOfOutline(live, pointsId) ?? pointsId,
+      )
     }
     const shape = course.golf.find(({ id }) => id === row.id)
     const ring = live?.sources.pointLists.find(({ id }) => id === pointsId)?.shape?.ring ?? 0

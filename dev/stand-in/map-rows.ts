@@ -355,13 +355,19 @@ function withRings(element: OsmElement, live: LiveMap, list: PointList | undefin
   return { members: [...others, ...rings], isOne }
 }
 
+/** For outlines that the client names no row of. */
+export function elementOfOutline(live: LiveMap, pointsId: string): string | undefined {
+  const list = listOf(live, pointsId)
+  return list?.osmSource?.elementRef ?? list?.osmRef
+}
+
 function reshapeRow(
   course: Course,
   { row, points, curve, lonLat, pointsId }: Extract<LiveEdit, { op: 'points' }>,
   live: LiveMap,
 ) {
   const list = listOf(live, pointsId)
-  const name = row?.id ?? row?.ref ?? list?.osmSource?.elementRef ?? list?.osmRef
+  const name = row?.id ?? row?.ref ?? elementOfOutline(live, pointsId)
   if (!name) return
   // Where a client knows of no row, it sends the course's own metres.
   const { toLonLat } = datumConverter(live?.frame ?? course.frame, 'source')

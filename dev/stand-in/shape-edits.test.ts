@@ -257,6 +257,26 @@ test('a measured roof moves with its house', async () => {
   expect((await read()).live.sources).toEqual(live.sources)
 })
 
+test('ground cover that was moved goes back to where it was', async () => {
+  const read = () =>
+    readCourse(greatHeath, ({ map, ...rows }) => ({
+      ...rows,
+      map: { landcover: map!.landcover! },
+      golf: [],
+      treeTiles: [],
+    }))
+  const { live, units, pointLists } = await read()
+  const [pointsId] = collectPointListRefs(
+    units.find(({ slot }) => slot === 'osmCtx.landcoverRings')!.value,
+  )
+  const { points } = pointLists.find(({ id }) => id === pointsId)!
+  const moved = points.map(([x, y]): Point => [x + 9, y])
+  await submit(greatHeath, [{ op: 'points', pointsId: pointsId!, points: moved }], live)
+  expect((await read()).live.sources).not.toEqual(live.sources)
+  await putBack(greatHeath)
+  expect((await read()).live.sources).toEqual(live.sources)
+})
+
 test('an island stays when the fairway around it goes or becomes something else', async () => {
   const read = () => readCourse(greatHeath, rows => ({ ...rows, map: {}, treeTiles: [] }))
   const before = await read()

@@ -35,12 +35,13 @@ type Props = {
   onPatch(id: string, patch: LayerPatch): void
   onLock(id: string, locked: boolean): void
   apply(edits: readonly SourceEdit[]): void
+  onPictureSet(unitId: string, change: Partial<ReferenceImage>): void
   onError(message: string | null): void
 }
 
 export function AlignLayers(props: Props) {
   const { courseId, frame, canvas, overlays, images, survey, canopy, hasCanopy } = props
-  const { unlocked, lookOf, onPatch, onLock, apply, onError } = props
+  const { unlocked, lookOf, onPatch, onLock, apply, onPictureSet, onError } = props
   const fileInput = useRef<HTMLInputElement>(null)
   const upload = useReferenceImageUpload(courseId)
 
@@ -57,8 +58,7 @@ export function AlignLayers(props: Props) {
   const rows = [
     ...images.map(({ unitId, image }) => {
       const id = `reference-${unitId}`
-      const set = (change: Partial<ReferenceImage>) =>
-        apply([{ op: 'unit', unitId, value: { ...image, ...change } }])
+      const set = (change: Partial<ReferenceImage>) => onPictureSet(unitId, change)
       const remove = () => {
         if (unlocked === id) onLock(id, true)
         apply([{ op: 'remove', unitId }])

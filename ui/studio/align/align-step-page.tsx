@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { SourceEdit } from '../../../course/sources/document/document'
 import type { MetreOffset, TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { useDraft } from '../../draft/use-draft'
 import type { SplineEditorHandle } from '../../editor/editor-inputs'
@@ -7,7 +8,11 @@ import type { ImageryOverlay } from '../../map/canvas-assets'
 import { canvasForFrame } from '../../map/frame-fit'
 import { hillshadeKeyOf } from '../../map/hillshade'
 import { canvasImageryOverlays, overlayOffsetsOf } from '../../map/imagery-overlays'
-import { movedReferenceImages, referenceImageOverlays } from '../../map/reference-images'
+import {
+  movedReferenceImages,
+  type ReferenceImage,
+  referenceImageOverlays,
+} from '../../map/reference-images'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import type { StepBodyProps } from '../guide/step-bodies'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
@@ -135,7 +140,17 @@ function AlignStep({ course, directoryId, doc, canvas }: Props) {
   const { moves, push, pop } = useMoves()
   const placed = useRef<Placed>(placesOf(imagery, frame.canvasSize))
   const isRestoring = useRef(false)
-  const { apply } = course
+  const { apply, latest } = course
+  /** What else was just changed of a picture, and isn't shown yet, stays. */
+  const changePictures = (changes: ReadonlyMap<string, Partial<ReferenceImage>>) => {
+    const units = latest().sources?.units ?? []
+    apply(
+      units.flatMap(({ id: unitId, value }): SourceEdit[] => {
+        const change = changes.get(unitId)
+        return change ? [{ op: 'unit', unitId, value: { ...(value as object), ...change } }] : []
+      }),
+    )
+  }
   const onOverlaysChange = (overlays: ImageryOverlay[]) => {
     const before = placed.current
     placed.current = placesOf(overlays, frame.canvasSize)
@@ -151,7 +166,7 @@ function AlignStep({ course, directoryId, doc, canvas }: Props) {
     for (const [overlay, change] of overlayChanges(frame, canvas, overlays)) {
       setOverlayOffset(overlay, change)
     }
-    apply(moved.map(({ unitId, image }) => ({ op: 'unit', unitId, value: image })))
+    changePictures(new Map(moved.map(({ unitId, image: { center } }) => [unitId, { center }])))
   }
 
   const restore = useCallback((places: Placed, toleranceM?: number) => {
@@ -268,6 +283,7 @@ function AlignStep({ course, directoryId, doc, canvas }: Props) {
           onPatch={patch}
           onLock={(id, locked) => lock(locked ? null : id)}
           apply={apply}
+          onPictureSet={(unitId, change) => changePictures(new Map([[unitId, change]]))}
           onError={setError}
         />
       </StudioSidebar>

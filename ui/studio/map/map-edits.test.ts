@@ -3,6 +3,7 @@ import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-cha
 import { emptyDraft } from '../../../course/draft/draft-content'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
+import { libraryObjectTags } from '../../../course/sources/map/placed-objects'
 import { newCourseDraft } from '../../draft/new-course-draft.fixture'
 import { mapEdits } from './map-edits'
 
@@ -50,8 +51,11 @@ test('no two new trees get the same reference, neither in one gesture nor on two
 test('what was just submitted is left alone until it goes by its new name', () => {
   const green = { unitId: 'green', pointLists: [{ id: 'outline', points: [] }] }
   const lip = { unitId: 'lip', pointLists: [] }
+  const bench = libraryObjectTags({ objectType: 'bench', key: 'k', yawDeg: 0, scale: 1 })
   const submitted: MapBatchChange[] = [
-    { op: 'add', slot: 'osmGolf.greens', value: 'outline', ...green },
+    { op: 'add', slot: 'osmGolf.greens', value: { $pts: 'outline' }, ...green },
+    { op: 'add', slot: 'osmGolf.tees', value: { $pts: 'retyped' }, unitId: 'tee', pointLists: [] },
+    { op: 'unit', unitId: 'bench', value: { tags: bench } },
     { op: 'add', slot: 'groundSettings', value: {}, ...lip },
     addTree('new:tree:1'),
     { op: 'tree', edit: { op: 'move', id: '1:2:3:4', ...at } },
@@ -61,14 +65,16 @@ test('what was just submitted is left alone until it goes by its new name', () =
   const refused: MapBatchChange[] = [
     { op: 'points', pointsId: 'outline', points: [] },
     { op: 'remove', unitId: 'green' },
+    { op: 'points', pointsId: 'retyped', points: [] },
+    { op: 'remove', unitId: 'bench' },
     removeTree('new:tree:1'),
     removeTree('1:2:3:4'),
   ]
-  expect(refused.map(change => edits.apply([change]))).toEqual([false, false, false, false])
+  expect(refused.filter(change => edits.apply([change]))).toEqual([])
   // The course has been read, and its map is still being built.
   const { source } = testDraft()
   const whileBuilt = mapEdits(source, undefined, [mapHistoryOf([submitted])])
-  expect(refused.map(change => whileBuilt.apply([change]))).toEqual([false, false, false, false])
+  expect(refused.filter(change => whileBuilt.apply([change]))).toEqual([])
   expect(map()).toBe(emptyMapHistory)
 
   const behind = { ...green, unitId: 'next', pointLists: [], after: 'green' }

@@ -152,6 +152,23 @@ export function withCourseIds(
   }
 }
 
+/** What was drawn or copied, or is another kind of shape now. */
+export function unitsToSelect(
+  { added, changed }: FeatureEdits,
+  { sources }: Pick<LayoutDocument, 'sources'>,
+  unitOfShape: ReadonlyMap<string, string>,
+): string[] {
+  const edited = new Set([...added, ...changed].map(({ id }) => id))
+  // Others may be stored along with them.
+  const made = [...unitOfShape].filter(([id]) => edited.has(id) || !sources.has(id))
+  // What can't be copied stays selected itself.
+  const uncopied = added.filter(({ id }) => !unitOfShape.has(id))
+  return [
+    ...made.map(([, unit]) => unit),
+    ...uncopied.flatMap(({ madeOf = '' }) => sources.get(madeOf)?.unitIds ?? []),
+  ]
+}
+
 /** The shapes that units are drawn as, one each: a pond's penalty area follows from the pond. */
 export function shapesOfUnits(
   { sources }: Pick<LayoutDocument, 'sources'>,

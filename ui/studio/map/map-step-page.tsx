@@ -47,7 +47,7 @@ import {
   stepFeatureIds,
   visibilityGroups,
 } from './map-step-document'
-import { copyBlockReason, shapesOfUnits, sortGesture } from './map-step-edits'
+import { copyBlockReason, shapesOfUnits, sortGesture, unitsToSelect } from './map-step-edits'
 import { ObjectLibraryPicker, objectBrushKinds } from './object-library-picker'
 import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
@@ -170,17 +170,11 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (gesture.isTooLate) sayJustAdded()
       const filled = editAreas(treeAreas.changed, treeAreas.removed, treeAreas.drawn)
       for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
-      const ids = new Set([...told.added, ...told.changed].map(({ id }) => id))
-      // Others may be stored along with them.
-      const units = [...unitOfShape].flatMap(([id, unit]) =>
-        ids.has(id) || !layout.sources.has(id) ? unit : [],
-      )
-      // What can't be copied stays selected itself.
-      const uncopied = told.added.flatMap(({ id, madeOf = '' }) =>
-        unitOfShape.has(id) ? [] : (layout.sources.get(madeOf)?.unitIds ?? []),
-      )
-      const next = new Set([...units, ...uncopied, ...filled])
-      if (next.size > 0) drawn.current = { ids, units: next }
+      const units = new Set([...unitsToSelect(told, layout, unitOfShape), ...filled])
+      if (units.size > 0) {
+        const ids = new Set([...told.added, ...told.changed].map(({ id }) => id))
+        drawn.current = { ids, units }
+      }
       const isTaken = apply(changes)
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
@@ -245,11 +239,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
     if (!refused.reason && !hasArea && !hasPlantingNotes && panels.length === 0) return null
     return (
       <>
-        {refused.reason && (
-          <div role="alert">
-            <Notice tone="danger">{refused.reason}</Notice>
-          </div>
-        )}
+        {refused.reason && <Notice tone="danger">{refused.reason}</Notice>}
         {hasArea && <SelectedTreeArea selectedIds={selection.ids} />}
         {hasPlantingNotes && <PlantingNotes />}
         {panels.map(({ id, Panel }) => (
@@ -337,7 +327,7 @@ function useStepTrees(
   return { ...stepPlants, areaNames, setShownGroups }
 }
 
-/** What was drawn or copied last: its shapes as the editor knows them, and what they have become. */
+/** What was drawn, copied or retyped last: its shapes as the editor knows them, and what they are now. */
 type Drawn = { ids: ReadonlySet<string>; units: ReadonlySet<string> }
 const nothingDrawn: Drawn = { ids: new Set(), units: new Set() }
 
