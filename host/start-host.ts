@@ -16,8 +16,8 @@ import { registerOperations } from './register-operations'
 import type { DesktopShell, ShellStart } from './shell/desktop-shell'
 import { type AppIdentity, readAppIdentity } from './state/app-identity'
 import { createHostJobs } from './state/host-jobs'
-import { leftJobNotes } from './state/left-jobs'
 import { createSettingsStore } from './state/settings'
+import { unheardJobNotes } from './state/unheard-jobs'
 import { collectDeviceInfo } from './telemetry/device-info'
 import { startTelemetry } from './telemetry/telemetry'
 import { sweepStaleTerrainTempDirs } from './terrain/temp-dirs'
@@ -61,7 +61,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
 
   const userDataFolder = shell.userDataFolder()
   const ending = new AbortController()
-  const jobNotes = leftJobNotes(userDataFolder)
+  const jobNotes = unheardJobNotes(userDataFolder)
   const host: HostContext = {
     identity,
     buildConfig,

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HostJob } from '../../bridge/types/host-job'
 import type { TerrainJobResult, TerrainProgress } from '../../bridge/types/terrain'
 import { createHostJobs } from './host-jobs'
-import { leftJobNotes } from './left-jobs'
+import { unheardJobNotes } from './unheard-jobs'
 
 const built: TerrainJobResult = { ok: true, cancelled: false }
 
@@ -84,7 +84,7 @@ test('an export and a publish that ended with the launcher are told by the next 
   const folder = await mkdtemp(join(tmpdir(), 'jobs-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const start = () => {
-    const notes = leftJobNotes(folder)
+    const notes = unheardJobNotes(folder)
     return createHostJobs(notes.write, notes.read())
   }
   const page = { send() {} }

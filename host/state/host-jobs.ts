@@ -6,7 +6,7 @@ import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
-import { type LeftJob, leftJobEnd } from './left-jobs'
+import { type UnheardJob, unheardEnd } from './unheard-jobs'
 
 /** One job of a slot runs at a time. */
 const jobSlots = {
@@ -67,11 +67,11 @@ export interface HostJobs {
 export function createHostJobs(
   onChange: (jobs: HostJob[]) => void = () => {},
   /** Of the launcher before this one. */
-  left: LeftJob[] = [],
+  unheard: UnheardJob[] = [],
 ): HostJobs {
   let lastId = 0
-  let jobs: Job[] = left.map(about => {
-    const answer = Promise.reject(new Error(leftJobEnd(about)))
+  let jobs: Job[] = unheard.map(about => {
+    const answer = Promise.reject(new Error(unheardEnd(about)))
     // Nobody may ever ask for it.
     answer.catch(() => {})
     const cancel = new AbortController()

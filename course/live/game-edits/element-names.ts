@@ -1,5 +1,5 @@
 import { type HoleAnchor, holeAnchorIndex } from '../../layout/holes/hole-anchors'
-import { draftHoleLayouts } from '../live-layout'
+import { addedElementIndex, draftHoleLayouts } from '../live-layout'
 import type { GameEdit } from './game-edit'
 
 type DraftedHoles = Parameters<typeof draftHoleLayouts>
@@ -22,6 +22,9 @@ export function elementNames() {
       if (isPaused && before) {
         nameNow = namesSince(before, now)
         lastSeq = edits.at(-1)?.seq ?? 0
+      } else if (!edits.some(({ seq }) => seq <= lastSeq)) {
+        // The next game counts its edits from 1 again.
+        lastSeq = 0
       }
       isPaused = false
       before = now
@@ -41,12 +44,15 @@ function namesSince(before: DraftedHoles, now: DraftedHoles) {
   return (key: string): string => {
     const element = old.get(key)
     if (!element) return key
-    const { kind, x, y } = element
+    const { kind, id = '', x, y } = element
     const there = elements.filter(
       other => other.kind === kind && Math.hypot(other.x - x, other.y - y) < 1,
     )
-    // Tees may lie on one another.
-    const same = there.find(other => nameOf(other) === nameOf(element)) ?? there[0]
+    // Tees may lie on one another, also those of two holes.
+    const same =
+      there.find(other => other.key === element.key) ??
+      there.find(other => nameOf(other) === nameOf(element)) ??
+      (addedElementIndex(id) === null ? undefined : there[0])
     return same?.key ?? key
   }
 }

@@ -69,11 +69,19 @@ const restMs = 250
 /** After a failure, and longer after each that follows. */
 const rests = { firstMs: restMs, maxMs: 10_000 }
 
+/** The game has one course open, whose page may be left during a submit and opened again after it. */
+let known = { courseId: '', names: elementNames() }
+
+function namesOf(courseId: string) {
+  if (known.courseId !== courseId) known = { courseId, names: elementNames() }
+  return known.names
+}
+
 /** Runs until it is stopped, or the game has closed and none of its edits is left. */
 export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }: GameEditsPoller) {
   const ground = groundKeeper()
   const ownAreas = gameAreas(courseId)
-  const names = elementNames()
+  const names = namesOf(courseId)
   let isOver = false
   let isBehind = true
   let timer: ReturnType<typeof setTimeout> | undefined

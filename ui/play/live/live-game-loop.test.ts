@@ -253,6 +253,8 @@ test('what was moved in the game during a submit is moved under the numbers that
   move(pinKey(1, pin!))
   move(addedElementKey(0))
   await pass(1000)
+  // The page is left meanwhile.
+  stop()
   studio.readDraft().putSlot('layout', [])
   const tee = { ...first!.teeBoxes[0]!, id: 'own', label: 'Own', x: 300, y: 400 }
   const layouts = [
@@ -260,13 +262,15 @@ test('what was moved in the game during a submit is moved under the numbers that
     { ...first!, holeNumber: 2, teeBoxes: [...first!.teeBoxes, tee] },
   ]
   const read = { ...stored!, layouts }
+  const stopAgain = link.start()
+  await pass(500)
   link.update({ ...loaded, course: { ...studio.course(), shapes: read, stored: read } })
   await pass(2000)
   expect(studio.readDraft().slot('layout')).toMatchObject([
     { key: pinKey(2, pin!), holeNumber: 2 },
     { key: 'tee-2-Own', holeNumber: 2 },
   ])
-  stop()
+  stopAgain()
 })
 
 test('a page that opens beside the game takes each edit once', async () => {

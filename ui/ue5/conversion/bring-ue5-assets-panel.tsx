@@ -72,14 +72,14 @@ function DesktopPanel({ courseId, projectId = '' }: BringUe5AssetsPanelProps) {
   const start = (way?: BringWay) => canRun && run(plugin, allowance, way)
   const jobs = useHostJobs().filter(job => !job.hasEnded && holdsEditor(job))
   const exporting = jobs.find(({ kind }) => kind === 'assetExport')
-  const left = allowance && versions.find(({ plugin }) => plugin === exporting?.subject)?.plugin
+  const exported = allowance && versions.find(({ plugin }) => plugin === exporting?.subject)?.plugin
   const goOn = useEffectEvent((plugin: string) => {
     choose(plugin)
-    void run(plugin, allowance!, { left: exporting! })
+    void run(plugin, allowance!, { underWay: exporting! })
   })
   useEffect(() => {
-    if (left) goOn(left)
-  }, [left])
+    if (exported) goOn(exported)
+  }, [exported])
   const isMissing = projectId === '' || local.data?.length === 0
 
   return (

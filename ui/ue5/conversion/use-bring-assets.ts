@@ -24,7 +24,7 @@ export type BringWay = {
   /** Also where the last export is still good. */
   exportsAgain?: boolean
   /** An export that is under way since before the page was opened. */
-  left?: HostJob
+  underWay?: HostJob
 }
 
 const nothingBrought: BringResult = {
@@ -51,7 +51,7 @@ export function useBringAssets(courseId: string) {
   async function bring(
     plugin: string,
     allowance: ConversionAllowance,
-    left: HostJob | undefined,
+    underWay: HostJob | undefined,
     signal: AbortSignal,
   ): Promise<BringResult> {
     const bridge = getBridge()!
@@ -60,8 +60,8 @@ export function useBringAssets(courseId: string) {
     setPhase({ step: 'export', progress })
     const exporting = runHostJob({
       start: () =>
-        left
-          ? joinHostJob('assetExport', left)
+        underWay
+          ? joinHostJob('assetExport', underWay)
           : bridge.exportCustomAssetsViaUe5(plugin, canvasSize, wantsExport.current),
       isSame: ({ kind, subject }) => kind === 'assetExport' && subject === plugin,
       listen: bridge.onUe5Progress,
@@ -114,7 +114,7 @@ export function useBringAssets(courseId: string) {
     async run(
       plugin: string,
       allowance: ConversionAllowance,
-      { exportsAgain = false, left }: BringWay = {},
+      { exportsAgain = false, underWay }: BringWay = {},
     ) {
       if (running.current) return
       const stop = new AbortController()
@@ -124,7 +124,7 @@ export function useBringAssets(courseId: string) {
       setOutcome(null)
       setStopping(false)
       try {
-        setOutcome({ result: await bring(plugin, allowance, left, stop.signal) })
+        setOutcome({ result: await bring(plugin, allowance, underWay, stop.signal) })
       } catch (error) {
         setOutcome({ failure: failureText(error, 'Your UE5 assets could not be brought over') })
       }

@@ -6,21 +6,21 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HostJob } from '../../bridge/types/host-job'
 
-export type LeftJob = Pick<HostJob, 'kind' | 'courseId' | 'subject' | 'account'>
+export type UnheardJob = Pick<HostJob, 'kind' | 'courseId' | 'subject' | 'account'>
 
 const workOf = new Map<HostJob['kind'], string>([
   ['export', 'exported'],
   ['publish', 'published'],
 ])
 
-export const leftJobEnd = ({ kind, subject }: LeftJob) =>
+export const unheardEnd = ({ kind, subject }: UnheardJob) =>
   `The launcher closed before it could tell whether ${subject} was ${workOf.get(kind)}.`
 
-export function leftJobNotes(userDataFolder: string) {
+export function unheardJobNotes(userDataFolder: string) {
   const path = join(userDataFolder, 'unheard-jobs.json')
   let noted = ''
   return {
-    read(): LeftJob[] {
+    read(): UnheardJob[] {
       try {
         return JSON.parse(readFileSync(path, 'utf8'))
       } catch {
@@ -29,10 +29,10 @@ export function leftJobNotes(userDataFolder: string) {
     },
     /** At once, as the launcher may be killed the next moment. */
     write(jobs: readonly HostJob[]) {
-      const left = jobs
+      const unheard = jobs
         .filter(({ kind }) => workOf.has(kind))
         .map(({ kind, courseId, subject, account }) => ({ kind, courseId, subject, account }))
-      const text = JSON.stringify(left)
+      const text = JSON.stringify(unheard)
       if (text === noted) return
       noted = text
       try {
