@@ -317,7 +317,7 @@ async function finishBuild(
 }
 
 export function utmDefinition({ lon, lat }: { lon: number; lat: number }): string {
-  const zone = Math.floor((lon + 180) / 6) + 1
+  const zone = Math.min(60, Math.floor((lon + 180) / 6) + 1)
   return `+proj=utm +zone=${zone} +${lat >= 0 ? 'north' : 'south'} +datum=WGS84 +units=m +no_defs`
 }
 
