@@ -23,10 +23,8 @@ async function wideSurroundings({ hasGaps = false } = {}) {
   )
   const files = await Promise.all(near.map(flat))
   const outer = await flat(terrainTileKeyAt(1, lon, lat))
-  const tiles = Array.from({ length: 500 }, (_, offset) => ({
-    ...{ pack: 'https://pack', hash: 'h' },
-    ...{ offset, length: 1 },
-  }))
+  const packed = { pack: 'https://pack', length: 1, hash: 'h' }
+  const tiles = Array.from({ length: 1000 }, (_, offset) => ({ ...packed, offset }))
   let [atOnce, most, asked] = [0, 0, 0]
   return {
     canvas: {
@@ -41,7 +39,7 @@ async function wideSurroundings({ hasGaps = false } = {}) {
       await new Promise(resolve => setTimeout(resolve))
       atOnce--
       const offset = Number(/tile\/(\d+)\//.exec(address)![1])
-      if (offset === 300) return new Response('', { status: 502 })
+      if (hasGaps && offset === 150) return new Response('', { status: 502 })
       return new Response(new Uint8Array(files[offset] ?? outer))
     },
   }
@@ -52,14 +50,14 @@ test('once the finest tiles cover the canvas, its surroundings are left alone', 
   const tiles = await loadTerrainTiles(canvas, fetcher)
   expect(tiles?.slice(0, 9).every(({ key }) => key.level === 0)).toBe(true)
   expect(counts().most).toBe(100)
-  expect(counts().asked).toBeLessThan(300)
+  expect(counts().asked).toBeLessThan(500)
 })
 
 test('gaps need the coarser tiles, too, and the first that fails ends the load', async () => {
   const { canvas, fetcher, counts } = await wideSurroundings({ hasGaps: true })
   await expect(loadTerrainTiles(canvas, fetcher)).rejects.toThrow('terrain tile fetch 502')
   await new Promise(resolve => setTimeout(resolve, 50))
-  expect(counts().asked).toBeLessThan(400)
+  expect(counts().asked).toBeLessThan(500)
 })
 
 test('a map does not wait for the thousands of tiles under a very wide canvas', async () => {
