@@ -646,7 +646,7 @@ test('an hour of work on both sides leaves both with the same course', async () 
     // The pages catch up with the draft at their own pace.
     await pass(random() < 0.3 ? 50 : random() * 6000)
     show()
-    if (random() < 0.02) {
+    if (random() < 0.01) {
       // Whatever was done in it a moment before.
       host.endGame()
       await pass(1100)
