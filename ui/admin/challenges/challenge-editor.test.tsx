@@ -112,6 +112,24 @@ test('what a colleague changes of a draft meanwhile stays when another part of i
   await page.close()
 })
 
+test('stations go with the course that they were set for, when a colleague picks another meanwhile', async () => {
+  let challenge = ladder()
+  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
+    if (method === 'PUT') challenge = { ...challenge, ...JSON.parse(String(body)) }
+    if (address.endsWith('/card')) return Response.json(card)
+    return Response.json({ challenges: [challenge], facilities: [] })
+  })
+  const page = await editLadder()
+  await page.until(() => page.find('[max="50"]') !== null, 'the stations')
+  await page.type(page.find('[max="50"]'), '7')
+  challenge = { ...challenge, courseId: 'heath', type: 'longDrive', greenStimp: 12 }
+  await page.click(page.button('Save'))
+  await page.shows('New challenge (draft)')
+  const { courseId, type } = ladder()
+  expect(challenge).toMatchObject({ courseId, type, greenStimp: 12, stations: [{ attempts: 7 }] })
+  await page.close()
+})
+
 test('a draft that a colleague has published meanwhile is not deleted', async () => {
   let challenge = ladder()
   const methods: string[] = []

@@ -83,6 +83,9 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
 
   const change = (part: Edits) => setEdits(last => ({ ...last, ...part }))
   const set: SetField = (name, value) => change({ [name]: value })
+  // A station fits one course and one type only, so these three are saved as they stand here.
+  const changePlay = (part: Edits) =>
+    change({ choice, type: form.type, stations: form.stations, ...part })
 
   const challenges = useAdminChallenges()
   const save = useWrite({
@@ -169,7 +172,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
             value={form.type}
             options={typeOptions}
             disabled={isPublished}
-            onChange={type => set('type', type as ChallengeType)}
+            onChange={type => changePlay({ type: type as ChallengeType })}
           />
           <Field label="Description" className={admin.wide}>
             <FormInput
@@ -218,7 +221,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
             <ChallengeCoursePicker
               choice={choice}
               cardTitle={card?.title}
-              onPick={choice => change({ choice })}
+              onPick={choice => changePlay({ choice })}
             />
             <RunConditionsForm form={form} isFacility={card?.kind === 'builtin'} set={set} />
             {card ? (
@@ -226,7 +229,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
                 card={card}
                 type={form.type}
                 stations={form.stations}
-                onChange={stations => set('stations', stations)}
+                onChange={stations => changePlay({ stations })}
               />
             ) : courseId ? (
               <ReadState read={courseCard} failed="The course's card couldn't be loaded." />

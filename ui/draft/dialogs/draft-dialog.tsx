@@ -137,7 +137,12 @@ export function DraftDialog({ onClose, studio }: Props) {
           </p>
         )
       ) : (
-        <DraftChanges studio={studio} />
+        <>
+          {data && !submitting && (
+            <p role="status">{submittedText(data)} You have changed more since:</p>
+          )}
+          <DraftChanges studio={studio} />
+        </>
       )}
       {blockers.map(blocker => (
         <p key={blocker} role="status" className={styles.blocker}>
