@@ -25,8 +25,8 @@ export function createBridgeObject(platform: PlatformName, channel: BridgeChanne
     courseId: unknown,
     seq: unknown,
     dropped: unknown = [],
-    ...left: unknown[]
-  ) => channel.request('takeGameEdits', [courseId, seq, dropped, ...left])
+    ...aside: unknown[]
+  ) => channel.request('takeGameEdits', [courseId, seq, dropped, ...aside])
   for (const name of eventNames) {
     members[`on${name.charAt(0).toUpperCase()}${name.slice(1)}`] = (
       listener: (payload: EventPayload<typeof name>) => void,

@@ -184,7 +184,7 @@ export const requests = {
   getGameEdits: request<(courseId: string) => UntakenGameEdits | null>(),
   takeGameEdits:
     request<
-      (courseId: string, seq: number, dropped?: DroppedGameEdit[], left?: string) => OpenPathResult
+      (courseId: string, seq: number, dropped?: DroppedGameEdit[], aside?: string) => OpenPathResult
     >(),
   writeRuntimeLiveStudio:
     request<(courseId: string, payload: LiveStudioPayload) => OpenPathResult>(),

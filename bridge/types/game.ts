@@ -89,7 +89,7 @@ export interface UntakenGameEdits {
   /** What the edits call the shapes, once the game has closed. */
   shapeNames?: ShapeNameInGame[] | undefined
   /** Says which were taken, when they are of an earlier game than the last one. */
-  left?: string
+  aside?: string
   /** Others have to wait until the game that is open has closed. */
   moreLater?: boolean
 }

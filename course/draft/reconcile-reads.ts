@@ -57,20 +57,20 @@ const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({
 
 /** `reads` are the server's answers since, and `elsewhere` the submits noted by now, the oldest first. */
 export function reconcileReads<S extends SentSubmit>(
-  left: { known: KnownDraft<S>; mine: Mine },
+  kept: { known: KnownDraft<S>; mine: Mine },
   reads: readonly ReadDraft[],
   elsewhere: readonly SubmitElsewhere[],
   now: number,
 ): CaughtUp<S> {
   const published: SubmittedEdits[] = []
   const stuck: EditsSince['stuck'][number][] = []
-  let known: KnownDraft<SentSubmit> = left.known
-  let { mine } = left
+  let known: KnownDraft<SentSubmit> = kept.known
+  let { mine } = kept
   /**
    * This window's own submit, while nobody knows what became of it. `known` may hold another window's in its
    * place, until the next read tells whether that went in.
    */
-  let { submit: pending } = left.known
+  let { submit: pending } = kept.known
   const own = pending?.id
   const take = (result: Omit<Reconciled<SentSubmit>, 'published'>) => {
     ;({ known, mine } = result)

@@ -3,10 +3,10 @@
  * other player may take them, or open the course while it is open there.
  */
 import type { GameAccount, UntakenGameEdits } from '../../bridge/types/game'
+import { putEditsAside, readEditsAside } from './edits-aside'
 import { readGameEdits, readLiveRecord, readShapeNames } from './game-edits'
 import type { GameProcesses } from './game-processes'
 import { readGameEditSession } from './game-session'
-import { putEditsAside, readLeftEdits } from './left-edits'
 import { writeLiveFile } from './live-files'
 import type { GameSavedDir } from './saved-folder'
 
@@ -76,10 +76,10 @@ export async function untakenEdits(
   const latest = (await otherPlayerOf(saved, courseId, player))
     ? null
     : await readGameEdits(saved, courseId)
-  const left = player && (await readLeftEdits(saved, courseId, player.userId))
+  const aside = player && (await readEditsAside(saved, courseId, player.userId))
   // An open game counts its edits from 1, as those before it did, and may want some of them undone.
   if (await isOpenInGame(saved, courseId, processes)) {
-    return left ? { edits: [], ...latest, moreLater: true } : latest
+    return aside ? { edits: [], ...latest, moreLater: true } : latest
   }
-  return left ?? (latest && { ...latest, shapeNames: await readShapeNames(saved, courseId) })
+  return aside ?? (latest && { ...latest, shapeNames: await readShapeNames(saved, courseId) })
 }

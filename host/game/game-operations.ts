@@ -3,11 +3,11 @@ import type { Caller, HandlerTable } from '../handlers'
 import type { HostContext } from '../host-context'
 import { gameFolder } from '../state/folders'
 import { editRefusal, untakenEdits } from './course-in-game'
+import { takeEditsAside } from './edits-aside'
 import { readGameApplied, takeGameEdits } from './game-edits'
 import { createGameProcesses } from './game-processes'
 import { readGameEditSession } from './game-session'
 import { launchGame } from './launch-game'
-import { takeLeftEdits } from './left-edits'
 import {
   requestRuntimeReload,
   stageRuntimeCourse,
@@ -80,8 +80,8 @@ export function registerGame(handlers: HandlerTable, host: HostContext): void {
   handlers.handle(
     'takeGameEdits',
     inSavedDir(
-      (saved, courseId: string, seq: number, dropped?: DroppedGameEdit[], left?: string) =>
-        left ? takeLeftEdits(saved, left, seq) : takeGameEdits(saved, courseId, seq, dropped),
+      (saved, courseId: string, seq: number, dropped?: DroppedGameEdit[], aside?: string) =>
+        aside ? takeEditsAside(saved, aside, seq) : takeGameEdits(saved, courseId, seq, dropped),
     ),
   )
 

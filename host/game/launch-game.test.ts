@@ -151,8 +151,8 @@ test('last edits in the game wait for the player who made them, and for nobody e
   }
   /** As a page of the course does. */
   const takeUpTo = async (seq: number) => {
-    const { edits, left, shapeNames: names } = (await game.call('getGameEdits', 'c1'))!
-    await game.call('takeGameEdits', 'c1', seq, [], left)
+    const { edits, aside, shapeNames: names } = (await game.call('getGameEdits', 'c1'))!
+    await game.call('takeGameEdits', 'c1', seq, [], aside)
     return [edits.map(edit => edit.seq), names]
   }
   await play('Ann')

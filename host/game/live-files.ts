@@ -49,7 +49,7 @@ export type LiveFile = keyof typeof liveFileEndings
 const runtimeFolder = (savedDir: string) => join(savedDir, 'CourseRuntime')
 const liveFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Live')
 /** Outside the live folder, which each start to play empties. */
-export const leftEditsFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'LeftEdits')
+export const editsAsideFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'LeftEdits')
 const importsFolder = (savedDir: string) => join(runtimeFolder(savedDir), 'Imports')
 
 type Located = { ok: true; path: string } | { ok: false; error: string }
@@ -186,7 +186,7 @@ export async function sweepRuntimeFolders(saved: GameSavedDir) {
   if (!saved.ok) return
   await sweepUnfinishedWrites(importsFolder(saved.savedDir))
   await sweepUnfinishedWrites(liveFolder(saved.savedDir))
-  const leftEdits = leftEditsFolder(saved.savedDir)
+  const leftEdits = editsAsideFolder(saved.savedDir)
   for (const player of await subfoldersOf(leftEdits)) {
     await sweepUnfinishedWrites(join(leftEdits, player))
   }

@@ -28,7 +28,7 @@ export function endOrphans({ pid }: ChildProcess): void {
 }
 
 /** Ends at once what another run of the host has started, by the number of its head. */
-export function endLeftTree(pid: number): void {
+export function endOrphanedTree(pid: number): void {
   if (process.platform === 'win32') endWindowsTree(pid).on('error', () => {})
   else signalGroup(pid, 'SIGKILL')
 }

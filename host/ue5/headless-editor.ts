@@ -6,7 +6,7 @@ import { exists } from '../files/exists'
 import { runProgram } from '../processes/run-program'
 import { editorExecutablePath } from './editor'
 import { followLog, type ResultMarkers, readWholeLog, resultInLog } from './editor-log'
-import { endLeftEditors, withEditorNoted } from './left-editors'
+import { endOrphanedEditors, withEditorNoted } from './orphaned-editors'
 
 /** An engine with the project it works on, and the log of its runs there. */
 export interface EditorContext {
@@ -44,7 +44,7 @@ export async function runEditorPythonScript(run: HeadlessRun): Promise<HeadlessR
   if (!(await exists(executable))) return failed(`UnrealEditor not at ${executable}`)
   if (!(await exists(projectFile))) return failed(`project not found: ${projectFile}`)
   try {
-    await endLeftEditors(run.userDataFolder)
+    await endOrphanedEditors(run.userDataFolder)
   } catch (error) {
     return failed(errorMessage(error))
   }

@@ -154,14 +154,14 @@ const betweenReadsMs = 15_000
 export async function readCourseAgain(cache: QueryClient, courseId: string): Promise<void> {
   await invalidateCourse(cache, courseId)
   // What the server refuses is as it should be, such as the map of a course that has none.
-  const isLeft = (query: Query) =>
+  const isUnread = (query: Query) =>
     isOf(courseId, query) &&
     query.state.isInvalidated &&
     isPassing(query.state.error ?? {}) &&
     query.isActive()
-  while (cache.getQueryCache().findAll({ predicate: isLeft }).length > 0) {
+  while (cache.getQueryCache().findAll({ predicate: isUnread }).length > 0) {
     await new Promise(resolve => setTimeout(resolve, betweenReadsMs))
-    await cache.refetchQueries({ predicate: isLeft })
+    await cache.refetchQueries({ predicate: isUnread })
   }
   // A page that is opened later shall not begin with the course as it was before.
   cache.removeQueries({

@@ -301,14 +301,14 @@ export function createDraftStore(
     const stored = draft?.batches ?? []
     const [own, ...others] = kept.map(one => reconcileReads(one, replies, elsewhere, Date.now()))
     // What further windows have left was done beside this, to the draft that the server has.
-    const left = others.reduce(
+    const rest = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
       own?.mine.lists ?? stored,
     )
-    const split = splitDraftLists(left)
+    const split = splitDraftLists(rest)
     if (split.card.length > 0 && !state.card) return
     opened = null
-    for (const one of [own, ...others]) wentIn(one?.published ?? [], left)
+    for (const one of [own, ...others]) wentIn(one?.published ?? [], rest)
 
     const read = draftFromLists(split, state.card, courseId)
     const named = { ...read, drafts: withValueNames(read.drafts) }
@@ -333,7 +333,7 @@ export function createDraftStore(
     shownRevision = revision
     learn({
       content,
-      baseRevision: (left.length > 0 && base) || revision,
+      baseRevision: (rest.length > 0 && base) || revision,
       isLoaded: true,
       saveError: null,
       stuck: [own, ...others].flatMap(one => one?.stuck ?? []),
@@ -351,25 +351,25 @@ export function createDraftStore(
   /** Whoever submits learns how it went, and tells the player. */
   let isAwaited = false
 
-  function wentIn(published: DraftNews['published'], left: DraftLists) {
+  function wentIn(published: DraftNews['published'], rest: DraftLists) {
     for (const { gameEdits } of published) {
       // The game can't take back what is part of the course.
-      if (gameEdits || left.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
+      if (gameEdits || rest.length === 0) markGameEditsTaken(courseId, 'filed', gameEdits)
     }
     if (published.length > 0 && !isAwaited) course.tellWentIn?.()
   }
 
   /** Edits that are part of the course by now stay in sight until pages have read it again. */
-  function take({ published, mine: left, stuck }: DraftNews) {
+  function take({ published, mine: rest, stuck }: DraftNews) {
     const contentOf = (given: DraftLists) =>
       draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
-    const read = withUnnamedTees(contentOf(left.lists), state.content)
-    const isEmptied = published.length > 0 && left.lists.length === 0
-    wentIn(published, left.lists)
+    const read = withUnnamedTees(contentOf(rest.lists), state.content)
+    const isEmptied = published.length > 0 && rest.lists.length === 0
+    wentIn(published, rest.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
     learn({
       content: { ...read, drafts: withValueNames(read.drafts), overruled },
-      baseRevision: left.baseRevision,
+      baseRevision: rest.baseRevision,
       ...(published.length > 0 && {
         unread: [
           ...state.unread,

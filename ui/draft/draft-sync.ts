@@ -273,8 +273,8 @@ export function createDraftSync(
 
   return {
     /** The draft is open, and this is what the server has of it. An earlier page may have left more on the disk. */
-    begin(read: KnownDraft<Publish>, readAt: number, isLeft: boolean) {
-      hasRecord = isLeft
+    begin(read: KnownDraft<Publish>, readAt: number, hadRecord: boolean) {
+      hasRecord = hadRecord
       known = { ...read, askedAt: readAt, heardAt: Date.now() }
     },
     recogniseStored,

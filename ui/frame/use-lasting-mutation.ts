@@ -83,7 +83,7 @@ export function useLastingMutation<Reply, Sent, Result>({
 }
 
 /** What a page that was left had sent under that key, unless it ended well. */
-export function useLeft<Sent, Result = unknown>(mutationKey: MutationKey = noKey) {
+export function useUnfinishedWrite<Sent, Result = unknown>(mutationKey: MutationKey = noKey) {
   const cache = useQueryClient().getMutationCache()
   const [left] = useState(() => cache.find<unknown, Error, Sent, Result>({ mutationKey })?.state)
   return left?.status === 'success' ? undefined : left

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { openScreen } from '../kit/test-screen'
 import { saveSession } from './session'
 import { openAt, testAccount } from './test-app'
-import { useLeft } from './use-lasting-mutation'
+import { useUnfinishedWrite } from './use-lasting-mutation'
 import { useWrite } from './use-write'
 
 type Settle = { resolve: (reply: string) => void; reject: (error: Error) => void }
@@ -117,7 +117,7 @@ type Notes = {
 }
 
 function NoteForm(notes: Notes) {
-  const [text, setText] = useState(useLeft<string>(['note'])?.variables ?? 'Fog')
+  const [text, setText] = useState(useUnfinishedWrite<string>(['note'])?.variables ?? 'Fog')
   const add = useWrite({
     mutationKey: ['note'],
     told: ['Note', 'added'],

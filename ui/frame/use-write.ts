@@ -2,7 +2,7 @@ import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { playerHere } from './expired-login'
 import { isPassing } from './until-read'
-import { type LastingMutation, useLeft } from './use-lasting-mutation'
+import { type LastingMutation, useUnfinishedWrite } from './use-lasting-mutation'
 import { isSame, useSingleMutation } from './use-single-mutation'
 
 export type Write<Sent, Reply> = {
@@ -23,7 +23,7 @@ type Unanswered<Sent, Reply> = { sent: Sent; find: () => Promise<Reply | undefin
 export function useWrite<Sent = void, Reply = unknown>(options: Write<Sent, Reply>) {
   const { write, stale, findMade, onSaved, onFresh, onFailed, ...others } = options
   const cache = useQueryClient()
-  const left = useLeft<Sent, { last?: Unanswered<Sent, Reply> }>(options.mutationKey)
+  const left = useUnfinishedWrite<Sent, { last?: Unanswered<Sent, Reply> }>(options.mutationKey)
   const [unanswered] = useState(left?.context ?? {})
   const readAgain = () => Promise.all(stale.map(queryKey => cache.invalidateQueries({ queryKey })))
   return useSingleMutation<Reply, Sent>({

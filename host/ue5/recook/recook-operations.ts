@@ -9,7 +9,7 @@ import { courseMapPath } from '../course-plugin-name'
 import { basePluginIn, coursePluginsIn, findPlugin, pluginHasFiles } from '../course-plugins'
 import { openInEditor, projectFileName } from '../editor'
 import { refuseInUse, whyInUse } from '../files-in-use'
-import { endLeftEditors } from '../left-editors'
+import { endOrphanedEditors } from '../orphaned-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
 import { findTargetEngine, projectForEngine } from './editor-projects'
 import { restoreLeftMirrorFiles } from './mirror-files'
@@ -27,7 +27,7 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   /** A run may start while the scan before it still clears up. */
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
-    await endLeftEditors(host.userDataFolder)
+    await endOrphanedEditors(host.userDataFolder)
     const { installDir, legacyInstallDir } = await host.settings.getSettings()
     await restoreParkedPlugins(installDir, startedAt)
     for (const project of [installDir, legacyInstallDir]) {

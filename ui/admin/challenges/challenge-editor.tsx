@@ -3,7 +3,7 @@ import type { AdminChallenge, ChallengeType } from '../../../server/types/challe
 import type { EventTier } from '../../../server/types/tournaments'
 import { challengesApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -68,7 +68,7 @@ const startOf = (challenge: AdminChallenge | undefined): Entered =>
  */
 export function ChallengeEditor({ challenge, onDone }: Props) {
   const [saveKey] = useState(['challenges', 'save', challenge?.id ?? 'new'])
-  const [edits, setEdits] = useState(useLeft<Edits>(saveKey)?.variables ?? {})
+  const [edits, setEdits] = useState(useUnfinishedWrite<Edits>(saveKey)?.variables ?? {})
   const [stored, setStored] = useState(challenge)
   if (challenge && challenge !== stored) setStored(challenge)
   const latest = useRef(edits)

@@ -1,6 +1,6 @@
 import type { MutationKey } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import type { FormErrors } from './release-note-form'
 
 /**
@@ -13,7 +13,7 @@ export function useCheckedForm<Form extends object>(
   stored: Form,
   check: (form: Form) => FormErrors<Form>,
 ) {
-  const [edits, setEdits] = useState(useLeft<Partial<Form>>(saveKey)?.variables ?? {})
+  const [edits, setEdits] = useState(useUnfinishedWrite<Partial<Form>>(saveKey)?.variables ?? {})
   const [errors, setErrors] = useState<FormErrors<Form>>({})
   const latest = useRef(edits)
   latest.current = edits

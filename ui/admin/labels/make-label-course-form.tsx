@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { deepRoughLabelsApi } from '../../frame/api/server'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -17,7 +17,7 @@ const blank = { courseId: '', world: '' }
 const makeKey = [...labelListKey, 'make']
 
 export function MakeLabelCourseForm() {
-  const [form, setForm] = useState(useLeft<typeof blank>(makeKey)?.variables ?? blank)
+  const [form, setForm] = useState(useUnfinishedWrite<typeof blank>(makeKey)?.variables ?? blank)
   const record = labelCourseRecord(form.courseId, form.world)
   const make = useWrite({
     mutationKey: makeKey,

@@ -4,7 +4,7 @@ import type { DraftProgress, ReplyTemplate } from '../../../server/types/support
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -37,7 +37,7 @@ type Props = { templates: readonly ReplyTemplate[]; progress: DraftProgress | un
 export function TemplateEditor({ templates, progress }: Props) {
   const cache = useQueryClient()
   const list = useReplyTemplates()
-  const left = useLeft<TemplateForm>(saveKey)
+  const left = useUnfinishedWrite<TemplateForm>(saveKey)
   const [form, setForm] = useState(() => left?.variables ?? openTemplate(templates[0]))
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
   const setText = (change: Partial<TemplateTexts>) =>

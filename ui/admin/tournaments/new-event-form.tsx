@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { tournamentsApi } from '../../frame/api/server'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -58,7 +58,7 @@ const roundSelects = [
 const addKey = ['tournaments', 'events', 'add']
 
 export function NewEventForm({ seasonId }: { seasonId: string }) {
-  const left = useLeft<EventForm>(addKey)
+  const left = useUnfinishedWrite<EventForm>(addKey)
   const [form, setForm] = useState(() => left?.variables ?? newEvent())
   const set = (change: Partial<EventForm>) => setForm(last => ({ ...last, ...change }))
   const events = useSeasonEvents(seasonId)

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { Season, SeasonRecord } from '../../../server/types/tournaments'
 import { tournamentsApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Card } from '../../kit/card'
@@ -21,7 +21,7 @@ type Props = { selected: Season | undefined; onSelect: (seasonId: string) => voi
 
 export function SeasonsPanel({ selected, onSelect }: Props) {
   const seasons = useSeasons()
-  const left = useLeft<SeasonRecord>(addKey)
+  const left = useUnfinishedWrite<SeasonRecord>(addKey)
   const [form, setForm] = useState(() => left?.variables ?? newSeason())
   const set = (change: Partial<SeasonRecord>) => setForm(last => ({ ...last, ...change }))
   const add = useWrite({

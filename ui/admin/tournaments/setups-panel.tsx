@@ -8,7 +8,7 @@ import type {
 import { tournamentsApi } from '../../frame/api/server'
 import { ReadState } from '../../frame/read-state'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSame, isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
@@ -38,7 +38,7 @@ export function SetupsPanel() {
   const setups = useSetups()
   const settingsPresets = useSettingsPresets()
   const presets = (settingsPresets.data?.presets ?? []).filter(({ ranked }) => ranked)
-  const [edited, setEdited] = useState(useLeft<Edited>(saveKey)?.variables ?? nothing)
+  const [edited, setEdited] = useState(useUnfinishedWrite<Edited>(saveKey)?.variables ?? nothing)
   const { setup, edits } = edited
   const list = setups.data?.setups ?? []
   const stored = setup ? setupToForm(latestOf(list, setup)) : emptySetup

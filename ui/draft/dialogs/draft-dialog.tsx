@@ -12,7 +12,7 @@ import { ownIdOf } from '../../../course/draft/map-edit-subjects'
 import { isPlacedByNoun } from '../../../course/draft/shape-rows'
 import { capitalise, countNoun } from '../../../course/draft/word-forms'
 import { failureText } from '../../frame/failure-text'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
 import { ConfirmDialog } from '../../kit/confirm-dialog'
@@ -60,7 +60,7 @@ export function DraftDialog({ onClose, studio }: Props) {
   const { count, blockers } = draft
   const whatOf = useLineNames(studio)
   const submitKey = ['drafts', 'submit', draft.courseId]
-  const [note, setNote] = useState(useLeft<string>(submitKey)?.variables ?? '')
+  const [note, setNote] = useState(useUnfinishedWrite<string>(submitKey)?.variables ?? '')
   const { mutate, reset, isPending, error, data } = useSingleMutation({
     mutationKey: submitKey,
     told: ['Draft', 'submitted', submittedText],

@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import {
   clubMergeMessage,
@@ -33,7 +33,7 @@ const mergeKey = ['directory', 'merge']
 /** The directory's merge mode; `mode` is null while it is off. */
 export function useMerge() {
   const cache = useQueryClient()
-  const [mode, setMode] = useState(useLeft<Merge>(mergeKey)?.variables?.mode ?? null)
+  const [mode, setMode] = useState(useUnfinishedWrite<Merge>(mergeKey)?.variables?.mode ?? null)
   const merging = useSingleMutation({
     mutationKey: mergeKey,
     told: ['Duplicates', 'merged', said => said],

@@ -90,7 +90,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   /** Of which game, when it is an earlier one than the last. */
   let takenOf: string | undefined
   /** What the game must still be told. */
-  let untold: { seq: number; dropped: DroppedEdit[]; left: string | undefined } | null = null
+  let untold: { seq: number; dropped: DroppedEdit[]; aside: string | undefined } | null = null
 
   /** Null while the draft takes no edits. */
   function openCourse(shapeNames?: readonly NamedShape[]) {
@@ -110,14 +110,14 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
       .getGameEdits(courseId)
       .catch(() => null)
     const edits: GameEdit[] = answer?.edits ?? []
-    const left = answer?.left
+    const aside = answer?.aside
     // Each game counts from the beginning.
     if (
       edits.length > 0 &&
-      (left !== takenOf || Math.max(...edits.map(({ seq }) => seq)) < taken)
+      (aside !== takenOf || Math.max(...edits.map(({ seq }) => seq)) < taken)
     ) {
       taken = 0
-      takenOf = left
+      takenOf = aside
     }
     const { holeLayouts, draft, frame } = shown
     const waiting = edits.filter(({ seq }) => seq > taken)
@@ -135,7 +135,7 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
       ? takeRun(courseId, run, course, facts, ground, ownAreas)
       : undoRun(courseId, run, course)
     taken = Math.max(...run.map(({ seq }) => seq))
-    untold = { seq: taken, dropped, left }
+    untold = { seq: taken, dropped, aside }
     onTaken()
     if (dropped.length > 0) onDropped(dropped)
     await tell()
@@ -143,8 +143,8 @@ export function pollGameEdits({ courseId, read, isGameOpen, onTaken, onDropped }
   }
 
   async function tell() {
-    const { seq, dropped, left } = untold!
-    const { ok } = await neededBridge().takeGameEdits(courseId, seq, dropped, left)
+    const { seq, dropped, aside } = untold!
+    const { ok } = await neededBridge().takeGameEdits(courseId, seq, dropped, aside)
     if (ok) untold = null
   }
 

@@ -444,12 +444,12 @@ test('what was left in earlier games is taken once the game has closed, game by 
     getGameEdits: async () => {
       if (isOpenForOthers) return { edits: [], moreLater: true }
       const [game] = games
-      return game ? { left: game[0], edits: game[1], shapeNames: features } : null
+      return game ? { aside: game[0], edits: game[1], shapeNames: features } : null
     },
-    takeGameEdits: async (_courseId: string, seq: number, _dropped: unknown, left: string) => {
-      const rest = games.get(left)!.filter(edit => edit.seq > seq)
-      if (rest.length > 0) games.set(left, rest)
-      else games.delete(left)
+    takeGameEdits: async (_courseId: string, seq: number, _dropped: unknown, aside: string) => {
+      const rest = games.get(aside)!.filter(edit => edit.seq > seq)
+      if (rest.length > 0) games.set(aside, rest)
+      else games.delete(aside)
       return { ok: true }
     },
   })

@@ -12,7 +12,7 @@ import { failureText } from '../../frame/failure-text'
 import { lazyPage } from '../../frame/lazy-page'
 import { useLeaveGuard, useUnsavedGuard } from '../../frame/unsaved-changes'
 import { isPassing } from '../../frame/until-read'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useNavigateFromHere } from '../../frame/use-navigate-from-here'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { Button } from '../../kit/button'
@@ -38,7 +38,7 @@ const CourseRecordEditor = lazyPage(async () => ({
 export default function NewCoursePage() {
   const isAsked = useSearchParams()[0].get('kind') === 'practice'
   // What is still being added comes first, whichever link led here.
-  const isPractice = useLeft<Proposal>(addKey)?.variables?.practice ?? isAsked
+  const isPractice = useUnfinishedWrite<Proposal>(addKey)?.variables?.practice ?? isAsked
   // Each kind has progress of its own.
   return <AddFlow key={String(isPractice)} isPractice={isPractice} />
 }
@@ -97,7 +97,7 @@ function AddFlow({ isPractice }: { isPractice: boolean }) {
   const kind = isPractice ? 'practice facility' : 'course'
   const lastStep = steps.at(-1)!.id
   const isLast = stepId === lastStep
-  const isUnfinished = useLeft(addKey) !== undefined
+  const isUnfinished = useUnfinishedWrite(addKey) !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back begins where they left
   useEffect(() => {
     if (isUnfinished) go(lastStep)

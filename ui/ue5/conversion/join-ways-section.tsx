@@ -4,7 +4,7 @@ import type { JoinPreview } from '../../../server/types/directory-ue5'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { ReadState } from '../../frame/read-state'
-import { useLeft } from '../../frame/use-lasting-mutation'
+import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Button } from '../../kit/button'
 import { Notice } from '../../kit/notice'
@@ -24,7 +24,7 @@ type JoinWaysSectionProps = { courseId: string; onConverted: (converted: Convert
 /** The real world where the course sits, and what is to become of the course there. */
 export function JoinWaysSection({ courseId, onConverted }: JoinWaysSectionProps) {
   const mutationKey = ['ue5-convert', 'convert', courseId]
-  const [chosen, choose] = useState(useLeft<Way>(mutationKey)?.variables ?? null)
+  const [chosen, choose] = useState(useUnfinishedWrite<Way>(mutationKey)?.variables ?? null)
   const isWhole = chosen !== 'merge'
   const join = useQuery({
     queryKey: joinQueryKeys.preview(courseId, isWhole),

@@ -10,7 +10,7 @@ import { isFileNameComponent } from '../files/file-name-component'
 import { movePatiently } from '../files/move-patiently'
 import { resolveInside } from '../files/resolve-inside'
 import { readGameEdits, readShapeNames } from './game-edits'
-import { leftEditsFolder, liveFilePath, writeLiveFile } from './live-files'
+import { editsAsideFolder, liveFilePath, writeLiveFile } from './live-files'
 import type { GameSavedDir } from './saved-folder'
 
 export async function putEditsAside(saved: GameSavedDir, courseId: string, userId: string) {
@@ -18,36 +18,36 @@ export async function putEditsAside(saved: GameSavedDir, courseId: string, userI
   const edits = (await readGameEdits(saved, courseId))?.edits
   if (!saved.ok || !livePath || !edits?.length) return
   if (!isFileNameComponent(userId)) throw new Error(`"${userId}" is not a player's id`)
-  const folder = join(leftEditsFolder(saved.savedDir), userId)
+  const folder = join(editsAsideFolder(saved.savedDir), userId)
   await mkdir(folder, { recursive: true })
-  const left = { edits, shapeNames: await readShapeNames(saved, courseId) }
-  await writeLiveFile(saved, courseId, 'edits', JSON.stringify(left))
+  const aside = { edits, shapeNames: await readShapeNames(saved, courseId) }
+  await writeLiveFile(saved, courseId, 'edits', JSON.stringify(aside))
   // Moved, not copied: whatever ends the launcher, each edit is in one place.
   await movePatiently(livePath, join(folder, `${courseId.toLowerCase()}.${Date.now()}.json`))
 }
 
-/** Those that were left first. */
-export async function readLeftEdits(
+/** Those that were put aside first. */
+export async function readEditsAside(
   saved: GameSavedDir,
   courseId: string,
   userId: string,
 ): Promise<UntakenGameEdits | null> {
   if (!saved.ok || !isFileNameComponent(userId)) return null
-  const folder = leftEditsFolder(saved.savedDir)
+  const folder = editsAsideFolder(saved.savedDir)
   const start = `${courseId.toLowerCase()}.`
   const names = await readdir(join(folder, userId)).catch(() => [])
   for (const name of names.sort()) {
     if (!name.startsWith(start) || !/^\d+\.json$/.test(name.slice(start.length))) continue
-    const left = join(userId, name)
-    const found = await readLeft(join(folder, left))
-    if (found) return { ...found, left }
+    const aside = join(userId, name)
+    const found = await readAside(join(folder, aside))
+    if (found) return { ...found, aside }
   }
   return null
 }
 
-export async function takeLeftEdits(saved: GameSavedDir, left: string, seq: number) {
-  const path = saved.ok && resolveInside(leftEditsFolder(saved.savedDir), left)
-  const found = path && (await readLeft(path))
+export async function takeEditsAside(saved: GameSavedDir, aside: string, seq: number) {
+  const path = saved.ok && resolveInside(editsAsideFolder(saved.savedDir), aside)
+  const found = path && (await readAside(path))
   if (found) {
     const edits = found.edits.filter(edit => !(edit.seq <= seq))
     if (edits.length === 0) await rm(path)
@@ -59,7 +59,7 @@ export async function takeLeftEdits(saved: GameSavedDir, left: string, seq: numb
   return { ok: true }
 }
 
-const readLeft = (path: string): Promise<UntakenGameEdits | null> =>
+const readAside = (path: string): Promise<UntakenGameEdits | null> =>
   readFile(path, 'utf8')
     .then(JSON.parse)
     .catch(() => null)

@@ -7,7 +7,7 @@ import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { runPowerShell } from '../processes/powershell'
-import { endLeftTree } from '../processes/process-tree'
+import { endOrphanedTree } from '../processes/process-tree'
 import { runProgram } from '../processes/run-program'
 
 /** Editors of this very process. */
@@ -35,7 +35,7 @@ export async function withEditorNoted<T>(
 }
 
 /** Fails when an editor can't be ended: its project must then be left alone. */
-export async function endLeftEditors(userDataFolder: string): Promise<void> {
+export async function endOrphanedEditors(userDataFolder: string): Promise<void> {
   for (const name of await readdir(notesOf(userDataFolder)).catch(() => [])) {
     const note = join(notesOf(userDataFolder), name)
     if (own.has(note)) continue
@@ -52,7 +52,7 @@ export async function endLeftEditors(userDataFolder: string): Promise<void> {
       if (tries === 0) {
         console.warn(`[ue5] ending an editor (${left}) that an earlier start has left at work`)
       }
-      for (const pid of left) endLeftTree(pid)
+      for (const pid of left) endOrphanedTree(pid)
       await wait(100)
     }
     if (!own.has(note)) await rm(note, { force: true })
