@@ -297,7 +297,7 @@ test('a cancelled build starts no game, and Escape leaves a running one alone', 
   await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
 })
 
-test('a cancel that has to wait for terrain tiles says so', async () => {
+test('a cancel that has to wait for terrain tiles says so, and the course can be closed', async () => {
   const footprint = { ...record.footprint, terrainBuilt: false }
   const section = await openSection({
     'GET /api/directory/heath/course': () => ({ ...record, footprint }),
@@ -309,6 +309,8 @@ test('a cancel that has to wait for terrain tiles says so', async () => {
   await section.shows('Downloading and processing elevation data')
   await section.click(section.button('Cancel'))
   expect(section.button('Cancelling…').disabled).toBe(true)
+  await section.press('Escape')
+  await section.until(() => !document.querySelector('[role=dialog]'), 'the course to close')
 })
 
 test('an administrator plays on while the folder of a zip stays open', async () => {

@@ -88,7 +88,8 @@ function PlaceDetail({ place, onRunning, onLaunch, launchBlocked, children }: De
   const { geometry, record, identity, plan, builds } = facts
   const { run, start, cancel } = useGenerationRun(place, facts.elevation, onLaunch, facts.noteBuilt)
   const isIdle = run.phase === 'idle'
-  const isRunning = run.phase === 'running'
+  // A cancelled one may have to finish its terrain tiles first. Nobody need wait for that.
+  const isRunning = run.phase === 'running' && !run.isCancelling
   useEffect(() => {
     onRunning(isRunning)
     return () => onRunning(false)

@@ -245,7 +245,7 @@ test('a cancel that came too late to stop the build does not hide that the terra
   await jobs.process(input)
   expect(jobs.work.get()).toMatchObject({
     isOpen: false,
-    status: { kind: 'done', message: expect.stringContaining('Terrain built') },
+    status: { kind: 'done', message: expect.stringMatching(/^It was too late .* Terrain built/) },
   })
 })
 

@@ -429,7 +429,8 @@ export class TerrainJobs {
       // On a slow line the first step is long in coming, and only the dialog has a way to cancel.
       const slow = setTimeout(() => this.work.get().job ?? watcher.onJob({}), firstStepMs)
       try {
-        return await task(running.signal, watcher)
+        const message = await task(running.signal, watcher)
+        return running.signal.aborted ? `It was too late to cancel. ${message}` : message
       } finally {
         clearTimeout(slow)
       }
