@@ -6,6 +6,7 @@ type ErrorBoundaryProps = {
   label: string
   /** A new value clears the failure. */
   resetKey?: string
+  onCrash?: () => void
   fallback: (error: Error, retry: () => void) => ReactNode
   children: ReactNode
 }
@@ -22,6 +23,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error 
     console.error(
       `[renderer] ${this.props.label} crashed: ${error.stack || error.message}${componentStack ?? ''}`,
     )
+    this.props.onCrash?.()
   }
 
   override componentDidUpdate(previous: ErrorBoundaryProps, before: { error: Error | null }) {

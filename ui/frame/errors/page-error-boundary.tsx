@@ -5,6 +5,7 @@ import { Button } from '../../kit/button'
 import { ErrorBoundary } from './error-boundary'
 import { ErrorMessageBox } from './error-message-box'
 import styles from './errors.module.css'
+import { reportPageCrash } from './report-page-crash'
 
 /** Keeps the shell alive when the page inside it fails. */
 export function PageErrorBoundary({ children }: { children: ReactNode }) {
@@ -14,6 +15,7 @@ export function PageErrorBoundary({ children }: { children: ReactNode }) {
     <ErrorBoundary
       label={`page ${pathname}`}
       resetKey={pathname}
+      onCrash={reportPageCrash}
       fallback={(error, retry) => (
         <div role="alert" className={styles.failure}>
           <h1>This page stopped working</h1>
