@@ -24,6 +24,7 @@ import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
+import { withEdit } from '../shared/with-edit'
 import { ChallengeCoursePicker } from './challenge-course-picker'
 import {
   type ChallengeForm,
@@ -82,7 +83,7 @@ export function ChallengeEditor({ challenge, onDone }: Props) {
   const card = courseCard.data
 
   const change = (part: Edits) => setEdits(last => ({ ...last, ...part }))
-  const set: SetField = (name, value) => change({ [name]: value })
+  const set: SetField = (name, value) => setEdits(last => withEdit(last, { [name]: value }, start))
   // A station fits one course and one type only, so these three are saved as they stand here.
   const changePlay = (part: Edits) =>
     change({ choice, type: form.type, stations: form.stations, ...part })

@@ -41,6 +41,9 @@ test('what a colleague changes of a note meanwhile stays when another part of it
   await page.click(page.button('Edit'))
   const text = [...document.querySelectorAll('textarea')].find(({ value }) => value === 'Thin')!
   await page.type(text, 'Thick')
+  const title = [...document.querySelectorAll('input')].find(({ value }) => value === 'Fog')!
+  await page.type(title, 'Frog')
+  await page.type(title, 'Fog')
   notes = [{ ...notes[0]!, title: 'Morning fog' }]
   await page.click(text.closest('form')!.querySelector<HTMLElement>('[type=submit]')!)
   await page.until(() => !text.isConnected, 'the end of the edit')

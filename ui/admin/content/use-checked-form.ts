@@ -1,6 +1,7 @@
 import type { MutationKey } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
+import { withEdit } from '../shared/with-edit'
 import type { FormErrors } from './release-note-form'
 
 /**
@@ -24,7 +25,9 @@ export function useCheckedForm<Form extends object>(
     setEdits,
     errors,
     set<Name extends keyof Form>(name: Name, value: Form[Name]) {
-      setEdits(last => ({ ...last, [name]: value }))
+      const edit: Partial<Form> = {}
+      edit[name] = value
+      setEdits(last => withEdit(last, edit, stored))
       setErrors(({ [name]: _, ...others }) => others as FormErrors<Form>)
     },
     /** False once more was typed after the form was sent. */

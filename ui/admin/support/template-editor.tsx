@@ -16,6 +16,7 @@ import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
+import { withEdit } from '../shared/with-edit'
 import { AutoReplySwitch } from './auto-reply-switch'
 import { DraftAllPanel } from './draft-all-panel'
 import { longestReply, longestTitle } from './reply-texts'
@@ -40,12 +41,13 @@ export function TemplateEditor({ templates, progress }: Props) {
   const left = useUnfinishedWrite<TemplateForm>(saveKey)
   const [form, setForm] = useState(() => left?.variables ?? openTemplate(templates[0]))
   const set = (change: Partial<TemplateForm>) => setForm(last => ({ ...last, ...change }))
-  const setText = (change: Partial<TemplateTexts>) =>
-    setForm(last => ({ ...last, edits: { ...last.edits, ...change } }))
   const showProblem = (fallback: string) => (sent: TemplateForm, error: Error) =>
     setForm(whileOpen(sent, now => ({ ...now, problem: failureText(error, fallback) })))
   const chosen = templates.find(({ id }) => id === form.template?.id)
-  const texts = { ...templateTexts(chosen ?? form.template), ...form.edits }
+  const stored = templateTexts(chosen ?? form.template)
+  const texts = { ...stored, ...form.edits }
+  const setText = (change: Partial<TemplateTexts>) =>
+    setForm(last => ({ ...last, edits: withEdit(last.edits, change, stored) }))
   // One that a colleague has deleted is saved as a new one.
   const toSave = chosen ? form : { ...form, template: null, edits: texts }
   const isHalfFilled = !isSame(texts, templateTexts(chosen))

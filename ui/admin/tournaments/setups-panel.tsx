@@ -23,6 +23,7 @@ import { useHalfFilled } from '../shared/half-filled'
 import { latestOf } from '../shared/latest-of'
 import { nextForm } from '../shared/next-form'
 import { NumberField } from '../shared/number-field'
+import { withEdit } from '../shared/with-edit'
 import { emptySetup, setupRecord, setupSummary, setupToForm, teeRuleLabels } from './setup-form'
 import { pickedValue, type SetupSetting, setupSettingFields } from './setup-settings'
 import { setupsKey, useSettingsPresets, useSetups } from './tournament-queries'
@@ -71,7 +72,7 @@ export function SetupsPanel() {
       }),
   })
   const set = (change: SetupEdits) =>
-    setEdited(({ setup, edits }) => ({ setup, edits: { ...edits, ...change } }))
+    setEdited(({ setup, edits }) => ({ setup, edits: withEdit(edits, change, stored) }))
   const isHalfFilled = !isSame(form, stored)
   useHalfFilled(isHalfFilled && !isSending(save, edited))
   const { confirmLeave } = useUnsavedGuard()
