@@ -158,12 +158,15 @@ export type Reconciled<S extends SentSubmit> = {
   stuck: EditsSince['stuck']
 }
 
-/** `mine` is the draft as the player sees it, or as they left it. */
+/**
+ * `mine` is the draft as the player sees it, or as they left it. `reworded` says edits as the page does by now.
+ */
 export function reconcileDraft<S extends SentSubmit>(
   before: KnownDraft<S>,
   mine: Mine,
   { draft, revision }: ReadDraft,
   now: number,
+  reworded = (lists: DraftLists) => lists,
 ): Reconciled<S> {
   const known = withoutLateSubmit(before, revision, now)
   const published = publishedSince(known, { draft, revision })
@@ -212,10 +215,10 @@ export function reconcileDraft<S extends SentSubmit>(
     ? [rest]
     : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
   const merged = mergeDraftLists(
-    isBack ? rest : after.known.lists,
-    after.mine.lists,
-    batches,
-    earlier,
+    reworded(isBack ? rest : after.known.lists),
+    reworded(after.mine.lists),
+    reworded(batches),
+    earlier.map(reworded),
   )
   const isSame = sameLists(merged, after.mine.lists)
   const isTheirs = !isSame && sameLists(merged, batches)

@@ -5,6 +5,7 @@
  * as if this window had asked the server whenever one of them was sent.
  */
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
+import type { DraftLists } from './merge-drafts'
 import {
   arrivesWithinMs,
   type KnownDraft,
@@ -61,6 +62,7 @@ export function reconcileReads<S extends SentSubmit>(
   reads: readonly ReadDraft[],
   elsewhere: readonly SubmitElsewhere[],
   now: number,
+  reworded?: (lists: DraftLists) => DraftLists,
 ): CaughtUp<S> {
   const published: SubmittedEdits[] = []
   const stuck: EditsSince['stuck'][number][] = []
@@ -78,7 +80,7 @@ export function reconcileReads<S extends SentSubmit>(
     if (!known.submit || known.submit.id === own) pending = known.submit as S | null
   }
   const look = (read: ReadDraft) => {
-    const result = reconcileDraft(known, mine, read, now)
+    const result = reconcileDraft(known, mine, read, now, reworded)
     take(result)
     if (result.published) published.push(result.published)
   }
