@@ -158,15 +158,12 @@ export type Reconciled<S extends SentSubmit> = {
   stuck: EditsSince['stuck']
 }
 
-/**
- * `mine` is the draft as the player sees it, or as they left it. `reworded` says edits as the page does by now.
- */
+/** `mine` is the draft as the player sees it, or as they left it. */
 export function reconcileDraft<S extends SentSubmit>(
   before: KnownDraft<S>,
   mine: Mine,
   { draft, revision }: ReadDraft,
   now: number,
-  reworded = (lists: DraftLists) => lists,
 ): Reconciled<S> {
   const known = withoutLateSubmit(before, revision, now)
   const published = publishedSince(known, { draft, revision })
@@ -215,10 +212,10 @@ export function reconcileDraft<S extends SentSubmit>(
     ? [rest]
     : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
   const merged = mergeDraftLists(
-    reworded(isBack ? rest : after.known.lists),
-    reworded(after.mine.lists),
-    reworded(batches),
-    earlier.map(reworded),
+    isBack ? rest : after.known.lists,
+    after.mine.lists,
+    batches,
+    earlier,
   )
   const isSame = sameLists(merged, after.mine.lists)
   const isTheirs = !isSame && sameLists(merged, batches)
