@@ -61,6 +61,13 @@ test("a yardage that the card has by now is nobody's edit anew, and the other wi
   const reworded = (lists: DraftLists) => inWordsOfCard(lists, card, 'c1')
   const { lists } = reconcileReads({ known, mine }, [read], [], 0, reworded).mine
   expect(lists).toEqual([[cell(345, 250)]])
+
+  // Nor is it anything new once it went in.
+  const submit = submitOf('theirs', 2, known.lists)
+  const after = { draft: null, revision: '2' }
+  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const rest = reconcileReads({ known, mine }, [after], elsewhere, 0, reworded).mine
+  expect(rest.lists).toEqual([])
 })
 
 test('an edit that was taken out and made again while nothing was heard is there once more', () => {
