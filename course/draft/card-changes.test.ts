@@ -201,6 +201,28 @@ test('a draft that is saved and loaded makes the same changes again', () => {
   )
 })
 
+test.each([
+  ['is what the course has', 4, []],
+  ['is another', 5, [5]],
+])(
+  'a par typed before its hole was on the card holds over an older cell where it %s',
+  (_, par, pars) => {
+    const onCard = card(1)
+    const holes = onCard.holes.map(hole => ({ ...hole, par: 4 }))
+    const older: CardChange = {
+      op: 'field',
+      table: 'holes',
+      rowId: holes[0]!.id,
+      field: 'par',
+      value: 3,
+      from: 4,
+    }
+    const typed: CardChange = { op: 'addHoles', holes: [{ number: 1, ...noFigures, par }] }
+    const { drafts } = cardDraftsFromChanges([typed, older], { ...onCard, holes }, courseId)
+    expect([...drafts.values()].map(({ value }) => value)).toEqual(pars)
+  },
+)
+
 test('yardages are counted as the draft leaves them', () => {
   const holes = [1, 2].map(number => ({ number, par: 4, yardages: 1 }))
   const counts = (...changes: CardChange[]) =>

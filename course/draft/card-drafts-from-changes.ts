@@ -9,12 +9,13 @@ import {
 } from './card-draft-keys'
 import { type CardDraft, type CardDrafts, type DraftedCard, draftedTeeName } from './card-rows'
 import type { AddTee, CardChange, CardValue } from './draft-change'
+import { draftsOnCard } from './drafts-on-card'
 
 /** Tees that the draft adds, with what was typed into them. */
 export type TeeCells = { addedRows: readonly string[]; drafts: CardDrafts }
 
 export type RestoredCardDrafts = {
-  drafts: Map<string, CardDraft>
+  drafts: CardDrafts
   addedRows: string[]
   removedTees: string[]
 }
@@ -33,9 +34,7 @@ export function cardDraftsFromChanges(
     if (value !== undefined && value !== null && value !== '') keep({ table, rowId, field, value })
   }
 
-  const holeIds = new Map(card?.holes.map(({ id, number }) => [number, id]))
-  const holeRow = (number: number | string) => holeIds.get(Number(number)) ?? newHoleRef(number)
-  const highestHole = Math.max(0, ...holeIds.keys())
+  const highestHole = Math.max(0, ...(card?.holes ?? []).map(({ number }) => number))
 
   const addTees = changes.filter((change): change is AddTee => change.op === 'addTee')
   const addedRows = rowsOfTees(addTees, shown)
@@ -65,7 +64,7 @@ export function cardDraftsFromChanges(
         }
         for (const { number, ...cells } of change.holes) {
           for (const field of ['par', 'handicap', 'parWomen', 'handicapWomen'] as const) {
-            set('holes', holeRow(number), field, cells[field])
+            set('holes', newHoleRef(number), field, cells[field])
           }
         }
         break
@@ -77,7 +76,7 @@ export function cardDraftsFromChanges(
         set('tees', rowId, 'colorHex', colorHex)
         for (const [field, value] of Object.entries(ratings)) set('tees', rowId, field, value)
         const cell = (hole: string, field: string, value: CardValue | undefined) =>
-          set('hole_tees', `${rowId}/${holeRow(hole)}`, field, value)
+          set('hole_tees', `${rowId}/${newHoleRef(hole)}`, field, value)
         for (const [hole, yards] of Object.entries(yardages)) cell(hole, 'yardage', yards)
         for (const [hole, par] of Object.entries(pars)) cell(hole, 'par', par)
         for (const [hole, tee] of Object.entries(change.playsFrom ?? {})) {
@@ -86,7 +85,7 @@ export function cardDraftsFromChanges(
         break
       }
       case 'addYardages': {
-        const row = (hole: string) => newYardageRef(change.teeId, holeRow(hole))
+        const row = (hole: string) => newYardageRef(change.teeId, newHoleRef(hole))
         for (const [hole, yards] of Object.entries(change.yardages)) {
           set('hole_tees', row(hole), 'yardage', yards)
         }
@@ -99,7 +98,7 @@ export function cardDraftsFromChanges(
         removedTees.push(change.name)
     }
   }
-  return { drafts, addedRows, removedTees }
+  return { drafts: card ? draftsOnCard(drafts, card) : drafts, addedRows, removedTees }
 }
 
 export const nameKey = (name: string) => name.trim().toLowerCase()

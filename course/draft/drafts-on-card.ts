@@ -16,15 +16,19 @@ export function draftsOnCard(drafts: CardDrafts, { holes, yardages }: DraftedCar
     const placed = rowId.replace(ref, holeIds.get(ref) ?? ref)
     return yardageIds.get(placed) ?? placed
   }
-  if ([...drafts.values()].every(({ rowId }) => rowOnCard(rowId) === rowId)) return drafts
+  const toMove = [...drafts.values()].filter(({ rowId }) => rowOnCard(rowId) !== rowId)
+  if (toMove.length === 0) return drafts
 
   const rows = new Map<string, object>([...holes, ...yardages].map(row => [row.id, row]))
   const isThere = ({ rowId, field, value }: CardDraft) =>
     (rows.get(rowId) as Record<string, unknown> | undefined)?.[field] === value
-  const moved = [...drafts.values()].flatMap(draft => {
-    const rowId = rowOnCard(draft.rowId)
-    const placed = { ...draft, rowId }
-    return rowId !== draft.rowId && isThere(placed) ? [] : placed
-  })
-  return new Map(moved.map(draft => [cardDraftKey(draft), draft]))
+  const placed = new Map(drafts)
+  for (const draft of toMove) placed.delete(cardDraftKey(draft))
+  // Typed over what another window, which knew the row already, has made of the same cell.
+  for (const draft of toMove) {
+    const moved = { ...draft, rowId: rowOnCard(draft.rowId) }
+    if (isThere(moved)) placed.delete(cardDraftKey(moved))
+    else placed.set(cardDraftKey(moved), moved)
+  }
+  return placed
 }

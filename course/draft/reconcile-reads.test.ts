@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { DraftChange } from './draft-change'
+import { inWordsOfCard } from './in-words-of-card'
 import type { DraftLists } from './merge-drafts'
 import { type KnownDraft, nothingKnown, type SentSubmit, saveSent } from './reconcile-draft'
 import { reconcileReads } from './reconcile-reads'
@@ -36,6 +37,37 @@ test('an edit whose save went unheard, and which was taken out since, stays out'
   const read = { draft: storedAt(3, [[soil, grass]]), revision: '1' }
   const mine = { baseRevision: '1', lists: [] }
   expect(reconcileReads({ known, mine }, [read], [], 0).mine.lists).toEqual([[soil]])
+})
+
+test("a yardage that the card has by now is nobody's edit anew, and the other window's holds", () => {
+  const [teeId, holeId, rowId] = [1, 2, 3].map(id => `0000000${id}-0000-4000-8000-000000000000`)
+  const card = {
+    course: { clubId: null },
+    holes: [{ id: holeId!, number: 1 }],
+    tees: [{ id: teeId!, name: 'White', isCombo: false }],
+    yardages: [{ id: rowId!, teeId: teeId!, holeId: holeId!, yardage: 250 }],
+  }
+  const cell = (value: number, from: number | null): DraftChange => ({
+    op: 'field',
+    table: 'hole_tees',
+    rowId: rowId!,
+    field: 'yardage',
+    value,
+    from,
+  })
+  const known = knownAs([[{ op: 'addYardages', teeId: teeId!, yardages: { 1: 365 } }]])
+  const mine = { baseRevision: '1', lists: [[cell(365, null)]] }
+  const read = { draft: storedAt(2, [[cell(345, 250)]]), revision: '1' }
+  const reworded = (lists: DraftLists) => inWordsOfCard(lists, card, 'c1')
+  const { lists } = reconcileReads({ known, mine }, [read], [], 0, reworded).mine
+  expect(lists).toEqual([[cell(345, 250)]])
+
+  // Nor is it anything new once it went in.
+  const submit = submitOf('theirs', 2, known.lists)
+  const after = { draft: null, revision: '2' }
+  const elsewhere = [{ submit, arrivedAt: '2' }]
+  const rest = reconcileReads({ known, mine }, [after], elsewhere, 0, reworded).mine
+  expect(rest.lists).toEqual([])
 })
 
 test('an edit that was taken out and made again while nothing was heard is there once more', () => {

@@ -5,6 +5,7 @@
  * as if this window had asked the server whenever one of them was sent.
  */
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
+import type { DraftLists } from './merge-drafts'
 import {
   arrivesWithinMs,
   type KnownDraft,
@@ -55,16 +56,30 @@ const asItWasSent = ({ stored, draft, revision }: SentSubmit): ReadDraft => ({
   revision,
 })
 
-/** `reads` are the server's answers since, and `elsewhere` the submits noted by now, the oldest first. */
+/**
+ * `reads` are the server's answers since, and `elsewhere` the submits noted by now, the oldest first. `mine` is in the
+ * words of its page, as `reworded` puts everything else.
+ */
 export function reconcileReads<S extends SentSubmit>(
   kept: { known: KnownDraft<S>; mine: Mine },
   reads: readonly ReadDraft[],
   elsewhere: readonly SubmitElsewhere[],
   now: number,
+  reworded = (lists: DraftLists) => lists,
 ): CaughtUp<S> {
   const published: SubmittedEdits[] = []
   const stuck: EditsSince['stuck'][number][] = []
-  let known: KnownDraft<SentSubmit> = kept.known
+  const submitReworded = (submit: SentSubmit): SentSubmit => ({
+    ...submit,
+    lists: reworded(submit.lists),
+    draft: reworded(submit.draft),
+  })
+  let known: KnownDraft<SentSubmit> = {
+    ...kept.known,
+    lists: reworded(kept.known.lists),
+    saves: kept.known.saves.map(save => ({ ...save, lists: reworded(save.lists) })),
+    submit: kept.known.submit && submitReworded(kept.known.submit),
+  }
   let { mine } = kept
   /**
    * This window's own submit, while nobody knows what became of it. `known` may hold another window's in its
@@ -82,8 +97,10 @@ export function reconcileReads<S extends SentSubmit>(
     take(result)
     if (result.published) published.push(result.published)
   }
-  for (const read of reads) {
-    for (const { submit, arrivedAt } of elsewhere) {
+  const submits = elsewhere.map(one => ({ ...one, submit: submitReworded(one.submit) }))
+  for (const { draft, revision } of reads) {
+    const read = { revision, draft: draft && { ...draft, batches: reworded(draft.batches) } }
+    for (const { submit, arrivedAt } of submits) {
       const isAfterRead =
         Number(submit.revision) >= Number(read.revision) ||
         Number(arrivedAt) > Number(read.revision)

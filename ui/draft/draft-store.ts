@@ -29,6 +29,7 @@ import {
   undoStep,
   withoutNotes,
 } from '../../course/draft/edit-notes'
+import { inWordsOfCard } from '../../course/draft/in-words-of-card'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
 import { nothingKnown } from '../../course/draft/reconcile-draft'
 import {
@@ -147,8 +148,11 @@ export function createDraftStore(
     return isStored && isLoaded && baseRevision !== null ? { baseRevision, lists: lists() } : null
   }
 
+  const reworded = (given: DraftLists) => inWordsOfCard(given, state.card, courseId)
+
   const sync = createDraftSync(courseId, client, journal, {
     mine,
+    reworded,
     unnamed: () => unnamedTeesOf(state.content),
     isSubmitting: () => state.isSubmitting,
     whenSubmitted: () => until(() => !state.isSubmitting),
@@ -298,8 +302,11 @@ export function createDraftStore(
     if (!opened || state.isLoaded) return
     const { replies, kept, elsewhere, askedAt } = opened
     const { draft, revision } = replies.at(-1)!
-    const stored = draft?.batches ?? []
-    const [own, ...others] = kept.map(one => reconcileReads(one, replies, elsewhere, Date.now()))
+    const stored = reworded(draft?.batches ?? [])
+    const [own, ...others] = kept.map(({ known, mine: left }) => {
+      const mine = { ...left, lists: reworded(left.lists) }
+      return reconcileReads({ known, mine }, replies, elsewhere, Date.now(), reworded)
+    })
     // What further windows have left was done beside this, to the draft that the server has.
     const rest = others.reduce(
       (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),

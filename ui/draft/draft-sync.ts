@@ -2,7 +2,7 @@
  * Sees to it that this machine has a draft at once and the server soon after, and remembers what the
  * server may hold of it. What its answers mean, and those that never come, is for `reconcileReads` to say.
  */
-import { sameLists } from '../../course/draft/merge-drafts'
+import { type DraftLists, sameLists } from '../../course/draft/merge-drafts'
 import {
   arrivesWithinMs,
   type KnownDraft,
@@ -57,6 +57,8 @@ export type DraftAtPage = {
   /** Null while there is none to save. */
   mine(): DraftToSave | null
   unnamed(): KeptDraft['unnamed']
+  /** The same edits, as the page says them with the card that it has. */
+  reworded(lists: DraftLists): DraftLists
   isSubmitting(): boolean
   /** Resolves when it isn't, or no longer. */
   whenSubmitted(): Promise<void>
@@ -179,7 +181,13 @@ export function createDraftSync(
     if (page.isSubmitting() || known.submit !== asked) return false
     const before = page.mine()
     if (!before || Number(reply.revision) < Number(known.revision)) return false
-    const result = reconcileReads({ known, mine: before }, [reply], elsewhere, Date.now())
+    const result = reconcileReads(
+      { known, mine: before },
+      [reply],
+      elsewhere,
+      Date.now(),
+      page.reworded,
+    )
     known = { ...result.known, askedAt }
     const isIn = result.published.length > 0
     if (isIn || result.mine.lists !== before.lists) page.take(result)

@@ -38,6 +38,7 @@ import {
   withChanges,
 } from './played-course.fixture'
 import { draftSubmits, type SubmitClient } from './submit-draft'
+import { submittedSince } from './use-with-submitted'
 
 export function randomNumbers(seed: number) {
   let state = seed
@@ -251,8 +252,7 @@ export function startPlay(
       course: () => read!,
       shown() {
         const { unread, content } = store.state()
-        const published = unread.filter(({ since }) => since > readAt)
-        return [...published.map(one => one.content), content]
+        return [...submittedSince(unread, readAt), content]
           .map(changesIn)
           .reduce(withChanges, read!)
       },

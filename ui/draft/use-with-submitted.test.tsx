@@ -51,6 +51,8 @@ test('what was submitted stays in sight until the course is read with it', async
     store.empty()
   })
   expect(text()).toBe('desert')
+  // An answer from before may come at that very moment.
+  await show('parkland', 2)
   await setGrass('dry')
   expect(text()).toBe('desert dry')
   await show('heath', 3)

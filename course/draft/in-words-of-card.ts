@@ -1,0 +1,29 @@
+/** Says the edits of a draft as a page does that has this card. */
+import { cardChanges } from './card-changes'
+import { cardDraftsFromChanges } from './card-drafts-from-changes'
+import { cardRowLabels, type DraftedCard } from './card-rows'
+import { isCardChange } from './change-keys'
+import type { DraftList } from './draft-lists'
+import { type DraftLists, sameLists } from './merge-drafts'
+
+/**
+ * A new hole's par is a cell of the card once the hole is on it. Without this, who has read the card sooner would
+ * seem to have changed the par.
+ */
+export function inWordsOfCard(
+  lists: DraftLists,
+  card: DraftedCard | null,
+  courseId: string,
+): DraftLists {
+  const reworded = (list: DraftList): DraftList => {
+    const changes = list.filter(isCardChange)
+    if (!card || changes.length === 0) return list
+    const cells = cardDraftsFromChanges(changes, card, courseId)
+    const labels = cardRowLabels(card, cells.drafts, cells.addedRows)
+    const said = cardChanges({ ...cells, labels }).changes.map(({ change }) => change)
+    const next = [...said, ...list.filter(change => !isCardChange(change))]
+    // What is stored is told by identity.
+    return sameLists([next], [list]) ? list : next
+  }
+  return lists.map(reworded)
+}
