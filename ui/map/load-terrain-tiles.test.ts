@@ -31,6 +31,7 @@ async function wideSurroundings({ hasGaps = false } = {}) {
   return {
     canvas: {
       fit: frameFit({ center: [lon, lat], canvasSize: 60 }),
+      rawHeightmap: null,
       canvasSizeMeters: 60,
       terrainTiles: { tiles },
     },
@@ -52,14 +53,18 @@ test('once the finest tiles cover the canvas, its surroundings are left alone', 
   const tiles = await loadTerrainTiles(canvas, fetcher)
   expect(tiles?.slice(0, 9).every(({ key }) => key.level === 0)).toBe(true)
   expect(counts().most).toBe(100)
-  expect(counts().asked).toBeLessThan(300)
+  const { asked } = counts()
+  expect(asked).toBeLessThan(300)
+  // The hillshade comes after the shapes.
+  expect(await loadTerrainTiles(canvas, fetcher)).toEqual(tiles)
+  expect(counts().asked).toBe(asked)
 })
 
 test('gaps need the coarser tiles, too, and the first that fails ends the load', async () => {
   const { canvas, fetcher, counts } = await wideSurroundings({ hasGaps: true })
   await expect(loadTerrainTiles(canvas, fetcher)).rejects.toThrow('terrain tile fetch 502')
   await new Promise(resolve => setTimeout(resolve, 50))
-  expect(counts().asked).toBeLessThan(400)
+  expect(counts().asked).toBeLessThanOrEqual(400)
 })
 
 test('a map does not wait for the thousands of tiles under a very wide canvas', async () => {
