@@ -29,6 +29,7 @@ async function wideSurroundings({ hasGaps = false } = {}) {
   return {
     canvas: {
       fit: frameFit({ center: [lon, lat], canvasSize: 60 }),
+      rawHeightmap: null,
       canvasSizeMeters: 60,
       terrainTiles: { tiles },
     },
@@ -50,7 +51,11 @@ test('once the finest tiles cover the canvas, its surroundings are left alone', 
   const tiles = await loadTerrainTiles(canvas, fetcher)
   expect(tiles?.slice(0, 9).every(({ key }) => key.level === 0)).toBe(true)
   expect(counts().most).toBe(100)
-  expect(counts().asked).toBeLessThan(500)
+  const { asked } = counts()
+  expect(asked).toBeLessThan(500)
+  // The hillshade comes after the shapes.
+  expect(await loadTerrainTiles(canvas, fetcher)).toEqual(tiles)
+  expect(counts().asked).toBe(asked)
 })
 
 test('gaps need the coarser tiles, too, and the first that fails ends the load', async () => {

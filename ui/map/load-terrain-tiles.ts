@@ -20,30 +20,31 @@ export type Fetcher = (url: string) => Promise<Response>
 /** Browsers refuse thousands of requests at a time. */
 const tilesAtOnce = 100
 
-/**
- * A map waits for its ground, and that of a wider canvas takes minutes to fetch. Such a map is drawn
- * without heights.
- */
+/** A map waits for its ground, and that of a wider canvas takes minutes to fetch and unpack. */
 const widestCanvasM = 5000
+
+type Ground = Pick<TerrainCanvas, 'canvasSizeMeters' | 'rawHeightmap'>
+
+/** Whether the maps of a canvas are drawn without hillshade and slopes. */
+export const isTooWideForHeights = ({ canvasSizeMeters, rawHeightmap }: Ground) =>
+  canvasSizeMeters > widestCanvasM && !rawHeightmap
 
 /** Null for a canvas without tiles, or with too many. */
 export async function loadTerrainTiles(
-  canvas: Pick<TerrainCanvas, 'fit' | 'canvasSizeMeters' | 'terrainTiles'>,
+  canvas: Ground & Pick<TerrainCanvas, 'fit' | 'terrainTiles'>,
   fetcher: Fetcher,
 ): Promise<EncodedTerrainTile[] | null> {
   const tiles = canvas.terrainTiles?.tiles ?? []
-  if (tiles.length === 0 || canvas.canvasSizeMeters > widestCanvasM) return null
+  if (tiles.length === 0 || isTooWideForHeights(canvas)) return null
   const uncovered = finestTilesUnder(canvas)
   const found: EncodedTerrainTile[] = []
   const waiting = tiles.entries()
   const fetchWaiting = async () => {
     for (const [place, packed] of waiting) {
-      const bytes = await fetchTile(packed, fetcher)
-      // Read once here, so that a damaged one fails with the others' download.
-      const { key, heights } = readTerrainTile(bytes, inflateTile)
-      found[place] = { key, bytes }
+      const tile = await readTile(packed, fetcher)
+      found[place] = tile
       // Coarser tiles show only where heights are missing.
-      if (!heights.includes(Number.NaN)) uncovered.delete(terrainTileName(key))
+      if (!tile.hasGaps) uncovered.delete(terrainTileName(tile.key))
       if (uncovered.size === 0) return
     }
   }
@@ -54,6 +55,22 @@ export async function loadTerrainTiles(
     uncovered.clear()
   }
   return found
+}
+
+type FetchedTile = EncodedTerrainTile & { hasGaps: boolean }
+
+/** A course's shapes and then its hillshade are made from the same tiles. */
+const tilesRead = new WeakMap<PackedTile, FetchedTile>()
+
+async function readTile(packed: PackedTile, fetcher: Fetcher): Promise<FetchedTile> {
+  const known = tilesRead.get(packed)
+  if (known) return known
+  const bytes = await fetchTile(packed, fetcher)
+  // Read once here, so that a damaged one fails with the others' download.
+  const { key, heights } = readTerrainTile(bytes, inflateTile)
+  const tile = { key, bytes, hasGaps: heights.includes(Number.NaN) }
+  tilesRead.set(packed, tile)
+  return tile
 }
 
 async function fetchTile({ pack, offset, length, hash }: PackedTile, fetcher: Fetcher) {

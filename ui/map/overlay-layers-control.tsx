@@ -1,4 +1,5 @@
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
+import { isTooWideForHeights } from './load-terrain-tiles'
 import {
   type OverlayLayerId,
   type OverlayLayerState,
@@ -28,6 +29,9 @@ export function OverlayLayersControl(props: OverlayLayersControlProps) {
   const shown = state.filter(isListed).toReversed()
   const hasPictures = tiled.google || tiled.bing || Object.values(canvas.satellite).some(Boolean)
 
+  const isTooWide = !canvas.hillshade && isTooWideForHeights(canvas)
+  const hillshadeHint = isTooWide ? 'none over 5 km' : hillshadeLoading && 'shading…'
+
   const move = (index: number, direction: 'up' | 'down') => {
     const [layer, other] = [shown[index], shown[direction === 'up' ? index - 1 : index + 1]]
     if (!layer || !other) return
@@ -39,7 +43,7 @@ export function OverlayLayersControl(props: OverlayLayersControlProps) {
       rows={shown.map(({ id, visible, opacity }) => ({
         id,
         label: labelOf(id, tiled),
-        hint: id === 'hillshade' && hillshadeLoading ? 'shading…' : undefined,
+        hint: id === 'hillshade' ? hillshadeHint : undefined,
         visible,
         opacity,
       }))}

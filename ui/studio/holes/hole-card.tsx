@@ -279,5 +279,6 @@ function SlopeAtCursor({ at, slope, hasCanvas }: SlopeAtCursorProps) {
   if (degrees !== null) return <Slope degrees={degrees} />
   if (slope.loading) return 'reading the heightmap…'
   if (slope.failed) return <span className={styles.warning}>could not read the heightmap</span>
+  if (slope.isTooWide) return 'no slopes on maps over 5 km across'
   return hasCanvas ? 'outside the survey' : 'no terrain built'
 }

@@ -25,7 +25,7 @@ const options = {
   projection: localMetreProjection({ lon: 0, lat: 0 }),
   greens: [],
 }
-const slope = { slopeAt: () => null, loading: false, failed: false }
+const slope = { slopeAt: () => null, loading: false, failed: false, isTooWide: false }
 
 const Holes = ({ layout }: { layout: DirectoryHoleLayout }) => (
   <HoleList layout={layout} editing={useLayoutEditing({ ...options, layout })} slope={slope} />

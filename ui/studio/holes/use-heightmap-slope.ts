@@ -6,23 +6,26 @@ import { readRawHeightmap } from '../../../course/sources/terrain/heightmap16'
 import type { LatLon } from '../../../server/types/place'
 import type { TerrainCanvas } from '../../../server/types/terrain-canvas'
 import { loadCanvasHeightmap } from '../../map/load-heightmap'
+import { isTooWideForHeights } from '../../map/load-terrain-tiles'
 
 export type HeightmapSlope = {
   /** In degrees; null where no ground is known. */
   slopeAt(at: LatLon): number | null
   loading: boolean
   failed: boolean
+  isTooWide: boolean
 }
 
 /** The slope of the ground that a course's canvas was built on. */
 export function useHeightmapSlope(canvas: TerrainCanvas | null): HeightmapSlope {
+  const isTooWide = canvas !== null && isTooWideForHeights(canvas)
   const { data, isFetching, isError, refetch } = useQuery({
     queryKey: ['heightmap-slope', canvas?.buildId ?? null],
     queryFn: async () => {
       const { buffer, ...frame } = await loadCanvasHeightmap(canvas!)
       return readRawHeightmap(buffer, frame)
     },
-    enabled: canvas !== null,
+    enabled: canvas !== null && !isTooWide,
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: 60_000,
     retry: false,
@@ -45,5 +48,8 @@ export function useHeightmapSlope(canvas: TerrainCanvas | null): HeightmapSlope 
     [canvas, data],
   )
   const failed = isError && !isFetching
-  return useMemo(() => ({ slopeAt, loading: isFetching, failed }), [slopeAt, isFetching, failed])
+  return useMemo(
+    () => ({ slopeAt, loading: isFetching, failed, isTooWide }),
+    [slopeAt, isFetching, failed, isTooWide],
+  )
 }

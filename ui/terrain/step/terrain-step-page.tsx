@@ -19,6 +19,7 @@ import { Button } from '../../kit/button'
 import type { JobProgress } from '../../kit/job-progress'
 import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import { useCourseImagery } from '../../map/course-imagery'
+import { isTooWideForHeights } from '../../map/load-terrain-tiles'
 import { SidebarFoldButton, StudioSidebar } from '../../map/studio-sidebar'
 import { FootprintMapCanvas } from '../footprint/footprint-map-canvas'
 import { type FootprintPlan, footprintSides, sameSquarePlan } from '../footprint/footprint-plan'
@@ -282,6 +283,15 @@ export function TerrainStepPage({ directoryId, courseShapes, courseCanvas, footp
                   onPreview={surroundings.setPreview}
                   onRetry={surroundings.retry}
                 />
+                {isTooWideForHeights({
+                  canvasSizeMeters: plan.innerMeters,
+                  rawHeightmap: build?.files.rawHeightmap ?? null,
+                }) && (
+                  <p className={sidebar.note}>
+                    Maps over 5 km across have no hillshade and no slopes: reading so much ground
+                    takes minutes. The game has all of it.
+                  </p>
+                )}
                 {isMovedFromStored && (
                   <p className={sidebar.note}>
                     {`This is your draft's footprint, ${sizeText(plan)}. The course's own is ${sizeText(stored)}, ${
