@@ -128,6 +128,11 @@ export function mergeDraftLists(
 const placesIn = (lists: DraftLists) =>
   new Map(lists.flat().map(change => [placeOf(change), change]))
 
+export function haveThingsInCommon(some: DraftLists, others: DraftLists): boolean {
+  const things = new Set(some.flat().map(thingOf))
+  return others.flat().some(change => things.has(thingOf(change)))
+}
+
 /** Whether nothing was taken back since: a new value in the same place is only a further change. */
 export function holdsAll(now: DraftLists, earlier: DraftLists): boolean {
   const marks = new Set(marksOf(now).flat())

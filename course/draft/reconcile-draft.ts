@@ -4,7 +4,14 @@
  */
 
 import { type EditsSince, editsSinceSubmit, type SubmittedEdits } from './edits-since-submit'
-import { type DraftLists, holdsAll, marksOf, mergeDraftLists, sameLists } from './merge-drafts'
+import {
+  type DraftLists,
+  haveThingsInCommon,
+  holdsAll,
+  marksOf,
+  mergeDraftLists,
+  sameLists,
+} from './merge-drafts'
 
 export type StoredDraft = { baseRevision: string; batches: DraftLists; updatedAt: string }
 
@@ -42,6 +49,8 @@ export type KnownDraft<Submit extends SentSubmit = SentSubmit> = {
   revision: string | null
   /** A submit has taken the draft away, and an empty one is to be saved in its place. */
   isTakenAway: boolean
+  /** When this page began the draft, until it has looked whether another machine did so, too. */
+  begunAt?: number
   /** The player has thrown it away since. Whatever of it has gone in stays on the course. */
   isThrownAway?: boolean
   /** Saves whose outcome nobody knows. */
@@ -69,6 +78,8 @@ export const nothingKnown: KnownDraft<never> = {
 /** No server takes longer to carry out what it was sent. */
 export const arrivesWithinMs = 120_000
 const mostSaves = 20
+/** In less time, nobody throws a draft away on another machine and begins a new one. */
+const begunTogetherMs = 10_000
 
 export const saveSent = <S extends SentSubmit>(
   known: KnownDraft<S>,
@@ -99,6 +110,7 @@ export const saveAnswered = <S extends SentSubmit>(
 ): KnownDraft<S> => ({
   ...known,
   ...saved,
+  begunAt: known.updatedAt === null && saved.lists.length > 0 ? now : undefined,
   isTakenAway: false,
   isThrownAway: false,
   saves: stillUnderWay(known.saves, saved.updatedAt, now).filter(
@@ -179,6 +191,7 @@ export function reconcileDraft<S extends SentSubmit>(
     baseRevision: draft?.baseRevision ?? revision,
     updatedAt,
     isTakenAway: false,
+    begunAt: undefined,
     isThrownAway: after.known.isThrownAway && updatedAt === known.updatedAt,
     heardAt: now,
   }
@@ -211,8 +224,13 @@ export function reconcileDraft<S extends SentSubmit>(
   const earlier = published
     ? [rest]
     : known.saves.filter(save => save.since === known.updatedAt).map(({ lists }) => lists)
+  // Of two drafts that are begun at the same moment, the server keeps the later one.
+  const isReplaced =
+    known.begunAt !== undefined &&
+    now - known.begunAt < begunTogetherMs &&
+    !haveThingsInCommon(known.lists, batches)
   const merged = mergeDraftLists(
-    isBack ? rest : after.known.lists,
+    isReplaced ? [] : isBack ? rest : after.known.lists,
     after.mine.lists,
     batches,
     earlier,

@@ -210,6 +210,7 @@ export function createDraftSync(
   /** Whether a save could undo what was changed elsewhere, or bring a submitted draft back. */
   const hasToAsk = () =>
     known.submit !== null ||
+    known.begunAt !== undefined ||
     Date.now() - known.heardAt > certainForMs ||
     // The server takes a first save whatever was saved meanwhile.
     (known.updatedAt === null && !known.isTakenAway)
@@ -252,8 +253,9 @@ export function createDraftSync(
         return journal.inTurn(send)
       })
       page.tellFailure(null)
-      // Nothing else tells an idle player that it went in after all.
-      if (known.submit && Date.now() - known.submit.at < arrivesWithinMs) saveLater()
+      // Nothing else tells an idle player that it went in after all, or what another machine has begun.
+      const isUnsure = known.submit && Date.now() - known.submit.at < arrivesWithinMs
+      if (isUnsure || known.begunAt !== undefined) saveLater()
       else retry.reset()
     } catch (error) {
       // Only the question failed whether the draft was changed elsewhere.
@@ -324,7 +326,10 @@ export function createDraftSync(
     },
     /** Whether nothing would be lost without this page. */
     isAtRest: () =>
-      !keeper.isRunning() && !runner.isRunning() && saveTimer === undefined && !retry.isWaiting(),
+      !keeper.isRunning() &&
+      !runner.isRunning() &&
+      saveTimer === undefined &&
+      (!retry.isWaiting() || isSaved(page.mine())),
 
     /** The player comes back to this window, perhaps from another one. */
     comeBack() {

@@ -20,7 +20,7 @@ afterEach(() => void vi.useRealTimers())
 type Stored = { baseRevision: string; batches: readonly DraftList[]; updatedAt: string }
 
 /** One player's draft at the server, and windows that have it open. */
-function twoWindows() {
+function twoWindows({ saveMs = 0 } = {}) {
   let stored: Stored | null = null
   let revision = 1
   let stamps = 0
@@ -34,7 +34,10 @@ function twoWindows() {
       if (++reads > 1000) throw new Error('asked without end')
       return { draft: structuredClone(stored), revision: `${revision}` }
     },
-    saveEditorDraft: async (_id: string, draft: Stored) => put(draft.baseRevision, draft.batches),
+    async saveEditorDraft(_id: string, draft: Stored) {
+      if (saveMs > 0) await new Promise(resolve => setTimeout(resolve, saveMs))
+      return put(draft.baseRevision, draft.batches)
+    },
     patchEditorDraft: async (
       _id: string,
       patch: { baseRevision: string; since: string; keep: number; append: DraftList[] },
@@ -123,6 +126,18 @@ test('what is changed in two windows within seconds comes together, too', async 
   laptop.setLook(look('soil', 'red'))
   await seconds(1)
   expect(saved()).toBe(5)
+})
+
+test('of a draft that two machines begin at the same moment, nothing is lost', async () => {
+  const { open, saved } = twoWindows({ saveMs: 20 })
+  const machines = [await open(), await open()]
+  machines[0]!.setLook(look('grass', 'bent'))
+  machines[1]!.setLook(look('ground', 'desert'))
+  await minutes(1)
+  expect(saved()).toBe(2)
+  for (const { store } of machines) store.comeBack()
+  await minutes(1)
+  for (const { looks } of machines) expect(looks().sort()).toEqual(['grass bent', 'ground desert'])
 })
 
 test('a tee without a name yet stays when the other window has changed something', async () => {

@@ -226,13 +226,13 @@ function TeeYards({ card, measured }: { card?: number; measured?: number }) {
   )
 }
 
-/** The server keeps one pin for each day. */
+/** The server names pins by their day, so that a new one may take another's place. */
 function SharedDay({ pins, index }: { pins: readonly HoleElement[]; index: number }) {
   const { pinDay } = pins[index]!
   const other = pinDay ? pins.findIndex(pin => pin.pinDay === pinDay) : index
   return other === index ? null : (
     <p className={classNames(styles.warning, styles.sharedDay)}>
-      Pin {other + 1} has this day, too. When you submit, only one of them stays.
+      Pin {other + 1} has this day, too. A submit may keep only one of them.
     </p>
   )
 }
