@@ -5,6 +5,7 @@
 import proj4 from 'proj4'
 import type { Frame } from './frame'
 import type { Point, Projector } from './point'
+import { utmDefinition } from './utm-definition'
 
 export type ProjectionParams = {
   center: Point
@@ -13,14 +14,6 @@ export type ProjectionParams = {
 }
 
 export type CanvasShift = { x: number; y: number }
-
-function utmZoneOf(longitude: number): number {
-  return Math.floor((longitude + 180) / 6) + 1
-}
-
-function utmDefinition(zone: number, north: boolean): string {
-  return `+proj=utm +zone=${zone} +${north ? 'north' : 'south'} +datum=WGS84 +units=m +no_defs`
-}
 
 function isLonLatCrs(definition: string): boolean {
   // The library reads the spellings in lower case only, and refuses some definitions whole.
@@ -35,7 +28,8 @@ function isLonLatCrs(definition: string): boolean {
 
 export function canvasCrsOf({ center, outputCrs }: ProjectionParams): string {
   if (outputCrs && !isLonLatCrs(outputCrs)) return outputCrs
-  return utmDefinition(utmZoneOf(center[0]), center[1] >= 0)
+  const [lon, lat] = center
+  return utmDefinition({ lon, lat })
 }
 
 const metresPerUnit = new Map([

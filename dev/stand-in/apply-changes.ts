@@ -28,9 +28,6 @@ import {
 } from './map-rows'
 import type { Course } from './world/course/course'
 
-export const isCardTable = (table: string) =>
-  ['clubs', 'courses', 'tees', 'holes', 'hole_tees'].includes(table)
-
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
   changeBridges(course, changes, live)
   for (const change of changes.toSorted((a, b) => turnOf(a) - turnOf(b))) {

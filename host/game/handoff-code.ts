@@ -1,6 +1,7 @@
 import type { GameAccount } from '../../bridge/types/game'
 import { apiHeaders } from '../../server/api-headers'
 import { authEndpoints } from '../../server/auth'
+import { isLoginRefused } from '../error-message'
 import { apiAddress } from '../network/api-address'
 import { signedInClient } from '../network/signed-in-client'
 
@@ -26,7 +27,7 @@ export async function requestGameHandoffCode(
     const { code } = await authEndpoints(server).gameHandoff()
     if (typeof code === 'string' && /^[\w-]+$/.test(code)) return { code }
   } catch (error) {
-    if ((error as { status?: number }).status === 401) {
+    if (isLoginRefused(error)) {
       return {
         error: `${name}'s login has expired. Log in again, then start the game.`,
         isExpired: true,

@@ -186,9 +186,9 @@ export async function sweepRuntimeFolders(saved: GameSavedDir) {
   if (!saved.ok) return
   await sweepUnfinishedWrites(importsFolder(saved.savedDir))
   await sweepUnfinishedWrites(liveFolder(saved.savedDir))
-  const leftEdits = editsAsideFolder(saved.savedDir)
-  for (const player of await subfoldersOf(leftEdits)) {
-    await sweepUnfinishedWrites(join(leftEdits, player))
+  const aside = editsAsideFolder(saved.savedDir)
+  for (const player of await subfoldersOf(aside)) {
+    await sweepUnfinishedWrites(join(aside, player))
   }
 }
 

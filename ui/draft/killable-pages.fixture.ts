@@ -53,7 +53,7 @@ export function stubBrowser() {
   })
 }
 
-export type KillableJournal = DraftJournal & { end(isKilled: boolean): void }
+type KillableJournal = DraftJournal & { end(isKilled: boolean): void }
 
 export function killableJournal(player: string, window: number): KillableJournal {
   const page: Page = { isDead: false }

@@ -9,12 +9,7 @@ import { listenOnLoopback } from '../../../dev/listen-on-loopback'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
 import { groupTileKeys } from './cut-tiles'
 import { packTileBatches } from './tile-batches'
-import {
-  rasterPayload,
-  runWorldTileBuild,
-  utmDefinition,
-  type WorldTileTools,
-} from './world-tile-build'
+import { rasterPayload, runWorldTileBuild, type WorldTileTools } from './world-tile-build'
 
 const row = (length: number) => Array.from({ length }, (_, x): TileKey => [0, 5, length - x])
 
@@ -35,14 +30,6 @@ test('a batch holds tiles up to 8 MiB with their lengths; a larger tile travels 
   expect(sizes([5, 9_000_000, 5])).toEqual([1, 1, 1])
   expect(sizes([8 * 1024 * 1024 - 8, 1])).toEqual([1, 1])
   expect(sizes([])).toEqual([])
-})
-
-test.each([
-  [-122.3, 47.6, '+zone=10 +north'],
-  [18.4, -33.9, '+zone=34 +south'],
-  [180, -16.8, '+zone=60 +south'],
-])('at %d, %d the ground is measured in %s', (lon, lat, zone) => {
-  expect(utmDefinition({ lon, lat })).toContain(zone)
 })
 
 test('a square near the pole stays finite', () => {

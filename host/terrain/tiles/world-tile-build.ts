@@ -12,6 +12,7 @@ import type {
 } from '../../../bridge/types/terrain'
 import { terrainResolution } from '../../../course/catalogs/canvas-plan'
 import { metresPerDegree } from '../../../course/geometry/degree-length'
+import { utmDefinition } from '../../../course/geometry/utm-definition'
 import type { TileKey, TilePlan } from '../../../server/types/terrain-builds'
 import { errorMessage, isLoginRefused } from '../../error-message'
 import { TransportFailure } from '../../network/http-request'
@@ -314,11 +315,6 @@ async function finishBuild(
     await sleep(manifestsPollMs)
     answer = await untilAnswered(tools, () => builds.getTilesState(buildId))
   }
-}
-
-export function utmDefinition({ lon, lat }: { lon: number; lat: number }): string {
-  const zone = Math.min(60, Math.floor((lon + 180) / 6) + 1)
-  return `+proj=utm +zone=${zone} +${lat >= 0 ? 'north' : 'south'} +datum=WGS84 +units=m +no_defs`
 }
 
 /** What the terrain runner is asked for: rasters of heights alone. */

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ManagedAnnouncement } from '../../../server/types/announcements'
 import { announcementsApi } from '../../frame/api/server'
+import { nextForm } from '../../frame/next-form'
 import { isSame } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
@@ -11,7 +12,6 @@ import admin from '../shared/admin.module.css'
 import { ChoiceField, optionsOf } from '../shared/choice'
 import { findNew } from '../shared/find-new'
 import { latestOf } from '../shared/latest-of'
-import { nextForm } from '../shared/next-form'
 import {
   type AnnouncementForm,
   announcementRecord,

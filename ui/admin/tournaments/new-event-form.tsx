@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { tournamentsApi } from '../../frame/api/server'
+import { nextForm } from '../../frame/next-form'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
 import { isSending } from '../../frame/use-single-mutation'
 import { useWrite } from '../../frame/use-write'
@@ -22,7 +23,6 @@ import { Choice, ChoiceField } from '../shared/choice'
 import { FailureLine } from '../shared/failure-line'
 import { findNew } from '../shared/find-new'
 import { useHalfFilled } from '../shared/half-filled'
-import { nextForm } from '../shared/next-form'
 import {
   choiceOf,
   type EventForm,

@@ -3,10 +3,11 @@
  * must also hold every club that is on trial or was removed.
  */
 import type { BagEntry, PlayerProfile, ProfileUpdate } from '../../../server/types/profile'
+import { nextForm } from '../../frame/next-form'
 import { allBagEntries, isActiveBagEntry } from '../shared/bag'
 import { compareClubs } from '../shared/clubs'
-import { joinLists, joinValues } from '../shared/join-values'
 import { type BagRow, bagRowsFromEntries, type Checked, checkBag, refused } from './bag-rows'
+import { joinLists } from './join-lists'
 
 export const heightRange = { min: 100, max: 250 }
 
@@ -62,7 +63,7 @@ export function withNews(
   const nowOffBag = [...now.offBag, ...before.offBag]
   const offBag = joinLists(form.offBag, before.offBag, nowOffBag, ({ id }) => id)
   return {
-    ...joinValues<Fields>(form, before, now),
+    ...nextForm<Fields>(form, before, now),
     rows: rows.toSorted(compareClubs),
     offBag: offBag.filter(({ id }) => !inBag.has(id)),
     read: now.read,

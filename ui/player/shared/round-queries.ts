@@ -4,10 +4,10 @@ import { useMemo } from 'react'
 import type { RoundDetail, ShotUpdate } from '../../../server/types/rounds'
 import type { SwingMeasurement } from '../../../server/types/swing-measurement'
 import { roundsApi } from '../../frame/api/server'
+import { nextForm } from '../../frame/next-form'
 import { untilServerAnswers } from '../../frame/until-read'
 import { useSingleMutation } from '../../frame/use-single-mutation'
 import { tournamentsKey } from '../competitions/tournament-queries'
-import { joinValues } from './join-values'
 import { statsKey } from './stats-queries'
 import { hasSwingNumbers } from './swing-measurements'
 
@@ -64,8 +64,10 @@ export function useUpdateShot(onDone: (shotId: string) => void) {
     async mutationFn({ shot, before, update }: ShotEdit) {
       // The table may have been read before another machine changed the shot.
       const { round } = await roundsApi.get(shot.roundId)
-      const now = round.shots.find(({ id }) => id === shot.id) ?? before
-      return roundsApi.updateShot(shot.roundId, shot.id, joinValues(update, before, now))
+      const now = round.shots.find(({ id }) => id === shot.id)
+      const { clubUsed, ignored, swingLength } = now ?? before
+      const next = nextForm<ShotUpdate>(update, before, { clubUsed, ignored, swingLength })
+      return roundsApi.updateShot(shot.roundId, shot.id, next)
     },
     onSuccess: (_, { shot }) => onDone(shot.id),
     // Also after a failure: it may be saved, and only the answer lost.
