@@ -61,6 +61,8 @@ test('a new player registers, finds a course, plays it and looks back at the rou
     server.expireLogin(email)
     await main.getByRole('button', { name: 'Play', exact: true }).click()
     const question = page.getByRole('dialog', { name: 'Your session expired' })
+    await question.getByRole('button', { name: 'Not now' }).click()
+    await main.getByRole('button', { name: 'Play', exact: true }).click()
     await question.getByLabel('Password').fill('teskgolf')
     await page.keyboard.press('Enter')
     await expect.poll(lastStart).not.toContain('-tgdirectory=')

@@ -10,7 +10,7 @@ import type {
 } from '../../../bridge/types/sync'
 import { showToast } from '../../kit/toast'
 import { profileApi } from '../api/server'
-import { untilSignedIn } from '../expired-login'
+import { expiredLogin, isLoginRefused, untilSignedIn } from '../expired-login'
 import { failureText, showFailure } from '../failure-text'
 import { joinHostJob } from '../host-job'
 
@@ -53,6 +53,12 @@ const isActive = (progress: SyncProgress | null) =>
 const launchRestMs = 5000
 
 /** The one place that talks to the host about the installed game. Without a host it does nothing. */
+/** Without a server, the game starts all the same. */
+const checkLogin = () =>
+  profileApi.getMine().catch(error => {
+    if (isLoginRefused(error)) throw error
+  })
+
 export function createGameKeeper(bridge: Bridge | null) {
   let facts = nothingKnown
   let ownSyncs = 0
@@ -170,10 +176,11 @@ export function createGameKeeper(bridge: Bridge | null) {
   async function start(host: Bridge, options?: GameLaunchOptions) {
     const fallback = 'Could not launch the game'
     try {
+      // Once the page knows of an expired login, the host has it no more, and would start without it.
+      if (expiredLogin.get()) await untilSignedIn(checkLogin)
       let answer = await host.launchGame(options)
       if (answer.code === loginRefusedCode) {
-        // The page learns of it by asking the server itself, and then asks for the password.
-        await untilSignedIn(profileApi.getMine)
+        await untilSignedIn(checkLogin)
         answer = await host.launchGame(options)
       }
       const { launched, error } = answer

@@ -1,9 +1,8 @@
 import { useState } from 'react'
 import type { GameLaunchOptions } from '../../../bridge/types/game'
 import type { EventDivision, TournamentEvent } from '../../../server/types/tournaments'
-import { profileApi, tournamentsApi } from '../../frame/api/server'
+import { tournamentsApi } from '../../frame/api/server'
 import { useAuth } from '../../frame/auth-provider'
-import { isLoginRefused } from '../../frame/expired-login'
 import { failureText } from '../../frame/failure-text'
 import { useGameStatus } from '../../frame/game-status/game-status-provider'
 import { useSingleMutation } from '../../frame/use-single-mutation'
@@ -100,12 +99,6 @@ async function startNextRound(
   return tournamentsApi.startRound(entryId)
 }
 
-/** The game starts without an expired login too, and would play the round for nobody. */
-const checkLogin = () =>
-  profileApi.getMine().catch(error => {
-    if (isLoginRefused(error)) throw error
-  })
-
 function DivisionAction({
   event,
   division: { entry, eligibility, minIndex },
@@ -113,7 +106,7 @@ function DivisionAction({
 }: DivisionCardProps & { playing: ReturnType<typeof usePlayDivision> }) {
   const { launch } = useGameStatus()
   const resuming = useSingleMutation({
-    mutationFn: (round: GameLaunchOptions) => playBegun(checkLogin(), () => launch(round)),
+    mutationFn: (round: GameLaunchOptions) => launch(round),
   })
 
   if (!entry) {
