@@ -1,6 +1,6 @@
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
-import { isTooWideForHeights } from './load-terrain-tiles'
 import {
+  noHillshadeHint,
   type OverlayLayerId,
   type OverlayLayerState,
   overlayLayerLabels,
@@ -29,8 +29,7 @@ export function OverlayLayersControl(props: OverlayLayersControlProps) {
   const shown = state.filter(isListed).toReversed()
   const hasPictures = tiled.google || tiled.bing || Object.values(canvas.satellite).some(Boolean)
 
-  const isTooWide = !canvas.hillshade && isTooWideForHeights(canvas)
-  const hillshadeHint = isTooWide ? 'none over 5 km' : hillshadeLoading && 'shading…'
+  const hillshadeHint = noHillshadeHint(canvas) || (hillshadeLoading && 'shading…')
 
   const move = (index: number, direction: 'up' | 'down') => {
     const [layer, other] = [shown[index], shown[direction === 'up' ? index - 1 : index + 1]]

@@ -1,5 +1,6 @@
 /** The pictures that a map may lay under the course's shapes. */
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
+import { isTooWideForHeights } from './load-terrain-tiles'
 
 export type OverlayLayerId = keyof typeof overlayLayerLabels
 
@@ -39,6 +40,9 @@ export function overlayLayersFor(
     return layer.id === 'googleInner' ? { ...layer, visible: true } : layer
   })
 }
+
+export const noHillshadeHint = (record: TerrainCanvas) =>
+  !record.hillshade && isTooWideForHeights(record) && 'none over 5 km'
 
 export type OverlaySource = { url: string; extent: 'inner' | 'outer'; tiled?: true }
 

@@ -6,6 +6,7 @@ import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { onFirstClick } from '../../kit/second-click'
 import { overlayOffsetFor, overlayOffsetsOf } from '../../map/imagery-overlays'
+import { noHillshadeHint } from '../../map/overlay-layers'
 import { OverlayLayersPanel, type OverlayRow } from '../../map/overlay-layers-panel'
 import {
   longestReferenceImageLabel,
@@ -81,7 +82,10 @@ export function AlignLayers(props: Props) {
     }),
     row('bingOverlay', 'Bing', { badge: badgeOf('bingInner') }),
     row('googleOverlay', 'Google', { badge: badgeOf('googleInner') }),
-    row('hillshade', 'Shaded ground (lidar)', { locked: undefined }),
+    row('hillshade', 'Shaded ground (lidar)', {
+      locked: undefined,
+      hint: noHillshadeHint(canvas),
+    }),
   ]
 
   const importReferencePicture = async (file: File) => {
