@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import type { Point } from '../../course/geometry/point'
 import type { EditorAction } from './editor-state'
 import { editorWith, layer, shape, square } from './shapes.fixture'
 
@@ -117,6 +118,17 @@ describe("the host's document", () => {
     expect(editor.state.selection).toEqual({ type: 'point', featureId: 'a', pointIndex: 3 })
     editor.do(replace(square(10).slice(1)))
     expect(editor.state.selection).toEqual({ type: 'feature', featureId: 'a' })
+  })
+
+  test('keeps what was new selected under its stored name, though it lies on what it was copied from', () => {
+    const stored = square(10).map(([x, y]): Point => [x + 0.01, y])
+    const features = [shape('a'), shape('b', { surface: 'sand' }), shape('c', { points: stored })]
+    const document: EditorAction = { type: 'REPLACE_DOCUMENT', features, layers: [layer('golf')] }
+    const editor = editorWith([shape('a'), shape('copy')]).do(
+      { type: 'SELECT_POINT', featureId: 'copy', pointIndex: 3 },
+      document,
+    )
+    expect(editor.state.selection).toEqual({ type: 'point', featureId: 'c', pointIndex: 3 })
   })
 })
 

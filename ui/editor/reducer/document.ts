@@ -1,13 +1,15 @@
 /** Documents that come in whole: the host's, and shapes out of a drawing. */
 import type { LayoutFeature, LayoutLayer } from '../../../course/layout/records'
 import { toBezierFeature } from '../bezier/to-bezier-feature'
-import type { SplineEditorState } from '../editor-state'
+import { pointDistance } from '../canvas/hit-tests'
+import type { EditorSelection, SplineEditorState } from '../editor-state'
 import {
   type ActionOf,
   idsByLayer,
   noSelection,
   pruneSelection,
   type ReducerTable,
+  selectedIds,
   withoutStep,
 } from './reducer-parts'
 
@@ -34,7 +36,7 @@ export const documentReducers = {
       companions: action.companions ?? new Map(),
       history: [],
       historyIndex: -1,
-      selection: pruneSelection(state.selection, features),
+      selection: pruneSelection(renamedSelection(state, features), features),
       documentVersion: state.documentVersion + 1,
     }
   }),
@@ -81,3 +83,33 @@ function listed(layers: readonly LayoutLayer[], imported: readonly LayoutFeature
     return ids ? { ...layer, featureIds: [...new Set([...layer.featureIds, ...ids])] } : layer
   })
 }
+
+/** A submit gives new shapes other ids. What is selected stays so, by its surface and nodes. */
+function renamedSelection(
+  { selection, features, activeTool }: SplineEditorState,
+  next: readonly LayoutFeature[],
+): EditorSelection {
+  // Whoever draws one after another reads beside the map what has become of the last.
+  if (selection.type === 'none' || activeTool !== 'select') return selection
+  const present = new Set(next.map(({ id }) => id))
+  const lost = new Set(selectedIds(selection).filter(id => !present.has(id)))
+  if (lost.size === 0) return selection
+  const known = new Set(features.map(({ id }) => id))
+  const added = next.filter(({ id }) => !known.has(id))
+  const names = new Map(
+    features.flatMap(shape => {
+      const now = lost.has(shape.id) && added.find(other => isSameShape(shape, other))
+      return now ? [[shape.id, now.id]] : []
+    }),
+  )
+  const nameNow = (id: string) => names.get(id) ?? id
+  return selection.type === 'features'
+    ? { ...selection, featureIds: selection.featureIds.map(nameNow) }
+    : { ...selection, featureId: nameNow(selection.featureId) }
+}
+
+/** Places are stored to some centimetres. */
+const isSameShape = (a: LayoutFeature, b: LayoutFeature) =>
+  a.surface === b.surface &&
+  a.points.length === b.points.length &&
+  a.points.every((point, index) => pointDistance(point, b.points[index]!) < 0.1)
