@@ -22,13 +22,13 @@ export function draftsOnCard(drafts: CardDrafts, { holes, yardages }: DraftedCar
   const rows = new Map<string, object>([...holes, ...yardages].map(row => [row.id, row]))
   const isThere = ({ rowId, field, value }: CardDraft) =>
     (rows.get(rowId) as Record<string, unknown> | undefined)?.[field] === value
-  const placed = new Map(drafts)
-  for (const draft of toMove) placed.delete(cardDraftKey(draft))
+  const moved = new Map(toMove.map(draft => [draft, { ...draft, rowId: rowOnCard(draft.rowId) }]))
   // Typed over what another window, which knew the row already, has made of the same cell.
-  for (const draft of toMove) {
-    const moved = { ...draft, rowId: rowOnCard(draft.rowId) }
-    if (isThere(moved)) placed.delete(cardDraftKey(moved))
-    else placed.set(cardDraftKey(moved), moved)
-  }
-  return placed
+  const replaced = new Set([...moved.values()].map(cardDraftKey))
+  const placed = [...drafts.values()].flatMap(draft => {
+    const onCard = moved.get(draft)
+    if (onCard) return isThere(onCard) ? [] : onCard
+    return replaced.has(cardDraftKey(draft)) ? [] : draft
+  })
+  return new Map(placed.map(draft => [cardDraftKey(draft), draft]))
 }

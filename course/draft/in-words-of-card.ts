@@ -4,7 +4,7 @@ import { cardDraftsFromChanges } from './card-drafts-from-changes'
 import { cardRowLabels, type DraftedCard } from './card-rows'
 import { isCardChange } from './change-keys'
 import type { DraftList } from './draft-lists'
-import { type DraftLists, sameLists } from './merge-drafts'
+import type { DraftLists } from './merge-drafts'
 
 /**
  * A new hole's par is a cell of the card once the hole is on it. Without this, who has read the card sooner would
@@ -21,9 +21,7 @@ export function inWordsOfCard(
     const cells = cardDraftsFromChanges(changes, card, courseId)
     const labels = cardRowLabels(card, cells.drafts, cells.addedRows)
     const said = cardChanges({ ...cells, labels }).changes.map(({ change }) => change)
-    const next = [...said, ...list.filter(change => !isCardChange(change))]
-    // What is stored is told by identity.
-    return sameLists([next], [list]) ? list : next
+    return [...said, ...list.filter(change => !isCardChange(change))]
   }
   return lists.map(reworded)
 }

@@ -62,6 +62,10 @@ test("a yardage that the card has by now is nobody's edit anew, and the other wi
   const { lists } = reconcileReads({ known, mine }, [read], [], 0, reworded).mine
   expect(lists).toEqual([[cell(345, 250)]])
 
+  // What is stored is told by identity.
+  const unchanged = { draft: storedAt(1, known.lists), revision: '1' }
+  const asStored = reconcileReads({ known, mine }, [unchanged], [], 0, reworded).known
+  expect(asStored.lists[0]).toBe(known.lists[0])
   // Nor is it anything new once it went in.
   const submit = submitOf('theirs', 2, known.lists)
   const after = { draft: null, revision: '2' }

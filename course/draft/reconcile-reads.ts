@@ -4,6 +4,8 @@
  * that the windows of one browser take of their submits. They are gone through in the order of events,
  * as if this window had asked the server whenever one of them was sent.
  */
+
+import type { DraftList } from './draft-lists'
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import type { DraftLists } from './merge-drafts'
 import {
@@ -69,16 +71,27 @@ export function reconcileReads<S extends SentSubmit>(
 ): CaughtUp<S> {
   const published: SubmittedEdits[] = []
   const stuck: EditsSince['stuck'][number][] = []
-  const submitReworded = (submit: SentSubmit): SentSubmit => ({
+  /** What the server has is told by identity, and the words are for comparing alone. */
+  const originals = new Map<DraftList, DraftList>()
+  const inWords = (lists: DraftLists) => {
+    const said = reworded(lists)
+    for (const [index, list] of said.entries()) originals.set(list, lists[index]!)
+    return said
+  }
+  const asItWas = <Had extends { lists: DraftLists }>(had: Had): Had => ({
+    ...had,
+    lists: had.lists.map(list => originals.get(list) ?? list),
+  })
+  const submitInWords = (submit: SentSubmit): SentSubmit => ({
     ...submit,
-    lists: reworded(submit.lists),
-    draft: reworded(submit.draft),
+    lists: inWords(submit.lists),
+    draft: inWords(submit.draft),
   })
   let known: KnownDraft<SentSubmit> = {
     ...kept.known,
-    lists: reworded(kept.known.lists),
-    saves: kept.known.saves.map(save => ({ ...save, lists: reworded(save.lists) })),
-    submit: kept.known.submit && submitReworded(kept.known.submit),
+    lists: inWords(kept.known.lists),
+    saves: kept.known.saves.map(save => ({ ...save, lists: inWords(save.lists) })),
+    submit: kept.known.submit && submitInWords(kept.known.submit),
   }
   let { mine } = kept
   /**
@@ -97,9 +110,9 @@ export function reconcileReads<S extends SentSubmit>(
     take(result)
     if (result.published) published.push(result.published)
   }
-  const submits = elsewhere.map(one => ({ ...one, submit: submitReworded(one.submit) }))
+  const submits = elsewhere.map(one => ({ ...one, submit: submitInWords(one.submit) }))
   for (const { draft, revision } of reads) {
-    const read = { revision, draft: draft && { ...draft, batches: reworded(draft.batches) } }
+    const read = { revision, draft: draft && { ...draft, batches: inWords(draft.batches) } }
     for (const { submit, arrivedAt } of submits) {
       const isAfterRead =
         Number(submit.revision) >= Number(read.revision) ||
@@ -125,5 +138,6 @@ export function reconcileReads<S extends SentSubmit>(
     }
     look(read)
   }
-  return { known: { ...known, submit: pending }, mine, published, stuck }
+  const saves = known.saves.map(asItWas)
+  return { known: { ...asItWas(known), saves, submit: pending }, mine, published, stuck }
 }

@@ -302,14 +302,14 @@ export function createDraftStore(
     if (!opened || state.isLoaded) return
     const { replies, kept, elsewhere, askedAt } = opened
     const { draft, revision } = replies.at(-1)!
-    const stored = reworded(draft?.batches ?? [])
+    const stored = draft?.batches ?? []
     const [own, ...others] = kept.map(({ known, mine: left }) => {
       const mine = { ...left, lists: reworded(left.lists) }
       return reconcileReads({ known, mine }, replies, elsewhere, Date.now(), reworded)
     })
     // What further windows have left was done beside this, to the draft that the server has.
     const rest = others.reduce(
-      (merged, other) => mergeDraftLists(stored, other.mine.lists, merged),
+      (merged, other) => mergeDraftLists(reworded(stored), other.mine.lists, merged),
       own?.mine.lists ?? stored,
     )
     const split = splitDraftLists(rest)
