@@ -1,8 +1,14 @@
 import { expect, test } from 'vitest'
 import { treeSpeciesIds } from '../catalogs/trees/tree-numbers'
+import { metresPerLonDegree } from '../geometry/degree-length'
 import type { LatLon } from '../geometry/point'
 import { type PlacedTree, packTree, treeFlags, unpackTree } from '../sources/trees/placed-tree'
-import { treeId, treeLonLat, treeTilePosition } from '../sources/trees/tree-tile-grid'
+import {
+  treeId,
+  treeLonLat,
+  treeTileBounds,
+  treeTilePosition,
+} from '../sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow, withTrees } from '../sources/trees/tree-tile-row'
 import type { TreeChange, TreeEdit } from './draft-change'
 import { applyRockEdits, rockKey } from './rock-edits'
@@ -155,6 +161,24 @@ test("the game's trees are found where the draft has them", () => {
   expect(at(8.91, 49.100001)).toBe(idAt(...a))
   expect([at(...a), at(...b), has(idAt(...b))]).toEqual([null, null, false])
   expect(at(8.93, 49.1)).toBe('new:tree:1')
+})
+
+test('the nearest standing tree is found within reach, across tiles too', () => {
+  const { minLon, minLat } = treeTileBounds(treeTilePosition(10, 60).tile)
+  const east = (metres: number) =>
+    [minLon + metres / metresPerLonDegree(minLat), minLat + 1e-5] as const
+  const rows = tilesOf(tree(...east(-1)), tree(...east(2)), tree(...east(0.1), { removed: true }))
+  expect(rows).toHaveLength(2)
+  const { at } = treeLookupAfterEdits(rows, [])
+  const [west, other] = [idAt(...east(-1)), idAt(...east(2))]
+  expect([0.3, 0.7, 3.45, 3.6].map(metres => at(...east(metres)))).toEqual([
+    west,
+    other,
+    other,
+    null,
+  ])
+  const unreadable = { ...rows[1]!, trees: new Uint8Array([7]) }
+  expect(treeLookupAfterEdits([unreadable], []).at(minLon, minLat)).toBeNull()
 })
 
 test('the mix gives a type to the trees that have none of their own in the draft', () => {

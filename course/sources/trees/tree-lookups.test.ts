@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest'
 import { speciesIdOf, speciesNumberOf, treeSpeciesIds } from '../../catalogs/trees/tree-numbers'
-import { unknownTree } from '../map/osm-tree'
-import { type PlacedTree, packTree, treeFlags } from './placed-tree'
+import { treeFlags } from './placed-tree'
 import { writeTreeBundle } from './tree-bundle'
-import { nearestTreeId, stampMixSpecies, treeSpeciesForId } from './tree-lookups'
+import { stampMixSpecies, treeSpeciesForId } from './tree-lookups'
 import { testRecord } from './tree-record.fixture'
 import type { TreeRecord } from './tree-tile-codec'
 import { treeId, treeTileBounds, treeTilePosition } from './tree-tile-grid'
@@ -76,31 +75,6 @@ test('stamped trees are those that the lookup shows, on turf and off it', () => 
     if (tree.xq < 8000) expect(species).toBe('Tree_Mesquite')
   }
   expect(new Set(stamped.map(tree => tree.species)).size).toBe(3)
-})
-
-test('the nearest standing tree is found within reach, across tiles too', () => {
-  const { minLon, minLat } = treeTileBounds(home)
-  const metresPerLon = 111320 * Math.cos((minLat * Math.PI) / 180)
-  const placed = (metres: number, changes: Partial<PlacedTree> = {}) =>
-    packTree({
-      ...unknownTree,
-      lon: minLon + metres / metresPerLon,
-      lat: minLat + 1e-5,
-      source: 'player',
-      ...changes,
-    })
-  const west = placed(-1)
-  const east = placed(2)
-  const gone = placed(0.1, { removed: true })
-  const rows = [rowOf([west.packed], west.tile), rowOf([east.packed, gone.packed])]
-  const find = (metres: number) =>
-    nearestTreeId(rows, minLon + metres / metresPerLon, minLat + 1e-5)
-  expect(west.tile).not.toEqual(home)
-  expect(find(0.3)).toBe(treeId(west.tile, west.packed))
-  expect(find(0.7)).toBe(treeId(home, east.packed))
-  expect([find(3.45), find(3.6)]).toEqual([treeId(home, east.packed), null])
-  const unreadable = { ...rows[1]!, trees: new Uint8Array([7]) }
-  expect(nearestTreeId([unreadable], minLon, minLat)).toBeNull()
 })
 
 test('the bundle is laid out as the game reads it', () => {

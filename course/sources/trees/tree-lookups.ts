@@ -1,12 +1,11 @@
-/** The species that trees show, and the tree nearest to a point. */
+/** The species that trees show. */
 import type { MixShare } from '../../catalogs/trees/regional-planting-mixes'
 import { speciesIdOf, speciesNumberOf } from '../../catalogs/trees/tree-numbers'
 import { mixHasSpecies, treeSpeciesOf } from '../../catalogs/trees/tree-species-choice'
-import { metresPerDegree, metresPerLonDegree } from '../../geometry/degree-length'
 import type { Point } from '../../geometry/point'
 import { treeFlags, unpackTree } from './placed-tree'
 import type { TreeRecord } from './tree-tile-codec'
-import { treeId, treeLonLat, treeTileBounds } from './tree-tile-grid'
+import { treeLonLat } from './tree-tile-grid'
 import {
   type PlacedTileRow,
   type TreeTileRow,
@@ -81,33 +80,4 @@ function readableTrees(row: TreeTileRow): TreeRecord[] {
   } catch {
     return []
   }
-}
-
-/** The closest tree within reach, in metres. */
-export function nearestTreeId(
-  rows: readonly TreeTileRow[],
-  lon: number,
-  lat: number,
-  reach = 1.5,
-): string | null {
-  const metresPerLon = metresPerLonDegree(lat)
-  // Far north a metre is many more degrees of longitude than of latitude.
-  const lonMargin = (2 * reach) / metresPerLon
-  const latMargin = (2 * reach) / metresPerDegree
-  let nearest: string | null = null
-  let least = reach
-  for (const row of rows) {
-    const { minLon, maxLon, minLat, maxLat } = treeTileBounds(tileOf(row))
-    if (lon < minLon - lonMargin || lon > maxLon + lonMargin) continue
-    if (lat < minLat - latMargin || lat > maxLat + latMargin) continue
-    for (const tree of readableTrees(row)) {
-      const at = treeLonLat(tileOf(row), tree.xq, tree.yq)
-      const distance = Math.hypot((at.lon - lon) * metresPerLon, (at.lat - lat) * metresPerDegree)
-      if (distance < least || (distance === reach && nearest === null)) {
-        nearest = treeId(tileOf(row), tree)
-        least = distance
-      }
-    }
-  }
-  return nearest
 }

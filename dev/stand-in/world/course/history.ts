@@ -1,8 +1,8 @@
 /** What became of a course since it was listed: versions by players, the map and reverts. */
 import type { TreeEdit } from '../../../../course/draft/draft-change'
+import { treeLookupAfterEdits } from '../../../../course/draft/tree-tile-edits'
 import { metresPerDegree } from '../../../../course/geometry/degree-length'
 import { treeTile } from '../../../../course/sources/trace/row-source-provider'
-import { nearestTreeId } from '../../../../course/sources/trees/tree-lookups'
 import type { HistoryChange } from '../../../../server/types/course-history'
 import { placeOfTree, treeIdAt } from '../../placed-things'
 import type { Row } from '../../state'
@@ -93,9 +93,8 @@ const writers: Writer[] = [
       op: 'remove',
       id: treeIdAt(...moved(green, metres)),
     })
-    const trees = rows.treeTiles.flatMap(treeTile)
-    const treeAt = ([lon, lat]: readonly number[]) =>
-      placeOfTree(nearestTreeId(trees, lon!, lat!, 500)!)
+    const trees = treeLookupAfterEdits(rows.treeTiles.flatMap(treeTile), [], null, 500)
+    const treeAt = ([lon, lat]: readonly number[]) => placeOfTree(trees.at(lon!, lat!)!)
     const edits: TreeEdit[] = [
       felled(25),
       felled(31),
