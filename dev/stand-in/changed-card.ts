@@ -89,8 +89,9 @@ const notDrawn: Ground = {
 }
 
 export function addHoles(course: Course, holes: readonly NewHole[]) {
+  const known = new Set(course.holes.map(({ number }) => number))
   for (const { number, par, handicap } of holes) {
-    if (course.holes.some(hole => hole.number === number)) continue
+    if (known.has(number)) continue
     const card = {
       id: randomUUID(),
       number,
@@ -102,8 +103,13 @@ export function addHoles(course: Course, holes: readonly NewHole[]) {
     course.holes.push(holeOn(notDrawn, card))
   }
   course.holes.sort((a, b) => a.number - b.number)
-  setHoleFields(course, holes)
+  // Where another machine has added the hole before, what this one left empty stays as it is.
+  const given = holes.map(hole => (known.has(hole.number) ? filledCells(hole) : hole))
+  setHoleFields(course, given)
 }
+
+const filledCells = (hole: NewHole): Partial<NewHole> =>
+  Object.fromEntries(Object.entries(hole).filter(([, value]) => value !== null))
 
 /** That of another course, which says nothing of where its holes lie. */
 export function copyCard({ cardFields }: Course, from: Course): Card {

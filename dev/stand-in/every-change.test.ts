@@ -313,6 +313,13 @@ test('tee boxes go with their tee: under its new name, away with it, and back', 
   expect((await readCourse()).card.tees).toEqual(has({ name: 'Blue', totalYards: 99 }))
 })
 
+test('of a hole that is there when it is added, empty cells change nothing', async () => {
+  const [first] = (await readCourse()).card.holes
+  const again = { number: 1, par: 5, handicap: null, ...noWomen }
+  await submit(courseId, [{ op: 'addHoles', holes: [again] }])
+  expect((await readCourse()).card.holes[0]).toEqual({ ...first, par: 5 })
+})
+
 test('a new pin without a day is played to from its hitting spot, and can be removed and put back', async () => {
   const course = '00000000-0000-4000-8000-001700000001'
   const read = async () => {
