@@ -34,6 +34,7 @@ test('only a login that is no longer good is answered with 401, and logins end o
   const logins = [player, other, anew]
   const profiles = logins.map(login => statusOf('GET', '/api/profile/me', login))
   expect(await Promise.all(profiles)).toEqual([401, 200, 200])
+  expect(await statusOf('POST', '/api/auth/game-handoff', player)).toBe(401)
   // A list that is open to everyone must not be a stranger's where a player asks.
   expect(await statusOf('GET', '/api/tournaments/current', player)).toBe(401)
   const codes = [other, anew].map(login =>

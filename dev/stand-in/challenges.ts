@@ -9,7 +9,7 @@ import type {
 } from '../../server/types/challenges'
 import type { Account } from './accounts'
 import { Refusal, type RouteGroup } from './routing'
-import { findRow } from './rows'
+import { findDraft, findRow } from './rows'
 import type { State } from './state'
 import { nameOfPlayer, namesOfCourse, pinBuild } from './tournaments'
 import { facilities, type StoredChallenge, type StoredRun } from './world/competitions/challenges'
@@ -222,10 +222,10 @@ export const challengeRoutes: RouteGroup = {
     },
     [`DELETE ${admin}/:id`]: ({ state, params }) => {
       const { challenges } = state.challenges
-      challenges.splice(challenges.indexOf(findRow(challenges, params.id, 'Challenge')), 1)
+      challenges.splice(challenges.indexOf(findDraft(challenges, params.id, 'Challenge')), 1)
     },
     [`POST ${admin}/:id/publish`]: ({ state, params, body }) => {
-      const challenge = findRow(state.challenges.challenges, params.id, 'Challenge')
+      const challenge = findDraft(state.challenges.challenges, params.id, 'Challenge')
       if (!facilityOf(challenge.courseId)) {
         challenge.courseVersionId = pinBuild(state, challenge.courseId, body?.courseVersionId)
       }

@@ -10,6 +10,17 @@ export function findRow<R extends Row>(rows: R[], id: string | undefined, kind: 
   return row
 }
 
+/** Players may have entered what is published, and play it as it was built then. */
+export function findDraft<R extends Row & { status: string }>(
+  rows: R[],
+  id: string | undefined,
+  kind: string,
+): R {
+  const row = findRow(rows, id, kind)
+  if (row.status === 'draft') return row
+  throw new Refusal(409, `${kind} is published already`, 'no_draft')
+}
+
 /** The part of a list that the query asks for. */
 export function pageOf<Item>(items: Item[], query: URLSearchParams) {
   const start = Number(query.get('offset') ?? 0)

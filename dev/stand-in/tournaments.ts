@@ -12,7 +12,7 @@ import type {
 } from '../../server/types/tournaments'
 import type { Account } from './accounts'
 import { type Call, Refusal, type RouteGroup, type Routes } from './routing'
-import { findRow } from './rows'
+import { findDraft, findRow } from './rows'
 import type { State } from './state'
 import { rank } from './world/competitions/points'
 import {
@@ -292,10 +292,10 @@ const adminRoutes: Routes = {
   },
   [`DELETE ${admin}/events/:id`]: ({ state, params }) => {
     const { events } = state.tournaments
-    events.splice(events.indexOf(findRow(events, params.id, 'Event')), 1)
+    events.splice(events.indexOf(findDraft(events, params.id, 'Event')), 1)
   },
   [`POST ${admin}/events/:id/publish`]: ({ state, params, body }) => {
-    const event = findRow(state.tournaments.events, params.id, 'Event')
+    const event = findDraft(state.tournaments.events, params.id, 'Event')
     if (divisionsOf(state, event).length === 0) {
       throw new Refusal(409, 'Its branch has no division this season', 'no_divisions')
     }
@@ -398,6 +398,9 @@ export const tournamentRoutes: RouteGroup = {
       const entry = findRow(state.tournaments.entries, params.id, 'Entry')
       if (entry.userId !== account.id) throw new Refusal(403, 'Not your entry', 'forbidden')
       const { event } = eventAndDivision(state, entry.eventDivisionId)
+      const last = entry.rounds.at(-1)
+      if (last && !last.verdict)
+        throw new Refusal(409, 'Its last round is still open', 'round_open')
       const roundNumber = entry.rounds.length + 1
       if (roundNumber > event.roundCount) {
         throw new Refusal(409, 'All its rounds have been started', 'no_round_left')
