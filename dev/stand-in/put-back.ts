@@ -1,4 +1,4 @@
-/** Puts each kind of published change back to what was there before; `plants-put-back.ts` does what is planted. */
+/** Puts each kind of published change back; `plants-put-back.ts` does so with what is planted. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
 import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
