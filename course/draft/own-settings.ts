@@ -7,6 +7,7 @@ import type { LayoutDocument } from '../layout/records'
 import type { PreparedSources } from '../sources/document/document'
 import { pointListsById } from '../sources/document/source-refs'
 import { groundSettingsOf } from './ground-setting-words'
+import { rememberedOf } from './remembered-of'
 import { featureSourceKey, shapeNamesMap } from './shape-keys'
 import { shapeNamesFromTags } from './shape-names'
 
@@ -27,8 +28,14 @@ export function ownSettings(sources: PreparedSources, shape: string): Values {
   return values
 }
 
+/** Thousands of shapes may be edited at once. */
+const namesOf = rememberedOf((sources: PreparedSources, layout: LayoutDocument) => ({
+  byKey: shapeNamesMap(groundSettingsOf(sources), sources.pointLists),
+  byId: shapeNamesFromTags(layout, sources),
+}))
+
 /** Undefined for a shape that is called by its kind. */
-export const ownName = (layout: LayoutDocument, sources: PreparedSources, featureId: string) =>
-  shapeNamesMap(groundSettingsOf(sources), sources.pointLists).get(
-    featureSourceKey(layout, featureId) ?? '',
-  ) ?? shapeNamesFromTags(layout, sources).get(featureId)
+export function ownName(layout: LayoutDocument, sources: PreparedSources, featureId: string) {
+  const { byKey, byId } = namesOf(sources, layout)
+  return byKey.get(featureSourceKey(layout, featureId) ?? '') ?? byId.get(featureId)
+}
