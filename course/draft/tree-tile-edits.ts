@@ -241,18 +241,17 @@ export function treeLookupAfterEdits(
   }
 }
 
-/** What the course's mix gives a tree as the draft has it; null for a tree with a type of its own. */
+/** Tells what the course's mix gives a tree as the draft has it; null for a tree with a type of its own. */
 export function mixSpeciesAfterEdits(
-  id: string,
   rows: readonly TreeTileRow[],
   changes: readonly DraftChange[],
   canopyShift: CanopyShift | null,
   mix: readonly Readonly<MixShare>[],
-): string | null {
+): (id: string) => string | null {
   const names = new Map<string, string>()
   const edited = applyTreeEditsToTiles(rows, changes, canopyShift, names) ?? rows
-  const name = [...names].find(([, knownAs]) => knownAs === id)?.[0] ?? id
-  return treeSpeciesForId(edited, name, mix, null)
+  const namesNow = new Map([...names].map(([name, knownAs]) => [knownAs, name]))
+  return id => treeSpeciesForId(edited, namesNow.get(id) ?? id, mix, null)
 }
 
 /** Of equally near ones the last. */

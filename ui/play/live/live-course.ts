@@ -31,6 +31,7 @@ import { steadyList } from '../../../course/live/steady-list'
 import { housesForTheGame, waterEdgesForTheGame } from '../../../course/live/studio-parts'
 import { overlayOffsetsJson } from '../../../course/live/studio-records'
 import { shapeNameKey } from '../../../course/live/svg-elements'
+import { once } from '../../../course/once'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { alignedFrame, datumConverter } from '../../../course/sources/trace/canvas-datum'
 import type { TreeArea } from '../../../server/types/map-layers'
@@ -196,6 +197,9 @@ export function editedCourse(
   const shift = canopyShift(draft.align.canopy?.offset, canopyLaid)
   const trees = () =>
     treeLookup(tiles, treeChanges(changes.filter(({ op }) => op === 'tree')), shift)
+  const mixSpecies = once(() =>
+    mixSpeciesAfterEdits(tiles, changes, shift, mixOf(look.treeMix, look.treePreset)),
+  )
   const standing = () => applyRockEdits(rocks ?? [], changes)
   const names = shapeNames ?? namesInGame(doc.courseId, stored)
   const { lists } = gameShapes(course.shapes ?? stored, names)
@@ -214,8 +218,7 @@ export function editedCourse(
     rowOfShape: shapeId => rowOfList(base.sources, listOfShape(shapeId)),
     treeAt: (lon, lat) => trees().at(lon, lat),
     hasTree: id => !treeTiles || trees().has(id),
-    assignedSpeciesOf: id =>
-      mixSpeciesAfterEdits(id, tiles, changes, shift, mixOf(look.treeMix, look.treePreset)),
+    assignedSpeciesOf: id => mixSpecies()(id),
     rockOf: id => standing().find(rock => rockKey(rock) === id) ?? null,
     rockAt: (lon, lat) =>
       nearestOf(
