@@ -113,6 +113,14 @@ test('no two copies of trees stand in one place, also where a filter hides some'
   expect(places.sort((a, b) => a - b)).toEqual([0, 5, 10, 15, 20])
 })
 
+test('a tree dragged onto another stands beside it; those dragged along make room', () => {
+  const plants = testPlants({ trees: treeSet({ x: 0, y: 0 }, { x: 5, y: 0 }, { x: 10, y: 0 }) })
+  const places = () => plants.read().trees.flatMap(({ x }) => [...x])
+  plants.selectIn({ kind: 'box', minX: -1, minY: -1, maxX: 6, maxY: 1 }, 'add')
+  plants.drag(5, 0, plants.plantAt(0, 0, 1)!)
+  expect(places()).toEqual([5, 10.5, 10])
+})
+
 test('laid stones that are dragged together become rocks of their own; laid wood stays', () => {
   const laid = [rock(0), rock(10, { kind: 'slab', sourceRef: 'wall' }), rock(20, { kind: 'log' })]
   const plants = testPlants({ rocks: laid })

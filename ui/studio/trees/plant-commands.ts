@@ -5,7 +5,7 @@ import type { LayerChange, TreeEdit } from '../../../course/draft/draft-change'
 import { sampleAreaPoints, tooManyTrees } from '../../../course/draft/tree-areas'
 import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import { longitudeNear } from '../../../course/geometry/date-line'
-import type { Projector, Ring } from '../../../course/geometry/point'
+import type { Point, Projector, Ring } from '../../../course/geometry/point'
 import type { LayoutFeature } from '../../../course/layout/records'
 import { randomRockSize } from '../../../course/layout/rocks/random-rock-size'
 import type { LonLatBox } from '../../../course/sources/trace/source-provider'
@@ -45,30 +45,28 @@ export const pickLimit = 5000
 
 const isLaidByArea = (id: string) => id.startsWith('area:')
 
-/** Two trees in one place would share an id once they are stored. */
-function isTaken(
-  { standing, rocks }: PlantState,
-  kind: PlantSpot['kind'],
-  x: number,
-  y: number,
-): boolean {
-  const isHere = (atX: number, atY: number) => Math.hypot(atX - x, atY - y) < 0.1
-  if (kind === 'rock') return rocks.some(rock => isHere(rock.x, rock.y))
-  const nearest = pickTreeAt(standing, x, y, 0.1)
-  return nearest !== null && isHere(nearest.set.x[nearest.index]!, nearest.set.y[nearest.index]!)
-}
-
-/** Thousands of copies look for a place among 100,000 trees. */
-function takenSpots({ standing, rocks }: PlantState) {
+/**
+ * Two trees in one place would share an id once they are stored. Thousands look for a place among
+ * 100,000, and those that leave theirs make room.
+ */
+function takenSpots({ standing, rocks }: PlantState, leaving: readonly PickedPlant[] = []) {
   const cellOf = (x: number, y: number) => Math.round(5 * x) * 2 ** 20 + Math.round(5 * y)
   const cells = new Set(rocks.map(({ x, y }) => cellOf(x, y)))
   for (const { x, y, count } of standing) {
     for (let index = 0; index < count; index++) cells.add(cellOf(x[index]!, y[index]!))
   }
+  for (const { x, y } of leaving) cells.delete(cellOf(x, y))
+  const has = (x: number, y: number) =>
+    [-0.1, 0.1].some(east => [-0.1, 0.1].some(south => cells.has(cellOf(x + east, y + south))))
   return {
+    has,
     add: (x: number, y: number) => cells.add(cellOf(x, y)),
-    has: (x: number, y: number) =>
-      [-0.1, 0.1].some(east => [-0.1, 0.1].some(south => cells.has(cellOf(x + east, y + south)))),
+    /** The place itself, or the next one to its east. */
+    freeFrom(x: number, y: number, step: number): Point {
+      let free = x
+      while (has(free, y)) free += step
+      return [free, y]
+    },
   }
 }
 
@@ -137,7 +135,7 @@ export function plantCommands(
 
   function place(context: PlantState, kind: PlantSpot['kind'], x: number, y: number) {
     const { tools, mix, toLonLat, newRef } = context
-    if (isTaken(context, kind, x, y)) return
+    if (takenSpots(context).has(x, y)) return
     const [lon, lat] = toLonLat(x, y)
     if (kind === 'rock') {
       const { rockM } = tools
@@ -219,11 +217,13 @@ export function plantCommands(
     },
 
     drag(x: number, y: number, held: PlantSpot): boolean {
-      const plants = read().plants
+      const context = read()
+      const { plants } = context
       if (!plants.some(plant => plant.x === held.x && plant.y === held.y)) return false
       const [dx, dy] = [x - held.x, y - held.y]
+      const taken = takenSpots(context, plants)
       return applyToPicked('moved', (plant, places) =>
-        movePlant(plant, [plant.x + dx, plant.y + dy], places),
+        movePlant(plant, taken.freeFrom(plant.x + dx, plant.y + dy, 0.5), places),
       )
     },
 
@@ -237,10 +237,9 @@ export function plantCommands(
       applyToPicked('copied', (plant, places) => {
         const { y, d } = plant
         const step = Math.max(d, 2)
-        let x = plant.x + step
-        while (taken.has(x, y)) x += step
-        taken.add(x, y)
-        return copyPlant(plant, [x, y], places)
+        const spot = taken.freeFrom(plant.x + step, y, step)
+        taken.add(...spot)
+        return copyPlant(plant, spot, places)
       })
     },
     remove: () => void applyToPicked('deleted', deletePlant),
