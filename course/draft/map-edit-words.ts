@@ -90,7 +90,7 @@ export function describeMapEdits(
     const from = mappedInner ? 'inner' : currentSettingText(storedSettings, key, shape)
     const to =
       kind === 'removed'
-        ? defaultSettingText(storedSettings, key, shape)
+        ? defaultSettingText(latestSettings, key, shape)
         : settingValueText(key, value)
     const change = `${from} → ${to}`
     if (!shape) return { key: subject, kind, noun: 'Course setting', setting: label, change }

@@ -134,6 +134,21 @@ describe('one summary for each thing that changed', () => {
   })
 })
 
+test('a lip that is cleared along with its style becomes that of the style which then holds', () => {
+  const own = (id: string, value: unknown) => ({
+    id,
+    slot: 'groundSettings' as const,
+    value: { key: id, value, shape: 'bunker-ring' },
+  })
+  const units = [...sources.units, own('bunkers.style', 'links'), own('bunkers.lipCm', 32)]
+  const cleared = [remove('bunkers.style'), remove('bunkers.lipCm')]
+  const changes = describeMapEdits({ ...sources, units }, [cleared])
+  expect(changes.map(({ change }) => change)).toEqual([
+    "Style: Links pot → (course's Grass-faced parkland)",
+    "Lip height: 32 cm → (course's 12 cm)",
+  ])
+})
+
 describe('edits that change nothing are not sent', () => {
   test.each<[string, SourceEdit[]]>([
     ['a node dragged away and back', [points('road-line', 1), points('road-line', 20)]],
