@@ -130,6 +130,15 @@ describe("the host's document", () => {
     )
     expect(editor.state.selection).toEqual({ type: 'point', featureId: 'c', pointIndex: 3 })
   })
+
+  test('keeps a shape selected that gets its earlier type and name back', () => {
+    const features = [shape('other', { points: square(5) }), shape('green', { surface: 'green' })]
+    const editor = editorWith([shape('rough', { surface: 'deep_rough' })]).do(
+      { type: 'SELECT_FEATURE', featureId: 'rough' },
+      { type: 'REPLACE_DOCUMENT', features, layers: [layer('golf')] },
+    )
+    expect(editor.state.selection).toEqual({ type: 'feature', featureId: 'green' })
+  })
 })
 
 describe('layers', () => {

@@ -84,7 +84,10 @@ function listed(layers: readonly LayoutLayer[], imported: readonly LayoutFeature
   })
 }
 
-/** A submit gives new shapes other ids. What is selected stays so, by its surface and nodes. */
+/**
+ * A submit gives new shapes other ids, and so does an undone change of type. What is selected stays
+ * so, by its nodes: those of its own surface first, as a copy may lie on what it was made of.
+ */
 function renamedSelection(
   { selection, features, activeTool }: SplineEditorState,
   next: readonly LayoutFeature[],
@@ -98,7 +101,9 @@ function renamedSelection(
   const added = next.filter(({ id }) => !known.has(id))
   const names = new Map(
     features.flatMap(shape => {
-      const now = lost.has(shape.id) && added.find(other => isSameShape(shape, other))
+      if (!lost.has(shape.id)) return []
+      const alike = added.filter(other => hasSameNodes(shape, other))
+      const now = alike.find(({ surface }) => surface === shape.surface) ?? alike[0]
       return now ? [[shape.id, now.id]] : []
     }),
   )
@@ -109,7 +114,6 @@ function renamedSelection(
 }
 
 /** Places are stored to some centimetres. */
-const isSameShape = (a: LayoutFeature, b: LayoutFeature) =>
-  a.surface === b.surface &&
+const hasSameNodes = (a: LayoutFeature, b: LayoutFeature) =>
   a.points.length === b.points.length &&
   a.points.every((point, index) => pointDistance(point, b.points[index]!) < 0.1)
