@@ -5,7 +5,7 @@ import { treeEditsOf } from '../../../course/draft/tree-tile-edits'
 import type { Point } from '../../../course/geometry/point'
 import type { TreeArea } from '../../../server/types/map-layers'
 import { foldTreeAreaOps, treeAreaShapes } from './drawn-tree-areas'
-import { treeHeightStep } from './plant-sizes'
+import { severalTitle, treeHeightStep } from './plant-sizes'
 import { bareSite, type PlantSite } from './plant-state'
 import { createPlantStore } from './plant-store'
 import { noTreeFilter } from './shown-species'
@@ -136,6 +136,10 @@ test('laid stones that are dragged together become rocks of their own; laid wood
   ])
   expect(picked).toHaveLength(2)
   expect(tools.error).toBe("Wood laid on the course can't be moved yet")
+})
+
+test('several picked plants are called by their numbers', () => {
+  expect(severalTitle(4158, 1)).toBe('4,158 trees and 1 rock')
 })
 
 test('a crown grows with its tree unless it was measured', () => {

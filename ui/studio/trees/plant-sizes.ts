@@ -1,6 +1,5 @@
 /** The heights and sizes that trees and rocks can be given. */
 import { rockSizeLimits, treeHeightRange } from '../../../course/draft/placed-object-limits'
-import { countNoun } from '../../../course/draft/word-forms'
 
 const smallTreeM = 3
 
@@ -28,10 +27,11 @@ export const treeTitle = (heightM: number): string =>
 
 export const rockTitle = (diameterM: number): string => `Rock, ${diameterM.toFixed(1)} m across`
 
+const countText = (count: number, noun: string) =>
+  count > 0 && `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`
+
 export const severalTitle = (trees: number, rocks: number): string =>
-  [trees > 0 && countNoun(trees, 'tree'), rocks > 0 && countNoun(rocks, 'rock')]
-    .filter(Boolean)
-    .join(' and ')
+  [countText(trees, 'tree'), countText(rocks, 'rock')].filter(Boolean).join(' and ')
 
 const treeSourceLabels: Readonly<Record<string, string>> = {
   osm: 'OpenStreetMap',
