@@ -232,7 +232,7 @@ test('a copy is of the same kind, and the name stays with the first one', () => 
   )
   const copied = (surface: string) => {
     const { osmTags, ...original } = map.find(surface)
-    map.draw({ ...original, id: 'copy', madeOf: original.id, osmTags })
+    map.draw({ ...original, id: 'copy', madeOf: [original.id], osmTags })
     return map.find(surface, 1)
   }
   const { name: _, ...others } = tags
@@ -270,7 +270,7 @@ test('what is set for a bunker alone also holds for those made of it, and its na
       edit.op === 'add' && edit.slot === 'groundSettings' ? [edit.value as GroundSetting] : [],
     )
   const first = map.find('sand')
-  const part = (id: string) => ({ ...first, id, madeOf: first.id, points: square(500, 500) })
+  const part = (id: string) => ({ ...first, id, madeOf: [first.id], points: square(500, 500) })
   const own = [
     { key: 'bunkers.extraDepthM', value: 0.5, shape: expect.any(String) },
     { key: 'bunkers.style', value: 'links', shape: expect.any(String) },
@@ -284,6 +284,14 @@ test('what is set for a bunker alone also holds for those made of it, and its na
     part('other'),
   ])
   expect(made(split)).toEqual([...own, name, ...own])
+
+  const merged = [map.find('sand'), map.find('sand', 2)]
+  const madeOf = merged.map(({ id }) => id)
+  const union = map.edit(shapes => [
+    ...shapes.filter(({ id }) => !madeOf.includes(id)),
+    { ...merged[0]!, id: 'union', madeOf },
+  ])
+  expect(made(union), 'the first has nothing of its own').toEqual([...own, name])
 })
 
 test('drawn shapes go where their surface belongs, and ground last', () => {

@@ -476,30 +476,38 @@ class ShapeEdits {
   }
 
   /** What a player set at the nodes of the stream that this is a copy of. */
-  #copiedWidths({ madeOf = '' }: LayoutFeature) {
-    const { pointsId, unitIds } = this.editing.layout.sources.get(madeOf) ?? {}
+  #copiedWidths({ madeOf: [first = ''] = [] }: LayoutFeature) {
+    const { pointsId, unitIds } = this.editing.layout.sources.get(first) ?? {}
     const value = this.#units.get(unitIds?.[0] ?? '')?.value
     const list = this.#listOf(pointsId ?? '')
     if (!list || !isPlainObject(value) || !Array.isArray(value.widthsM)) return {}
-    const widthsM = carryNodeValues(list.points, this.#known.get(madeOf)!.points, value.widthsM)
+    const widthsM = carryNodeValues(list.points, this.#known.get(first)!.points, value.widthsM)
     return widthsM ? { widthsM } : {}
   }
 
-  /** What was set for the first shape also holds for those made of it. Its name does once it is gone. */
+  /**
+   * What was set for a shape also holds for those made of it, and its name does once it is gone. Of
+   * several shapes, the first that has any hands them on.
+   */
   #keepSettings(feature: LayoutFeature, pointsId: string) {
-    const { id, madeOf = id, surface, outOfBoundsMode, osmTags, pathType } = feature
+    const { id, madeOf = [id], surface, outOfBoundsMode, osmTags, pathType } = feature
     const { layout, sources } = this.editing
-    const key = featureSourceKey(layout, madeOf)
-    const isAlike = key !== undefined && this.#known.get(madeOf)?.surface === surface
-    const values = new Map(isAlike ? ownSettings(sources, key) : [])
+    const alike = madeOf.flatMap(from => {
+      const key = featureSourceKey(layout, from)
+      return key !== undefined && this.#known.get(from)?.surface === surface ? [{ from, key }] : []
+    })
+    const settings = alike.map(({ key }) => ownSettings(sources, key))
+    const values = new Map(settings.find(({ size }) => size > 0))
     if (outOfBoundsMode === 'inner') values.set('boundary.mode', 'inner')
     // A drawn path is built of what most are.
-    if (isAlike && osmTags?.surface && pathType) values.set('paths.surface', pathType)
-    const isNameFree = madeOf === id || !this.#edited.has(madeOf)
-    if (isAlike && isNameFree && !this.#givenNames.has(key)) {
+    if (alike.length > 0 && osmTags?.surface && pathType) values.set('paths.surface', pathType)
+    for (const { from, key } of alike) {
+      const isNameFree = from === id || !this.#edited.has(from)
+      const name = isNameFree && !this.#givenNames.has(key) && ownName(layout, sources, from)
+      if (!name) continue
       this.#givenNames.add(key)
-      const name = ownName(layout, sources, madeOf)
-      if (name) values.set('shape.name', name)
+      values.set('shape.name', name)
+      break
     }
     for (const [name, value] of values) {
       this.#newSettings.push(...this.#setting(name, value, pointsId))

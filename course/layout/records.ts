@@ -54,8 +54,8 @@ export interface LayoutFeature {
   visible: boolean
   layerId: string
   opacity?: number
-  /** The shape that a new one was made of in the editor, as by copying or splitting it. */
-  madeOf?: string
+  /** The shapes that a new one was made of in the editor, as by copying, splitting or merging. */
+  madeOf?: readonly string[]
 
   /** Missing counts as a polygon. */
   renderType?: RenderType

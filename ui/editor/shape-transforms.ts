@@ -134,8 +134,11 @@ export function resampleRing(ring: Ring, count: number): Ring {
   })
 }
 
-/** What of a shape is its own, though it was made of another one. */
-export const newShapeOf = ({ id, madeOf = id }: LayoutFeature) => ({ id: newSplineId(), madeOf })
+/** What of a shape is its own, though it was made of others. */
+export const newShapeOf = (...shapes: readonly LayoutFeature[]) => ({
+  id: newSplineId(),
+  madeOf: shapes.flatMap(({ id, madeOf = [id] }) => madeOf),
+})
 
 export function duplicateShape(
   source: LayoutFeature,

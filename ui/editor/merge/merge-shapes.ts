@@ -128,7 +128,7 @@ export function mergedShape(
   const isCurved = curveEnabled && (curveMode === 'bezier' || curveMode === 'arc')
   return {
     ...first,
-    ...newShapeOf(first),
+    ...newShapeOf(...shapes),
     name: `${surfaceWord(surface)}_${shapeCount + 1}`,
     points,
     bezierControls: isCurved ? catmullRomToBezier(points, curveTension, true) : undefined,

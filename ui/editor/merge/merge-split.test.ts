@@ -45,7 +45,12 @@ test('parts, merged shapes and copies tell which shape they were made of, also t
   const copy = duplicateShape(shape('first'), 5, 0, new ShapeNames([]))
   const merged = mergedShape([copy, shape('other', { points: square(10, [10, 0]) })], 2)
   const made = [copy, ...splitShape(copy, [0, 2], [])!, merged!]
-  expect(made.map(({ madeOf }) => madeOf)).toEqual(made.map(() => 'first'))
+  expect(made.map(({ madeOf }) => madeOf)).toEqual([
+    ['first'],
+    ['first'],
+    ['first'],
+    ['first', 'other'],
+  ])
 })
 
 const merge = (...rings: Point[][]) => {

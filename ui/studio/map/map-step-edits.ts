@@ -165,7 +165,7 @@ export function unitsToSelect(
   const uncopied = added.filter(({ id }) => !unitOfShape.has(id))
   return [
     ...made.map(([, unit]) => unit),
-    ...uncopied.flatMap(({ madeOf = '' }) => sources.get(madeOf)?.unitIds ?? []),
+    ...uncopied.flatMap(({ madeOf = [] }) => madeOf.flatMap(id => sources.get(id)?.unitIds ?? [])),
   ]
 }
 
