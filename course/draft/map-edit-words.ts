@@ -1,6 +1,7 @@
 /** Sums up a draft's map edits in words, one summary for each thing that changed. */
 import { isGroundSetting } from '../catalogs/surfaces/ground-settings'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
+import { pointListRefsOf } from '../sources/document/source-refs'
 import { sameCanonical } from './canonical-value'
 import { fieldDiffs } from './field-words'
 import {
@@ -32,7 +33,7 @@ export interface MapChangeSummary {
   key: string
   kind: 'added' | 'removed' | 'changed' | 'refilled'
   noun: string
-  /** The point list of the one shape that a setting holds for. */
+  /** The outline by which to find the shape: of a setting for it alone, or with a key that is gone. */
   shape?: string
   /** The name of a course-wide setting. */
   setting?: string
@@ -108,7 +109,8 @@ export function describeMapEdits(
       return { key: subject, kind: 'changed', noun: 'Hole routing', change: 'Holes renumbered' }
     }
     const retyped = describeRetyped(subject, table)
-    if (retyped) return withDetails(retyped, reshapes(subject))
+    if (retyped?.kind === 'changed') return withDetails(retyped, reshapes(subject))
+    if (retyped) return retyped
 
     const isAdded = ops.has('add') && !table.inStored.has(subject)
     const isRemoved = ops.has('remove')
@@ -137,8 +139,13 @@ function describeRetyped(subject: string, table: MapOpSubjects): MapChangeSummar
   const successor = table.retyped.get(subject)
   const slot = table.slotOf.get(subject)
   if (!successor || slot === undefined) return null
-  const oldNoun = slotLabel(slot, table.valueOf.get(subject)) ?? 'Shape'
   const noun = slotLabel(successor.slot, successor.value) ?? 'Shape'
+  // Nobody knows a new shape by its first type.
+  if (!table.inStored.has(subject)) {
+    const [shape] = pointListRefsOf(successor.value)
+    return { key: subject, kind: 'added', noun, shape, change: 'Added' }
+  }
+  const oldNoun = slotLabel(slot, table.valueOf.get(subject)) ?? 'Shape'
   return { key: subject, kind: 'changed', noun, change: `Type: ${oldNoun} → ${noun}` }
 }
 

@@ -65,6 +65,16 @@ describe('one summary for each thing that changed', () => {
       [add('g', 'osmGolf.greens', pts('r'), 'r'), points('r', 3)],
       ['Green: Added'],
     ],
+    [
+      'a drawn shape of another type',
+      [
+        add('g', 'osmGolf.greens', pts('r'), 'r'),
+        points('r', 3),
+        remove('g'),
+        add('b', 'osmGolf.bunkers', pts('r')),
+      ],
+      ['Bunker: Added'],
+    ],
     ['drawn and deleted', [add('g', 'osmGolf.greens', pts('r'), 'r'), remove('g')], []],
     [
       'dragged twice',
