@@ -65,16 +65,6 @@ describe('one summary for each thing that changed', () => {
       [add('g', 'osmGolf.greens', pts('r'), 'r'), points('r', 3)],
       ['Green: Added'],
     ],
-    [
-      'a drawn shape of another type',
-      [
-        add('g', 'osmGolf.greens', pts('r'), 'r'),
-        points('r', 3),
-        remove('g'),
-        add('b', 'osmGolf.bunkers', pts('r')),
-      ],
-      ['Bunker: Added'],
-    ],
     ['drawn and deleted', [add('g', 'osmGolf.greens', pts('r'), 'r'), remove('g')], []],
     [
       'dragged twice',
@@ -156,6 +146,14 @@ test('a lip that is cleared along with its style becomes that of the style which
   expect(changes.map(({ change }) => change)).toEqual([
     "Style: Links pot → (course's Grass-faced parkland)",
     "Lip height: 32 cm → (course's 12 cm)",
+  ])
+})
+
+test('a drawn shape that gets another type is a new one of that type, found by its outline', () => {
+  const drawn = [add('g', 'osmGolf.greens', pts('r'), 'r'), points('r', 3)]
+  const retyped = [remove('g'), add('b', 'osmGolf.bunkers', pts('r'))]
+  expect(describeMapEdits(sources, [drawn, retyped])).toEqual([
+    { key: 'g', kind: 'added', noun: 'Bunker', shape: 'r', change: 'Added' },
   ])
 })
 
