@@ -12,7 +12,7 @@ import {
 import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
 import type { CardValue } from '../../../course/draft/draft-change'
 import { holeListWords } from '../../../course/draft/hole-checks'
-import { mayMeanThousands, parseLocaleNumber } from '../../../course/locale-number'
+import { parseCertainNumber } from '../../../course/locale-number'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'
 
 export const draftValue = <Stored>(
@@ -27,7 +27,7 @@ export const draftValue = <Stored>(
 export const isFilled = (value: unknown) => value !== null && value !== undefined && value !== ''
 
 export function parseCardNumber(text: string): number | null {
-  const number = text.trim() === '' || mayMeanThousands(text) ? Number.NaN : parseLocaleNumber(text)
+  const number = text.trim() === '' ? Number.NaN : parseCertainNumber(text)
   return Number.isFinite(number) ? number : null
 }
 

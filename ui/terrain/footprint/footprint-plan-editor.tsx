@@ -1,4 +1,4 @@
-import { parseLocaleNumber } from '../../../course/locale-number'
+import { parseCertainNumber, parseLocaleNumber } from '../../../course/locale-number'
 import type { LatLon } from '../../../server/types/place'
 import { HelpPopover } from '../../map/help-popover'
 import { AutoSizeButton } from './auto-size-button'
@@ -107,7 +107,7 @@ function FootprintSideField(props: {
           disabled={!sides}
           shown={sides ? String(metres) : ''}
           onCommit={text => {
-            const typed = Number(text)
+            const typed = parseCertainNumber(text)
             if (typed > 0 && Number.isFinite(typed)) onResize(side, typed)
           }}
         />
