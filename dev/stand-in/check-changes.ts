@@ -59,6 +59,7 @@ export function findConflicts(
     return isAgainst ? last : ofThing.find(({ field }) => field === record.field)
   }
   return records.flatMap((made, index) => {
+    if (made.some(({ table }) => table === 'clubs')) return []
     const against = made.map(findAgainst).find(found => found !== undefined)
     if (!against) return []
     const current = valueAfter(against)

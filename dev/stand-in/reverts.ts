@@ -49,7 +49,9 @@ function revertUnlessChanged(
 /** The latest version that did, unless that was taken back itself. */
 function changedSince({ history }: Course, change: HistoryChange) {
   // What was added would go with all that was changed of it, and rows of the map go back whole.
-  const isWhole = change.kind === 'add' || change.table === 'directory.feature_fields'
+  const isWhole =
+    (change.kind === 'add' && change.field !== 'clubId') ||
+    change.table === 'directory.feature_fields'
   const isAgainst = (later: HistoryChange) =>
     !later.reverted &&
     isSameThing(later, change) &&
