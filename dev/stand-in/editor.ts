@@ -51,7 +51,7 @@ export const editorRoutes: RouteGroup = {
           const message = 'Somebody changed the same things since your draft was made'
           throw new Refusal(409, message, 'changeset_conflict', { conflicts })
         }
-        const refused = findRefused(changes)
+        const refused = findRefused(state, changes)
         if (refused.length > 0) {
           const message = 'Some of your changes were not accepted'
           throw new Refusal(422, message, 'changeset_refused', { refused })
