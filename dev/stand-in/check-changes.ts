@@ -4,6 +4,7 @@ import { isPair, isPlainObject } from '../../course/catalogs/json-value'
 import { canonicalJson } from '../../course/draft/canonical-json'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { HistoryRecord } from './history-records'
+import type { State } from './state'
 import type { Course } from './world/course/course'
 
 export const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
@@ -59,6 +60,7 @@ export function findConflicts(
     return isAgainst ? last : ofThing.find(({ field }) => field === record.field)
   }
   return records.flatMap((made, index) => {
+    if (made.some(({ table }) => table === 'clubs')) return []
     const against = made.map(findAgainst).find(found => found !== undefined)
     if (!against) return []
     const current = valueAfter(against)
@@ -72,8 +74,12 @@ const figures: Record<string, { most: number; least: number; reason: string }> =
   yardage: { least: 1, most: 1000, reason: 'A hole is at most 1,000 yards long' },
 }
 
-export function findRefused(changes: readonly DraftChange[]) {
+export function findRefused({ courses }: State, changes: readonly DraftChange[]) {
+  const isListed = (listing: string) => courses.some(({ id }) => id === listing)
   return changes.flatMap((change, index) => {
+    if (change.op === 'mergeListings' && !change.courseIds.every(isListed)) {
+      return [{ index, reason: 'One of them is gone: somebody may have merged it already' }]
+    }
     const limits = change.op === 'field' ? figures[change.field] : undefined
     const value = change.op === 'field' ? change.value : null
     const isFine =

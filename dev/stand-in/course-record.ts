@@ -3,6 +3,7 @@ import type { EditableCard, EditableTee, Provenance } from '../../server/types/d
 import { latLon, parOf } from './directory'
 import { osmWayOf } from './hole-layout'
 import type { RouteGroup } from './routing'
+import { clubField } from './shared-club'
 import type { State } from './state'
 import { hasTracingImagery } from './terrain-builds'
 import type { CourseTee } from './world/course/card'
@@ -36,9 +37,6 @@ function editableCard(state: State, course: Course): EditableCard {
   const field = <Value>(table: string, rowId: string, name: string, seed: Value) =>
     cardField(course, table, rowId, name, seed)
   const name = field('courses', id, 'name', course.name)
-  const seedTown = state.towns.find(one => one.name === club.city)
-  const cityId = field('clubs', club.id, 'cityId', seedTown?.id ?? null)
-  const city = state.towns.find(({ id }) => id === cityId)?.name ?? club.city
   const others = state.courses.filter(one => one.club === club && one !== course)
   return {
     courseId: id,
@@ -74,10 +72,10 @@ function editableCard(state: State, course: Course): EditableCard {
     },
     club: {
       id: club.id,
-      name: field('clubs', club.id, 'name', club.name),
-      address: field('clubs', club.id, 'address', club.address),
-      cityId,
-      city,
+      name: club.name,
+      address: club.address,
+      cityId: clubField(state, club, 'cityId'),
+      city: club.city,
       state: club.state,
       country: teskland.name,
       courses: others.map(other => ({ id: other.id, name: other.name })),

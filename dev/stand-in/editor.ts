@@ -12,6 +12,7 @@ import { changePlants } from './placed-things'
 import { publishVersion } from './publish-version'
 import { Refusal, type RouteGroup } from './routing'
 import { shapeSubjects } from './shape-subjects'
+import { changeClub, findClubConflicts } from './shared-club'
 import type { State } from './state'
 import { asStored } from './stored-places'
 import { type Club, type Course, findCourse, newClub } from './world/course/course'
@@ -42,12 +43,15 @@ export const editorRoutes: RouteGroup = {
           nameOf,
         }
         const records = changes.map(change => historyRecords(change, where))
-        const conflicts = findConflicts(course, body?.baseRevision, changes, records)
+        const conflicts = [
+          ...findConflicts(course, body?.baseRevision, changes, records),
+          ...findClubConflicts(state, course.club, changes),
+        ]
         if (conflicts.length > 0) {
           const message = 'Somebody changed the same things since your draft was made'
           throw new Refusal(409, message, 'changeset_conflict', { conflicts })
         }
-        const refused = findRefused(changes)
+        const refused = findRefused(state, changes)
         if (refused.length > 0) {
           const message = 'Some of your changes were not accepted'
           throw new Refusal(422, message, 'changeset_refused', { refused })
@@ -103,6 +107,7 @@ function changeDirectory(state: State, course: Course, change: DraftChange) {
     // What was left blank is as it was at the old club.
     moveTo(newClub(randomUUID(), name, { address: address ?? old.address, city }))
   }
+  if (change.op === 'field' && change.table === 'clubs') changeClub(state, change)
   if (change.op === 'field' && change.field === 'clubId') {
     moveTo(state.courses.find(({ club }) => club.id === change.value)?.club)
   }

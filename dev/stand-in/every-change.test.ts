@@ -356,9 +356,17 @@ test('a new course keeps its card, and a listing merged into it is gone', async 
   // Rows of other ids are taken for new ones, and what is changed of them is not saved.
   expect(isUuidText(card.club!.id)).toBe(true)
 
-  const merge = { survivorId: courseId, nameFrom: courseId, cardFrom: courseId }
-  await submit(courseId, [{ op: 'mergeListings', courseIds: [courseId, added], ...merge }])
+  const picks = { survivorId: courseId, nameFrom: courseId, cardFrom: courseId }
+  const courseIds = [courseId, added]
+  const merge: DraftChange = { op: 'mergeListings', courseIds, ...picks }
+  await submit(courseId, [merge])
   await expect(call(`/api/directory/${added}/editable-card`)).rejects.toThrow('Course')
+
+  // Somebody else had it in a draft as well, with other changes.
+  const { editor } = await readCourse()
+  const look = { op: 'look', field: 'rockStyle', value: 'granite', from: null } as const
+  await expect(submit(courseId, [look, merge])).rejects.toThrow('changeset_refused')
+  expect((await readCourse()).editor.look).toEqual(editor.look)
 })
 
 test('a moved footprint needs imagery of its own, and leaves the holes where they are', async () => {

@@ -70,10 +70,10 @@ export function historyRecords(change: DraftChange, where: Where): HistoryRecord
       }))
     case 'addClub': {
       const { name } = change
-      const subject = { fromName: where.course.club.name, toName: name }
-      return [
-        { table: 'clubs', field: 'name', kind: 'add', before: null, after: { name }, subject },
-      ]
+      const { id: targetId, club } = where.course
+      const subject = { fromName: club.name, toName: name }
+      const record = { table: 'clubs', field: 'clubId', kind: 'add', before: null, after: { name } }
+      return [{ ...record, subject, targetId }]
     }
     case 'mergeListings':
       // Told once it is known which listings could be merged.

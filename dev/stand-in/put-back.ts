@@ -1,7 +1,7 @@
 /** Puts each kind of published change back; `plants-put-back.ts` does so with what is planted. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
-import type { DraftChange, LayoutOp } from '../../course/draft/draft-change'
+import type { CardValue, DraftChange, LayoutOp } from '../../course/draft/draft-change'
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { Ring } from '../../course/geometry/point'
 import type { CurveRecord } from '../../course/sources/document/document'
@@ -12,15 +12,17 @@ import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
 import { mergedListings, partListings } from './merges'
+import { changeClub } from './shared-club'
 import type { State } from './state'
 import type { Course } from './world/course/course'
 
 type PutBack = (course: Course, change: HistoryRecord, state: State) => void
 
 const putBackByTable: Record<string, PutBack> = {
-  clubs(course, change) {
-    if (change.kind === 'add') takeFormerClub(course)
-    else putCellBack(course, change)
+  clubs(course, change, state) {
+    const { kind, targetId: rowId = '', field, before } = change
+    if (kind === 'add') takeFormerClub(course)
+    else changeClub(state, { rowId, field, value: plain(before) as CardValue })
   },
   courses(course, change) {
     if (change.field === 'clubId') takeFormerClub(course)

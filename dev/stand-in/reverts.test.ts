@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import type { DraftChange, LayoutOp, TreeEdit } from '../../course/draft/draft-change'
-import type { Ring } from '../../course/geometry/point'
+import type { Point, Ring } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
+import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import type { HistoryPage } from '../../server/types/course-history'
 import type { DirectoryHit } from '../../server/types/directory'
 import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
+import { pointListOf } from './map-rows'
 import { treeIdAt, treesOn } from './placed-things'
 import { playerAtStandIn } from './player.fixture'
 
@@ -230,4 +232,45 @@ test('a merge of listings takes over the card alone, and can be undone from the 
   expect(await listed()).toEqual(before)
   expect(await read(survivorId)).toEqual(own)
   expect(await read(other)).toEqual(others)
+})
+
+test('a change goes back alone only where nothing of the same thing was built on it', async () => {
+  const { input, frame } = await call(`/api/directory/${course}/editor`)
+  const readHouses = async () => (await call(`/api/directory/${course}/shapes`)).map.buildings
+  const before = await readHouses()
+  const rows = await call(`/api/directory/${course}/shapes`)
+  const { sources } = await sourcesFromRows(course, input, rows)
+  const { id: unitId, value } = sources.units.find(({ slot }) => slot === 'osmCtx.houseRings')!
+  const { id: pointsId, points } = sources.pointLists.find(({ id }) => id === pointListOf(value))!
+  const moved = points.map(([x, y]): Point => [x + 5, y])
+  await submit(
+    course,
+    [
+      { op: 'points', pointsId, points: moved },
+      { op: 'remove', unitId },
+    ],
+    { sources, frame },
+  )
+  const { items }: HistoryPage = await call(`/api/course-history/${course}`)
+  const [move, removal] = items[0]!.changes.map(({ id }) => id)
+  const putBackOne = (id: string | undefined) =>
+    call(`/api/course-history/${course}/changes/put-back`, { changeIds: [id] })
+  expect(await putBackOne(move)).toMatchObject({ reverted: 0, refused: [{ changeId: move }] })
+  expect(await putBackOne(removal)).toMatchObject({ reverted: 1 })
+  expect(await putBackOne(move)).toMatchObject({ reverted: 1 })
+  expect(await readHouses()).toEqual(before)
+})
+
+test('a tee box stays where it is once its hole has another number', async () => {
+  const { holes } = await call(`/api/directory/${course}/hole-layout`)
+  const { lon, lat } = (holes as DirectoryHoleLayout['holes'])[0]!.elements.find(
+    ({ key }) => key === 'tee-1-White',
+  )!
+  const at = { kind: 'teeBox', label: 'White', holeNumber: 1 } as const
+  const to = { lon, lat: lat + 0.001 }
+  await submit(course, [{ op: 'layoutMove', key: 'tee-1-White', ...at, to, from: { lon, lat } }])
+  await submit(course, [{ op: 'holeOrder', order: [2, 1, 3] }])
+  expect(await putBack(course, 1)).toMatchObject({ reverted: 0, refused: [{}] })
+  await putBack(course)
+  expect(await putBack(course, 2)).toMatchObject({ reverted: 1, refused: [] })
 })

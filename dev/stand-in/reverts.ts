@@ -38,7 +38,7 @@ function revertUnlessChanged(
   changes: readonly HistoryChange[],
 ) {
   const refused = changes.flatMap(change => {
-    const since = changedSince(course, change)
+    const since = changedSince(course, change, changes)
     return since ? { changeId: change.id, version: since.version, author: since.author } : []
   })
   const isLeftAlone = ({ id }: HistoryChange) => refused.some(({ changeId }) => changeId === id)
@@ -46,19 +46,35 @@ function revertUnlessChanged(
   return { ...revert(call, course, free), refused }
 }
 
-/** The latest version that did, unless that was taken back itself. */
-function changedSince({ history }: Course, change: HistoryChange) {
+/**
+ * The latest version that did, unless that was taken back itself. It may be the change's own, where what
+ * followed there does not go back along with it.
+ */
+function changedSince(
+  { history }: Course,
+  change: HistoryChange,
+  goingBack: readonly HistoryChange[],
+) {
   // What was added would go with all that was changed of it, and rows of the map go back whole.
-  const isWhole = change.kind === 'add' || change.table === 'directory.feature_fields'
+  const isWhole =
+    (change.kind === 'add' && change.field !== 'clubId') ||
+    change.table === 'directory.feature_fields'
   const isAgainst = (later: HistoryChange) =>
     !later.reverted &&
-    isSameThing(later, change) &&
-    (isWhole || isRemoval(later) || later.field === change.field)
+    (isRenumbered(change, later) ||
+      (isSameThing(later, change) && (isWhole || isRemoval(later) || later.field === change.field)))
   const own = history.findIndex(version => changesOf(version).includes(change))
-  return history
+  const later = history
     .slice(0, own)
     .find(version => version.source !== 'revert' && changesOf(version).some(isAgainst))
+  const made = changesOf(history[own]!)
+  const followed = made.slice(made.indexOf(change) + 1).filter(one => !goingBack.includes(one))
+  return later ?? (followed.some(isAgainst) ? history[own] : undefined)
 }
+
+/** What stands on a hole goes by the hole's number. */
+const isRenumbered = (change: HistoryChange, later: HistoryChange) =>
+  change.table === 'directory.hole_elements' && later.table === 'directory.hole_order'
 
 function versionOf(call: SignedInCall) {
   const course = findCourse(call.state, call.params.id)

@@ -44,7 +44,7 @@ const draw = () => {
     root.render(
       <QueryClientProvider client={queryClient}>
         <DraftContext value={source}>
-          <DraftButton onLeave={() => {}} studio={studio} />
+          <DraftButton onLeave={() => {}} onMergedInto={() => {}} studio={studio} />
         </DraftContext>
       </QueryClientProvider>,
     ),

@@ -15,6 +15,7 @@ const { authApi } = await import('../frame/api/auth')
 const { useAuth } = await import('../frame/auth-provider')
 const { directoryApi } = await import('../frame/api/server')
 const { default: CourseDraftProvider } = await import('./course-draft-provider')
+const { DraftButton } = await import('./dialogs/draft-button')
 const { useCourseDraft, useDraft } = await import('./use-draft')
 
 beforeEach(() => {
@@ -28,11 +29,17 @@ afterAll(() => server.close())
 let draft: CourseDraft
 let auth: AuthContextValue
 let looksDrawn = 0
+const openMerged = vi.fn()
 
 function Page() {
   draft = useCourseDraft()
   auth = useAuth()
-  return <Looks />
+  return (
+    <>
+      <Looks />
+      <DraftButton onLeave={() => {}} onMergedInto={openMerged} />
+    </>
+  )
 }
 const Looks = memo(() => {
   useDraft(({ look, setLook }) => ({ look, setLook }))
@@ -200,4 +207,18 @@ test('a draft that comes after its card was given up asks for the card again', a
   await openCourse(ann, id)
   await whenLoaded()
   expect(draft.drafts.size).toBe(1)
+})
+
+test('whoever merges the open course into another goes on with that one', async () => {
+  const ann = await login('player')
+  const { items } = await directoryApi.search('Millbrook')
+  const [survivorId, id] = items.map(one => one.id!) as [string, string]
+  await openCourse(ann, id)
+  await whenLoaded()
+  const picks = { survivorId, nameFrom: id, cardFrom: id }
+  await act(() => draft.setMerge({ op: 'mergeListings', courseIds: [survivorId, id], ...picks }))
+  for (const name of ['1 change · Submit', 'Submit 1 change']) {
+    await screen!.click(screen!.button(name))
+  }
+  await until(() => expect(openMerged).toHaveBeenCalledWith(survivorId))
 })

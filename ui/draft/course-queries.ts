@@ -53,6 +53,13 @@ export const osmDifferencesKey = (courseId: string) => courseKey('course-osm-dif
 export const provenanceKey = (courseId: string, back: string | null) =>
   courseKey('directory-provenance', courseId, back)
 
+/** What the pages of other courses show of the club, too. */
+const clubReads: readonly CourseRead[] = [
+  'directory-editable-card',
+  'directory-clubs',
+  'club-courses',
+]
+
 const minutes = (count: number) => count * 60_000
 
 export const useEditableCard = (courseId: string, enabled = true) =>
@@ -80,8 +87,7 @@ export const useGroundBlocks = (courseId: string, enabled = true) =>
   })
 
 export function invalidateDirectoryLists(cache: QueryClient) {
-  const { searches, favourites, mine } = directoryQueryKeys
-  for (const queryKey of [searches, favourites, mine]) void cache.invalidateQueries({ queryKey })
+  void cache.invalidateQueries({ queryKey: directoryQueryKeys.all })
 }
 
 /** What edits are made from: the earlier value that an edit names is the one that the page read here. */
@@ -138,7 +144,10 @@ export function showFootprint(cache: QueryClient, courseId: string, change: Canv
 export async function invalidateCourse(cache: QueryClient, courseId: string): Promise<void> {
   invalidateDirectoryLists(cache)
   await Promise.all(
-    courseReads.map(read => cache.invalidateQueries({ queryKey: courseKey(read, courseId) })),
+    courseReads.map(read => {
+      const queryKey = clubReads.includes(read) ? courseKey(read) : courseKey(read, courseId)
+      return cache.invalidateQueries({ queryKey })
+    }),
   )
 }
 

@@ -103,10 +103,14 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   const { read, posted, answers, cache } = await openDraft()
   read().setSlot('layout', placed)
   answers.push(conflict({ index: 0, current: null }))
-  const shown = ['directory-hole-layout', 'c1']
-  cache.setQueryData(shown, 'as it was before')
+  const shown = [
+    ['directory-hole-layout', 'c1'],
+    // Other courses of the club show its name and its courses as well.
+    ['club-courses', 'c2'],
+  ]
+  for (const key of shown) cache.setQueryData(key, 'as it was before')
   await expect(read().submit(' ')).rejects.toThrow('as the server says')
-  expect(cache.getQueryState(shown)?.isInvalidated).toBe(true)
+  for (const key of shown) expect(cache.getQueryState(key)?.isInvalidated).toBe(true)
   expect(posted[0]!.changeset).toEqual({
     baseRevision: '7',
     changes: [{ op: 'layoutAdd', ...white, at: { lon: 2, lat: 2 }, target: 'aim-3' }],

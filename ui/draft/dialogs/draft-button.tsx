@@ -8,11 +8,12 @@ import { noStudio, type StudioContext } from './studio-context'
 type Props = {
   /** Leaves the studio. */
   onLeave(): void
+  onMergedInto(courseId: string): void
   studio?: StudioContext
 }
 
 /** The end of the studio's header: the draft with its number of changes, and the way out. */
-export function DraftButton({ onLeave, studio = noStudio }: Props) {
+export function DraftButton({ onLeave, onMergedInto, studio = noStudio }: Props) {
   const { courseId, changes, loaded, saveError, retrySave } = useDraft(draft => ({
     courseId: draft.courseId,
     changes: draft.count + draft.unnamed,
@@ -81,7 +82,12 @@ export function DraftButton({ onLeave, studio = noStudio }: Props) {
         Exit
       </Button>
       {openFor === courseId && (
-        <DraftDialog key={courseId} onClose={() => setOpenFor(null)} studio={listed} />
+        <DraftDialog
+          key={courseId}
+          onClose={() => setOpenFor(null)}
+          onMergedInto={onMergedInto}
+          studio={listed}
+        />
       )}
     </>
   )

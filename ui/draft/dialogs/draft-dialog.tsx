@@ -19,6 +19,7 @@ import { ConfirmDialog } from '../../kit/confirm-dialog'
 import { Dialog } from '../../kit/dialog'
 import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
+import { showToast } from '../../kit/toast'
 import { stuckText } from '../draft-state'
 import type { SubmitReply } from '../submit-draft'
 import { useDraft } from '../use-draft'
@@ -43,12 +44,18 @@ function submittedText({ version, hasEarlierNote }: SubmitReply): string {
     : submitted
 }
 
-type Props = { onClose(): void; studio: StudioContext }
+type Props = {
+  onClose(): void
+  /** The draft has merged its own course into that one, and is gone with it. */
+  onMergedInto(courseId: string): void
+  studio: StudioContext
+}
 
 /** Everything that the player has changed and not submitted yet. */
-export function DraftDialog({ onClose, studio }: Props) {
+export function DraftDialog({ onClose, onMergedInto, studio }: Props) {
   const draft = useDraft(draft => ({
     courseId: draft.courseId,
+    survivorId: draft.merge?.survivorId ?? draft.courseId,
     count: draft.count,
     blockers: draft.blockers,
     conflicts: draft.conflicts,
@@ -57,9 +64,9 @@ export function DraftDialog({ onClose, studio }: Props) {
     submit: draft.submit,
     discard: draft.discard,
   }))
-  const { count, blockers } = draft
+  const { count, blockers, courseId, survivorId } = draft
   const whatOf = useLineNames(studio)
-  const submitKey = ['drafts', 'submit', draft.courseId]
+  const submitKey = ['drafts', 'submit', courseId]
   const [note, setNote] = useState(useUnfinishedWrite<string>(submitKey)?.variables ?? '')
   const { mutate, reset, isPending, error, data } = useSingleMutation({
     mutationKey: submitKey,
@@ -110,7 +117,15 @@ export function DraftDialog({ onClose, studio }: Props) {
                 variant="primary"
                 title="Make your changes part of the course everybody plays, as one version in its history"
                 disabled={submitting || blockers.length > 0 || draft.conflicts.length > 0}
-                onClick={() => mutate(note)}
+                onClick={() =>
+                  mutate(note, {
+                    onSuccess(reply) {
+                      if (survivorId === courseId) return
+                      onMergedInto(survivorId)
+                      showToast(submittedText(reply), 'success')
+                    },
+                  })
+                }
               >
                 {submitting ? 'Submitting…' : `Submit ${countNoun(count, 'change')}`}
               </Button>

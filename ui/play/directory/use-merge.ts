@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { invalidateEveryCourse } from '../../draft/course-queries'
 import { directoryApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
 import { useUnfinishedWrite } from '../../frame/use-lasting-mutation'
@@ -43,10 +44,7 @@ export function useMerge() {
     onSuccess: () => setMode(null),
     onSettled() {
       // Whatever is known of the courses may have moved to another, also when the answer got lost.
-      void cache.invalidateQueries({
-        predicate: ({ queryKey: [name] }) =>
-          name === 'club-courses' || String(name).startsWith('directory'),
-      })
+      invalidateEveryCourse(cache)
     },
   })
   const { reset, error } = merging

@@ -6,6 +6,7 @@ import { useDraft } from '../../draft/use-draft'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
 import { Button } from '../../kit/button'
 import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
+import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
@@ -89,7 +90,11 @@ export function GuideHeader({
           />
           {projectId && <DeleteBuildButton projectId={projectId} title={title} />}
           <HistoryButton courseId={directoryId} studio={studio} />
-          <DraftButton onLeave={exit} studio={studio} />
+          <DraftButton
+            onLeave={exit}
+            onMergedInto={id => void navigate(guideAddress(id, stepId), { replace: true })}
+            studio={studio}
+          />
         </>
       }
     />
