@@ -30,6 +30,12 @@ test('a cell that is as the server has it is no change', () => {
   expect(withCardCell(drafted, { ...cell, value: '' }, 4).get('holes:h:par')?.value).toBeNull()
 })
 
+test('a cell that was typed before the card had it stays an edit, as it may be submitted elsewhere', () => {
+  const typed = withCardCell(new Map(), { ...cell, value: 3 })
+  expect(withCardCell(typed, { ...cell, value: 4 }, 4).get('holes:h:par')?.value).toBe(4)
+  expect(withCardCell(typed, { ...cell, value: null }).size).toBe(0)
+})
+
 test('a look is compared with what it was before its first change', () => {
   const first = withLook(emptyDraft, [['grass', { value: 'bent', from: 'rye' }]])
   const second = withLook(first, [['grass', { value: 'fescue', from: 'bent' }]])

@@ -78,7 +78,10 @@ export function withCardCell(
 ): CardDrafts {
   const key = cardDraftKey(cell)
   const value = cell.value === '' ? null : cell.value
-  if (value === from || (value === null && (from ?? '') === '')) return withoutKey(drafts, key)
+  // Edited while the card had nothing there: another window may have submitted that since.
+  const wasEmpty = drafts.has(key) && (drafts.get(key)!.from ?? '') === ''
+  const isStored = (value ?? '') === (from ?? '')
+  if (isStored && (value === null || !wasEmpty)) return withoutKey(drafts, key)
   const draft: CardDraft = { ...cell, value, ...(from !== undefined && { from }) }
   return sameJson(drafts.get(key), draft) ? drafts : new Map(drafts).set(key, draft)
 }
