@@ -47,13 +47,21 @@ const isLaidByArea = (id: string) => id.startsWith('area:')
 
 /**
  * Two trees in one place would share an id once they are stored. Thousands look for a place among
- * 100,000, and those that leave theirs make room.
+ * 100,000, each at one of `wantedY`, and those that leave theirs make room.
  */
-function takenSpots({ standing, rocks }: PlantState, leaving: readonly PickedPlant[] = []) {
+function takenSpots(
+  { standing, rocks }: PlantState,
+  wantedY: readonly number[],
+  leaving: readonly PickedPlant[] = [],
+) {
   const cellOf = (x: number, y: number) => Math.round(5 * x) * 2 ** 20 + Math.round(5 * y)
   const cells = new Set(rocks.map(({ x, y }) => cellOf(x, y)))
+  const [top, bottom] = [Math.min(...wantedY) - 1, Math.max(...wantedY) + 1]
   for (const { x, y, count } of standing) {
-    for (let index = 0; index < count; index++) cells.add(cellOf(x[index]!, y[index]!))
+    for (let index = 0; index < count; index++) {
+      const at = y[index]!
+      if (at > top && at < bottom) cells.add(cellOf(x[index]!, at))
+    }
   }
   for (const { x, y } of leaving) cells.delete(cellOf(x, y))
   const has = (x: number, y: number) =>
@@ -135,7 +143,7 @@ export function plantCommands(
 
   function place(context: PlantState, kind: PlantSpot['kind'], x: number, y: number) {
     const { tools, mix, toLonLat, newRef } = context
-    if (takenSpots(context).has(x, y)) return
+    if (takenSpots(context, [y]).has(x, y)) return
     const [lon, lat] = toLonLat(x, y)
     if (kind === 'rock') {
       const { rockM } = tools
@@ -221,7 +229,8 @@ export function plantCommands(
       const { plants } = context
       if (!plants.some(plant => plant.x === held.x && plant.y === held.y)) return false
       const [dx, dy] = [x - held.x, y - held.y]
-      const taken = takenSpots(context, plants)
+      const wantedY = plants.map(plant => plant.y + dy)
+      const taken = takenSpots(context, wantedY, plants)
       return applyToPicked('moved', (plant, places) =>
         movePlant(plant, taken.freeFrom(plant.x + dx, plant.y + dy, 0.5), places),
       )
@@ -233,7 +242,9 @@ export function plantCommands(
       void applyToPicked('changed', plant => retypeTree(plant, species)),
     /** To the east of each, behind copies that stand there already. */
     duplicate() {
-      const taken = takenSpots(read())
+      const context = read()
+      const wantedY = context.plants.map(({ y }) => y)
+      const taken = takenSpots(context, wantedY)
       applyToPicked('copied', (plant, places) => {
         const { y, d } = plant
         const step = Math.max(d, 2)
