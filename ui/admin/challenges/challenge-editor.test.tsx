@@ -120,7 +120,7 @@ test('stations go with the course that they were set for, when a colleague picks
     return Response.json({ challenges: [challenge], facilities: [] })
   })
   const page = await editLadder()
-  await page.until(() => page.find('[max="50"]') !== null, 'the stations')
+  await page.until(() => document.querySelector('[max="50"]') !== null, 'the stations')
   await page.type(page.find('[max="50"]'), '7')
   challenge = { ...challenge, courseId: 'heath', type: 'longDrive', greenStimp: 12 }
   await page.click(page.button('Save'))
