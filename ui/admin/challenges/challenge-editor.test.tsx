@@ -95,38 +95,48 @@ test('what is typed during a save stays, and can be saved next', async () => {
   await page.close()
 })
 
-test('what a colleague changes of a draft meanwhile stays when another part of it is saved', async () => {
-  let challenge = ladder()
+/** Keeps what is saved, and what a colleague sets there. */
+function serverWithLadder() {
+  const server = { challenge: ladder() }
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
-    if (method === 'PUT') challenge = { ...challenge, ...JSON.parse(String(body)) }
+    if (method === 'PUT') server.challenge = { ...server.challenge, ...JSON.parse(String(body)) }
     if (address.endsWith('/card')) return Response.json(card)
-    return Response.json({ challenges: [challenge], facilities: [] })
+    return Response.json({ challenges: [server.challenge], facilities: [] })
   })
+  return server
+}
+
+test('what a colleague changes of a draft meanwhile stays when another part of it is saved', async () => {
+  const server = serverWithLadder()
   const page = await editLadder()
   await page.type(page.find('[placeholder="Pebble Beach 7th"]'), 'Tall ladder')
-  const stations = [...challenge.stations, newStationDefaults(card, 'longDrive')]
-  challenge = { ...challenge, stations, greenStimp: 12 }
+  const stations = [...server.challenge.stations, newStationDefaults(card, 'longDrive')]
+  server.challenge = { ...server.challenge, stations, greenStimp: 12 }
   await page.click(page.button('Save'))
   await page.shows('New challenge (draft)')
-  expect(challenge).toMatchObject({ name: 'Tall ladder', greenStimp: 12, stations: { length: 2 } })
+  expect(server.challenge).toMatchObject({
+    name: 'Tall ladder',
+    greenStimp: 12,
+    stations: { length: 2 },
+  })
   await page.close()
 })
 
 test('stations go with the course that they were set for, when a colleague picks another meanwhile', async () => {
-  let challenge = ladder()
-  vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit = {}) => {
-    if (method === 'PUT') challenge = { ...challenge, ...JSON.parse(String(body)) }
-    if (address.endsWith('/card')) return Response.json(card)
-    return Response.json({ challenges: [challenge], facilities: [] })
-  })
+  const server = serverWithLadder()
   const page = await editLadder()
   await page.until(() => document.querySelector('[max="50"]') !== null, 'the stations')
   await page.type(page.find('[max="50"]'), '7')
-  challenge = { ...challenge, courseId: 'heath', type: 'longDrive', greenStimp: 12 }
+  server.challenge = { ...server.challenge, courseId: 'heath', type: 'longDrive', greenStimp: 12 }
   await page.click(page.button('Save'))
   await page.shows('New challenge (draft)')
   const { courseId, type } = ladder()
-  expect(challenge).toMatchObject({ courseId, type, greenStimp: 12, stations: [{ attempts: 7 }] })
+  expect(server.challenge).toMatchObject({
+    courseId,
+    type,
+    greenStimp: 12,
+    stations: [{ attempts: 7 }],
+  })
   await page.close()
 })
 
