@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { dirname, join, sep } from 'node:path'
+import { dirname, join, relative, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 
@@ -28,6 +28,8 @@ const tiedToAPlatform =
   /^(node:|react$|react-dom$|react\/|react-dom\/|react-|@tanstack\/|radix-ui|@sentry\/|ws$)/
 const runsInAPage = /^(node:|ws$)/
 
+const testCode = /\.(test|fixture)\.|\btest-(app|page|screen|editor)\./
+
 const root = fileURLToPath(new URL('..', import.meta.url))
 
 function* sourceFiles(folder: string): Generator<string> {
@@ -35,7 +37,7 @@ function* sourceFiles(folder: string): Generator<string> {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) yield* sourceFiles(path)
     // Tests may build what they need from anywhere.
-    else if (/\.tsx?$/.test(path) && !/\.(test|fixture)\.|test-/.test(path)) yield path
+    else if (/\.tsx?$/.test(path) && !testCode.test(path)) yield path
   }
 }
 
@@ -49,7 +51,7 @@ function importsOf(file: string) {
 }
 
 function fault(file: string, { name, path }: { name: string; path: string | null }) {
-  const [area, layer] = file.split(sep) as [string, string]
+  const [area] = file.split(sep) as [string]
   if (path === null) {
     if (
       (area === 'course' || area === 'bridge' || area === 'workers') &&
@@ -58,18 +60,20 @@ function fault(file: string, { name, path }: { name: string; path: string | null
       return 'runs anywhere'
     return area === 'ui' && runsInAPage.test(name) && 'runs in a page'
   }
-  const [otherArea, otherLayer] = path.split(sep) as [string, string]
+  const [otherArea] = path.split(sep) as [string]
   if (otherArea !== area) {
     return (
       !mayImport[area]!.some(allowed => `${path}${sep}`.startsWith(join(allowed, sep))) &&
       `${area}/ does not import ${otherArea}/`
     )
   }
-  const order = layers[area]
-  if (!order?.includes(layer) || !order.includes(otherLayer)) return false
-  return (
-    order.indexOf(otherLayer) > order.indexOf(layer) && `${otherLayer}/ lies right of ${layer}/`
-  )
+  for (const [folder, order] of Object.entries(layers)) {
+    const [own, other] = [file, path].map(one =>
+      order.indexOf(relative(folder, one).split(sep)[0]!),
+    )
+    if (own! >= 0 && other! > own!) return `${order[other!]}/ lies right of ${order[own!]}/`
+  }
+  return false
 }
 
 test('each folder imports only what it may', () => {

@@ -1,12 +1,12 @@
 import type { GeoBox } from '../bridge/types/map-data'
 import { path, query } from './address'
 import type { ServerClient } from './server-client'
+import type { OsmCourseType } from './types/directory'
 import type {
   GolfCourseQuery,
   NearbyCourses,
   OsmCourseElevation,
   OsmCourseGeometry,
-  OsmCourseType,
 } from './types/osm'
 
 const golfCourse = (osmType: OsmCourseType, osmId: number | string) =>

@@ -1,7 +1,6 @@
 /** The names under which a scorecard's unsaved values are kept. */
-import type { AddClub } from './draft-change'
+import type { AddClub, CardField } from './draft-change'
 
-export type CardField = { table: string; rowId: string; field: string }
 export type CardDraftValue = CardField & { value: unknown }
 export type CardDraftValues = ReadonlyMap<string, CardDraftValue>
 type Card = { holes?: readonly { number: number }[] | null } | null | undefined

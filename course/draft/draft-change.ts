@@ -8,12 +8,12 @@
 import type { TreeMixEntry } from '../catalogs/trees/tree-mix'
 import type { LatLon, Point, Ring } from '../geometry/point'
 import type { SourceEdit } from '../sources/document/document'
-import type { CardField } from './card-draft-keys'
 import type { LayoutAdd, LayoutMove, LayoutOp, LayoutRemove, LayoutRetag } from './layout-ops'
 
 export type { LayoutAdd, LayoutMove, LayoutOp, LayoutRemove, LayoutRetag, SourceEdit }
 
 export type CardValue = string | number | boolean | null
+export type CardField = { table: string; rowId: string; field: string }
 export type CardTable = 'clubs' | 'courses' | 'tees' | 'holes' | 'hole_tees'
 
 /** Ready words that the server may send with a change. */

@@ -4,12 +4,13 @@
  */
 import type { PreparedSources } from '../sources/document/document'
 import { sameJson } from './canonical-value'
-import { type CardField, cardDraftKey } from './card-draft-keys'
+import { cardDraftKey } from './card-draft-keys'
 import { cardDraftsFromChanges } from './card-drafts-from-changes'
 import type { CardDraft, CardDrafts, DraftedCard } from './card-rows'
 import { changeKey } from './change-keys'
 import type {
   CanopyOffset,
+  CardField,
   DraftChange,
   HoleOrder,
   MergeListings,

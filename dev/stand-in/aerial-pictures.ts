@@ -5,7 +5,8 @@
 import { isClosedRing, type OsmElement, osmPoints } from '../../course/catalogs/osm-element'
 import type { Point, Ring } from '../../course/geometry/point'
 import { encodePng } from './encode-png'
-import { Reply, type RouteGroup } from './routing'
+import { Reply } from './refusal'
+import type { RouteGroup } from './routing'
 import type { Course } from './world/course/course'
 
 type Colour = [red: number, green: number, blue: number]

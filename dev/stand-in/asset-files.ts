@@ -1,6 +1,6 @@
 /** What the server reads out of uploaded models and pictures. */
 import { readAssetExtras } from '../../server/asset-extras'
-import { Refusal } from './routing'
+import { Refusal } from './refusal'
 
 const refusal = (reason: string) => new Refusal(400, reason, 'asset_refused', { reasons: [reason] })
 

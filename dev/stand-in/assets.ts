@@ -4,34 +4,13 @@ import { customAssetLimits, pictureAssetLimits } from '../../course/sources/map/
 import { describeModel, readPictureSize } from './asset-files'
 import { publishedDesign } from './conversion'
 import { fileIntoDraft } from './editor'
-import { notFound, Refusal, type RouteGroup, type SignedInCall } from './routing'
+import { notFound, Refusal } from './refusal'
+import type { RouteGroup, SignedInCall } from './routing'
 import { findRow } from './rows'
-import type { Row, State } from './state'
+import type { Asset, AssetFile } from './seed-assets'
+import type { State } from './state'
 import { openUpload, uploadAddress, uploadedFile } from './uploads'
 import { findCourse } from './world/course/course'
-
-type AssetFile = {
-  id: string
-  version: number
-  createdAt: string
-  objectKey: string
-  thumbnailKey: string
-  bytes: number
-  contentHash: string
-  facts: object
-}
-
-export type Asset = Row & {
-  ownerId: string
-  kind: 'model' | 'image'
-  name: string
-  sourceId?: string
-  /** The converted course whose allowance holds the asset, in place of the library's. */
-  conversionOf?: string
-  deleted: boolean
-  currentId: string
-  versions: AssetFile[]
-}
 
 const conversionLimits = { maxCount: 300, maxBytes: 1024 ** 3, maxPlacements: 5000 }
 

@@ -1,6 +1,7 @@
 /** Signing in and the player's own profile. */
 import { type Account, newAccount } from './accounts'
-import { Refusal, type RouteGroup } from './routing'
+import { Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 import type { State } from './state'
 
 // Tokens say whom they belong to, so that a login outlives a restart of the server.

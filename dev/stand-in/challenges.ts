@@ -8,7 +8,8 @@ import type {
   ChallengeStandings,
 } from '../../server/types/challenges'
 import type { Account } from './accounts'
-import { Refusal, type RouteGroup } from './routing'
+import { Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 import { findDraft, findRow } from './rows'
 import type { State } from './state'
 import { nameOfPlayer, namesOfCourse, pinBuild } from './tournaments'

@@ -1,9 +1,11 @@
 /** Publishing courses of the editor project, and moving them to a newer engine. */
 import { requiredEngineGeneration } from '../../bridge/required-engine'
-import { type CourseVersion, findPublished } from './published-courses'
-import { notFound, Refusal, type RouteGroup, type SignedInCall } from './routing'
+import { findPublished } from './published-courses'
+import { notFound, Refusal } from './refusal'
+import type { RouteGroup, SignedInCall } from './routing'
 import { findRow } from './rows'
 import { openUpload, uploadAddress, uploadedFile } from './uploads'
+import type { CourseVersion } from './world/published-courses'
 
 function openCourseUpload(call: SignedInCall, kind: string) {
   const { state, body } = call

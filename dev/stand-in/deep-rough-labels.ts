@@ -1,6 +1,7 @@
 /** The courses on which administrators label deep rough. */
 import type { DeepRoughLabel, DeepRoughLabelList } from '../../server/types/deep-rough-labels'
-import { notFound, Refusal, type RouteGroup } from './routing'
+import { notFound, Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 import { findCourse } from './world/course/course'
 import { labelConvention, labelCourse, labelOf } from './world/course/label-courses'
 

@@ -1,5 +1,5 @@
 /** What the server keeps of a player's draft, and when a submit takes it away. */
-import { Refusal } from './routing'
+import { Refusal } from './refusal'
 import type { Course } from './world/course/course'
 
 export type DraftedCourse = Pick<Course, 'drafts' | 'published' | 'revision'>

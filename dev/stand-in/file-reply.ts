@@ -1,5 +1,7 @@
 /** Answers with a file, or with the stretch of it that was asked for. */
-import { type Call, Reply } from './routing'
+
+import { Reply } from './refusal'
+import type { Call } from './routing'
 
 export function fileReply(
   { header }: Pick<Call, 'header'>,

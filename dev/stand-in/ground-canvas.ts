@@ -2,7 +2,8 @@
 
 import type { TerrainCanvas } from '../../server/types/terrain-canvas'
 import { fileReply } from './file-reply'
-import { notFound, type RouteGroup } from './routing'
+import { notFound } from './refusal'
+import type { RouteGroup } from './routing'
 import type { State } from './state'
 import { builtGroundOf } from './terrain-builds'
 import { type Course, findCourse, greatHeathName } from './world/course/course'

@@ -41,15 +41,10 @@ import { alignedFrame, datumConverter } from '../../course/sources/trace/canvas-
 import { liveRowTables, projectCurve, slotPointOf } from '../../course/sources/trace/slot-datum'
 import type { ParkingTierRow } from '../../course/sources/trace/trace-input'
 import { type BridgeEdit, findBridge, withBridgeEdit } from './road-bridges'
-import type { Course } from './world/course/course'
+import type { Course, FormerRow, StoredRow } from './world/course/course'
 
 /** The part of the client's own map that its changes refer to. */
 export type LiveMap = LiveSources | null | undefined
-
-type StoredRow = OsmElement | SourceUnit
-
-/** A row as it was before a change; of a road, maybe that of the bridge that is named. */
-export type FormerRow = { table: string; place: number; row: StoredRow; bridge?: string }
 
 const tables = [
   'landmarks',

@@ -10,16 +10,11 @@ import { unpackTree } from '../../course/sources/trees/placed-tree'
 import { treeId, treeLonLat, treeTilePosition } from '../../course/sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow } from '../../course/sources/trees/tree-tile-row'
 import type { MapRock } from '../../server/types/map-layers'
-import type { Course } from './world/course/course'
+import type { Course, FormerPlants, Plants } from './world/course/course'
 import { rockRowsOf } from './world/course/rock-rows'
 
 export const treesOn = (rows: readonly TreeTileRow[]) =>
   rows.flatMap(row => treesOfRow(row).map(tree => unpackTree({ y: row.tileY, x: row.tileX }, tree)))
-
-export type Plants = Pick<Course, 'rows' | 'treeAreas' | 'rocks'>
-
-/** What stood before a version, and the ids that its areas and rocks got for the names in the draft. */
-export type FormerPlants = Plants & { ids: Map<string, string> }
 
 export function changePlants(course: Course, changes: readonly DraftChange[]) {
   if (!changes.some(({ op }) => ['tree', 'rock', 'canopyOffset'].includes(op))) return

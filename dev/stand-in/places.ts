@@ -1,6 +1,7 @@
 /** Countries, states, towns and addresses. */
 import type { FoundCity, FoundPlace } from '../../server/types/directory'
-import { Refusal, type RouteGroup } from './routing'
+import { Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 import type { State } from './state'
 import { countries, states, type Town } from './world/course/regions'
 

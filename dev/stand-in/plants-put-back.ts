@@ -10,16 +10,8 @@ import { treeTile } from '../../course/sources/trace/row-source-provider'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import { treesOfRow, withTrees } from '../../course/sources/trees/tree-tile-row'
 import type { HistoryChange } from '../../server/types/course-history'
-import {
-  type FormerPlants,
-  type Plants,
-  placeOfTree,
-  plant,
-  setRocks,
-  textOf,
-  treeIdAt,
-} from './placed-things'
-import type { Course } from './world/course/course'
+import { placeOfTree, plant, setRocks, textOf, treeIdAt } from './placed-things'
+import type { Course, FormerPlants, Plants } from './world/course/course'
 
 function plantChange({ table, after }: HistoryChange): DraftChange[] {
   if (table === 'course.canopyOffset') {

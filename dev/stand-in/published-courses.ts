@@ -2,76 +2,17 @@
 import type { CourseRecords } from '../../server/types/courses'
 import { courseImage } from './course-image'
 import { parOf, playerCard } from './directory'
-import { Reply, type RouteGroup } from './routing'
+import { Reply } from './refusal'
+import type { RouteGroup } from './routing'
 import { findRow, pageOf } from './rows'
-import type { Row, State } from './state'
+import type { State } from './state'
 import { uploadAddress } from './uploads'
-import { daysAgo } from './world/calendar'
-import { type Course, findCourse, greatHeathBuild } from './world/course/course'
+import { findCourse, greatHeathBuild } from './world/course/course'
 import { people } from './world/players/people'
-
-export type PublishedCourse = Row & {
-  title: string
-  ownerId: string
-  directoryCourseId: string
-  favouritedBy: string[]
-  versions: CourseVersion[]
-  /** The plugin of the editor project that holds the course. */
-  ue5Import?: object
-}
-
-export type CourseVersion = Row & {
-  versionLabel: string
-  isActive: boolean
-  engineVersion?: string
-  platforms: { platform: string; fileName: string; fileSizeBytes?: number }[]
-  hasSourceArchive: boolean
-  /** Uploaded packages by platform; the seeded versions have none. */
-  packageKeys?: Record<string, string>
-  sourceKey?: string
-}
+import type { PublishedCourse } from './world/published-courses'
 
 /** The best rounds on a course, as strokes over or under its par. */
 const recordsToPar = [-4, -2, -2, 0, 1, 1, 3]
-
-const winterCourseId = '9d41f0aa-2c5e-4000-8000-000000000002'
-
-/** A course that stands only as its player built it, and one not let out of the workshop yet. */
-export function seedPublishedCourses(courses: Course[]): PublishedCourse[] {
-  const project = courses.find(({ projectId }) => projectId)!
-  return [
-    publishedCourse(project.projectId!, project.name, 'player-1', project, true),
-    publishedCourse(winterCourseId, 'Great Heath in Winter', 'player-2', courses[0]!, false),
-  ]
-}
-
-function publishedCourse(
-  id: string,
-  title: string,
-  ownerId: string,
-  course: Course,
-  isOut: boolean,
-): PublishedCourse {
-  return {
-    id,
-    title,
-    ownerId,
-    directoryCourseId: course.id,
-    favouritedBy: [],
-    versions: [1, 2].map(number => ({
-      id: `${id}-v${number}`,
-      versionLabel: `1.${number}`,
-      isActive: isOut && number === 2,
-      engineVersion: '5.4',
-      autoMigrated: false,
-      platforms: [{ platform: 'Linux', fileName: 'course.zip', fileSizeBytes: 2048 }],
-      fileName: 'course.zip',
-      fileSizeBytes: 2048,
-      createdAt: daysAgo(90 - number * 20),
-      hasSourceArchive: false,
-    })),
-  }
-}
 
 export const findPublished = (state: State, id: string | undefined) =>
   findRow(state.publishedCourses, id, 'Course')

@@ -5,10 +5,11 @@ import { isRemoval, isSameThing } from './check-changes'
 import { putPlantsBack } from './plants-put-back'
 import { publishVersion } from './publish-version'
 import { putBack } from './put-back'
-import { notFound, type RouteGroup, type SignedInCall } from './routing'
+import { notFound } from './refusal'
+import type { RouteGroup, SignedInCall } from './routing'
 import { findRow } from './rows'
-import type { Row } from './state'
 import { type Course, findCourse } from './world/course/course'
+import type { Row } from './world/row'
 
 const changesOf = (version: Row) => version.changes as HistoryChange[]
 

@@ -27,28 +27,6 @@ export type RouteGroup = {
   admin?: Routes
 }
 
-/** An answer that needs more than a body. */
-export class Reply {
-  constructor(
-    readonly status: number,
-    readonly body: unknown,
-    readonly headers: Record<string, string> = {},
-  ) {}
-}
-
-export class Refusal extends Error {
-  constructor(
-    readonly status: number,
-    message: string,
-    readonly code: string,
-    readonly details?: unknown,
-  ) {
-    super(message)
-  }
-}
-
-export const notFound = (what: string) => new Refusal(404, `${what} not found`, 'not_found')
-
 type Access = keyof RouteGroup
 type Route = { access: Access; parts: string[]; answer: (call: SignedInCall) => unknown }
 export type Match = Omit<Route, 'parts'> & { params: Record<string, string> }

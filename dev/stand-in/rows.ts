@@ -1,6 +1,9 @@
 /** Plain lists of records that clients create, change and delete. */
-import { notFound, Refusal, type Routes } from './routing'
-import type { Row, State } from './state'
+
+import { notFound, Refusal } from './refusal'
+import type { Routes } from './routing'
+import type { State } from './state'
+import type { Row } from './world/row'
 
 type ListOf = (state: State) => Row[]
 

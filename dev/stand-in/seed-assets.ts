@@ -1,7 +1,30 @@
 /** Models and a picture that a player of this world has made, as the launcher converted them. */
 import { createHash } from 'node:crypto'
 import { describeModel, readPictureSize } from './asset-files'
-import type { Asset } from './assets'
+import type { Row } from './world/row'
+
+export type AssetFile = {
+  id: string
+  version: number
+  createdAt: string
+  objectKey: string
+  thumbnailKey: string
+  bytes: number
+  contentHash: string
+  facts: object
+}
+
+export type Asset = Row & {
+  ownerId: string
+  kind: 'model' | 'image'
+  name: string
+  sourceId?: string
+  /** The converted course whose allowance holds the asset, in place of the library's. */
+  conversionOf?: string
+  deleted: boolean
+  currentId: string
+  versions: AssetFile[]
+}
 
 const files = import.meta.glob<string>('./asset-models/*', {
   query: '?inline',

@@ -1,7 +1,8 @@
 /** Stands in for the service that finds what a click on a picture means: it goes by colour. */
 import { decodePng } from './decode-png'
 import { encodePng } from './encode-png'
-import { Refusal, type RouteGroup } from './routing'
+import { Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 
 type Picture = ReturnType<typeof decodePng>
 

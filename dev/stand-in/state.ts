@@ -1,10 +1,7 @@
 /** Everything the stand-in server remembers. It lives in memory and starts afresh with it. */
 import { type Account, seedAccounts } from './accounts'
-import type { Asset } from './assets'
-import { seedAnnouncements, seedReleaseNotes } from './news'
-import { type PublishedCourse, seedPublishedCourses } from './published-courses'
-import { seedAssets } from './seed-assets'
-import { seedTerrain, type TerrainCache } from './terrain-builds'
+import { type Asset, seedAssets } from './seed-assets'
+import { seedTerrain, type TerrainCache } from './world/built-terrain'
 import { type Challenges, seedChallenges } from './world/competitions/challenges'
 import { seedTournaments, type Tournaments } from './world/competitions/tournaments'
 import type { Course } from './world/course/course'
@@ -12,11 +9,12 @@ import { seedCourses } from './world/course/courses'
 import { type LabelCourse, seedLabelCourses } from './world/course/label-courses'
 import { seedTowns, type Town } from './world/course/regions'
 import { lazily } from './world/lazily'
+import { seedAnnouncements, seedReleaseNotes } from './world/news'
 import { type StoredRound, seedSeason } from './world/players/season'
+import { type PublishedCourse, seedPublishedCourses } from './world/published-courses'
+import type { Row } from './world/row'
 import { type SupportState, seedSupport } from './world/support/conversations'
 import { type StoredLine, weekOfLogs } from './world/usage/logs'
-
-export type Row = { id: string; [field: string]: unknown }
 
 export type State = {
   accounts: Account[]

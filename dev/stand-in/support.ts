@@ -9,7 +9,8 @@ import type {
   SupportThreadDetail,
   SupportThreadListItem,
 } from '../../server/types/support'
-import { notFound, Refusal, type RouteGroup } from './routing'
+import { notFound, Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 import { editing } from './rows'
 import type { State } from './state'
 import { daysAgo } from './world/calendar'

@@ -8,80 +8,24 @@ import {
   terrainTileKeyAt,
   terrainTileName,
 } from '../../course/sources/terrain/terrain-grid'
-import type { PackedTile } from '../../server/types/terrain-canvas'
-import { groundHeight } from '../terrain-tools/ground'
 import { fileReply } from './file-reply'
-import { notFound, Refusal, type RouteGroup } from './routing'
+import { notFound, Refusal } from './refusal'
+import type { RouteGroup } from './routing'
 import { findRow } from './rows'
 import type { State } from './state'
 import { uploadAddress } from './uploads'
+import {
+  groundKey,
+  mapSquare,
+  ownSquare,
+  seededKey,
+  squareKey,
+  surroundingsOf,
+  type TerrainBuildRow,
+  type TerrainCache,
+  type TerrainSquare,
+} from './world/built-terrain'
 import { type Course, findCourse } from './world/course/course'
-
-export type TerrainSquare = {
-  center: { lat: number; lon: number }
-  innerMeters: number
-  outerMeters: number
-}
-
-type StoredTile = Omit<PackedTile, 'pack'> & { packHash: string; lowest: number; highest: number }
-
-type BuiltSurroundings = { outerMeters: number; horizonMeters: number | null }
-
-export type TerrainBuildRow = {
-  id: string
-  courseId: string
-  datasetKey: string
-  square: TerrainSquare
-  /** How far the ground round it and the horizon reach. */
-  surroundings: BuiltSurroundings
-  isComplete: boolean
-  record: Record<string, unknown>
-}
-
-/** What players' launchers have built, for everybody. */
-export type TerrainCache = {
-  builds: TerrainBuildRow[]
-  /** By survey and place in the grid. */
-  tiles: Map<string, StoredTile>
-  packs: Map<string, Uint8Array>
-}
-
-const seededKey = 'seeded'
-
-/** Courses that are ready from the start were built before. */
-export const seedTerrain = (courses: Course[]): TerrainCache => ({
-  builds: courses
-    .filter(course => course.stage !== 'waiting')
-    .map(course => ({
-      id: `terrain-${course.id}`,
-      courseId: course.id,
-      datasetKey: seededKey,
-      square: ownSquare(course),
-      surroundings: surroundingsOf(course),
-      isComplete: true,
-      record: {
-        sourceLabel: 'Teskland Heights 2009',
-        datasetKey: seededKey,
-        files: {},
-        minMax: { inner: rangeOfGround(ownSquare(course)) },
-        outputCrs: null,
-        hasOverlays: true,
-      },
-    })),
-  tiles: new Map(),
-  packs: new Map(),
-})
-
-function rangeOfGround({ center, innerMeters }: TerrainSquare) {
-  const heights = Array.from({ length: 441 }, (_, index) => {
-    const [east, north] = [(index % 21) / 20 - 0.5, Math.floor(index / 21) / 20 - 0.5]
-    return groundHeight(
-      center.lon + (east * innerMeters) / heldMetresPerLonDegree(center.lat),
-      center.lat + (north * innerMeters) / metresPerDegree,
-    )
-  })
-  return { minMeters: Math.min(...heights), maxMeters: Math.max(...heights) }
-}
 
 /** The square that a request spells out, if it does. */
 export function askedSquare(query: URLSearchParams): TerrainSquare | undefined {
@@ -90,30 +34,6 @@ export function askedSquare(query: URLSearchParams): TerrainSquare | undefined {
   const [innerMeters, outerMeters] = [read('innerMeters'), read('outerMeters')]
   const all = [center.lat, center.lon, innerMeters, outerMeters]
   return all.every(Number.isFinite) ? { center, innerMeters, outerMeters } : undefined
-}
-
-const groundKey = ({ center, innerMeters }: TerrainSquare) =>
-  [center.lat.toFixed(6), center.lon.toFixed(6), innerMeters].join()
-
-const squareKey = (square: TerrainSquare) => `${groundKey(square)},${square.outerMeters}`
-
-/** What the course's map is drawn on. */
-const mapSquare = ({ frame }: Course): TerrainSquare => ({
-  center: { lon: frame.center[0], lat: frame.center[1] },
-  innerMeters: frame.canvasSize,
-  outerMeters: frame.outerCanvasSize,
-})
-
-const ownSquare = (course: Course) => course.terrain.footprint ?? mapSquare(course)
-
-/** Those of a player's choice, or else as the footprint has them. */
-export function surroundingsOf(course: Course, square = ownSquare(course)): BuiltSurroundings {
-  const chosen = course.terrain.surroundings
-  const isOwn = squareKey(square) === squareKey(ownSquare(course))
-  return {
-    outerMeters: (isOwn && chosen?.outerMeters) || square.outerMeters,
-    horizonMeters: chosen?.horizonMeters ?? null,
-  }
 }
 
 export function findBuild(

@@ -10,8 +10,10 @@ import {
 } from '../terrain-tools/surveys'
 import { footprint } from './directory'
 import { fileReply } from './file-reply'
-import { notFound, type RouteGroup } from './routing'
-import { askedSquare, findBuild, type TerrainSquare } from './terrain-builds'
+import { notFound } from './refusal'
+import type { RouteGroup } from './routing'
+import { askedSquare, findBuild } from './terrain-builds'
+import type { TerrainSquare } from './world/built-terrain'
 import { findCourse } from './world/course/course'
 
 const listings = {

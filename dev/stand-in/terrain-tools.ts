@@ -2,7 +2,8 @@
 import { createHash } from 'node:crypto'
 import packageManager from '../terrain-tools/package-manager.sh?raw'
 import pdal from '../terrain-tools/pdal.py?raw'
-import { Reply, type RouteGroup } from './routing'
+import { Reply } from './refusal'
+import type { RouteGroup } from './routing'
 
 const program = Buffer.from(packageManager.replace('@PDAL@', () => pdal))
 const digest = createHash('sha256').update(program).digest('hex')

@@ -6,7 +6,8 @@ import type { LatLon, Ring } from '../../server/types/place'
 import { footprint } from './directory'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
-import { findBuild, surroundingsOf } from './terrain-builds'
+import { findBuild } from './terrain-builds'
+import { surroundingsOf } from './world/built-terrain'
 import { type Course, findCourse } from './world/course/course'
 
 /** The side of the square round the course that holds a ring. */

@@ -11,7 +11,8 @@ import type {
   TournamentHandicaps,
 } from '../../server/types/tournaments'
 import type { Account } from './accounts'
-import { type Call, Refusal, type RouteGroup, type Routes } from './routing'
+import { Refusal } from './refusal'
+import type { Call, RouteGroup, Routes } from './routing'
 import { findDraft, findRow } from './rows'
 import type { State } from './state'
 import { rank } from './world/competitions/points'

@@ -1,5 +1,7 @@
 /** Takes files at addresses that need no login, as a store with signed addresses does. */
-import { notFound, Refusal, Reply, type RouteGroup } from './routing'
+
+import { notFound, Refusal, Reply } from './refusal'
+import type { RouteGroup } from './routing'
 import type { State } from './state'
 
 export const uploadAddress = (address: string, key: string) =>

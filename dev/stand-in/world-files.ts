@@ -7,7 +7,8 @@ import { promisify } from 'node:util'
 import { brotliDecompress } from 'node:zlib'
 import { once } from '../../course/once'
 import { fileReply } from './file-reply'
-import { notFound, type RouteGroup } from './routing'
+import { notFound } from './refusal'
+import type { RouteGroup } from './routing'
 import type { Course } from './world/course/course'
 
 const place = join('dev', 'world-files', 'made')

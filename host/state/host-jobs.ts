@@ -5,7 +5,6 @@
 import { keepNews } from '../../bridge/host-job-news'
 import type { HostJob, HostJobAnswers, HostJobKind, HostJobNews } from '../../bridge/types/host-job'
 import type { Caller, HandlerTable } from '../handlers'
-import type { HostContext } from '../host-context'
 import { type UnheardJob, unheardEnd } from './unheard-jobs'
 
 /** One job of a slot runs at a time. */
@@ -143,7 +142,7 @@ export function createHostJobs(
   }
 }
 
-export function registerHostJobs(handlers: HandlerTable, { jobs }: HostContext): void {
+export function registerHostJobs(handlers: HandlerTable, { jobs }: { jobs: HostJobs }): void {
   handlers.handle('listHostJobs', () => jobs.list())
   handlers.handle('joinHostJob', (caller, id) => jobs.join(caller, id))
 }

@@ -1,7 +1,6 @@
 /** The course directory: every known course, its clubs, its places and its listings. */
 import type { GeoBox } from '../../bridge/types/map-data'
 import type { ElevationSourceItem } from '../../bridge/types/terrain'
-import type { OsmCourseType } from './osm'
 import type { Bounds, CanvasPlan, LatLon } from './place'
 
 export type Buildable = { ok: boolean; reason?: string | null }
@@ -33,6 +32,8 @@ export type ClubCourseListing = HolesPlayable & {
   holeCount: number | null
   parTotal: number | null
 }
+
+export type OsmCourseType = 'way' | 'relation'
 
 export type DirectoryHit = HolesPlayable & {
   id: string

@@ -1,7 +1,5 @@
-import type { CourseGeometry, ElevationSourceGroup } from './directory'
+import type { CourseGeometry, ElevationSourceGroup, OsmCourseType } from './directory'
 import type { Bounds, LatLon } from './place'
-
-export type OsmCourseType = 'way' | 'relation'
 
 export type GolfCourseQuery = {
   lat: number

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useMemo } from 'react'
 import type { EditedPart } from '../../course/draft/edit-notes'
 import { useDraft } from '../draft/use-draft'
-import type { StepBodyProps } from './guide/step-bodies'
 import { useOfferedUndo } from './guide/use-offered-undo'
+import type { StepBodyProps } from './step-body-props'
 
 /**
  * Undo and redo of these parts of the draft. `undoes` and `redoes` name the part that the next one

@@ -35,6 +35,7 @@ import {
   missingInChallenge,
   newChallengeForm,
   publishedChallengeRecord,
+  type SetField,
 } from './challenge-form'
 import { staleAfterChallengeChange, useAdminChallenges, useCourseCard } from './challenge-queries'
 import { RunConditionsForm } from './run-conditions-form'
@@ -45,11 +46,6 @@ const typeOptions = Object.values(challengeTypes).map(value => ({
   label: challengeTypeLabel(value),
 }))
 const tierOptions = [{ value: '', label: 'No points' }, ...eventTierOptions]
-
-export type SetField = <Name extends keyof ChallengeForm>(
-  name: Name,
-  value: ChallengeForm[Name],
-) => void
 
 type Props = { challenge: AdminChallenge | undefined; onDone: () => void }
 type Entered = ChallengeForm & { choice: CourseChoice | null }

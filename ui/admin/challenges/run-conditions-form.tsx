@@ -9,8 +9,7 @@ import {
 import admin from '../shared/admin.module.css'
 import { ChoiceField } from '../shared/choice'
 import { NumberField } from '../shared/number-field'
-import type { SetField } from './challenge-editor'
-import type { ChallengeForm } from './challenge-form'
+import type { ChallengeForm, SetField } from './challenge-form'
 
 const humanized = (values: readonly string[]) =>
   values.map(value => ({ value, label: humanizeValue(value) }))

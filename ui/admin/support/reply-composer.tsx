@@ -1,33 +1,18 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useLayoutEffect, useRef } from 'react'
-import type {
-  ReplyTemplate,
-  SupportStatus,
-  SupportThread,
-  SupportThreadDetail,
-} from '../../../server/types/support'
+import type { SupportStatus, SupportThread } from '../../../server/types/support'
 import { supportApi } from '../../frame/api/server'
 import { useWrite } from '../../frame/use-write'
 import { Badge } from '../../kit/badge'
 import { Button } from '../../kit/button'
-import type { InboxAction } from './inbox-state'
-import { ReplyForm } from './reply-form'
+import { ReplyForm, type ReplyFormProps } from './reply-form'
 import styles from './support.module.css'
 import { SupportMessageView } from './support-message'
 import { supportKey, supportThreadKey } from './support-queries'
 import { accountText, playerText, sourceText, statusLabel, statusLooks } from './support-texts'
 
-export type ReplyComposerProps = {
-  detail: SupportThreadDetail
-  templates: readonly ReplyTemplate[]
-  /** The conversations after this one in the list. */
-  followers: readonly string[]
-  focusesReply: boolean
-  dispatch: (action: InboxAction) => void
-}
-
 /** One conversation. It needs a `key`: everything typed in it belongs to this one alone. */
-export function ReplyComposer(props: ReplyComposerProps) {
+export function ReplyComposer(props: ReplyFormProps) {
   const { detail, dispatch } = props
   const { thread, user, messages, otherThreads } = detail
   const panel = useRef<HTMLDivElement>(null)

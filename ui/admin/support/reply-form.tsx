@@ -1,7 +1,11 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import type { SupportStatus, SupportThreadDetail } from '../../../server/types/support'
+import type {
+  ReplyTemplate,
+  SupportStatus,
+  SupportThreadDetail,
+} from '../../../server/types/support'
 import { ApiError } from '../../frame/api/request'
 import { supportApi } from '../../frame/api/server'
 import { failureText } from '../../frame/failure-text'
@@ -13,12 +17,21 @@ import { Field } from '../../kit/field'
 import { FormTextarea } from '../../kit/form-input'
 import { SelectField } from '../../kit/select-field'
 import { showToast } from '../../kit/toast'
-import type { ReplyComposerProps } from './reply-composer'
+import type { InboxAction } from './inbox-state'
 import { isIn, isSameReply, type ReplyAction, type SentReply } from './reply-state'
 import { fillNamePlaceholder, findPlaceholder, firstNameOf, longestReply } from './reply-texts'
 import styles from './support.module.css'
 import { supportKey, supportListsKey, supportThreadKey } from './support-queries'
 import { useReply } from './use-reply'
+
+export type ReplyFormProps = {
+  detail: SupportThreadDetail
+  templates: readonly ReplyTemplate[]
+  /** The conversations after this one in the list. */
+  followers: readonly string[]
+  focusesReply: boolean
+  dispatch: (action: InboxAction) => void
+}
 
 type Sending = SentReply & { status: SupportStatus; goOnTo: readonly string[] }
 
@@ -31,7 +44,7 @@ export function ReplyForm({
   followers,
   focusesReply,
   dispatch: tellInbox,
-}: ReplyComposerProps) {
+}: ReplyFormProps) {
   const { thread, messages } = detail
   const cache = useQueryClient()
   const area = useRef<HTMLTextAreaElement>(null)

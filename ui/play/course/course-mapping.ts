@@ -1,7 +1,7 @@
 /** What the map's data says of a course: which object it is, how its holes are numbered. */
-import type { CourseGeometry } from '../../../server/types/directory'
+import type { CourseGeometry, OsmCourseType } from '../../../server/types/directory'
 import type { DirectoryCourse } from '../../../server/types/directory-course'
-import type { NearbyCourse, OsmCourseType } from '../../../server/types/osm'
+import type { NearbyCourse } from '../../../server/types/osm'
 import type { CoursePick } from '../directory/course-pick'
 
 type MapFeature = CourseGeometry['features'][number]

@@ -14,10 +14,10 @@ import {
   referenceImageOverlays,
 } from '../../map/reference-images'
 import { StudioSidebar } from '../../map/studio-sidebar'
-import type { StepBodyProps } from '../guide/step-bodies'
 import type { ReadyCourseEditorDoc } from '../map/course-editor-doc'
 import { MapLoading, StudioMapLoading } from '../map/studio-map-loading'
 import { useReferenceImages } from '../map/use-map-pictures'
+import type { StepBodyProps } from '../step-body-props'
 import {
   alignCanopyOverlayId,
   canopyTreesFromTiles,

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { FootprintPlacingContext } from '../../terrain/footprint/footprint-placing-context'
 import { FootprintPlacingPage } from '../../terrain/footprint/footprint-placing-page'
+import type { StepBodyProps } from '../step-body-props'
 import { useUndoOf } from '../use-step-undo'
-import type { StepBodyProps } from './step-bodies'
 import { useOfferedUndo } from './use-offered-undo'
 
 const terrainParts = ['terrain'] as const

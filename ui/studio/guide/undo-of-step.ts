@@ -1,5 +1,6 @@
 import type { CourseMapEditor } from '../map/course-map-editor'
-import { type StepUndo, stepBodies } from './step-bodies'
+import type { StepUndo } from '../step-body-props'
+import { stepBodies } from './step-bodies'
 
 /** Moves nothing. A step has this until it has said what it can undo. */
 const noUndo: StepUndo = { can: false, canRedo: false, undo() {}, redo() {} }

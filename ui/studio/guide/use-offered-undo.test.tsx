@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../kit/test-screen'
-import type { StepUndo } from './step-bodies'
+import type { StepUndo } from '../step-body-props'
 import { useOfferedUndo } from './use-offered-undo'
 
 const nothing = () => {}

@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react'
-import type { StepBodyProps, StepUndo } from './step-bodies'
+import type { StepBodyProps, StepUndo } from '../step-body-props'
 
 /** Hands the guide a step's own undo, with the same picture that shows the edit. */
 export function useOfferedUndo(

@@ -1,5 +1,5 @@
 import { type HousePreset, housePresets } from '../../../course/catalogs/buildings/house-preset'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import { LookPanel } from './look-panel'
 import { LookSelect } from './look-select'
 import styles from './map-panels.module.css'

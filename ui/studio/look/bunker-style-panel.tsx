@@ -15,7 +15,7 @@ import { commonBunker } from '../../../course/draft/shape-keys'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { Button } from '../../kit/button'
 import type { CourseMapEditor } from '../map/course-map-editor'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import {
   applyEdits,
   clearForCourse,

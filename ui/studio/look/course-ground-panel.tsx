@@ -1,6 +1,6 @@
 import { Button } from '../../kit/button'
 import { HelpPopover } from '../../map/help-popover'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import { LookPanel } from './look-panel'
 import styles from './map-panels.module.css'
 

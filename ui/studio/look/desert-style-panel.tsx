@@ -10,7 +10,7 @@ import { groundSettingsOf } from '../../../course/draft/ground-setting-words'
 import { setGroundSetting } from '../../../course/draft/set-ground-setting'
 import type { PreparedSources } from '../../../course/sources/document/document'
 import { Button } from '../../kit/button'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import {
   applyEdits,
   clearForShapes,

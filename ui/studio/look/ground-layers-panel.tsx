@@ -1,7 +1,7 @@
 import { groundSettingRanges } from '../../../course/catalogs/surfaces/ground-settings'
 import type { LayoutDocument } from '../../../course/layout/records'
 import { Button } from '../../kit/button'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import { applyEdits, effectiveLooks, pointListsOf, setForShapes } from './ground-setting-edits'
 import { LookPanel } from './look-panel'
 import styles from './map-panels.module.css'

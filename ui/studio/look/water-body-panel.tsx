@@ -10,7 +10,7 @@ import {
   waterKindLabels,
 } from '../../../course/sources/map/water-tags'
 import type { CourseMapEditor } from '../map/course-map-editor'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import { LineWidthPanel } from './line-width-panel'
 import { LookPanel } from './look-panel'
 import { LookSelect } from './look-select'

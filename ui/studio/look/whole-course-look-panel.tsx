@@ -1,4 +1,4 @@
-import type { StepBodyProps } from '../guide/step-bodies'
+import type { StepBodyProps } from '../step-body-props'
 import { useOfferedStepUndo } from '../use-step-undo'
 import { FlagStylePanel } from './flag-style-panel'
 import { TurfSections } from './turf-sections'

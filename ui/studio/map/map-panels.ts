@@ -1,6 +1,5 @@
 /** The panels beside the map of a step, from the top. */
 import type { ComponentType } from 'react'
-import type { EditorTool } from '../../editor/editor-state'
 import { BuildingStylePanel } from '../look/building-style-panel'
 import { BunkerStylePanel } from '../look/bunker-style-panel'
 import { CourseGroundPanel } from '../look/course-ground-panel'
@@ -9,21 +8,7 @@ import { GroundLayersPanel, groundLayerPieces } from '../look/ground-layers-pane
 import { WaterBodyPanel } from '../look/water-body-panel'
 import { CourseTreesPanel } from '../trees/course-trees-panel'
 import { UnreadPlants } from '../trees/unread-plants'
-import type { CourseMapEditor } from './course-map-editor'
-
-export type MapSelection = {
-  ids: readonly string[]
-  node: { featureId: string; pointIndex: number } | null
-}
-
-export type MapPanelProps = {
-  course: CourseMapEditor
-  selection: MapSelection
-  tool: EditorTool
-  /** Trees or rocks are picked. */
-  hasPlantPick: boolean
-  previewLook(fields: Readonly<Record<string, string>>): void
-}
+import type { MapPanelProps } from './map-panel-props'
 
 export type MapPanel = {
   id: string

@@ -16,7 +16,7 @@ import type { FeatureEdits, MapTool, SplineEditorHandle } from '../../editor/edi
 import type { EditorTool } from '../../editor/editor-state'
 import { useLeaveGuard } from '../../frame/unsaved-changes'
 import { Notice } from '../../kit/notice'
-import type { StepBodyProps } from '../guide/step-bodies'
+import type { StepBodyProps } from '../step-body-props'
 import { tourSelectNothingEvent, tourSelectShapeEvent } from '../tour/select-shape-event'
 import {
   areaOfShape,
@@ -35,7 +35,8 @@ import { usePlantPick } from '../trees/use-plant-pick'
 import { useStepPlants } from '../trees/use-step-plants'
 import type { CourseMapEditor } from './course-map-editor'
 import { createEditReturns } from './edit-returns'
-import { type MapPanelProps, type MapSelection, mapPanels } from './map-panels'
+import type { MapPanelProps, MapSelection } from './map-panel-props'
+import { mapPanels } from './map-panels'
 import { mapShapeList, renameEdits } from './map-shape-list'
 import {
   drawKindsOf,

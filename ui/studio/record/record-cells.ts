@@ -1,7 +1,6 @@
 /** How the cells of a course's record are read: the draft's value first, then the server's. */
 import {
   backNineAddedField,
-  type CardField,
   cardDraftKey,
   cardHoleCount,
   isBackNineAdded,
@@ -10,7 +9,7 @@ import {
   newHoleRef,
 } from '../../../course/draft/card-draft-keys'
 import { type CardDrafts, draftedHoleNumber } from '../../../course/draft/card-rows'
-import type { CardValue } from '../../../course/draft/draft-change'
+import type { CardField, CardValue } from '../../../course/draft/draft-change'
 import { holeListWords } from '../../../course/draft/hole-checks'
 import { parseCertainNumber } from '../../../course/locale-number'
 import type { EditableCard, EditableHole } from '../../../server/types/directory-course'

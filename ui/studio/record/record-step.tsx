@@ -1,5 +1,5 @@
 import { cardParts } from '../../../course/draft/edit-notes'
-import type { StepBodyProps } from '../guide/step-bodies'
+import type { StepBodyProps } from '../step-body-props'
 import { useOfferedStepUndo } from '../use-step-undo'
 import { ClubCourses } from './club-courses'
 import { CourseRecordEditor } from './course-record-editor'

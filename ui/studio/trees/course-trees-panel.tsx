@@ -1,4 +1,4 @@
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import { CourseTreeStylePanel } from './course-tree-style'
 import { PlantedSpecies } from './find-trees'
 import { PlantingNotes } from './planting-notes'

@@ -1,6 +1,6 @@
 import { ReadState } from '../../frame/read-state'
 import styles from '../look/look-controls.module.css'
-import type { MapPanelProps } from '../map/map-panels'
+import type { MapPanelProps } from '../map/map-panel-props'
 import { useAlignedFrame } from '../map/use-aligned-frame'
 import { rockBox } from './course-plants'
 import { useRocksQuery } from './rocks-query'

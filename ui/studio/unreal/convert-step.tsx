@@ -2,9 +2,9 @@ import { useNavigate } from 'react-router'
 import { useEditableCard } from '../../draft/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
 import { ReadState } from '../../frame/read-state'
-import type { StepBodyProps } from '../guide/step-bodies'
 import { guideAddress } from '../guide-address'
 import { CourseMapPreview } from '../map/course-map-preview'
+import type { StepBodyProps } from '../step-body-props'
 import { projectIdOf } from './project-id'
 
 const ConvertToRuntimeCourse = lazyPage(

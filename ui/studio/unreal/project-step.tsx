@@ -2,7 +2,7 @@ import { useEditableCard } from '../../draft/course-queries'
 import { lazyPage } from '../../frame/lazy-page'
 import { ReadState } from '../../frame/read-state'
 import { ErrorState } from '../../kit/error-state'
-import type { StepBodyProps } from '../guide/step-bodies'
+import type { StepBodyProps } from '../step-body-props'
 import { projectIdOf } from './project-id'
 
 const Ue5CoursePage = lazyPage(() => import('../../ue5/course/ue5-course-page'))

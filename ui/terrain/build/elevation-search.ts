@@ -1,8 +1,8 @@
 /** Elevation data and reference systems, as the server's terrain service finds them. */
 import { squareAround } from '../../../course/catalogs/canvas-plan'
 import { terrainSearchEndpoints } from '../../../server/terrain-search'
-import type { ElevationSourceGroup } from '../../../server/types/directory'
-import type { OsmCourseElevation, OsmCourseType } from '../../../server/types/osm'
+import type { ElevationSourceGroup, OsmCourseType } from '../../../server/types/directory'
+import type { OsmCourseElevation } from '../../../server/types/osm'
 import type { LatLon } from '../../../server/types/place'
 import { ApiError, publicRequest } from '../../frame/api/request'
 import { osmApi } from '../../frame/api/server'

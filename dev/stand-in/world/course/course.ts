@@ -1,4 +1,6 @@
 /** One course of the directory, with everything the server keeps of it. */
+
+import type { OsmElement } from '../../../../course/catalogs/osm-element'
 import type { Surroundings } from '../../../../course/draft/draft-change'
 import type { Point } from '../../../../course/geometry/point'
 import type { SourceUnit } from '../../../../course/sources/document/document'
@@ -7,11 +9,9 @@ import type { ElevationSourceGroup } from '../../../../server/types/directory'
 import type { StoredGroundBlock } from '../../../../server/types/directory-course'
 import type { CanvasPlan, Ring } from '../../../../server/types/place'
 import { type Alignment, notAligned } from '../../keep-alignment'
-import type { FormerRow } from '../../map-rows'
-import type { FormerPlants } from '../../placed-things'
-import { notFound } from '../../routing'
-import type { Row, State } from '../../state'
+import { notFound } from '../../refusal'
 import { daysAgo } from '../calendar'
+import type { Row } from '../row'
 import type { CourseTee } from './card'
 import type { StoredHole } from './furnish-hole'
 import { type DrawnCourse, drawSmallCourse, uuids } from './small-course'
@@ -63,6 +63,16 @@ export type Course = DrawnCourse & {
   osmLooks: number
   terrain: TerrainState
 }
+
+export type StoredRow = OsmElement | SourceUnit
+
+/** A row as it was before a change; of a road, maybe that of the bridge that is named. */
+export type FormerRow = { table: string; place: number; row: StoredRow; bridge?: string }
+
+export type Plants = Pick<Course, 'rows' | 'treeAreas' | 'rocks'>
+
+/** What stood before a version, and the ids that its areas and rocks got for the names in the draft. */
+export type FormerPlants = Plants & { ids: Map<string, string> }
 
 export type Card = Pick<DrawnCourse, 'holes' | 'tees'> & { hasCard: boolean }
 
@@ -173,7 +183,9 @@ export function makeCourse(
   } as Course
 }
 
-export function findCourse(state: State, id: string | null | undefined): Course {
+type Courses = { courses: readonly Course[]; labelCourses: readonly { course: Course }[] }
+
+export function findCourse(state: Courses, id: string | null | undefined): Course {
   const isMeant = (course: Course) => course.id === id?.toLowerCase()
   const found =
     state.courses.find(isMeant) ?? state.labelCourses.find(({ course }) => isMeant(course))?.course
