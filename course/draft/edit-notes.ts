@@ -11,6 +11,7 @@ import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
+export const layoutParts = ['layout', 'holeOrder'] as const
 
 /** What is typed or pulled along: all that one press changes there is undone together. */
 const typedParts = [...cardParts, 'look'] as const

@@ -15,15 +15,5 @@ export type StepBodyProps = {
   /** Says what is still to do here; null when nothing is. */
   block(reason: string | null): void
   openStep(id: string): void
-  /** An undo of the step's own, which comes before the map's; null when the step is left. */
-  onUndoChange(undo: StepUndo | null): void
   previewLook: PreviewLook
-}
-
-/** `undo` and `redo` act on the newest edits, whenever they are called. */
-export type StepUndo = {
-  can: boolean
-  canRedo: boolean
-  undo(): void
-  redo(): void
 }

@@ -1,8 +1,6 @@
 import { useLayoutEffect, useMemo } from 'react'
 import type { EditedPart } from '../../course/draft/edit-notes'
 import { useDraft } from '../draft/use-draft'
-import { useOfferedUndo } from './guide/use-offered-undo'
-import type { StepBodyProps } from './step-body-props'
 
 /**
  * Undo and redo of these parts of the draft. `undoes` and `redoes` name the part that the next one
@@ -27,13 +25,4 @@ export function useStepUndo(parts: readonly EditedPart[]) {
   const forgetSteps = useDraft(draft => draft.forgetSteps)
   useLayoutEffect(() => forgetSteps(parts), [forgetSteps, parts])
   return useUndoOf(parts)
-}
-
-/** Hands the guide the undo of a step that changes these parts. */
-export function useOfferedStepUndo(
-  parts: readonly EditedPart[],
-  onUndoChange: StepBodyProps['onUndoChange'],
-) {
-  const { canUndo, canRedo, undo, redo } = useStepUndo(parts)
-  useOfferedUndo(onUndoChange, { can: canUndo, canRedo, undo, redo })
 }

@@ -103,10 +103,6 @@ export async function openStudio() {
       dropLayer: nothing,
       applyGround: nothing,
       newRef: kind => kind,
-      undo: nothing,
-      redo: nothing,
-      canUndo: false,
-      canRedo: false,
       look: { ...shown, ...lookChanges },
       lookChanges,
       setLook: fields =>

@@ -10,7 +10,6 @@ import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
 import { firstOpenTraceJob } from '../map/first-open-trace-job'
 import { useCourseMap } from '../map/use-course-map'
-import type { StepUndo } from '../step-body-props'
 import { courseFailureWords } from './course-failure-words'
 import type { PreviewLook } from './game-link'
 import { GuideHeader } from './guide-header'
@@ -38,7 +37,6 @@ export default function CourseGuidePage() {
   const map = useCourseMap(directoryId)
   useBuiltFootprint(directoryId)
   const { card, coverage, expectedHoles, statusLines } = useGuideFacts(record, map)
-  const [stepUndo, setStepUndo] = useState<StepUndo | null>(null)
   const gamePreview = useRef<PreviewLook | null>(null)
   const previewLook = useCallback<PreviewLook>(fields => gamePreview.current?.(fields), [])
   const onPreviewLookChange = useCallback((preview: PreviewLook | null) => {
@@ -98,7 +96,6 @@ export default function CourseGuidePage() {
         steps={steps}
         map={map}
         mapIsShown={isReady && worksOnMap(step)}
-        stepUndo={stepUndo}
         onPreviewLookChange={onPreviewLookChange}
       />
       {content}
@@ -150,7 +147,6 @@ export default function CourseGuidePage() {
       done={() => finish(go)}
       block={block}
       openStep={go}
-      onUndoChange={setStepUndo}
       previewLook={previewLook}
     />
   )

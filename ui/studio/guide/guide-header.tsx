@@ -8,12 +8,11 @@ import { Button } from '../../kit/button'
 import { DeleteBuildButton } from '../../ue5/course/delete-build-button'
 import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
-import type { StepUndo } from '../step-body-props'
 import type { GameLinkProps } from './game-link'
 import { GuideGameLink } from './guide-game-link'
 import { StudioStepHeader } from './step-header'
-import { undoOfStep } from './undo-of-step'
 import { useStudioContext } from './use-studio-context'
+import { useUndoAtStep } from './use-undo-at-step'
 import { useUndoRedoKeys } from './use-undo-redo-keys'
 
 type Props = {
@@ -25,7 +24,6 @@ type Props = {
   map: CourseMapEditor
   /** The map has its own undo buttons and keys. */
   mapIsShown: boolean
-  stepUndo: StepUndo | null
   onPreviewLookChange: GameLinkProps['onPreviewLookChange']
 }
 
@@ -36,7 +34,6 @@ export function GuideHeader({
   steps,
   map,
   mapIsShown,
-  stepUndo,
   onPreviewLookChange,
 }: Props) {
   const { directoryId = '' } = useParams()
@@ -52,15 +49,12 @@ export function GuideHeader({
     count: count + unnamed,
     loaded,
   }))
-  const { can, canRedo, undo, redo, what } = undoOfStep(stepId, {
-    step: stepUndo,
-    map,
-  })
+  const { canUndo, canRedo, undo, redo, undoes } = useUndoAtStep(stepId)
   useUndoRedoKeys(!mapIsShown, undo, redo)
   const undoTip =
     stepId === 'terrain'
       ? 'Take back your last change to the footprint or its surroundings'
-      : `Take back your last change${what ? `: ${what}` : ''}`
+      : `Take back your last change${undoes === 'map' && map.undoWhat ? `: ${map.undoWhat}` : ''}`
   return (
     <StudioStepHeader
       kind="Greenloft"
@@ -70,7 +64,7 @@ export function GuideHeader({
         <>
           {!mapIsShown && (
             <>
-              <Button size="sm" title={undoTip} disabled={!can} onClick={undo}>
+              <Button size="sm" title={undoTip} disabled={!canUndo} onClick={undo}>
                 Undo
               </Button>
               <Button

@@ -3,6 +3,7 @@
  * the guide page finds it by the step's id.
  */
 import type { ComponentType } from 'react'
+import { cardParts, type EditedPart, layoutParts } from '../../../course/draft/edit-notes'
 import { lazyPage } from '../../frame/lazy-page'
 import type { StepBodyProps } from '../step-body-props'
 
@@ -10,8 +11,8 @@ export type StepBody = {
   Body: ComponentType<StepBodyProps>
   /** The step cannot be shown before the course's map is ready. */
   needsMap?: true
-  /** What it undoes is its own; the map's edits are those of other steps. */
-  hasOwnUndo?: true
+  /** The parts of the draft that undo and redo are about there; without them, the map's. */
+  undoes?: readonly EditedPart[]
 }
 
 const TerrainStep = lazyPage(() => import('./terrain-step'))
@@ -24,18 +25,18 @@ const ConvertStep = lazyPage(() => import('../unreal/convert-step'))
 const ProjectStep = lazyPage(() => import('../unreal/project-step'))
 
 export const stepBodies: Readonly<Record<string, StepBody>> = {
-  club: { Body: RecordStep, hasOwnUndo: true },
-  terrain: { Body: TerrainStep, hasOwnUndo: true },
+  club: { Body: RecordStep, undoes: cardParts },
+  terrain: { Body: TerrainStep, undoes: ['terrain'] },
   align: { Body: AlignStep, needsMap: true },
-  scorecard: { Body: RecordStep, hasOwnUndo: true },
-  teeCard: { Body: RecordStep, hasOwnUndo: true },
+  scorecard: { Body: RecordStep, undoes: cardParts },
+  teeCard: { Body: RecordStep, undoes: cardParts },
   golf: { Body: MapStep, needsMap: true },
   landcover: { Body: MapStep, needsMap: true },
   trees: { Body: MapStep, needsMap: true },
   houses: { Body: MapStep, needsMap: true },
   roads: { Body: MapStep, needsMap: true },
-  layout: { Body: HoleLayoutStep, hasOwnUndo: true },
-  look: { Body: WholeCourseLookPanel, needsMap: true, hasOwnUndo: true },
+  layout: { Body: HoleLayoutStep, undoes: layoutParts },
+  look: { Body: WholeCourseLookPanel, needsMap: true, undoes: ['look'] },
   unrealImport: { Body: ConvertStep },
   unrealExport: { Body: ProjectStep },
   unrealPublish: { Body: ProjectStep },

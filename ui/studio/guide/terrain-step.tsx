@@ -2,17 +2,10 @@ import { useMemo } from 'react'
 import { FootprintPlacingContext } from '../../terrain/footprint/footprint-placing-context'
 import { FootprintPlacingPage } from '../../terrain/footprint/footprint-placing-page'
 import type { StepBodyProps } from '../step-body-props'
-import { useUndoOf } from '../use-step-undo'
-import { useOfferedUndo } from './use-offered-undo'
-
-const terrainParts = ['terrain'] as const
 
 /** The footprint of a course and the ground that is built on it. */
 export default function TerrainStep(props: StepBodyProps) {
-  const { directoryId, course, done, block, onUndoChange } = props
-  // Also of what was done before the step was opened.
-  const { canUndo, canRedo, undo, redo } = useUndoOf(terrainParts)
-  useOfferedUndo(onUndoChange, { can: canUndo, canRedo, undo, redo })
+  const { directoryId, course, done, block } = props
   const placing = useMemo(() => ({ done, block }), [done, block])
   return (
     <FootprintPlacingContext value={placing}>

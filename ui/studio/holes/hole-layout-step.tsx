@@ -40,7 +40,7 @@ export default function HoleLayoutStep(props: StepBodyProps) {
 type ViewProps = StepBodyProps & { layout: DirectoryHoleLayout; readAt: number }
 
 function HoleLayoutView(props: ViewProps) {
-  const { course, directoryId, layout, readAt, onUndoChange } = props
+  const { course, directoryId, layout, readAt } = props
   const { lon = 0, lat = 0 } = layout.center ?? {}
   const projection = useMemo(() => localMetreProjection({ lon, lat }), [lon, lat])
   const features = course.shapes?.features ?? null
@@ -51,7 +51,6 @@ function HoleLayoutView(props: ViewProps) {
     [built, place, layout, projection],
   )
   const editing = useLayoutEditing({
-    onUndoChange,
     layout,
     readAt,
     projection,

@@ -20,7 +20,6 @@ const hole = (holeNumber: number) => ({
   elements: ['front', 'middle', 'back'].map(name => pin(`pin-${holeNumber}-${name}`)),
 })
 const options = {
-  onUndoChange: () => {},
   readAt: 0,
   projection: localMetreProjection({ lon: 0, lat: 0 }),
   greens: [],

@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react'
 import { type DraftContent, draftedHoleOrder } from '../../../course/draft/draft-content'
+import { layoutParts } from '../../../course/draft/edit-notes'
 import {
   foldLayoutOps,
   type HoleElement,
@@ -25,17 +26,13 @@ import type { LatLon } from '../../../server/types/place'
 import { sayJustAdded } from '../../draft/say-just-added'
 import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
-import { useOfferedUndo } from '../guide/use-offered-undo'
-import type { StepBodyProps } from '../step-body-props'
-import { useStepUndo } from '../use-step-undo'
+import { useUndoOf } from '../use-step-undo'
 import { createHoleReader } from './laid-holes'
 import { createLayoutEditor, type StoredElement } from './layout-editor'
 import { createMarkerDrag, type DraggedElement } from './marker-drag'
 import { nextPinDay } from './pin-choices'
 import type { Placing } from './placing'
 import { moveEntry } from './row-drag'
-
-const layoutParts = ['layout', 'holeOrder'] as const
 
 /** The plain order is that of a draft without one. */
 const latestOrder = (before: readonly number[], after: readonly number[]) =>
@@ -52,7 +49,7 @@ const layoutEditsOf = rememberedOf(
     ),
 )
 
-type Options = Pick<StepBodyProps, 'onUndoChange'> & {
+type Options = {
   layout: DirectoryHoleLayout
   /** When the layout was read. */
   readAt: number
@@ -65,7 +62,7 @@ export type LayoutActions = LayoutEditing['actions']
 
 /** The holes with the draft's edits, what is selected or about to be placed, and every edit. */
 export function useLayoutEditing(options: Options) {
-  const { onUndoChange, layout, readAt, projection, greens } = options
+  const { layout, readAt, projection, greens } = options
   const source = useContext(DraftContext)
   const { changes, mapHoleOrder } = useDraft(draft => ({
     changes: draft.slot('layout'),
@@ -248,22 +245,18 @@ export function useLayoutEditing(options: Options) {
     }
   }, [source, editor, drag, stored, projection, greens, isPractice])
 
-  const { undo, redo, canUndo, canRedo } = useStepUndo(layoutParts)
-  const history = useMemo(() => {
-    const taking = (step: () => void) => () => {
-      // The end of a drag under way would undo the undo.
-      drag.letGo()
-      step()
+  useEffect(() => {
+    // The end of a drag under way would undo an undo by key.
+    const letGo = ({ ctrlKey, metaKey }: KeyboardEvent) => {
+      if (ctrlKey || metaKey) drag.letGo()
     }
-    return { undo: taking(undo), redo: taking(redo) }
-  }, [undo, redo, drag])
-  useOfferedUndo(onUndoChange, { can: canUndo, canRedo, ...history })
+    addEventListener('keydown', letGo, true)
+    return () => removeEventListener('keydown', letGo, true)
+  }, [drag])
 
   return {
     actions,
-    ...history,
-    canUndo,
-    canRedo,
+    ...useUndoOf(layoutParts),
     holes,
     activeHole,
     selectedKey,

@@ -1,16 +1,12 @@
 import type { StepBodyProps } from '../step-body-props'
-import { useOfferedStepUndo } from '../use-step-undo'
 import { FlagStylePanel } from './flag-style-panel'
 import { TurfSections } from './turf-sections'
 import { useCourseTees } from './use-course-tees'
 import styles from './whole-course-look-panel.module.css'
 
-const lookParts = ['look'] as const
-
 /** How the turf, the flags and the tee markers of the whole course look. */
 export default function WholeCourseLookPanel(props: StepBodyProps) {
-  const { course, directoryId, previewLook, onUndoChange } = props
-  useOfferedStepUndo(lookParts, onUndoChange)
+  const { course, directoryId, previewLook } = props
   const tees = useCourseTees(directoryId)
   const shared = { look: course.look, changes: course.lookChanges, setLook: course.setLook }
   return (

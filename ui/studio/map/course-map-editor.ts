@@ -64,10 +64,6 @@ export type CourseMapEditor = {
   /** Never the same twice, also within one batch. */
   newRef(kind: 'tree' | 'rock'): string
 
-  undo(): void
-  redo(): void
-  canUndo: boolean
-  canRedo: boolean
   /** Such as "moving a tree". */
   undoWhat?: string
   redoWhat?: string

@@ -4,9 +4,10 @@ import type { GuideStep } from '../../../course/draft/studio-steps'
 import { useStepPlants } from '../trees/use-step-plants'
 import type { CourseMapEditor } from './course-map-editor'
 import { readOnlyDocument, visibilityGroups } from './map-step-document'
-import { MapLoading, StudioMapLoading, useMapHistoryButtons } from './studio-map-loading'
+import { MapLoading, StudioMapLoading } from './studio-map-loading'
 import { useAlignedFrame } from './use-aligned-frame'
 import { useAlignedPictures } from './use-map-pictures'
+import { useMapHistory } from './use-map-step-history'
 
 type Props = { course: CourseMapEditor; steps: readonly GuideStep[] }
 
@@ -30,7 +31,7 @@ function Preview({ course, steps }: Props) {
   return (
     <StudioMapLoading
       imageryOnly
-      history={useMapHistoryButtons(course)}
+      history={useMapHistory(course)}
       doc={doc}
       overlays={useAlignedPictures(course)}
       document={document}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MapBatchChange, TreeChange } from '../../../course/draft/draft-change'
 import { emptyDraft } from '../../../course/draft/draft-content'
+import { mapParts } from '../../../course/draft/edit-notes'
 import { emptyMapHistory, type MapHistory, mapHistoryOf } from '../../../course/draft/map-history'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import { libraryObjectTags } from '../../../course/sources/map/placed-objects'
@@ -26,10 +27,10 @@ function testDraft(start: MapHistory = emptyMapHistory, submitted?: MapHistory) 
 }
 
 test('undo and redo move along the history and stop at its ends', () => {
-  const { edits, map } = testDraft(mapHistoryOf([[addTree('a')], [addTree('b')]]))
-  const walk = [edits.redo, edits.undo, edits.undo, edits.undo, edits.redo]
+  const { store, edits, map } = testDraft(mapHistoryOf([[addTree('a')], [addTree('b')]]))
+  const walk = [store.redo, store.undo, store.undo, store.undo, store.redo]
   const places = walk.map(step => {
-    step()
+    step(mapParts)
     return map().cursor
   })
   expect(places).toEqual([2, 1, 0, 0, 1])

@@ -1,7 +1,6 @@
 /** How the studio's steps change the map's part of a draft. */
 import { isLayerOp } from '../../../course/draft/change-keys'
 import type { MapBatchChange } from '../../../course/draft/draft-change'
-import { mapParts } from '../../../course/draft/edit-notes'
 import {
   applyGroundBlockEdits,
   type MapHistory,
@@ -17,7 +16,7 @@ import type { CourseMapEditor } from './course-map-editor'
 
 type Edits = Pick<
   CourseMapEditor,
-  'apply' | 'applyLayer' | 'dropLayer' | 'applyGround' | 'newRef' | 'undo' | 'redo' | 'setLook'
+  'apply' | 'applyLayer' | 'dropLayer' | 'applyGround' | 'newRef' | 'setLook'
 >
 
 export function mapEdits(
@@ -45,8 +44,6 @@ export function mapEdits(
     dropLayer: isGone => change(map => withoutMapChanges(map, op => isLayerOp(op) && isGone(op))),
     applyGround: edits => change(map => applyGroundBlockEdits(map, edits)),
     newRef: kind => `new:${kind}:${newNumber()}`,
-    undo: () => draft?.read().undo(mapParts),
-    redo: () => draft?.read().redo(mapParts),
     setLook(fields) {
       const { setLook, dropLook, unread = [] } = draft?.read() ?? {}
       const unreadLook = new Map(unread.flatMap(({ content }) => [...content.look]))

@@ -1,6 +1,10 @@
-import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, type RefObject, useEffect, useRef, useState } from 'react'
 import { remembered } from '../../../course/draft/remembered'
-import type { SplineEditorHandle, SplineEditorInputs } from '../../editor/editor-inputs'
+import type {
+  EditorHistoryInput,
+  SplineEditorHandle,
+  SplineEditorInputs,
+} from '../../editor/editor-inputs'
 import { wholeView } from '../../editor/editor-store'
 import { canvasSizeOf, viewSquareOf } from '../../editor/initial-state'
 import { SplineEditor } from '../../editor/spline-editor'
@@ -10,7 +14,6 @@ import { StepLoading } from '../../kit/busy-note'
 import type { CourseCanvasAssets, ImageryOverlay } from '../../map/canvas-assets'
 import { useCourseCanvasAssets } from '../../map/course-canvas-assets'
 import type { ReadyCourseEditorDoc } from './course-editor-doc'
-import type { CourseMapEditor } from './course-map-editor'
 import styles from './studio-map-loading.module.css'
 
 type Props = Omit<SplineEditorInputs, 'assets' | 'initialData' | 'history'> & {
@@ -21,19 +24,7 @@ type Props = Omit<SplineEditorInputs, 'assets' | 'initialData' | 'history'> & {
   overlays: readonly ImageryOverlay[]
 }
 
-export type MapHistoryButtons = Pick<
-  CourseMapEditor,
-  'undo' | 'redo' | 'canUndo' | 'canRedo' | 'undoWhat' | 'redoWhat'
->
-
-/** Keeps its identity while the buttons stay as they are. */
-export function useMapHistoryButtons(course: CourseMapEditor): MapHistoryButtons {
-  const { undo, redo, canUndo, canRedo, undoWhat, redoWhat } = course
-  return useMemo(
-    () => ({ undo, redo, canUndo, canRedo, undoWhat, redoWhat }),
-    [undo, redo, canUndo, canRedo, undoWhat, redoWhat],
-  )
-}
+export type MapHistoryButtons = EditorHistoryInput & { undo(): void; redo(): void }
 
 /**
  * The map editor as the steps of the guide use it: the draft keeps the edits and their history. The

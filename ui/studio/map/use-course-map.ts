@@ -175,8 +175,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       treeCount,
       ...edits,
       layerChanges,
-      canUndo: cursor > 0,
-      canRedo: cursor < batches.length,
       undoWhat: mapEditWords(batches[cursor - 1], settings),
       redoWhat: mapEditWords(batches[cursor], settings),
       look,

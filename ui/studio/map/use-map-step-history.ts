@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { mapParts } from '../../../course/draft/edit-notes'
-import { useStepUndo } from '../use-step-undo'
+import { useStepUndo, useUndoOf } from '../use-step-undo'
 import type { CourseMapEditor } from './course-map-editor'
 import type { MapHistoryButtons } from './studio-map-loading'
 
@@ -8,9 +8,18 @@ import type { MapHistoryButtons } from './studio-map-loading'
 const mapAndLook = [...mapParts, 'look'] as const
 const ofLook = "changing the course's look"
 
+export const useMapStepHistory = (course: CourseMapEditor) =>
+  useHistoryButtons(course, useStepUndo(mapAndLook))
+
+/** Beside a map that no step of its own edits. */
+export const useMapHistory = (course: CourseMapEditor) =>
+  useHistoryButtons(course, useUndoOf(mapParts))
+
 /** Keeps its identity while the buttons stay as they are. */
-export function useMapStepHistory(course: CourseMapEditor): MapHistoryButtons {
-  const { undo, redo, canUndo, canRedo, undoes, redoes } = useStepUndo(mapAndLook)
+function useHistoryButtons(
+  course: CourseMapEditor,
+  { undo, redo, canUndo, canRedo, undoes, redoes }: ReturnType<typeof useUndoOf>,
+): MapHistoryButtons {
   const undoWhat = undoes === 'look' ? ofLook : course.undoWhat
   const redoWhat = redoes === 'look' ? ofLook : course.redoWhat
   return useMemo(

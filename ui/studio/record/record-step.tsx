@@ -1,13 +1,10 @@
-import { cardParts } from '../../../course/draft/edit-notes'
 import type { StepBodyProps } from '../step-body-props'
-import { useOfferedStepUndo } from '../use-step-undo'
 import { ClubCourses } from './club-courses'
 import { CourseRecordEditor } from './course-record-editor'
 import type { RecordSection } from './record-step-check'
 
 /** The steps of a course's card: `club`, `scorecard` and `teeCard`. */
-export default function RecordStep({ directoryId, step, block, onUndoChange }: StepBodyProps) {
-  useOfferedStepUndo(cardParts, onUndoChange)
+export default function RecordStep({ directoryId, step, block }: StepBodyProps) {
   return (
     <CourseRecordEditor
       directoryId={directoryId}
