@@ -63,15 +63,19 @@ function netMapEdits(
 
 /**
  * A shape of another kind is a new one with the outline that the server has. Reshaped after that, the
- * outline has to be there before the shape.
+ * outline has to be there before the shape; and the old shape goes last, or its outline goes with it.
  */
 function storedOutlinesFirst(
   { pointLists }: PreparedSources,
   edits: readonly SourceEdit[],
 ): readonly SourceEdit[] {
   const stored = new Set(pointLists.map(({ id }) => id))
-  const isOutline = (edit: SourceEdit) => edit.op === 'points' && stored.has(edit.pointsId)
-  return [...edits.filter(isOutline), ...edits.filter(edit => !isOutline(edit))]
+  const added = new Set(edits.flatMap(edit => (edit.op === 'add' ? edit.unitId : [])))
+  const turnOf = (edit: SourceEdit) => {
+    if (edit.op === 'points' && stored.has(edit.pointsId)) return 0
+    return edit.op === 'remove' && !added.has(edit.unitId) ? 2 : 1
+  }
+  return edits.toSorted((a, b) => turnOf(a) - turnOf(b))
 }
 
 /** Where somebody has deleted the shape that is changed, nobody could put the change anywhere. */

@@ -83,6 +83,25 @@ test('what is reshaped after it became another kind, and lined up in the same dr
   expect((await readCourse()).live.sources).toEqual(live.sources)
 })
 
+test('a shape that became one kind and then another is there once that is submitted', async () => {
+  const { live, units, outlines } = await readCourse()
+  const { id: unitId, value } = units.find(({ slot }) => slot === 'osmGolf.fairways')!
+  const [outline] = outlines('osmGolf.fairways')
+  const edits: SourceEdit[] = [
+    { op: 'add', unitId: 'first', slot: 'osmGolf.greens', value, pointLists: [] },
+    { op: 'remove', unitId },
+    { op: 'add', unitId: 'second', slot: 'osmGolf.bunkers', value, pointLists: [] },
+    { op: 'remove', unitId: 'first' },
+  ]
+  const lines = edits.map(change => ({ change, origin: { part: 'map' } as const }))
+  const posted = changesToPost(lines, new Map(), live.sources).map(({ change }) => change)
+  await submit(courseId, posted, live)
+  expect((await readCourse()).outlines('osmGolf.bunkers')).toContainEqual(outline)
+
+  await putBack(courseId)
+  expect((await readCourse()).live.sources).toEqual(live.sources)
+})
+
 test('the edge of a shore is set where the same draft has drawn it', async () => {
   const { live, units, pointLists } = await readCourse()
   const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!
