@@ -26,6 +26,7 @@ import {
   setWaterField,
   setWaterStretch,
 } from './map-rows'
+import { keepDrawnInPlace } from './stored-places'
 import type { Course } from './world/course/course'
 
 export function applyChanges(course: Course, changes: readonly DraftChange[], live?: LiveMap) {
@@ -51,6 +52,7 @@ const isTeeName = (change: DraftChange) =>
   change.op === 'field' && change.table === 'tees' && change.field === 'name'
 
 function applyChange(course: Course, change: DraftChange, live: LiveMap) {
+  keepDrawnInPlace(course, change)
   keepAlignment(course.alignment, change)
   switch (change.op) {
     case 'field':

@@ -267,7 +267,7 @@ function shapeRecord(
     return { ...fieldRecord(setting.key, before, after, unitId), kind }
   }
   if (change.op === 'unit') {
-    const targetId = rowName(change.row) ?? rowNameOf(live, unitId)
+    const targetId = rowName(change.row) ?? shapeIdOf(live, unitId) ?? rowNameOf(live, unitId)
     const datum = unit && change.lonLat && pointSlotDatum(unit.slot, change.value)
     if (!datum) return fieldRecord('value', unit?.value, change.value, targetId)
     const { toCanvas } = datumConverter(live!.frame, datum)

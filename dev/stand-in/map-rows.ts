@@ -365,7 +365,8 @@ function reshapeRow(
   const name = row?.id ?? row?.ref ?? elementOfOutline(live, pointsId)
   if (!name) return
   // Where a client knows of no row, it sends the course's own metres.
-  const { toLonLat } = datumConverter(live?.frame ?? course.frame, 'source')
+  const frame = alignedFrame(live?.frame ?? course.frame, course.alignment.shapes)
+  const { toLonLat } = datumConverter(frame, 'source')
   const sent = lonLat ? points : points.map(toLonLat)
   const sentCurve = lonLat ? curve : projectCurve(curve, toLonLat)
   const slot = slotOfList(live, pointsId)
@@ -412,9 +413,11 @@ export function closedLike(before: Ring, points: Ring): Ring {
   return (wasClosed ? closeRing(points) : points).map(point => known.get(placeOf(point)) ?? point)
 }
 
+const widthsKey = 'teskgolf:widths'
+
 /** What a tag says node by node stays with the nodes. */
 function withNodeTags(tags: OsmTags, before: Ring, after: Ring): OsmTags {
-  const kept = [waterTagKeys.stretches, 'teskgolf:widths'].flatMap(key => {
+  const kept = [waterTagKeys.stretches, widthsKey].flatMap(key => {
     const fields = tags[key]?.split(';')
     if (fields?.length !== before.length) return []
     const carried = carryNodeValues(scaled(before), scaled(after), fields) ?? []
@@ -526,13 +529,15 @@ const lineTags: Record<string, OsmTags> = {
 
 /** Each water is kept under an id of its own, by which its shore can be changed. */
 function waterTags({ kind, widthsM }: JsonRecord, tags: OsmTags): OsmTags {
-  const widths = Array.isArray(widthsM) && widthsM.map(width => width ?? '').join(';')
+  const measured = tags[widthsKey]?.split(';') ?? []
+  const widths =
+    Array.isArray(widthsM) && widthsM.map((width, node) => width ?? measured[node] ?? '').join(';')
   return {
     [waterTagKeys.id]: randomUUID(),
     [waterTagKeys.hazard]: 'red',
     ...tags,
     ...((kind === 'river' || kind === 'stream') && { [waterTagKeys.kind]: kind }),
-    ...(widths && { 'teskgolf:widths': widths }),
+    ...(widths && { [widthsKey]: widths }),
   }
 }
 

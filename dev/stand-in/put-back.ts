@@ -5,6 +5,7 @@ import type { CardValue, DraftChange, LayoutOp } from '../../course/draft/draft-
 import { layoutElementOfKey } from '../../course/draft/layout-words'
 import type { Ring } from '../../course/geometry/point'
 import type { CurveRecord } from '../../course/sources/document/document'
+import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { HoleElement } from '../../server/types/directory-course'
 import { applyChanges } from './apply-changes'
 import { reorderHoles } from './changed-card'
@@ -47,8 +48,10 @@ const putBackByTable: Record<string, PutBack> = {
   'directory.golf_shapes': putShapeBack,
   'directory.features': putThingBack,
   'directory.landmarks': putThingBack,
-  'directory.feature_fields'(course, { kind, targetId = '' }) {
-    if (kind === 'add') takeRowOff(course, targetId)
+  'directory.feature_fields'(course, { kind, targetId = '', before }) {
+    const shape = course.golf.find(({ id }) => id === targetId)
+    if (shape) shape.kind = slotSurfaceKind('groundBands', before) ?? shape.kind
+    else if (kind === 'add') takeRowOff(course, targetId)
     else putRowBack(course, targetId)
   },
   [mergedListings]: (course, change, state) => partListings(state, course, change),

@@ -22,7 +22,9 @@ function revert(call: SignedInCall, course: Course, changes: readonly HistoryCha
   for (const version of course.history) {
     putPlantsBack(course, Number(version.version), changesOf(version), standing)
   }
-  for (const change of standing) {
+  // Outlines were kept as they lay before the map was lined up.
+  const isAlignment = ({ table }: HistoryChange) => Number(table === 'course.surveyOffset')
+  for (const change of standing.toSorted((a, b) => isAlignment(b) - isAlignment(a))) {
     change.reverted = true
     putBack(course, change, call.state)
   }

@@ -102,6 +102,34 @@ test('a shape that became one kind and then another is there once that is submit
   expect((await readCourse()).live.sources).toEqual(live.sources)
 })
 
+test('what players drew lies where they left it, however the map is lined up later', async () => {
+  const { live } = await readCourse()
+  const drawn = ['osmGolf.greens', 'osmCtx.landcoverRings'] as const
+  const edits = drawn.map((slot, index): SourceEdit => {
+    const list = { id: `list-${slot}`, points: square(20, [300 + index * 50, 800]) }
+    const points = { $pts: list.id }
+    const value = slot === 'osmGolf.greens' ? points : { surface: 'beach', source: 'drawn', points }
+    return { op: 'add', unitId: `drawn-${slot}`, slot, value, pointLists: [list] }
+  })
+  await submit(courseId, edits, live)
+  const before = await readCourse()
+  const [cover] = before.units.filter(({ slot }) => slot === 'osmCtx.landcoverRings')
+  const moved = square(20, [350, 900])
+  const pointsId = pointsIdOf((cover!.value as { points: unknown }).points)!
+  const aligned: DraftChange = { op: 'surveyOffset', offset: { x: 3, y: 2 }, from: null }
+  await submit(courseId, [aligned, { op: 'points', pointsId, points: moved }], before.live)
+
+  const after = await readCourse()
+  const [x, y] = before.outlines('osmGolf.greens').at(-1)![0]!
+  expect(after.outlines('osmGolf.greens').at(-1)![0]).toEqual([near(x), near(y)])
+  const now = after.pointLists.find(({ id }) => id === pointsId)!.points
+  expect(now.slice(0, 4)).toEqual(moved.map(([x, y]) => [near(x), near(y)]))
+
+  await putBack(courseId)
+  await putBack(courseId, 2)
+  expect((await readCourse()).live.sources).toEqual(live.sources)
+})
+
 test('the edge of a shore is set where the same draft has drawn it', async () => {
   const { live, units, pointLists } = await readCourse()
   const { value } = units.find(({ slot }) => slot === 'osmCtx.waterRings')!

@@ -11,6 +11,20 @@ import { projectPoints } from '../../course/sources/trace/slot-datum'
 import type { LiveMap } from './map-rows'
 import type { Course } from './world/course/course'
 
+/** What players drew stays on its ground when the map is lined up anew. */
+export function keepDrawnInPlace(course: Course, change: DraftChange) {
+  if (change.op !== 'surveyOffset') return
+  const { frame, alignment, golf } = course
+  const { toCanvas } = datumConverter(alignedFrame(frame, alignment.shapes), 'source')
+  const { toLonLat } = datumConverter(alignedFrame(frame, change.offset), 'source')
+  const move = (point: Point) => toLonLat(toCanvas(point))
+  course.golf = golf.map(shape =>
+    shape.origin === 'player' && shape.measured !== 'lidar'
+      ? { ...shape, rings: shape.rings.map(ring => projectPoints(ring, move)) }
+      : shape,
+  )
+}
+
 export function asStored(
   changes: readonly DraftChange[],
   { frame, alignment, golf }: Course,
