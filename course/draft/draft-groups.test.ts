@@ -7,7 +7,7 @@ import { draftGroups, isTakeable, withoutItems } from './draft-groups'
 import { createLineReader, mapEditsOf } from './draft-lines'
 import { describeMapEdits } from './map-edit-words'
 import { pushMapBatch } from './map-history'
-import { rockEditCounts, treeEditCounts } from './plant-edit-counts'
+import { areaEditsText, rockEditCounts, treeEditCounts } from './plant-edit-counts'
 import { shapeRowNamer } from './shape-rows'
 import { withoutLines, withoutMapSubjects } from './take-back'
 
@@ -67,6 +67,15 @@ test.each<[string, TreeEdit[], object]>([
   ],
 ])('a tree that is %s counts as such', (_, edits, counts) => {
   expect(treeEditCounts(edits)).toEqual({ ...none, ...counts })
+})
+
+test('areas of trees that are deleted or renamed are told of, though no tree counts', () => {
+  const edits: TreeEdit[] = [
+    { op: 'areaTitle', areaId: 'a', title: 'Copse' },
+    { op: 'areaTitle', areaId: 'b', title: 'Grove' },
+    { op: 'areaRemove', areaId: 'b' },
+  ]
+  expect(areaEditsText(edits)).toBe('1 area deleted, 1 area renamed')
 })
 
 const ring = (x: number): [number, number][] => [

@@ -17,7 +17,7 @@ import { draftListEntry } from './draft-list-entry'
 import { gameEditEntries } from './game-edit-entries'
 import type { MapChangeSummary } from './map-edit-words'
 import { withoutMapChanges } from './map-history'
-import { editCountsText, rockEditCounts, treeEditCounts } from './plant-edit-counts'
+import { areaEditsText, editCountsText, rockEditCounts, treeEditCounts } from './plant-edit-counts'
 import type { ShapeRowNamer } from './shape-rows'
 import { isTakenBackAlone, withoutGoneTargets, withoutLine, withoutMapSubjects } from './take-back'
 import { treeEditsOf } from './tree-tile-edits'
@@ -119,21 +119,15 @@ export function draftGroups(
   return groups.list()
 }
 
-const plantTexts = (layers: readonly LayerChange[]) =>
-  [
-    {
-      op: 'tree',
-      title: 'Trees',
-      text: editCountsText(treeEditCounts(treeEditsOf(layers))),
-    },
-    {
-      op: 'rock',
-      title: 'Rocks',
-      text: editCountsText(
-        rockEditCounts(layers.flatMap(change => (change.op === 'rock' ? [change.edit] : []))),
-      ),
-    },
+function plantTexts(layers: readonly LayerChange[]) {
+  const trees = treeEditsOf(layers)
+  const rocks = layers.flatMap(change => (change.op === 'rock' ? [change.edit] : []))
+  const treeTexts = [editCountsText(treeEditCounts(trees)), areaEditsText(trees)]
+  return [
+    { op: 'tree', title: 'Trees', text: treeTexts.filter(Boolean).join(', ') },
+    { op: 'rock', title: 'Rocks', text: editCountsText(rockEditCounts(rocks)) },
   ] as const
+}
 
 /** By water body, in the order in which they were first edited. */
 function waterTexts(layers: readonly LayerChange[]): Map<string, string> {

@@ -3,6 +3,7 @@ import { sameSpot } from '../geometry/same-spot'
 import { isNewRef } from './card-draft-keys'
 import type { RockEdit, TreeEdit } from './draft-change'
 import { foldTreeEdits } from './fold-tree-edits'
+import { countNoun } from './word-forms'
 
 export type EditCounts = Record<'added' | 'moved' | 'changed' | 'deleted', number>
 
@@ -82,3 +83,18 @@ export const editCountsText = (counts: EditCounts): string =>
     .filter(kind => counts[kind] > 0)
     .map(kind => `${counts[kind].toLocaleString()} ${kind}`)
     .join(', ')
+
+/** Of the areas whose trees no count tells of: those that are deleted or renamed. */
+export function areaEditsText(edits: readonly TreeEdit[]): string {
+  const last = new Map<string, string>()
+  for (const edit of edits) {
+    if (edit.op === 'areaRemove') last.set(edit.areaId, 'deleted')
+    if (edit.op === 'areaTitle') last.set(edit.areaId, 'renamed')
+  }
+  return ['deleted', 'renamed']
+    .flatMap(done => {
+      const count = [...last.values()].filter(one => one === done).length
+      return count > 0 ? `${countNoun(count, 'area')} ${done}` : []
+    })
+    .join(', ')
+}

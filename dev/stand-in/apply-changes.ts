@@ -11,7 +11,15 @@ import { makeCanvasProjector, makeCanvasUnprojector } from '../../course/geometr
 import type { Frame } from '../../course/geometry/frame'
 import type { LatLon } from '../../course/geometry/point'
 import type { AimPoint, DropZone, Pin, TeeBox } from '../../course/layout/records'
-import { addHoles, addTee, addYardages, renameTee, reorderHoles } from './changed-card'
+import {
+  addHoles,
+  addTee,
+  addYardages,
+  renameTee,
+  reorderHoles,
+  settleTeeNames,
+  takeTeeOff,
+} from './changed-card'
 import { elementKeyOf } from './element-keys'
 import { keepGolfEdit, outlinesOfPieces } from './golf-shapes'
 import { keepJoinedShapes, placeImportedAssets } from './imported-changes'
@@ -34,6 +42,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
   for (const change of changes.toSorted((a, b) => turnOf(a) - turnOf(b))) {
     applyChange(course, change, live)
   }
+  settleTeeNames(course)
   followNewOutlines(course, changes, live)
   takeSurroundingsAlong(course, changes)
 }
@@ -42,7 +51,7 @@ export function applyChanges(course: Course, changes: readonly DraftChange[], li
  * A draft may add a tee in place of one that it removes, and sets the edges of a shore as it has drawn it.
  * Otherwise it names tees and places as they were before.
  */
-function turnOf(change: DraftChange): number {
+export function turnOf(change: DraftChange): number {
   if (change.op === 'removeTee') return 0
   if (change.op === 'waterStretch') return 2
   return change.op === 'canvas' || isTeeName(change) ? 3 : 1
@@ -69,11 +78,9 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
       addHoles(course, change.holes)
       if (change.convertNine) course.isNine = false
       break
-    case 'removeTee': {
-      const place = course.tees.findIndex(({ name }) => name === change.name)
-      if (place >= 0) course.formerTees.push(...course.tees.splice(place, 1))
+    case 'removeTee':
+      takeTeeOff(course, change.name)
       break
-    }
     case 'look': {
       const { [change.field]: _, ...others } = course.look
       course.look = change.value ? { ...others, [change.field]: change.value } : others

@@ -1,6 +1,7 @@
 /** What players change of a course's card, beside its single fields. */
 import { randomUUID } from 'node:crypto'
 import type { AddTee, AddYardages, DraftChange, NewHole } from '../../course/draft/draft-change'
+import { layoutElementKey } from '../../course/draft/layout-ops'
 import { cardTeeColor, colorToHex } from '../../course/layout/holes/tee-colors'
 import type { HoleLayout } from '../../course/layout/records'
 import type { CourseTee } from './world/course/card'
@@ -34,34 +35,93 @@ export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
   course.tees.push(tee)
 }
 
-/** Yardages and tee boxes go by the name of their tee. */
-export function renameTee(course: Course, id: string, name: string) {
-  const tee = course.tees.find(one => one.id === id)
+/** Another tee may get its name: its yardages go by its id until it is back. */
+export function takeTeeOff(course: Course, name: string) {
+  const tee = dropTee(course, name)
   if (!tee) return
-  const renamed = (one: string) => (one === tee.name ? name : one)
+  course.formerTees.push(tee)
+  nameYardages(course, tee.name, tee.id)
+}
+
+/** For good. Of two with one name, the later is the one that was added. */
+export function dropTee({ tees }: Course, name: unknown): CourseTee | undefined {
+  const place = tees.findLastIndex(tee => tee.name === name)
+  return place < 0 ? undefined : tees.splice(place, 1)[0]
+}
+
+export function putTeeBack(course: Course, name: unknown) {
+  const place = course.formerTees.findLastIndex(tee => tee.name === name)
+  const [tee] = place < 0 ? [] : course.formerTees.splice(place, 1)
+  if (!tee) return
+  course.tees.push(tee)
+  nameYardages(course, tee.id, tee.name)
+}
+
+function nameYardages(course: Course, from: string, to: string) {
   course.holes = course.holes.map(hole => ({
     ...hole,
     yardages: Object.fromEntries(
-      Object.entries(hole.yardages).map(([of, yards]) => [renamed(of), yards]),
+      Object.entries(hole.yardages).map(([of, yards]) => [of === from ? to : of, yards]),
     ),
+  }))
+}
+
+/** Yardages and tee boxes go by the name of their tee. */
+function nameTeeThings(course: Course, from: string, to: string) {
+  nameYardages(course, from, to)
+  course.holes = course.holes.map(hole => ({
+    ...hole,
     layout: {
       ...hole.layout,
       teeBoxes: hole.layout.teeBoxes.map(box =>
-        box.label === tee.name ? { ...box, id: `tee-${hole.number}-${name}`, label: name } : box,
+        box.label === from ? { ...box, id: `tee-${hole.number}-${to}`, label: to } : box,
       ),
     },
   }))
+}
+
+/** By their ids, while another tee has the name that they had. */
+const teesWithoutName = new WeakMap<Course, Set<string>>()
+
+/** Several may change names with each other: call `settleTeeNames` after the last. */
+export function renameTee(course: Course, id: string, name: string) {
+  const tee = course.tees.find(one => one.id === id)
+  if (!tee || tee.name === name) return
+  const waiting = teesWithoutName.get(course) ?? new Set()
+  teesWithoutName.set(course, waiting)
+  const other = course.tees.find(one => one.name === name && !waiting.has(one.id))
+  if (other) {
+    nameTeeThings(course, name, other.id)
+    waiting.add(other.id)
+  }
+  nameTeeThings(course, waiting.delete(id) ? id : tee.name, name)
   course.tees = course.tees.map(one => (one === tee ? { ...tee, name } : one))
+}
+
+/** Two may be called alike in the end. */
+export function settleTeeNames(course: Course) {
+  for (const id of teesWithoutName.get(course) ?? []) {
+    const tee = course.tees.find(one => one.id === id)
+    if (tee) nameTeeThings(course, id, tee.name)
+  }
+  teesWithoutName.delete(course)
 }
 
 /** Tee boxes go with their tee, unless the same draft corrects it: a new one then takes its place. */
 export function teeBoxesGone(course: Course, changes: readonly DraftChange[]): DraftChange[] {
   const added = changes.flatMap(change => (change.op === 'addTee' ? change.name : []))
   const gone = changes.flatMap(change => (change.op === 'removeTee' ? change.name : []))
-  return course.holes
-    .flatMap(({ layout }) => layout.teeBoxes)
-    .filter(({ label = '' }) => gone.includes(label) && !added.includes(label))
-    .map(({ id: key }) => ({ op: 'layoutRemove', key }))
+  // One may have been placed just before.
+  const placed = changes.flatMap(change =>
+    change.op === 'layoutAdd' && change.kind === 'teeBox'
+      ? { id: layoutElementKey(change)!, label: change.label ?? undefined }
+      : [],
+  )
+  const boxes = [...course.holes.flatMap(({ layout }) => layout.teeBoxes), ...placed]
+  const keys = boxes.flatMap(({ id, label = '' }) =>
+    gone.includes(label) && !added.includes(label) ? id : [],
+  )
+  return [...new Set(keys)].map(key => ({ op: 'layoutRemove', key }))
 }
 
 export function addYardages(course: Course, { teeId, yardages, pars }: AddYardages) {

@@ -1,4 +1,5 @@
 /** What the studio's map is made of: the editor's record and the captured shapes. */
+import type { Pin } from '../../course/layout/records'
 import { alignedFrame } from '../../course/sources/trace/canvas-datum'
 import type { CapturedShapes, EditorRecord } from '../../server/types/directory-course'
 import { nameOf } from './directory'
@@ -10,6 +11,10 @@ import { rawHeightmapOf } from './world/course/ground-files'
 
 export const routingsOf = ({ holes }: Course) =>
   holes.map(({ id, number, par, handicap, line }) => ({ id, number, par, handicap, line }))
+
+/** The page makes the name of a pin without a day from its hole and its id. */
+const asNamedByPage = (pin: Pin): Pin =>
+  pin.pinDay ? pin : { ...pin, id: pin.id.replace(/^pin-\d+-/, '') }
 
 async function editorRecord(state: State, course: Course, address: string): Promise<EditorRecord> {
   const { id, holes, tees, revision, alignment } = course
@@ -46,7 +51,7 @@ async function editorRecord(state: State, course: Course, address: string): Prom
     },
     frame,
     canvas: await canvasOf(state, course, address),
-    layouts: holes.map(({ layout }) => layout),
+    layouts: holes.map(({ layout }) => ({ ...layout, pins: layout.pins.map(asNamedByPage) })),
     look: { approved: course.look, shown: course.look },
     referenceImages: course.units,
   }

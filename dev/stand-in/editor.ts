@@ -1,7 +1,7 @@
 /** The player's draft of a course, its submission and the versions that come of it. */
 import { randomUUID } from 'node:crypto'
 import type { DraftChange } from '../../course/draft/draft-change'
-import { applyChanges } from './apply-changes'
+import { applyChanges, turnOf } from './apply-changes'
 import { teeBoxesGone } from './changed-card'
 import { findConflicts, findRefused } from './check-changes'
 import { patchDraft, publishOnce, putDraft, readDraft, stampAfter } from './draft-rules'
@@ -65,7 +65,10 @@ export const editorRoutes: RouteGroup = {
         const merge = changes.find(change => change.op === 'mergeListings')
         // It may have merged this course into another, which then has its history.
         const merged = merge && mergeListings(state, merge)
-        const made = [...records.flat(), ...gone, ...(merged?.changes ?? [])]
+        // In the order in which they were made: they go back the other way round.
+        const inTurn = [...changes.entries()].toSorted(([, a], [, b]) => turnOf(a) - turnOf(b))
+        const told = inTurn.flatMap(([index]) => records[index]!)
+        const made = [...gone, ...told, ...(merged?.changes ?? [])]
         publishVersion(call, merged?.survivor ?? course, made, { comment: body.comment })
       })
     },

@@ -49,7 +49,10 @@ const polygon = (points: Ring) => ({ type: 'Polygon', coordinates: [points] })
 export function historyRecords(change: DraftChange, where: Where): HistoryRecord[] {
   switch (change.op) {
     case 'field': {
-      const { table, field, rowId, value, from } = change
+      const { table, field, rowId, value } = change
+      // Without one of its own a tee has the hole's par, and players start from that.
+      const isOwnPar = table === 'hole_tees' && field === 'par'
+      const from = isOwnPar ? cardField(where.course, table, rowId, field, null) : change.from
       const subject = { fromName: where.nameOf(from), toName: where.nameOf(value) }
       const record = { table, field, kind: 'setField', before: from, after: value, targetId: rowId }
       return [{ ...record, ...(/^(?:club|city)Id$/.test(field) && { subject }) }]

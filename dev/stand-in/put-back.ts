@@ -8,7 +8,7 @@ import type { CurveRecord } from '../../course/sources/document/document'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { HoleElement } from '../../server/types/directory-course'
 import { applyChanges } from './apply-changes'
-import { reorderHoles } from './changed-card'
+import { dropTee, putTeeBack, renameTee, reorderHoles } from './changed-card'
 import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
@@ -31,11 +31,10 @@ const putBackByTable: Record<string, PutBack> = {
   },
   tees(course, change) {
     const { kind, before, after } = change
-    if (kind === 'add') applyChanges(course, [{ op: 'removeTee', name: String(after) }])
-    else if (kind === 'remove') {
-      const place = course.formerTees.findLastIndex(({ name }) => name === before)
-      if (place >= 0) course.tees.push(...course.formerTees.splice(place, 1))
-    } else putCellBack(course, change)
+    if (kind === 'add') dropTee(course, after)
+    else if (kind === 'remove') putTeeBack(course, before)
+    else if (change.field === 'name') renameTee(course, change.targetId ?? '', String(before))
+    else putCellBack(course, change)
   },
   holes(course, change) {
     if (change.kind !== 'add') putCellBack(course, change)

@@ -88,6 +88,39 @@ test('tees join and leave the card with their yardages, until that is reverted',
   expect((await card()).sort()).toEqual(before.sort())
 })
 
+test('tees may take over the names of others, with their yardages and boxes, until that is reverted', async () => {
+  const read = async () => {
+    const { tees, yardages }: EditableCard = await call(`/api/directory/${course}/editable-card`)
+    const layout: DirectoryHoleLayout = await call(`/api/directory/${course}/hole-layout`)
+    const { elements } = layout.holes[0]!
+    return tees.map(({ id, name }) => {
+      const { yardage } = yardages.find(({ teeId }) => teeId === id)!
+      const box = elements.find(({ kind, label }) => kind === 'teeBox' && label === name)
+      return { id, name, yardage, lat: box?.lat.toFixed(6) }
+    })
+  }
+  const before = (await read()).sort((a, b) => (a.id < b.id ? -1 : 1))
+  const tee = (name: string) => before.find(one => one.name === name)!
+  const rename = (from: string, value: string): DraftChange => {
+    return { op: 'field', table: 'tees', rowId: tee(from).id, field: 'name', value, from }
+  }
+  await submit(course, [
+    rename('White', 'Red'),
+    rename('Red', 'Blue'),
+    { op: 'removeTee', name: 'Blue' },
+    { op: 'addTee', name: 'White', isCombo: false, yardages: { 1: 222 } },
+  ])
+  expect(await read()).toEqual(
+    expect.arrayContaining([
+      { ...tee('White'), name: 'Red' },
+      { ...tee('Red'), name: 'Blue' },
+      expect.objectContaining({ name: 'White', yardage: 222 }),
+    ]),
+  )
+  await putBack(course)
+  expect((await read()).sort((a, b) => (a.id < b.id ? -1 : 1))).toEqual(before)
+})
+
 test('rocks and alignments are kept, and go back to where they were', async () => {
   const places = async () => {
     const box = 'minLon=-180&maxLon=180&minLat=-90&maxLat=90'

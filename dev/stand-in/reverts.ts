@@ -1,6 +1,7 @@
 /** Taking published changes back, as a new version of the course. */
 
 import type { HistoryChange, OsmDifference } from '../../server/types/course-history'
+import { settleTeeNames } from './changed-card'
 import { isRemoval, isSameThing } from './check-changes'
 import { putPlantsBack } from './plants-put-back'
 import { publishVersion } from './publish-version'
@@ -28,6 +29,7 @@ function revert(call: SignedInCall, course: Course, changes: readonly HistoryCha
     change.reverted = true
     putBack(course, change, call.state)
   }
+  settleTeeNames(course)
   if (standing.length > 0) {
     publishVersion(call, course, standing.toReversed(), { source: 'revert' })
   }

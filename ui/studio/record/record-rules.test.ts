@@ -55,6 +55,12 @@ test.each([
   expect(recordHoles(cardOf(on), drafted())).toHaveLength(shown)
 })
 
+test('a tee that becomes a combination has no cell where it has no yards: its choice would be lost', () => {
+  const card = { ...cardOf(9, { Blue: 380, White: 300 }), yardages: [] }
+  const [blue, white] = teesOf(card, drafted(['tees White isCombo', true]))
+  expect([blue!.cells[0]!.row?.id, white!.cells[0]!.row]).toEqual(['newyd:Blue/h1', null])
+})
+
 test('tees run from the longest to the added, as far as holes are filled in', () => {
   const card = cardOf(9, { Red: 250, Blue: 380, Unmeasured: 0 })
   expect(teesOf(card, drafted(), ['new:1']).map(({ tee }) => tee.id)).toEqual([

@@ -79,7 +79,8 @@ export function listTees({
       isAdded: false,
       cells: shown.map(hole => {
         const row = stored.get(`${tee.id}/${hole.id}`)
-        if (row || tee.isCombo) return { hole, row: row ?? null }
+        // Nothing could store what a combination plays a hole from that the tee has no yards on.
+        if (row || isComboTee(drafts, tee)) return { hole, row: row ?? null }
         return { hole, row: blankRow(newYardageRef(tee.id, hole.id), tee.id, hole.id) }
       }),
       yards: card.yardages.reduce(
