@@ -7,6 +7,7 @@ import { sameJson } from './canonical-value'
 import type { DraftChange } from './draft-change'
 import { type DraftContent, isHoleOrder, withMap, withPart, withSlot } from './draft-content'
 import { isMadeByProgram } from './edits-since-submit'
+import { isMadeElsewhere } from './made-elsewhere'
 import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
@@ -190,17 +191,19 @@ export function stepToUndo(
     : stepBeforeNotes({ content, notes }, parts)
 }
 
+const isLeftAlone = (change: DraftChange) => isMadeByProgram(change) || isMadeElsewhere(change)
+
 /** The map and the layout are lists of edits, which a draft that was loaded still has. */
 function stepBeforeNotes({ content, notes }: NotedDraft, parts: readonly EditedPart[]): EditNote[] {
   const step = -notes.count
   const { batches, cursor } = content.map
   const batch = batches[cursor - 1]
-  if (parts.includes('map') && batch && !batch.some(isMadeByProgram)) {
+  if (parts.includes('map') && batch && !batch.some(isLeftAlone)) {
     return [{ part: 'map', step, state: batch }]
   }
   const layout = stateOf(content, 'layout') as readonly DraftChange[]
   const last = layout.at(-1)
-  if (!parts.includes('layout') || !last || isMadeByProgram(last)) return []
+  if (!parts.includes('layout') || !last || isLeftAlone(last)) return []
   return [{ part: 'layout', step, state: layout.slice(0, -1) }]
 }
 

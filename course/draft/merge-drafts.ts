@@ -13,7 +13,7 @@ export type DraftLists = readonly DraftList[]
 const texts = new WeakMap<DraftChange, string>()
 
 /** The same for the same change: a server gives the members of a record in an order of its own. */
-function textOf(change: DraftChange): string {
+export function textOf(change: DraftChange): string {
   let text = texts.get(change)
   if (text === undefined) texts.set(change, (text = canonicalJson(change)))
   return text

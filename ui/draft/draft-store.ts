@@ -30,6 +30,7 @@ import {
   withoutNotes,
 } from '../../course/draft/edit-notes'
 import { inWordsOfCard } from '../../course/draft/in-words-of-card'
+import { noteMadeElsewhere } from '../../course/draft/made-elsewhere'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
 import { nothingKnown } from '../../course/draft/reconcile-draft'
 import {
@@ -372,6 +373,8 @@ export function createDraftStore(
       draftFromLists(splitDraftLists(given), state.card, courseId, state.content)
     const read = withUnnamedTees(contentOf(rest.lists), state.content)
     const isEmptied = published.length > 0 && rest.lists.length === 0
+    // What is left after a submit may only be told in other words.
+    if (published.length === 0) noteMadeElsewhere(lists(), rest.lists)
     wentIn(published, rest.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
     learn({

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import { compactLayoutOps } from '../../course/draft/compact-layout-ops'
 import type { DraftList } from '../../course/draft/draft-lists'
+import { mapParts } from '../../course/draft/edit-notes'
 import { pushMapBatch } from '../../course/draft/map-history'
 import { saveAccounts, saveSession } from '../frame/session'
 import { testAccount } from '../frame/test-app'
@@ -103,6 +104,21 @@ test('what one player changes in two windows comes together', async () => {
   await minutes(1)
   expect(laptop.looks()).toEqual(['ground parkland'])
   expect(laptop.store.state().content.map.batches).toHaveLength(2)
+})
+
+test('undo takes back nothing that the other machine has done meanwhile', async () => {
+  const { open, saved } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  const remove = async ({ setMap }: typeof home, unitId: string) => {
+    setMap(map => pushMapBatch(map, [{ op: 'remove', unitId }]))
+    await minutes(1)
+  }
+  await remove(home, 'u1')
+  await remove(laptop, 'u2')
+  await remove(home, 'u3')
+  for (let time = 0; time < 2; time++) home.undo(mapParts)
+  await minutes(1)
+  expect(saved()).toBe(2)
 })
 
 test('what is changed in two windows within seconds comes together, too', async () => {
