@@ -55,6 +55,7 @@ export async function run(): Promise<Figure[]> {
       argumentsFor,
       parallel: cutterCount,
       storeFolder,
+      signal: new AbortController().signal,
       onProgress() {},
     })
     delay.disable()

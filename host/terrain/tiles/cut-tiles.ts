@@ -66,6 +66,7 @@ export async function cutTiles(options: {
   parallel: number
   /** Where the encoded tiles are written. */
   storeFolder: string
+  signal: AbortSignal
   onProgress: (done: number) => void
 }): Promise<StoredTile[]> {
   const { keys, parallel, onProgress } = options
@@ -109,6 +110,7 @@ async function cutGroup(
     cutter: TileCutter
     argumentsFor: (files: CutterFiles) => string[]
     storeFolder: string
+    signal: AbortSignal
     onProgress: (done: number) => void
     pool: CompressorPool
     inEncoderSlot: ReturnType<typeof createTaskSlots>
@@ -146,6 +148,7 @@ async function cutGroup(
     }
     const encoded = tiles.map(({ file, ...key }) =>
       inEncoderSlot(async () => {
+        options.signal.throwIfAborted()
         const raw = join(out, basename(file))
         const heights = await readHeights(raw)
         await takeTurn()

@@ -147,6 +147,7 @@ export async function runWorldTileBuild(
         ...(await cutMissing(tilePlan, storeFolder)),
       }
     }
+    signal.throwIfAborted()
     const stored = await upload(tiles.cut)
     report('tile-finish', 0)
     const manifests = await finishBuild(server, buildId, request, tiles.datum, tools)
@@ -179,6 +180,7 @@ export async function runWorldTileBuild(
         keys,
         parallel,
         storeFolder,
+        signal: tools.signal,
         argumentsFor,
         onProgress: done =>
           report(
