@@ -8,7 +8,9 @@ import {
   useRef,
   useState,
 } from 'react'
+import { addHolesOp } from '../../../course/draft/card-changes'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
+import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
 import { Button } from '../../kit/button'
 import { HelpPopover } from '../../map/help-popover'
@@ -82,6 +84,9 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
     [],
   )
   const configured = holes.filter(({ elements }) => elements.length > 0).length
+  const isCardAhead = useDraft(
+    draft => draft.addedRows.length > 0 || addHolesOp(draft.drafts, draft.rowLabels) !== null,
+  )
 
   return (
     <div className={styles.panel}>
@@ -120,6 +125,12 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
         </p>
       )}
       {holes.length === 0 && <p className={styles.none}>This course has no holes yet.</p>}
+      {isCardAhead && (
+        <p className={styles.none}>
+          Holes and tees that you have just added to the card can be placed here once they are
+          submitted.
+        </p>
+      )}
       <div ref={list} className={styles.rows} data-sorting={isDragging ? '' : undefined}>
         {holes.map((hole, index) => {
           const { holeNumber } = hole
