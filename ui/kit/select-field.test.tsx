@@ -70,3 +70,11 @@ test('a creatable select takes typed text, an editable one starts from the chose
   await select.redraw({ value: 'Harbour Links West' })
   expect(select.text()).toContain('Harbour Links West')
 })
+
+test('Enter opens a closed list instead of sending the form around it', async () => {
+  const select = await openSelect()
+  await select.press('Enter')
+  expect(select.listed()).toHaveLength(3)
+  await select.press('Enter')
+  expect(select.onChange.mock.calls).toEqual([['new-club']])
+})

@@ -1,5 +1,10 @@
-import { type ReactNode, useState } from 'react'
-import Select, { type InputActionMeta, type Props, type StylesConfig } from 'react-select'
+import { type ReactNode, useRef, useState } from 'react'
+import Select, {
+  type InputActionMeta,
+  type Props,
+  type SelectInstance,
+  type StylesConfig,
+} from 'react-select'
 import CreatableSelect from 'react-select/creatable'
 import { useFieldControl } from './field'
 import { flattenOptionGroups, type SelectGroup, type SelectOption } from './select-options'
@@ -52,6 +57,7 @@ export function SelectField({
   ...rest
 }: SelectFieldProps) {
   const field = useFieldControl()
+  const control = useRef<SelectInstance<SelectOption, false, SelectGroup>>(null)
   const [typed, setTyped] = useState('')
   const flat = flattenOptionGroups(options)
   const chosen =
@@ -75,6 +81,12 @@ export function SelectField({
     // An answer would replace the text.
     onInputChange: (text, meta) => void onInputChange?.(text, meta),
     onMenuOpen,
+    // Otherwise it would send the form around a closed list.
+    onKeyDown(event) {
+      if (event.key !== 'Enter' || control.current?.props.menuIsOpen) return
+      event.preventDefault()
+      control.current?.openMenu('first')
+    },
   }
 
   if (alwaysShow || flat.some(option => option.searchText)) {
@@ -100,7 +112,11 @@ export function SelectField({
     if (typed && typed === chosen?.label) shared.filterOption = () => true
   }
 
-  return creatable ? <CreatableSelect {...shared} /> : <Select {...shared} />
+  return creatable ? (
+    <CreatableSelect ref={control} {...shared} />
+  ) : (
+    <Select ref={control} {...shared} />
+  )
 }
 
 /** For selects that need more than this field. */
