@@ -3,6 +3,8 @@ import { makeCanvasUnprojector } from '../../course/geometry/canvas-projection'
 import { metresPerDegree, metresPerLonDegree } from '../../course/geometry/degree-length'
 import type { Frame } from '../../course/geometry/frame'
 import type { Ring } from '../../course/geometry/point'
+import { localMetreProjection } from '../../course/layout/holes/hole-measures'
+import { measuredYardages } from '../../course/layout/holes/measured-yardages'
 import type { GolfShape } from '../../course/sources/golf/golf-shape'
 import type {
   DirectoryHoleLayout,
@@ -111,13 +113,18 @@ function layoutHole(course: Course, hole: StoredHole): LayoutHole {
     ),
     ...dropZones.map((zone): HoleElement => ({ key: zone.id, kind: 'dropZone', ...at(zone) })),
   ]
+  const par = cardField<number | null>(course, 'holes', id, 'par', null) ?? hole.par
+  const [lon, lat] = frame.center
   return {
     holeNumber: number,
-    par: cardField<number | null>(course, 'holes', id, 'par', null) ?? hole.par,
+    par,
     cardYardages: yardages,
     elements,
     playLine: line,
-    yardages: Object.entries(yardages).map(([tee, yards]) => ({ tee, yards })),
+    yardages: measuredYardages(
+      { par, playLine: line, elements },
+      localMetreProjection({ lon, lat }),
+    ),
   }
 }
 

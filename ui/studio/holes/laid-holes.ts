@@ -5,35 +5,8 @@ import {
   sortedHoleNumbers,
 } from '../../../course/draft/hole-edits'
 import type { LocalProjection } from '../../../course/layout/holes/hole-measures'
-import { teeYardage } from '../../../course/layout/holes/tee-yardage'
+import { measuredYardages } from '../../../course/layout/holes/measured-yardages'
 import type { LayoutHole } from '../../../server/types/directory-course'
-
-type Card = Pick<LayoutHole, 'par' | 'playLine' | 'elements'>
-
-/** Of every tee whose yardage the hole tells. */
-export function measuredYardages(
-  { par, playLine = [], elements }: Card,
-  { toMetres }: Pick<LocalProjection, 'toMetres'>,
-): { tee: string; yards: number }[] {
-  const places = (kind: string) =>
-    elements
-      .filter(element => element.kind === kind)
-      .map(element => {
-        const [x, y] = toMetres(element)
-        return { x, y, label: element.label }
-      })
-  const [aimPoint] = places('aimPoint')
-  const hole = {
-    aimPoint,
-    pins: places('pin'),
-    par,
-    playLine: playLine.length < 2 ? [] : playLine.map(([lon, lat]) => toMetres({ lon, lat })),
-  }
-  return places('teeBox').flatMap(tee => {
-    const yards = teeYardage(tee, hole)
-    return yards === undefined ? [] : [{ tee: tee.label || 'White', yards }]
-  })
-}
 
 /**
  * Reads the holes of one layout again and again, while one of them is dragged: a hole that stays as

@@ -30,3 +30,11 @@ test.each([
   )
   expect(circlesAt(scale, [stored, planted])).toEqual(dots.map(x => [x, 200 * scale, 3]))
 })
+
+test('a planted tree still shows from afar once it is submitted, and a few of a wood', () => {
+  const wood = Array.from({ length: 100 }, (_, at) => ({ x: 500 + (at % 10), y: 500 + at / 10 }))
+  const trees = [{ x: 200, y: 200 }, ...wood].map(tree => ({ ...tree, source: 'player' as const }))
+  const circles = circlesAt(0.25, [treeSet({ x: 100, y: 100 }, ...trees)])
+  expect(circles).toContainEqual([50, 50, 3])
+  expect(circles.length).toBeLessThan(6)
+})

@@ -1,13 +1,15 @@
 /** Draws trees and rocks over the map: from far above their cover, then crowns, then each of them. */
 import { isNewRef } from '../../../course/draft/card-draft-keys'
+import { rememberedOf } from '../../../course/draft/remembered-of'
 import { grownBox } from '../../../course/geometry/canvas-geometry'
 import type { AxisBox } from '../../../course/geometry/point'
+import { treeSources } from '../../../course/sources/trees/placed-tree'
 import { boxShown, type CanvasTransform } from '../../editor/canvas/canvas-transform'
 import { CanopyCoverageRaster } from './canopy-coverage-raster'
 import { createCrownPictures, paintCrowns } from './crown-pictures'
 import type { PlantDrag, PlantScene, PlantSpot } from './plant-scene'
 import { type PointSet, thinPoints, treeDetailScale, treeThinningStep } from './thin-points'
-import { unknownCrownM } from './tree-set'
+import { type TreeSet, unknownCrownM } from './tree-set'
 
 /** Pixels a metre, below which single crowns cannot be told apart. */
 const coverageScale = 0.5
@@ -139,7 +141,18 @@ function paintRocks(context: CanvasRenderingContext2D, ratio: number) {
   context.stroke()
 }
 
-/** Each press that plants a tree must show, so none is thinned out. Those of an area show as its shape. */
+const playerSource = treeSources.indexOf('player')
+/** Of the trees that a course has. */
+const byPlayers = rememberedOf((set: TreeSet) => {
+  const isPlayers = (_: number, index: number) => set.source[index] === playerSource
+  const [x, y, crown] = [set.x, set.y, set.crown].map(column => column.filter(isPlayers))
+  return { count: x!.length, x: x!, y: y!, crown: crown! }
+})
+
+/**
+ * Each press that plants a tree must show, so none is thinned out. A lone tree still shows once it is
+ * submitted, and of a wood a few.
+ */
 function drawPlanted(
   { context, ratio, transform }: Sheet,
   { trees }: PlantScene,
@@ -150,12 +163,15 @@ function drawPlanted(
   const scale = transform.scale / ratio
   context.beginPath()
   for (const set of trees) {
-    if (!isNewRef(set.ids[0] ?? '')) continue
-    for (const index of thinPoints(set, box, 0)) {
-      const x = set.x[index]!
-      const y = set.y[index]!
+    const isNew = isNewRef(set.ids[0] ?? '')
+    const planted = isNew ? set : byPlayers(set)
+    const step = isNew ? 0 : 2 ** Math.ceil(Math.log2((5 * plantedDotPx) / scale))
+    for (const index of thinPoints(planted, box, step)) {
+      const x = planted.x[index]!
+      const y = planted.y[index]!
       const isAway = drag?.plant.x === x && drag.plant.y === y
-      const showsCrown = scale >= coverageScale && (set.crown[index]! / 2) * scale >= plantedDotPx
+      const showsCrown =
+        scale >= coverageScale && (planted.crown[index]! / 2) * scale >= plantedDotPx
       if (!isAway && !showsCrown) addCircle(context, transform, x, y, plantedDotPx * ratio)
     }
   }
