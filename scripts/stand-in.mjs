@@ -12,6 +12,7 @@ export async function startStandIn() {
   const server = spawn(process.execPath, [join(root, 'dist', 'stand-in.js')], {
     // It ends when this pipe does, however this process ends.
     stdio: ['pipe', 'pipe', 'inherit'],
+    env: { TESKGOLF_STAND_IN_FOLDER: join(root, '.stand-in'), ...process.env },
   })
   const { address, environment } = await new Promise((resolve, reject) => {
     createInterface({ input: server.stdout }).once('line', line => resolve(JSON.parse(line)))

@@ -19,6 +19,7 @@ import { directoryRoutes } from './directory'
 import { editorRoutes } from './editor'
 import { createGameFeed, createProjectFeed, type GameVersion } from './game-feed'
 import { groundCanvasRoutes } from './ground-canvas'
+import { type KeptState, openKeptState } from './kept-state'
 import { layoutPictureRoutes } from './layout-picture'
 import { mapLayerRoutes } from './map-layers'
 import { measurementRoutes } from './measurements'
@@ -93,11 +94,20 @@ const groups = [
   worldFileRoutes,
 ]
 
-export async function startStandIn({ port }: { port: number }) {
+/** Without a folder, it forgets everything when it ends. */
+export async function startStandIn({
+  port,
+  folder,
+}: {
+  port: number
+  folder?: string | undefined
+}) {
   // Made when the first request needs it: the world takes longer than the server to start.
   let seeded: State | undefined
+  let kept: KeptState | undefined
   const world = () => {
-    seeded ??= seedState()
+    kept ??= folder ? openKeptState(folder) : undefined
+    seeded ??= kept?.state ?? seedState()
     return seeded
   }
   let isReachable = true
@@ -168,6 +178,7 @@ export async function startStandIn({ port }: { port: number }) {
     const posted = textOfPost(request, body)
     const result = untold.has(posted) ? untold.get(posted) : await answerOf(match, call, method)
     untold.delete(posted)
+    if (method !== 'GET') kept?.changed()
     if (unheard?.test(pathname) && method !== 'GET') request.socket.destroy()
     if (!request.socket.destroyed) {
       send(response, result instanceof Reply ? result : new Reply(200, result))
@@ -252,6 +263,8 @@ export async function startStandIn({ port }: { port: number }) {
       isReachable = on
       if (!on) server.closeAllConnections()
     },
+    /** Writes down what was changed last. */
+    keep: () => kept?.close(),
     close() {
       return new Promise<void>(resolve => {
         server.close(() => resolve())

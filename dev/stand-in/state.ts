@@ -1,4 +1,4 @@
-/** Everything the stand-in server remembers. It lives in memory and starts afresh with it. */
+/** Everything the stand-in server remembers. `kept-state.ts` brings it from one start to the next. */
 import { type Account, seedAccounts } from './accounts'
 import { type Asset, seedAssets } from './seed-assets'
 import { seedTerrain, type TerrainCache } from './world/built-terrain'
@@ -8,6 +8,7 @@ import type { Course } from './world/course/course'
 import { seedCourses } from './world/course/courses'
 import { type LabelCourse, seedLabelCourses } from './world/course/label-courses'
 import { seedTowns, type Town } from './world/course/regions'
+import type { Files } from './world/files'
 import { lazily } from './world/lazily'
 import { seedAnnouncements, seedReleaseNotes } from './world/news'
 import { type StoredRound, seedSeason } from './world/players/season'
@@ -37,21 +38,27 @@ export type State = {
   mergedListings: Map<string, { course: Course; rounds: StoredRound[] }>
   /** What became of designs of the editor project, by their ids. */
   conversions: Map<string, { id: string; kept: boolean }>
-  /** Uploaded files by key. */
-  uploads: Map<string, Uint8Array>
+  uploads: Files
   /** What was said of a file when its address was asked for, by key. */
   announcedUploads: Map<string, { contentType: string; bytes: number }>
   assets: Asset[]
   /** What players brought over from converted courses: by course, then by instance. */
   assetPlacements: Map<string, Map<string, object>>
   terrain: TerrainCache
+  lastId: number
   /** Gives the ids of new rows. */
   nextId(kind: string): string
 }
 
-export function seedState(): State {
-  let count = 100
-  const uploads = new Map<string, Uint8Array>()
+export const withNextId = (state: Omit<State, 'nextId'>): State => {
+  const whole = state as State
+  whole.nextId = kind => `${kind}-${++whole.lastId}`
+  return whole
+}
+
+export function seedState(
+  { uploads, packs }: { uploads: Files; packs: Files } = { uploads: new Map(), packs: new Map() },
+): State {
   const courses = seedCourses()
   const state = {
     accounts: seedAccounts(),
@@ -69,16 +76,18 @@ export function seedState(): State {
     announcedUploads: new Map(),
     assets: seedAssets(uploads),
     assetPlacements: new Map(),
-    terrain: seedTerrain(courses),
-    nextId: (kind: string) => `${kind}-${++count}`,
+    terrain: seedTerrain(courses, packs),
+    lastId: 100,
   }
-  const whole: State = lazily(state, {
-    rounds: () => seedSeason(courses),
-    tournaments: () => seedTournaments(courses),
-    challenges: () => seedChallenges(courses),
-    support: seedSupport,
-    logs: () => weekOfLogs(courses, whole.rounds),
-    labelCourses: () => seedLabelCourses(courses),
-  })
+  const whole: State = withNextId(
+    lazily(state, {
+      rounds: () => seedSeason(courses),
+      tournaments: () => seedTournaments(courses),
+      challenges: () => seedChallenges(courses),
+      support: seedSupport,
+      logs: () => weekOfLogs(courses, whole.rounds),
+      labelCourses: () => seedLabelCourses(courses),
+    }),
+  )
   return whole
 }

@@ -3,6 +3,7 @@ import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometr
 import type { PackedTile } from '../../../server/types/terrain-canvas'
 import { groundHeight } from '../../terrain-tools/ground'
 import type { Course } from './course/course'
+import type { Files } from './files'
 
 export type TerrainSquare = {
   center: { lat: number; lon: number }
@@ -34,13 +35,13 @@ export type TerrainCache = {
   builds: TerrainBuildRow[]
   /** By survey and place in the grid. */
   tiles: Map<string, StoredTile>
-  packs: Map<string, Uint8Array>
+  packs: Files
 }
 
 export const seededKey = 'seeded'
 
 /** Courses that are ready from the start were built before. */
-export const seedTerrain = (courses: Course[]): TerrainCache => ({
+export const seedTerrain = (courses: Course[], packs: Files): TerrainCache => ({
   builds: courses
     .filter(course => course.stage !== 'waiting')
     .map(course => ({
@@ -60,7 +61,7 @@ export const seedTerrain = (courses: Course[]): TerrainCache => ({
       },
     })),
   tiles: new Map(),
-  packs: new Map(),
+  packs,
 })
 
 function rangeOfGround({ center, innerMeters }: TerrainSquare) {
