@@ -79,6 +79,8 @@ export type ShapeEditing = {
   newId: () => string
   /** As the course was opened; what comes back to it is stored exactly as it was. */
   base?: { sources: PreparedSources; doc: LayoutDocument }
+  /** As the server has them, where the base already holds what was just submitted. */
+  stored?: PreparedSources
 }
 
 export type ShapeChanges = {
@@ -171,11 +173,12 @@ class ShapeEdits {
     }
   }
 
-  /** What was drawn in the draft needs no name: it goes out whole. */
+  /** What was drawn in the draft needs no name: it goes out whole, and has one once it is read again. */
   #isNameless({ pointsId, unitIds }: FeatureSource): boolean {
     const list = pointsId === null ? undefined : this.#listOf(pointsId)
     if (!list || unitIds.some(id => isNamedOutline(list, this.#units.get(id)?.value))) return false
-    return this.#storedList(list.id) !== undefined
+    const stored = this.editing.stored ?? this.editing.base?.sources
+    return stored !== undefined && pointListsById(stored.pointLists).has(list.id)
   }
 
   #storedList(pointsId: string): PointList | undefined {

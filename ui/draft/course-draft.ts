@@ -1,6 +1,6 @@
 /** The draft of the open course as pages see it: what it holds, and what can be done with it. */
 
-import { cardDraftKey } from '../../course/draft/card-draft-keys'
+import { cardDraftKey, newClubRowId } from '../../course/draft/card-draft-keys'
 import type {
   CanopyOffset,
   CanvasChange,
@@ -122,17 +122,29 @@ export function courseDraftOperations(
       .unread.map(({ content }) => find(content))
       .findLast(edit => edit !== undefined)
 
-  /** A tee that was submitted has no id of its own until the card is read with it. */
-  const isOfSubmittedTee = ({ rowId }: CardCell) => {
-    const [tee = ''] = rowId.split('/')
+  /** What was submitted has no id of its own until the card is read with it. */
+  const isOfSubmittedRow = ({ rowId }: CardCell) => {
+    const [row = ''] = rowId.split('/')
+    const adds = ({ addedRows, drafts }: DraftContent) =>
+      addedRows.includes(row) ||
+      (row === newClubRowId && [...drafts.values()].some(({ value }) => value === newClubRowId))
     const { content, unread } = store.state()
-    const adds = ({ addedRows }: DraftContent) => addedRows.includes(tee)
     return !adds(content) && unread.some(one => adds(one.content))
   }
 
+  /** The card still shows a tee under the name that it had before. */
+  const isRenamedTee = (name: string) =>
+    store
+      .state()
+      .unread.some(({ content }) =>
+        [...content.drafts.values()].some(
+          ({ table, field, from }) => table === 'tees' && field === 'name' && from === name,
+        ),
+      )
+
   return {
     setDraft: (cell, from) => {
-      if (isOfSubmittedTee(cell)) return sayJustAdded()
+      if (isOfSubmittedRow(cell)) return sayJustAdded()
       if (cell.label) rememberValueNames(cell, from)
       const published = latest(({ drafts }) => drafts.get(cardDraftKey(cell)))
       const before = published ? published.value : from
@@ -140,7 +152,10 @@ export function courseDraftOperations(
     },
     drop: key => edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
     setAddedRows: rowIds => edit(content => withPart(content, 'addedRows', rowIds)),
-    setTeeRemoved: (name, removed) => edit(content => withTeeRemoved(content, name, removed)),
+    setTeeRemoved(name, removed) {
+      if (removed && isRenamedTee(name)) return sayJustAdded()
+      edit(content => withTeeRemoved(content, name, removed))
+    },
     setLook(changes) {
       const known = [...changes].map(([field, change]) => {
         const published = latest(({ look }) => look.get(field))

@@ -124,6 +124,17 @@ test('changes of one tee go in as one, and clash and are settled as one', async 
   await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
 })
 
+test('what has another name once the card is read is left alone until then', async () => {
+  const { read, store } = await openDraft()
+  read().setDraft({ table: 'tees', rowId: 't1', field: 'name', value: 'Gold' }, 'White')
+  read().setDraft({ table: 'courses', rowId: 'c1', field: 'clubId', value: 'new-club' }, 'k1')
+  const unread = [{ content: store.state().content, since: Date.now() }]
+  store.learn({ content: emptyDraft, unread })
+  read().setTeeRemoved('White', true)
+  read().setDraft({ table: 'clubs', rowId: 'new-club', field: 'address', value: 'Here' }, null)
+  expect(store.state().content).toEqual(emptyDraft)
+})
+
 test('nothing would be lost any more once there is room on the disk again', async () => {
   const { read, store, line, journal } = await openDraft()
   const { write } = journal

@@ -25,7 +25,7 @@ import { failureText } from '../frame/failure-text'
 import { answered, atMost } from './answered'
 import { showFootprint } from './course-queries'
 import type { DraftClient } from './draft-saver'
-import type { Conflict, Objection, Publish, Refused } from './draft-state'
+import type { Conflict, DraftState, Objection, Publish, Refused } from './draft-state'
 import type { DraftStore } from './draft-store'
 import { draftedGameEdits, markGameEditsTaken } from './game-edits-log'
 
@@ -85,12 +85,13 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
 
   /**
    * Edits of shapes are sent with the server's rows that they change, and only the open map knows
-   * those: without them a server may not find the shapes.
+   * those: without them a server may not find the shapes. After a submit, it knows them as they were before.
    */
   async function mapOpened(): Promise<void> {
+    const isRead = ({ mapContext, unread }: DraftState) =>
+      mapContext !== null && unread.length === 0
     const isReady = () =>
-      store.state().mapContext !== null ||
-      !store.view().lines.some(({ origin }) => origin.part === 'map')
+      isRead(store.state()) || !store.view().lines.some(({ origin }) => origin.part === 'map')
     await atMost(mostOpeningMs, store.until(isReady))
   }
 

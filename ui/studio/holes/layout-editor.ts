@@ -126,9 +126,6 @@ export function createLayoutEditor({ changes, edit, stored }: LayoutEditorOption
         () => 0,
       ),
 
-    /** Whether the draft adds the element. */
-    adds: (key: string) => findAdd(key) !== undefined,
-
     add({ keepsKey = false, ...element }: NewElement): string {
       const { kind, holeNumber, label = null, at, pinDay = null, pinPosition = null } = element
       const key = newKey(element)

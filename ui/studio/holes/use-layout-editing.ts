@@ -118,15 +118,10 @@ export function useLayoutEditing(options: Options) {
     return readHoles(shownOrder, move ? { ...edits, moves: [...edits.moves, move] } : edits)
   }, [readHoles, shownOrder, edits, dragged])
 
-  const isRenamed = useUnread(readAt).some(
-    content =>
-      draftedHoleOrder(content) !== null ||
-      content.slots.layout.some(change => change.op === 'layoutRetag' && change.pinDay),
-  )
-
-  const latest = useRef({ holes, placing, order, numbers, activeHole, isRenamed })
+  const isToRead = useUnread(readAt).length > 0
+  const latest = useRef({ holes, placing, order, numbers, activeHole, isToRead })
   useEffect(() => {
-    latest.current = { holes, placing, order, numbers, activeHole, isRenamed }
+    latest.current = { holes, placing, order, numbers, activeHole, isToRead }
     storedNow.current = stored
   })
   const isPractice = layout.isPracticeFacility === true
@@ -165,14 +160,13 @@ export function useLayoutEditing(options: Options) {
       setPlacing(null)
     }
     /**
-     * Neither the draft nor the course knows it, as it was when it was read. After a new order of the
-     * holes, or with a pin for another day, what the page knows by a name is something else to the server.
+     * Holes, tees and pins go by their numbers, names and days. After a submit, what the page knows by one may
+     * be something else to the server, and the layout is soon read.
      */
-    const isUnread = (key?: string) => {
-      const isKnown = key === undefined || stored.has(key) || editor.adds(key)
-      const isToWait = !isKnown || latest.current.isRenamed
-      if (isToWait) sayJustAdded()
-      return isToWait
+    const isUnread = () => {
+      const { isToRead } = latest.current
+      if (isToRead) sayJustAdded()
+      return isToRead
     }
     return {
       selectElement,
@@ -206,11 +200,11 @@ export function useLayoutEditing(options: Options) {
         const isNew = Object.entries(fields).some(
           ([field, value]) => (element?.[field as keyof PinFields] ?? null) !== value,
         )
-        if (isNew && !isUnread(key)) editor.retag(key, fields)
+        if (isNew && !isUnread()) editor.retag(key, fields)
       },
 
       deleteLayoutElement(key: string) {
-        if (isUnread(key)) return
+        if (isUnread()) return
         const playedFrom = latest.current.holes
           .flatMap(({ elements }) => elements)
           .filter(({ kind, target }) => kind === 'teeBox' && target === key)
@@ -228,7 +222,7 @@ export function useLayoutEditing(options: Options) {
       /** One drag is one step to undo. */
       drop() {
         const moved = drag.letGo()
-        if (moved && !isUnread(moved.key)) editor.move(moved.key, moved.at)
+        if (moved && !isUnread()) editor.move(moved.key, moved.at)
       },
 
       moveHole(from: number, to: number) {
@@ -243,7 +237,7 @@ export function useLayoutEditing(options: Options) {
         if (placing) setPlacing({ ...placing, holeNumber: shownNow(placing.holeNumber) })
       },
     }
-  }, [source, editor, drag, stored, projection, greens, isPractice])
+  }, [source, editor, drag, projection, greens, isPractice])
 
   useEffect(() => {
     // The end of a drag under way would undo an undo by key.

@@ -74,7 +74,9 @@ test('what was just submitted is left alone until it goes by its new name', () =
   expect(refused.filter(change => edits.apply([change]))).toEqual([])
   // The course has been read, and its map is still being built.
   const { source } = testDraft()
-  const whileBuilt = mapEdits(source, undefined, [mapHistoryOf([submitted])])
+  const whileBuilt = mapEdits(source, undefined, [
+    { ...emptyDraft, map: mapHistoryOf([submitted]) },
+  ])
   expect(refused.filter(change => whileBuilt.apply([change]))).toEqual([])
   expect(map()).toBe(emptyMapHistory)
 
@@ -87,6 +89,16 @@ test('what was just submitted is left alone until it goes by its new name', () =
   ]
   expect(taken.map(change => edits.apply([change]))).toEqual([true, true, true])
   expect(map().batches.at(-1)).toEqual([planted])
+})
+
+test('shapes wait for the map of a footprint that was just submitted', () => {
+  const { source } = testDraft()
+  const canvas = { op: 'canvas', ...{ centerLat: 49, centerLon: 9 } } as const
+  const terrain = [{ ...canvas, innerMeters: 1000, outerMeters: 2000 }]
+  const submitted = { ...emptyDraft, slots: { ...emptyDraft.slots, terrain } }
+  const { apply } = mapEdits(source, undefined, [submitted])
+  expect(apply([{ op: 'points', pointsId: 'green', points: [] }])).toBe(false)
+  expect(apply([addTree('a')])).toBe(true)
 })
 
 test('a look set back to what the course shows leaves the draft', () => {

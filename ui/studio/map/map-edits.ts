@@ -1,6 +1,7 @@
 /** How the studio's steps change the map's part of a draft. */
-import { isLayerOp } from '../../../course/draft/change-keys'
+import { isLayerOp, isSourceEdit } from '../../../course/draft/change-keys'
 import type { MapBatchChange } from '../../../course/draft/draft-change'
+import type { DraftContent } from '../../../course/draft/draft-content'
 import {
   applyGroundBlockEdits,
   type MapHistory,
@@ -26,14 +27,18 @@ export function mapEdits(
    * What the map still shows by the names that the draft gave it. That may be for longer than the
    * course is read: its shapes have to be built, too.
    */
-  submitted: readonly MapHistory[] = [],
+  submitted: readonly Pick<DraftContent, 'map' | 'slots'>[] = [],
 ): Edits {
   // Always from the newest history: several edits may come before the page is drawn again.
   const change = (next: (map: MapHistory) => MapHistory) => draft?.read().setMap(next)
-  const unreadMaps = () => draft?.read().unread.map(({ content }) => content.map) ?? []
   const apply = (batch: readonly MapBatchChange[]) => {
-    const names = [...submitted, ...unreadMaps()].flatMap(namesUntilRead)
-    const isTaken = !isAboutAny(batch, names)
+    const unread = [...submitted, ...(draft?.read().unread ?? []).map(({ content }) => content)]
+    // Shapes are told by their places on the footprint, and the map still has the one before.
+    const isMoved =
+      batch.some(isSourceEdit) &&
+      unread.some(({ slots }) => slots.terrain.some(({ op }) => op === 'canvas'))
+    const names = unread.flatMap(({ map }) => namesUntilRead(map))
+    const isTaken = !isMoved && !isAboutAny(batch, names)
     if (isTaken) change(map => pushMapBatch(map, batch))
     else sayJustAdded()
     return isTaken

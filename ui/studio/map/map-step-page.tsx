@@ -161,6 +161,7 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
         sources,
         layout,
         base,
+        stored: storedSources,
         steps,
         step,
         brush,
@@ -180,7 +181,19 @@ function MapStep({ course, step, steps, previewLook }: StepBodyProps & { course:
       if (refusal || changes.length === 0 || !isTaken) setRefused({ reason: refusal })
       else setRefused(before => (before.reason ? { reason: null } : before))
     },
-    [returns, latest, drawnUnits, stepAreas, editAreas, base, steps, step, brush, apply],
+    [
+      returns,
+      latest,
+      drawnUnits,
+      stepAreas,
+      editAreas,
+      base,
+      storedSources,
+      steps,
+      step,
+      brush,
+      apply,
+    ],
   )
   // Whoever draws areas reads beside the map how many trees each has got: a selection would hide that.
   useSelectDrawn(drawn, shapes, tool.tool === 'select' ? stepAreas : noAreas, editor, selection)

@@ -20,10 +20,12 @@ import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
 import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
+import { steadyList } from '../../../course/live/steady-list'
 import { failureReason } from '../../../course/sources/document/course-failure'
 import { yardFenceLines } from '../../../course/sources/map/scenery'
+import type { UnreadEdits } from '../../draft/draft-state'
 import { DraftContext, useDraft } from '../../draft/use-draft'
-import { useUnread, useWithSubmitted } from '../../draft/use-with-submitted'
+import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
 import { runInSlices } from '../../map/run-in-slices'
@@ -66,7 +68,6 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   const align = useWithSubmitted(draft.align, alignOf, readAt)
   const offset = align.survey?.offset
   const lookEdits = useWithSubmitted(draft.look, lookOf, readAt)
-  const unread = useUnread(readAt)
   const [{ read, changesIn }] = useState(() => ({
     read: createDraftedCourse(),
     changesIn: remembered(layerChangesIn),
@@ -101,15 +102,17 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     [doc, buildCourse, stored, lookShown, offset],
   )
   const lastDrafted = useRef<DraftedCourse>(undefined)
-  const published = useMemo(() => {
-    let base = ownBase
-    for (const { map } of base ? unread : []) {
+  // What edits are laid over stays until the next is built: it must not go away under a player's hands.
+  const storedBase = useSteady(ownBase)
+  const submitted = useSubmittedSince(useSteady(ownBase && readAt) ?? readAt)
+  const base = useMemo(() => {
+    let base = storedBase
+    for (const { map } of base ? submitted : []) {
       const { sources, shapes } = read(base!, batchesInForce(map), changesIn(map), groundOf(look))
       if (sources) base = { ...base!, sources, doc: shapes }
     }
-    return base && { base, submitted: unread.map(content => content.map) }
-  }, [unread, ownBase, read, changesIn, look])
-  const { base, submitted } = useSteady(published) ?? {}
+    return base
+  }, [submitted, storedBase, read, changesIn, look])
   const isWarm = useWarmUp(base)
 
   // The page answers first, and shows the shapes as soon as they are built.
@@ -233,7 +236,19 @@ function useBuildCourse(
   )
 }
 
-/** What edits are laid over stays until the next is built: it must not go away under a player's hands. */
+/** Submitted after this was read, also what the draft has forgotten since another read. */
+function useSubmittedSince(readAt: number): readonly DraftContent[] {
+  const unread = useDraft(draft => draft.unread)
+  const last = useRef<readonly UnreadEdits[]>([])
+  const [steady] = useState(() => steadyList<DraftContent>())
+  const known = [...new Set([...last.current, ...unread])].filter(({ since }) => since >= readAt)
+  useLayoutEffect(() => {
+    last.current = known
+  })
+  return steady(known.map(({ content }) => content))
+}
+
+/** The last that there was. */
 function useSteady<Value>(built: Value | undefined): Value | undefined {
   const last = useRef<Value>(undefined)
   const value = built ?? last.current
