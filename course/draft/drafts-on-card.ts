@@ -1,12 +1,33 @@
 /** Keeps the edited cells of a card in their place when the card gets the rows that they were to add. */
-import { cardDraftKey, newHoleNumber, newHoleRef, newYardageRef } from './card-draft-keys'
-import type { CardDraft, CardDrafts, DraftedCard } from './card-rows'
+import {
+  backNineAddedField,
+  cardDraftKey,
+  isBackNineAdded,
+  newHoleNumber,
+  newHoleRef,
+  newYardageRef,
+} from './card-draft-keys'
+import { type CardDraft, type CardDrafts, type DraftedCard, draftedHoleNumber } from './card-rows'
+
+/** A card that now ends at the ninth hole would hide what was typed on later ones. */
+function withBackNine(drafts: CardDrafts, holes: DraftedCard['holes']): CardDrafts {
+  if (isBackNineAdded(drafts) || Math.max(0, ...holes.map(({ number }) => number)) !== 9) {
+    return drafts
+  }
+  const isLonger = [...drafts.values()].some(({ rowId }) => draftedHoleNumber(rowId) > 9)
+  if (!isLonger) return drafts
+  return new Map(drafts).set(cardDraftKey(backNineAddedField), {
+    ...backNineAddedField,
+    value: true,
+  })
+}
 
 /**
  * Somebody else may have added the same holes or yardages meanwhile. What is the same there needs no
  * change any more.
  */
-export function draftsOnCard(drafts: CardDrafts, { holes, yardages }: DraftedCard): CardDrafts {
+export function draftsOnCard(given: CardDrafts, { holes, yardages }: DraftedCard): CardDrafts {
+  const drafts = withBackNine(given, holes)
   const holeIds = new Map(holes.map(({ id, number }) => [newHoleRef(number), id]))
   const yardageIds = new Map(
     yardages.map(({ id, teeId, holeId }) => [newYardageRef(teeId, holeId), id]),

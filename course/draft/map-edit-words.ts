@@ -115,6 +115,8 @@ export function describeMapEdits(
     const isAdded = ops.has('add') && !table.inStored.has(subject)
     const isRemoved = ops.has('remove')
     if (isAdded && isRemoved) return null
+    // Somebody else has deleted it, too.
+    if (isRemoved && sources.units.length > 0 && !table.inStored.has(subject)) return null
     const kind = isAdded ? 'added' : isRemoved ? 'removed' : 'changed'
     const slot = table.slotOf.get(subject) ?? ''
     if (slot === 'groundSettings') return describeSetting(subject, kind)

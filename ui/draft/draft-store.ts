@@ -14,6 +14,7 @@ import {
   draftFromLists,
   emptyDraft,
   withPart,
+  withTeeRemoved,
 } from '../../course/draft/draft-content'
 import { mapEditsOf, resolutionKey } from '../../course/draft/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
@@ -29,6 +30,7 @@ import {
   undoStep,
   withoutNotes,
 } from '../../course/draft/edit-notes'
+import { followTeeNames } from '../../course/draft/follow-tee-names'
 import { inWordsOfCard } from '../../course/draft/in-words-of-card'
 import { noteMadeElsewhere } from '../../course/draft/made-elsewhere'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
@@ -427,9 +429,13 @@ export function createDraftStore(
 
     takeCard(card: DraftedCard) {
       if (card === state.card) return
-      const content = withPart(state.content, 'drafts', draftsOnCard(state.content.drafts, card))
+      const named = followTeeNames(state.content, state.card, card)
+      const isRenamed = named !== state.content
+      const content = withPart(named, 'drafts', draftsOnCard(named.drafts, card))
       const isMoved = content !== state.content
-      learn({ card, content, notes: isMoved ? withoutNotes(state.notes, cardParts) : state.notes })
+      const parts = isRenamed ? ([...cardParts, 'layout'] as const) : cardParts
+      learn({ card, content, notes: isMoved ? withoutNotes(state.notes, parts) : state.notes })
+      if (isRenamed) sync.saveSoon()
       openReply()
     },
 
@@ -486,7 +492,14 @@ export function createDraftStore(
       } else {
         const overruled = new Map(content.overruled)
         const { from } = resolution
-        for (const { change } of lines) overruled.set(resolutionKey(change), { from })
+        for (const { change } of lines) {
+          overruled.set(resolutionKey(change), { from })
+          if (change.op !== 'addTee') continue
+          // Theirs makes room for it, or there would be two of one name.
+          const { name } = change
+          overruled.set(resolutionKey({ op: 'removeTee', name }), { from })
+          content = withTeeRemoved(content, name, true)
+        }
         content = { ...content, overruled }
       }
       learn({

@@ -231,19 +231,84 @@ test.each(['theirs', 'mine'] as const)('a green dragged twice is settled with %s
   ])
 })
 
-test('a change of a shape that somebody deleted is settled before anything is sent', async () => {
+const withoutGreen: PreparedSources = {
+  ...sources,
+  units: sources.units.slice(1),
+  pointLists: sources.pointLists.slice(1),
+}
+const asFairway: SourceEdit = {
+  ...{ op: 'add', unitId: 'new', slot: 'osmGolf.fairways', value: { $pts: 'green' } },
+  pointLists: [],
+}
+const removal: SourceEdit = { op: 'remove', unitId: 'u-green' }
+
+test.each([
+  ['moved', [drag('green', 1)]],
+  ['of another type', [asFairway, removal]],
+])('a shape that is %s is asked about once somebody has deleted it', async (_, edits) => {
   const { read, posted } = await openDraft()
-  const [, sand] = sources.units
-  read().setMap(map => pushMapBatch(map, [drag('green', 1), drag('sand', 51)]))
-  read().setMapContext({
-    sources: { ...sources, units: [sand!], pointLists: sources.pointLists.slice(1) },
-  })
+  read().setMap(map => pushMapBatch(map, [...edits, drag('sand', 51)]))
+  read().setMapContext({ sources: withoutGreen })
   await expect(read().submit('')).rejects.toThrow('Somebody deleted a shape')
   expect(posted).toEqual([])
-  expect(read().conflicts.map(({ line }) => line.change)).toEqual([drag('green', 1)])
+  expect(read().conflicts.map(({ line }) => line.change)).toEqual([edits[0]])
   read().resolve(read().conflicts[0]!.line, { keep: 'theirs' })
   await read().submit('')
   expect(posted[0]!.changeset.changes).toEqual([drag('sand', 51)])
+})
+
+test('what two players delete is no change of the second', async () => {
+  const { read } = await openDraft()
+  read().setMapContext({ sources })
+  read().setMap(map => pushMapBatch(map, [removal]))
+  expect(read().count).toBe(1)
+  read().setMapContext({ sources: withoutGreen })
+  expect(read().count).toBe(0)
+  await expect(read().submit('')).rejects.toThrow('There are no changes to submit')
+  expect(read().lines).toEqual([])
+})
+
+const cardWith = (name: string, holes: { id: string; number: number }[] = []) => ({
+  ...{ course: { clubId: null }, holes, yardages: [] },
+  tees: [{ id: 't1', name, isCombo: false }],
+})
+
+test('holes past the ninth go in though somebody else has filled in nine meanwhile', async () => {
+  const { read, store, posted } = await openDraft()
+  store.takeCard(cardWith('White'))
+  read().setDraft({ table: 'holes', rowId: 'newhole:10', field: 'par', value: 5 }, null)
+  const nine = Array.from({ length: 9 }, (_, index) => ({ id: `h${index}`, number: index + 1 }))
+  store.takeCard(cardWith('White', nine))
+  await read().submit('')
+  expect(posted[0]!.changeset.changes).toMatchObject([
+    { op: 'addHoles', holes: [{ number: 10, par: 5 }] },
+  ])
+})
+
+test("a tee's box stays its own when somebody else renames the tee", async () => {
+  const { read, store } = await openDraft()
+  store.takeCard(cardWith('White'))
+  read().setSlot('layout', placed.slice(1))
+  store.takeCard(cardWith('Ivory'))
+  expect(read().slot('layout')).toMatchObject([
+    { key: 'tee-3-Ivory', label: 'Ivory' },
+    { key: 'tee-3-Ivory' },
+  ])
+})
+
+test('of a tee that two players add, the one that is kept takes the place of the other', async () => {
+  const { read, posted, answers } = await openDraft()
+  read().setAddedRows(['new:0'])
+  read().setDraft({ table: 'tees', rowId: 'new:0', field: 'name', value: 'Gold' }, null)
+  answers.push(conflict({ index: 0, current: 'Gold' }))
+  await expect(read().submit('')).rejects.toThrow()
+  const { line, current } = read().conflicts[0]!
+  read().resolve(line, { keep: 'mine', from: current })
+  await read().submit('')
+  expect(posted[1]!.changeset.changes).toMatchObject([
+    { op: 'addTee', name: 'Gold', from: 'Gold' },
+    { op: 'removeTee', name: 'Gold', from: 'Gold' },
+  ])
 })
 
 test('edits of shapes are not sent before the map is open, which knows what they change', async () => {

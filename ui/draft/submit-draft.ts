@@ -9,6 +9,7 @@ import {
   withLiveRows,
 } from '../../course/draft/changeset'
 import type { CanvasChange, DraftChange } from '../../course/draft/draft-change'
+import { emptyDraft } from '../../course/draft/draft-content'
 import { unnamedTeeText } from '../../course/draft/draft-lines'
 import type { SubmittedEdits } from '../../course/draft/edits-since-submit'
 import { holdsAll, placeOf } from '../../course/draft/merge-drafts'
@@ -102,7 +103,11 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (blockers.length > 0) throw new Error(blockers.join(' '))
     const sources = mapContext?.sources ?? null
     const posted = changesToPost(lines, content.overruled, sources)
-    if (posted.length === 0) throw new Error('There are no changes to submit')
+    if (posted.length === 0) {
+      // Somebody else may have done the same meanwhile.
+      if (lines.length > 0) store.editElsewhere(() => emptyDraft)
+      throw new Error('There are no changes to submit')
+    }
     const gone = sources ? changesOfGoneShapes(posted, sources) : []
     if (gone.length > 0) {
       const said = { index: 0, current: true }

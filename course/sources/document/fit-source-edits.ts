@@ -8,6 +8,8 @@ type Fitted = {
   edit?: SourceEdit
   /** What it asks for is so already. */
   isDone?: boolean
+  /** It adds a shape with the outline of one that is gone. */
+  isOrphan?: boolean
 }
 
 function fitEach(sources: PreparedSources, edits: readonly SourceEdit[]): Fitted[] {
@@ -53,7 +55,7 @@ function fitEach(sources: PreparedSources, edits: readonly SourceEdit[]): Fitted
         const refs = [...collectPointListRefs(value)]
         if (refs.some(id => !pointLists.has(id) && !brought.has(id))) {
           lost.add(unitId)
-          return {}
+          return { isOrphan: true }
         }
         for (const id of brought) pointLists.add(id)
         if (!after || units.get(after)?.slot === slot) return { edit }
@@ -96,7 +98,10 @@ export function fittingSourceEdits(sources: PreparedSources, edits: readonly Sou
 /** The changes of shapes that somebody has deleted. */
 export function editsOfGoneShapes(sources: PreparedSources, edits: readonly SourceEdit[]) {
   const fitted = fitEach(sources, edits)
-  return edits.filter(({ op }, index) => (op === 'points' || op === 'unit') && !fitted[index]!.edit)
+  return edits.filter(({ op }, index) => {
+    const { edit, isOrphan } = fitted[index]!
+    return isOrphan || ((op === 'points' || op === 'unit') && !edit)
+  })
 }
 
 /** The additions that refer to point lists which nothing brings along. */
