@@ -198,8 +198,8 @@ export function draftSubmits(store: DraftStore, client: SubmitClient, cache: Que
     if (footprint) showFootprint(cache, courseId, footprint)
     store.submitted(publish, revision, how)
     const read = store.courseChanged(revision)
-    // What others have changed since the base is better read before the next edit.
-    if (Number(revision) !== Number(baseRevision) + 1) await atMost(mostRenewalMs, read)
+    // Until then, what was submitted has no names that an edit could go by.
+    await atMost(mostRenewalMs, read)
   }
 
   async function finishEarlier(earlier: Publish): Promise<ChangesetReply | null> {
