@@ -123,6 +123,22 @@ test('a release is whole for every player, or not made', async () => {
   expect(existsSync(join(folder, 'refused', 'tesk-golf'))).toBe(false)
 })
 
+test('a packaged launcher takes nothing from where it lies or is started', async () => {
+  const home = await newHome()
+  const downloads = join(folder, 'installed')
+  const trace = join(home, 'trace')
+  // An optional helper of a library, in a folder that Node looks through.
+  const helper = join(downloads, 'node_modules', 'bufferutil')
+  await mkdir(helper, { recursive: true })
+  const script = `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`
+  await writeFile(join(helper, 'index.js'), script)
+  await writeFile(join(downloads, '.env'), 'TESKGOLF_BROWSER=/other/browser\n')
+  const command = [join(downloads, 'tesk-golf', 'tesk-golf')]
+  const launcher = await startLauncher({ home, folder: downloads, command })
+  expect(existsSync(trace)).toBe(false)
+  await launcher.close()
+})
+
 test('a packaged launcher refuses foreign updates, outlives a broken one and installs a sound one', async () => {
   const home = await newHome()
   const untilEnded = () =>

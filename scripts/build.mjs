@@ -7,12 +7,21 @@ import { threadPrograms } from './thread-program.mjs'
 
 const quiet = { logLevel: 'warn', root }
 
+/**
+ * "ws" takes faster helpers where they are installed. A program that carries none would look for them in
+ * every folder above its own, and run what anybody has put there.
+ */
+const withoutHelpers = {
+  'process.env.WS_NO_BUFFER_UTIL': "'1'",
+  'process.env.WS_NO_UTF_8_VALIDATE': "'1'",
+}
+
 /** One program for Node, with everything it imports inside. */
 export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist' } = {}) {
   return build({
     ...quiet,
     configFile: false,
-    define,
+    define: { ...withoutHelpers, ...define },
     assetsInclude: ['**/*.glb'],
     plugins: [threadPrograms()],
     ssr: { noExternal: true, external: ['bufferutil', 'utf-8-validate', 'playwright-core'] },

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { sweepStaleTerrainTempDirs } from './temp-dirs'
 
 test('the sweep removes what ended runs left and nothing that may be in use', async () => {
@@ -29,4 +29,13 @@ test('the sweep removes what ended runs left and nothing that may be in use', as
   await expect
     .poll(() => readdir(folder))
     .toEqual(['other', 'qz-terrain-new', 'qz-terrain-starting'])
+})
+
+test.runIf(process.getuid)("another user's folders stay", async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'sweep-'))
+  await mkdir(join(folder, 'qz-terrain-theirs'))
+  await writeFile(join(folder, 'qz-terrain-theirs', 'owner.json'), '{"pids":[]}')
+  const getuid = vi.spyOn(process, 'getuid').mockReturnValue(process.getuid!() + 1)
+  onTestFinished(() => getuid.mockRestore())
+  expect(await sweepStaleTerrainTempDirs(folder)).toBe(0)
 })

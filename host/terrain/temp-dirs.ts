@@ -19,6 +19,10 @@ export async function removeTempDir(path: string): Promise<void> {
 }
 
 async function isOwned(folder: string): Promise<boolean> {
+  // Linux has one folder for all users. Another one's could turn into a link to this user's own files
+  // while it is removed.
+  const { uid } = await stat(folder)
+  if (process.getuid && uid !== process.getuid()) return true
   try {
     const owner = JSON.parse(await readFile(join(folder, 'owner.json'), 'utf8'))
     const pids: unknown[] = Array.isArray(owner?.pids) ? owner.pids : []
