@@ -63,6 +63,7 @@ function commandsFor(packages) {
   // Ubuntu's own is a snap, which is shut out of the tests' folders.
   const chrome = 'google-chrome-stable_current_amd64.deb'
   const others = packages.filter(name => name !== 'chromium')
-  return `wget -P /tmp https://dl.google.com/linux/direct/${chrome}
-sudo apt install ${[`/tmp/${chrome}`, ...others].join(' ')}`
+  // In the folder for temporary files, somebody else's package may have the name already.
+  return `wget -O ~/${chrome} https://dl.google.com/linux/direct/${chrome}
+sudo apt install ${[`~/${chrome}`, ...others].join(' ')}`
 }

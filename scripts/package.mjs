@@ -73,7 +73,9 @@ const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel
 const archive = `tesk-golf-${channel}-${version}-${target}.tar.gz`
 // Relative names: some builds of tar take "C:" for another machine.
-execFileSync('tar', ['-czf', archive, 'tesk-golf'], { cwd: out, stdio: 'inherit' })
+// Unpacked by root for everybody, its files would belong to whoever has this machine's user number there.
+const owner = process.platform === 'linux' ? ['--owner=0', '--group=0'] : []
+execFileSync('tar', [...owner, '-czf', archive, 'tesk-golf'], { cwd: out, stdio: 'inherit' })
 console.log(`Packaged ${folder}\nArchive  ${join(out, archive)}`)
 
 const record = join(out, `launcher-${channel}-${target}.json`)

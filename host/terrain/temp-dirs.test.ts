@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, utimes, writeFile } from 'node:fs/promises'
+import { lchown, mkdir, mkdtemp, readdir, symlink, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -36,6 +36,17 @@ test.runIf(process.getuid)("another user's folders stay", async () => {
   await mkdir(join(folder, 'qz-terrain-theirs'))
   await writeFile(join(folder, 'qz-terrain-theirs', 'owner.json'), '{"pids":[]}')
   const getuid = vi.spyOn(process, 'getuid').mockReturnValue(process.getuid!() + 1)
+  onTestFinished(() => getuid.mockRestore())
+  expect(await sweepStaleTerrainTempDirs(folder)).toBe(0)
+})
+
+test.runIf(process.getuid)("another user's link to one's own folder stays", async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'sweep-'))
+  const link = join(folder, 'qz-terrain-link')
+  await symlink('/usr', link)
+  if (process.getuid!() === 0) await lchown(link, 1, 1)
+  // The owner of "/usr" sweeps.
+  const getuid = vi.spyOn(process, 'getuid').mockReturnValue(0)
   onTestFinished(() => getuid.mockRestore())
   expect(await sweepStaleTerrainTempDirs(folder)).toBe(0)
 })

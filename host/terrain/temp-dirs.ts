@@ -1,4 +1,4 @@
-import { readdir, readFile, rm, stat } from 'node:fs/promises'
+import { lstat, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -20,8 +20,8 @@ export async function removeTempDir(path: string): Promise<void> {
 
 async function isOwned(folder: string): Promise<boolean> {
   // Linux has one folder for all users. Another one's could turn into a link to this user's own files
-  // while it is removed.
-  const { uid } = await stat(folder)
+  // while it is removed. A link to a folder of this user's would pass for one that is.
+  const { uid } = await lstat(folder)
   if (process.getuid && uid !== process.getuid()) return true
   try {
     const owner = JSON.parse(await readFile(join(folder, 'owner.json'), 'utf8'))

@@ -25,7 +25,11 @@ export async function restoreMirrorFiles(
     if (typeof original !== 'string' || typeof backup !== 'string' || !(await exists(backup))) {
       continue
     }
+    // The project may come from somebody else, and its list name any file of this machine.
+    if (!/\.uasset$/i.test(original)) continue
     try {
+      // A link there would lead on to another file.
+      await rm(original, { force: true })
       await copyFile(backup, original)
       restored++
     } catch {

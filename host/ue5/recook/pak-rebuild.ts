@@ -2,7 +2,7 @@
  * Prepares a course for a newer engine when only its cooked package is left: an editor of the
  * generation that cooked it captures the course, and the current one builds a plugin of that.
  */
-import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, lstat, mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { exists } from '../../files/exists'
@@ -26,8 +26,13 @@ const stagingContent = (project: EditorProject, plugin: string) =>
   join(pluginsFolder(project.installDir), rescueStagingPlugin, 'Content', plugin)
 
 /** What a launcher that was killed has left there. Only while no run is going. */
-export const clearStaging = (project: string) =>
-  rm(join(pluginsFolder(project), rescueStagingPlugin, 'Content'), { recursive: true, force: true })
+export async function clearStaging(project: string): Promise<void> {
+  const plugin = join(pluginsFolder(project), rescueStagingPlugin)
+  // In a project from somebody else, a link there may lead to another one's content.
+  const found = await lstat(plugin).catch(() => undefined)
+  if (!found?.isDirectory()) return
+  await rm(join(plugin, 'Content'), { recursive: true, force: true })
+}
 
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
