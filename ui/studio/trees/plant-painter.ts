@@ -9,7 +9,7 @@ import { CanopyCoverageRaster } from './canopy-coverage-raster'
 import { createCrownPictures, paintCrowns } from './crown-pictures'
 import type { PlantDrag, PlantScene, PlantSpot } from './plant-scene'
 import { type PointSet, thinPoints, treeDetailScale, treeThinningStep } from './thin-points'
-import { type TreeSet, unknownCrownM } from './tree-set'
+import { keepTreesWhere, type TreeSet, unknownCrownM } from './tree-set'
 
 /** Pixels a metre, below which single crowns cannot be told apart. */
 const coverageScale = 0.5
@@ -142,16 +142,13 @@ function paintRocks(context: CanvasRenderingContext2D, ratio: number) {
 }
 
 const playerSource = treeSources.indexOf('player')
-/** Of the trees that a course has. */
-const byPlayers = rememberedOf((set: TreeSet) => {
-  const isPlayers = (_: number, index: number) => set.source[index] === playerSource
-  const [x, y, crown] = [set.x, set.y, set.crown].map(column => column.filter(isPlayers))
-  return { count: x!.length, x: x!, y: y!, crown: crown! }
-})
+const placedByPlayers = rememberedOf((set: TreeSet) =>
+  keepTreesWhere(set, index => set.source[index] === playerSource),
+)
 
 /**
- * Each press that plants a tree must show, so none is thinned out. A lone tree still shows once it is
- * submitted, and of a wood a few.
+ * What players have planted still shows from afar: once it is stored, as many dots as have room. Each press
+ * that plants a tree must show, so of new ones none is left out.
  */
 function drawPlanted(
   { context, ratio, transform }: Sheet,
@@ -164,8 +161,8 @@ function drawPlanted(
   context.beginPath()
   for (const set of trees) {
     const isNew = isNewRef(set.ids[0] ?? '')
-    const planted = isNew ? set : byPlayers(set)
-    const step = isNew ? 0 : 2 ** Math.ceil(Math.log2((5 * plantedDotPx) / scale))
+    const planted = isNew ? set : placedByPlayers(set)
+    const step = isNew ? 0 : 2 ** Math.ceil(Math.log2((2 * plantedDotPx) / scale))
     for (const index of thinPoints(planted, box, step)) {
       const x = planted.x[index]!
       const y = planted.y[index]!
