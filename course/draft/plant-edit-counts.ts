@@ -84,17 +84,16 @@ export const editCountsText = (counts: EditCounts): string =>
     .map(kind => `${counts[kind].toLocaleString()} ${kind}`)
     .join(', ')
 
-/** Of the areas whose trees no count tells of: those that are deleted or renamed. */
+/** No count of trees tells of areas that are deleted or renamed. */
 export function areaEditsText(edits: readonly TreeEdit[]): string {
-  const last = new Map<string, string>()
-  for (const edit of edits) {
-    if (edit.op === 'areaRemove') last.set(edit.areaId, 'deleted')
-    if (edit.op === 'areaTitle') last.set(edit.areaId, 'renamed')
-  }
-  return ['deleted', 'renamed']
-    .flatMap(done => {
-      const count = [...last.values()].filter(one => one === done).length
-      return count > 0 ? `${countNoun(count, 'area')} ${done}` : []
-    })
+  const areasOf = (op: 'areaRemove' | 'areaTitle') =>
+    new Set(edits.flatMap(edit => (edit.op === op ? edit.areaId : [])))
+  const deleted = areasOf('areaRemove')
+  const renamed = [...areasOf('areaTitle')].filter(id => !deleted.has(id))
+  return [
+    deleted.size > 0 && `${countNoun(deleted.size, 'area')} deleted`,
+    renamed.length > 0 && `${countNoun(renamed.length, 'area')} renamed`,
+  ]
+    .filter(Boolean)
     .join(', ')
 }
