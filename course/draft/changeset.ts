@@ -70,10 +70,9 @@ function storedOutlinesFirst(
   edits: readonly SourceEdit[],
 ): readonly SourceEdit[] {
   const stored = new Set(pointLists.map(({ id }) => id))
-  const added = new Set(edits.flatMap(edit => (edit.op === 'add' ? edit.unitId : [])))
   const turnOf = (edit: SourceEdit) => {
     if (edit.op === 'points' && stored.has(edit.pointsId)) return 0
-    return edit.op === 'remove' && !added.has(edit.unitId) ? 2 : 1
+    return edit.op === 'remove' ? 2 : 1
   }
   return edits.toSorted((a, b) => turnOf(a) - turnOf(b))
 }

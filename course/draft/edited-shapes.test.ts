@@ -115,11 +115,16 @@ test('a new surface moves a shape to its slot, without what was set for the old 
   expect(map.surfaces()).toEqual(['deep_rough', 'green'])
 })
 
-test('a tee takes its pad along when it becomes something else', () => {
+test('a tee takes its pad along when it becomes something else, and has it back as a tee', () => {
   const tee = square(100, 100)
   const map = testMap(course({ tees: [tee], teePads: [{ ring: tee, name: 'White' }] }))
   map.set('tee', { surface: 'green' })
   expect(map.surfaces()).toEqual(['green'])
+  expect(map.set('green', { surface: 'tee' })).toMatchObject([
+    { op: 'add', unitId: 'osmGolf.tees#0' },
+    { op: 'add', unitId: 'osmGolf.teePads#0', value: { name: 'White' } },
+    { op: 'remove' },
+  ])
 })
 
 test('a cart path is built of what the player says, and then of what the map says again', () => {

@@ -38,6 +38,7 @@ import type {
 import {
   pointListRefsOf,
   pointListsById,
+  pointListUsers,
   pointsIdOf,
   unitsById,
 } from '../sources/document/source-refs'
@@ -262,16 +263,28 @@ class ShapeEdits {
           : points
     const isReshaped = this.#listOf(pointsId) !== undefined && !sameFeatureGeometry(before, after)
     const settings = before.surface === 'sand' ? this.#shapeSettingUnits(pointsId) : []
-    const unitId = this.editing.newId()
-    this.#unitOfShape.set(after.id, unitId)
+    const added = this.#formerUnits(pointsId, surface) ?? [
+      { id: this.editing.newId(), slot, value },
+    ]
+    this.#unitOfShape.set(after.id, added[0]!.id)
     return [
-      { op: 'add', unitId, slot, value, pointLists: [] },
+      ...added.map(({ id, slot, value }) => {
+        return { op: 'add' as const, unitId: id, slot, value, pointLists: [] }
+      }),
       ...(isReshaped ? [{ op: 'points' as const, pointsId, ...featureGeometry(after) }] : []),
       ...unitIds.map(id => ({ op: 'remove' as const, unitId: id })),
       ...settings
         .filter(setting => setting.value.key.startsWith('bunkers.'))
         .map(({ id }) => ({ op: 'remove' as const, unitId: id })),
     ]
+  }
+
+  /** As the course has the shape, where it is back at its first kind. */
+  #formerUnits(pointsId: string, surface: string): SourceUnit[] | null {
+    const units = this.editing.base?.sources.units ?? []
+    const users = pointListUsers(units).get(pointsId) ?? []
+    const former = users.filter(id => !this.#units.has(id)).map(id => unitsById(units).get(id)!)
+    return former.some(unit => unitGolfSurface(unit) === surface) ? former : null
   }
 
   #setBoundaryMode(

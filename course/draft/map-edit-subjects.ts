@@ -26,6 +26,8 @@ export interface MapOpSubjects {
   /** The unit that took a subject's place in another slot. */
   retyped: Map<string, { unitId: string; slot: string; value: unknown }>
   inStored: Pick<ReadonlySet<string>, 'has'>
+  /** The units that are gone in the end: what became another kind may be itself again. */
+  removed: ReadonlySet<string>
 }
 
 /** Laid over the stored course, which is much larger than any draft. */
@@ -87,6 +89,11 @@ export function mapOpSubjects(
   const slotOf = layered(stored.slotOf)
   const latestValues = layered(stored.valueOf)
   const ownerOf = layered(stored.ownerOf)
+  const removed = new Set<string>()
+  for (const edit of edits) {
+    if (edit.op === 'remove') removed.add(edit.unitId)
+    else if (edit.op === 'add') removed.delete(edit.unitId)
+  }
   const table: MapOpSubjects = {
     subjects: [],
     slotOf,
@@ -96,11 +103,11 @@ export function mapOpSubjects(
     unitsOf: new Map(),
     retyped: new Map(),
     inStored: stored.slotOf,
+    removed,
   }
   const own = (pointsId: string, unitId: string) => {
     if (!ownerOf.has(pointsId)) ownerOf.set(pointsId, unitId)
   }
-  const removed = new Set(edits.flatMap(edit => (edit.op === 'remove' ? [edit.unitId] : [])))
   const tied = new Map<string, string>()
 
   /** Units that share an outline under the same noun are told as one shape. */

@@ -54,8 +54,10 @@ export function describeMapEdits(
 
   const operations = new Map<string, Set<SourceEdit['op']>>()
   for (const [index, subject] of table.subjects.entries()) {
+    const edit = edits[index]!
+    if (edit.op === 'remove' && !table.removed.has(edit.unitId)) continue
     const known = operations.get(subject) ?? new Set()
-    operations.set(subject, known.add(edits[index]!.op))
+    operations.set(subject, known.add(edit.op))
   }
 
   const reshapes = (subject: string) =>

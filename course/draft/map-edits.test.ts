@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { SourceSlot } from '../catalogs/surfaces/source-slots'
 import type { Ring } from '../geometry/point'
+import { compactSourceEdits } from '../sources/document/compact-source-edits'
 import type { PreparedSources, SourceEdit } from '../sources/document/document'
 import { dropSubjects, holesRenumbered, subjectsTouchedBy } from './map-edit-subjects'
 import { describeMapEdits } from './map-edit-words'
@@ -171,11 +172,22 @@ describe('edits that change nothing are not sent', () => {
       'a hole given another number and its own again',
       [unit('hole1', { number: 2, par: 4 }), unit('hole1', { number: 1, par: 4 })],
     ],
+    [
+      'a bunker made a green, a fairway and a bunker again',
+      [
+        add('green', 'osmGolf.greens', pts('bunker-ring')),
+        remove('bunker'),
+        add('fairway', 'osmGolf.fairways', pts('bunker-ring')),
+        remove('green'),
+        add('bunker', 'osmGolf.bunkers', pts('bunker-ring')),
+        remove('fairway'),
+      ],
+    ],
     ['a setting set and cleared', [setting('s', 'paths.surface', 'dirt'), remove('s')]],
     ['a setting replaced by its equal', [remove('width'), setting('s', 'paths.widthM', 2)]],
     ['a setting that restates the course', [setting('s', 'paths.widthM', 2, 'road-line')]],
   ])('%s', (_case, edits) => {
-    expect(sent(...edits)).toEqual([])
+    expect(sent(...compactSourceEdits(edits))).toEqual([])
     expect(told(...edits)).toEqual([])
   })
 

@@ -90,8 +90,9 @@ export function settingIsDefault(
  */
 export function dropUnchangedMapEdits(
   sources: PreparedSources,
-  edits: readonly SourceEdit[],
+  made: readonly SourceEdit[],
 ): SourceEdit[] {
+  const edits = withoutDetours(made)
   const pointLists = new Map(sources.pointLists.map(list => [list.id, list]))
   const units = new Map(sources.units.map(unit => [unit.id, unit]))
   const stored = groundSettingsOf(sources)
@@ -101,11 +102,9 @@ export function dropUnchangedMapEdits(
 
   const lastPoints = new Map<string, PointsEdit>()
   const lastUnit = new Map<string, unknown>()
-  const replaced = new Set<string>()
   for (const edit of edits) {
     if (edit.op === 'points') lastPoints.set(edit.pointsId, edit)
     else if (edit.op === 'unit') lastUnit.set(edit.unitId, edit.value)
-    else if (edit.op === 'add') replaced.add(edit.unitId)
   }
 
   const settingStays = (unitId: string, keys: Set<string>) => {
@@ -122,10 +121,23 @@ export function dropUnchangedMapEdits(
     if (keys && !settingStays(unitId, keys)) return false
     const unit = units.get(unitId)
     const isRestored =
-      op === 'unit' &&
-      unit !== undefined &&
-      !replaced.has(unitId) &&
-      sameCanonical(unit.value, lastUnit.get(unitId))
+      op === 'unit' && unit !== undefined && sameCanonical(unit.value, lastUnit.get(unitId))
     return !isRestored
+  })
+}
+
+/** What became another kind and then itself again was at most changed. */
+function withoutDetours(edits: readonly SourceEdit[]): readonly SourceEdit[] {
+  const removed = new Set<string>()
+  const back = new Set<string>()
+  for (const edit of edits) {
+    if (edit.op === 'remove') removed.add(edit.unitId)
+    if (edit.op === 'add' && removed.has(edit.unitId)) back.add(edit.unitId)
+  }
+  if (back.size === 0) return edits
+  return edits.flatMap((edit): SourceEdit | readonly SourceEdit[] => {
+    if (!('unitId' in edit) || !back.has(edit.unitId)) return edit
+    const { op, unitId } = edit
+    return op === 'add' ? { op: 'unit', unitId, value: edit.value } : []
   })
 }
