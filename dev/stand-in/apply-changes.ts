@@ -79,7 +79,7 @@ function applyChange(course: Course, change: DraftChange, live: LiveMap) {
       if (change.convertNine) course.isNine = false
       break
     case 'removeTee':
-      takeTeeOff(course, change.name)
+      course.formerTees.push(...takeTeeOff(course.tees, change.name))
       break
     case 'look': {
       const { [change.field]: _, ...others } = course.look

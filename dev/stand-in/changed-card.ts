@@ -35,40 +35,14 @@ export function addTee(course: Course, change: Omit<AddTee, 'op'>) {
   course.tees.push(tee)
 }
 
-/** Another tee may get its name: its yardages go by its id until it is back. */
-export function takeTeeOff(course: Course, name: string) {
-  const tee = dropTee(course, name)
-  if (!tee) return
-  course.formerTees.push(tee)
-  nameYardages(course, tee.name, tee.id)
-}
-
-/** For good. Of two with one name, the later is the one that was added. */
-export function dropTee({ tees }: Course, name: unknown): CourseTee | undefined {
+/** Of two with one name, the later is the one that was added. */
+export function takeTeeOff(tees: CourseTee[], name: unknown): CourseTee[] {
   const place = tees.findLastIndex(tee => tee.name === name)
-  return place < 0 ? undefined : tees.splice(place, 1)[0]
+  return place < 0 ? [] : tees.splice(place, 1)
 }
 
-export function putTeeBack(course: Course, name: unknown) {
-  const place = course.formerTees.findLastIndex(tee => tee.name === name)
-  const [tee] = place < 0 ? [] : course.formerTees.splice(place, 1)
-  if (!tee) return
-  course.tees.push(tee)
-  nameYardages(course, tee.id, tee.name)
-}
-
-function nameYardages(course: Course, from: string, to: string) {
-  course.holes = course.holes.map(hole => ({
-    ...hole,
-    yardages: Object.fromEntries(
-      Object.entries(hole.yardages).map(([of, yards]) => [of === from ? to : of, yards]),
-    ),
-  }))
-}
-
-/** Yardages and tee boxes go by the name of their tee. */
-function nameTeeThings(course: Course, from: string, to: string) {
-  nameYardages(course, from, to)
+/** Tee boxes go by the name of their tee. */
+function nameTeeBoxes(course: Course, from: string, to: string) {
   course.holes = course.holes.map(hole => ({
     ...hole,
     layout: {
@@ -91,18 +65,18 @@ export function renameTee(course: Course, id: string, name: string) {
   teesWithoutName.set(course, waiting)
   const other = course.tees.find(one => one.name === name && !waiting.has(one.id))
   if (other) {
-    nameTeeThings(course, name, other.id)
+    nameTeeBoxes(course, name, other.id)
     waiting.add(other.id)
   }
-  nameTeeThings(course, waiting.delete(id) ? id : tee.name, name)
-  course.tees = course.tees.map(one => (one === tee ? { ...tee, name } : one))
+  nameTeeBoxes(course, waiting.delete(id) ? id : tee.name, name)
+  course.tees = course.tees.map(one => (one === tee ? { seedName: tee.name, ...tee, name } : one))
 }
 
 /** Two may be called alike in the end. */
 export function settleTeeNames(course: Course) {
   for (const id of teesWithoutName.get(course) ?? []) {
     const tee = course.tees.find(one => one.id === id)
-    if (tee) nameTeeThings(course, id, tee.name)
+    if (tee) nameTeeBoxes(course, id, tee.name)
   }
   teesWithoutName.delete(course)
 }

@@ -75,15 +75,13 @@ export function holeLayoutOf(
 
 /** Elements stand on the ground, so the map's offset is none of theirs. */
 function layoutHole(course: Course, hole: StoredHole): LayoutHole {
-  const { frame, tees, formerTees } = course
+  const { frame, tees } = course
   const { id, number, line, layout } = hole
-  const added = tees.flatMap(({ name }) => (yardsOf(course, hole, name) ? [name] : []))
-  const given = Object.keys(hole.yardages).filter(tee => formerTees.every(one => one.id !== tee))
   const yardages = Object.fromEntries(
-    [...new Set([...given, ...added])].map(tee => [
-      tee,
-      tees.some(({ name }) => name === tee) ? yardsOf(course, hole, tee) : hole.yardages[tee]!,
-    ]),
+    tees.flatMap(({ name }) => {
+      const yards = yardsOf(course, hole, name)
+      return yards ? [[name, yards]] : []
+    }),
   )
   const unproject = makeCanvasUnprojector(frame, frame.canvasSize)
   const at = ({ x, y }: { x: number; y: number }) => {

@@ -8,7 +8,7 @@ import type { CurveRecord } from '../../course/sources/document/document'
 import { slotSurfaceKind } from '../../course/sources/golf/golf-surface-kinds'
 import type { HoleElement } from '../../server/types/directory-course'
 import { applyChanges } from './apply-changes'
-import { dropTee, putTeeBack, renameTee, reorderHoles } from './changed-card'
+import { renameTee, reorderHoles, takeTeeOff } from './changed-card'
 import { joinPieces } from './golf-shapes'
 import type { HistoryRecord } from './history-records'
 import { hasRow, putRowBack, takeRowOff } from './map-rows'
@@ -31,8 +31,8 @@ const putBackByTable: Record<string, PutBack> = {
   },
   tees(course, change) {
     const { kind, before, after } = change
-    if (kind === 'add') dropTee(course, after)
-    else if (kind === 'remove') putTeeBack(course, before)
+    if (kind === 'add') takeTeeOff(course.tees, after)
+    else if (kind === 'remove') course.tees.push(...takeTeeOff(course.formerTees, before))
     else if (change.field === 'name') renameTee(course, change.targetId ?? '', String(before))
     else putCellBack(course, change)
   },

@@ -2,6 +2,8 @@
 export type CourseTee = {
   id: string
   name: string
+  /** What it was called before it was renamed: the holes know its yardages by that. */
+  seedName?: string
   colorHex: string
   men: { rating: number; slope: number } | null
   women: { rating: number; slope: number } | null

@@ -221,7 +221,7 @@ export const yardageRowId = (holeId: string, { row }: Pick<CourseTee, 'row'>) =>
 /** What a tee's card says of a hole. */
 export const yardsOf = (course: Course, hole: StoredHole, teeName: string): number => {
   const tee = course.tees.find(({ name }) => name === teeName)
-  const seed = hole.yardages[teeName] ?? 0
+  const seed = hole.yardages[tee?.seedName ?? teeName] ?? 0
   if (!tee) return seed
   return cardField(course, 'hole_tees', yardageRowId(hole.id, tee), 'yardage', seed)
 }
