@@ -82,19 +82,17 @@ export function withCardCell(
   // Edited while the card had nothing there: another window may have submitted that since.
   const wasEmpty = drafts.has(key) && (drafts.get(key)!.from ?? '') === ''
   const isStored = (value ?? '') === (from ?? '')
-  if (isStored && (value === null || !wasEmpty)) return withoutKey(drafts, key)
+  if (isStored && (value === null || !wasEmpty)) return withoutKeys(drafts, [key])
   const draft: CardDraft = { ...cell, value, ...(from !== undefined && { from }) }
   return sameJson(drafts.get(key), draft) ? drafts : new Map(drafts).set(key, draft)
 }
 
-export function withoutKey<Value>(
+export function withoutKeys<Value>(
   map: ReadonlyMap<string, Value>,
-  key: string,
+  keys: readonly string[],
 ): ReadonlyMap<string, Value> {
-  if (!map.has(key)) return map
-  const others = new Map(map)
-  others.delete(key)
-  return others
+  if (!keys.some(key => map.has(key))) return map
+  return new Map([...map].filter(([key]) => !keys.includes(key)))
 }
 
 /** Only the named member changes, and only when its value does. */
@@ -162,7 +160,7 @@ export function withOverlayOffset(
   if (sameJson(align.overlays.get(overlay), change)) return content
   const overlays = change
     ? new Map(align.overlays).set(overlay, change)
-    : withoutKey(align.overlays, overlay)
+    : withoutKeys(align.overlays, [overlay])
   return withPart(content, 'align', { ...align, overlays })
 }
 

@@ -213,6 +213,17 @@ test('tees play to what they did once their new pin is taken back', () => {
   expect(withoutLines(content, [lines[0]!], null).slots.layout).toEqual([tee])
 })
 
+test('a tee comes back without the one that was placed in its stead', () => {
+  const place = { op: 'layoutAdd', kind: 'teeBox', label: 'Blue', at } as const
+  const elsewhere = { ...place, holeNumber: 2 }
+  const removal = { op: 'layoutRemove', key: 'tee-1-Blue' } as const
+  const content = withSlot(emptyDraft, 'layout', [{ ...place, holeNumber: 1 }, elsewhere, removal])
+  const removed = createLineReader()(content, noRowLabels).lines.find(
+    ({ change }) => change === removal,
+  )
+  expect(withoutLines(content, [removed!], null).slots.layout).toEqual([elsewhere])
+})
+
 test('what belongs with other changes of the card cannot be taken back alone', () => {
   const lines: DraftLine[] = [
     { change: { op: 'addTee', name: 'Gold', isCombo: false }, origin: { part: 'card' } },

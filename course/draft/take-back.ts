@@ -15,7 +15,7 @@ import {
   withCanopyOffset,
   withMap,
   withOverlayOffset,
-  withoutKey,
+  withoutKeys,
   withoutSlotChange,
   withPart,
   withSlot,
@@ -23,7 +23,7 @@ import {
   withTeeRemoved,
 } from './draft-content'
 import { emptySources, mapEditsOf, resolutionKey } from './draft-lines'
-import type { PinFields } from './layout-ops'
+import { layoutElementKey, type PinFields } from './layout-ops'
 import { mapOpSubjects, subjectsTouchedBy } from './map-edit-subjects'
 import { type MapHistory, withoutMapChanges } from './map-history'
 
@@ -42,7 +42,7 @@ export function withoutLine(
         ? withOverlayOffset(content, change.overlay, null)
         : content
     case 'look':
-      return withPart(content, 'look', withoutKey(content.look, origin.field))
+      return withPart(content, 'look', withoutKeys(content.look, [origin.field]))
     case 'merge':
       return withPart(content, 'merge', null)
     case 'slot':
@@ -51,11 +51,23 @@ export function withoutLine(
             content,
             withoutMapChanges(content.map, ({ op }) => op === 'holeOrder'),
           )
-        : withoutSlotChange(content, origin.slot, origin.key)
+        : withoutSlotChange(withoutSuccessor(content, change), origin.slot, origin.key)
     case 'layers':
     case 'map':
       return withoutLines(content, [{ change, origin }], sources)
   }
+}
+
+/** What a hole has one of would stand there twice if the removed one came back beside the new one. */
+function withoutSuccessor(content: DraftContent, change: DraftChange): DraftContent {
+  if (change.op !== 'layoutRemove') return content
+  const isSuccessor = (other: DraftChange) =>
+    other.op === 'layoutAdd' && layoutElementKey(other) === change.key
+  return withSlot(
+    content,
+    'layout',
+    content.slots.layout.filter(other => !isSuccessor(other)),
+  )
 }
 
 /** The map is gone through once, however many lines are taken out of it. */
@@ -148,7 +160,7 @@ function withoutCardLine(content: DraftContent, { change, origin }: DraftLine): 
     return withPart(content, 'drafts', new Map(kept))
   }
   if (origin.part === 'card' && origin.key) {
-    return withPart(content, 'drafts', withoutKey(content.drafts, origin.key))
+    return withPart(content, 'drafts', withoutKeys(content.drafts, [origin.key]))
   }
   switch (change.op) {
     case 'removeTee':

@@ -22,7 +22,7 @@ import {
   withLook,
   withMap,
   withOverlayOffset,
-  withoutKey,
+  withoutKeys,
   withoutSlotChange,
   withPart,
   withSlot,
@@ -45,8 +45,8 @@ import { rememberValueNames } from './value-names'
 export type CourseDraftOperations = {
   /** `from` is what the server holds in the cell. */
   setDraft(cell: CardCell, from?: CardCell['value']): void
-  /** Takes back a cell by its key. */
-  drop(key: string): void
+  /** Takes back cells by their keys. */
+  drop(...keys: readonly string[]): void
   setAddedRows(rowIds: readonly string[]): void
   setTeeRemoved(name: string, removed: boolean): void
   setLook(changes: Iterable<readonly [field: string, edit: LookEdit]>): void
@@ -150,7 +150,8 @@ export function courseDraftOperations(
       const before = published ? published.value : from
       edit(content => withPart(content, 'drafts', withCardCell(content.drafts, cell, before)))
     },
-    drop: key => edit(content => withPart(content, 'drafts', withoutKey(content.drafts, key))),
+    drop: (...keys) =>
+      edit(content => withPart(content, 'drafts', withoutKeys(content.drafts, keys))),
     setAddedRows: rowIds => edit(content => withPart(content, 'addedRows', rowIds)),
     setTeeRemoved(name, removed) {
       if (removed && isRenamedTee(name)) return sayJustAdded()
@@ -163,7 +164,8 @@ export function courseDraftOperations(
       })
       edit(content => withLook(content, known))
     },
-    dropLook: field => edit(content => withPart(content, 'look', withoutKey(content.look, field))),
+    dropLook: field =>
+      edit(content => withPart(content, 'look', withoutKeys(content.look, [field]))),
     setSurveyOffset: change =>
       edit(content => withSurveyOffset(content, change, store.state().mapContext?.sources ?? null)),
     setCanopyOffset: change => edit(content => withCanopyOffset(content, change)),
@@ -255,7 +257,7 @@ export function detachedDraft(change: (draft: CourseDraft) => void): CourseDraft
   const read = (): CourseDraft => ({
     ...cells,
     setDraft: (cell, from) => put({ drafts: withCardCell(cells.drafts, cell, from) }),
-    drop: key => put({ drafts: withoutKey(cells.drafts, key) }),
+    drop: (...keys) => put({ drafts: withoutKeys(cells.drafts, keys) }),
     setAddedRows: addedRows => put({ addedRows }),
     courseId: '',
     removedTees: [],

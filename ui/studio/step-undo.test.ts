@@ -128,3 +128,15 @@ test('the holes get their old order back, and no other edit of the map goes for 
   operations.setMap(map => ({ ...map, batches: [[...map.batches[0]!, holeOrder]] }))
   expect(layout.canUndo()).toBe(false)
 })
+
+test('cells that one press takes back come back together', () => {
+  const { operations, history, cells, type, source } = openStep()
+  type('par', 3)
+  history.nextStep()
+  type('handicap', 7)
+  history.nextStep()
+  operations.drop(...[...source.read().drafts.keys()].reverse())
+  expect(cells()).toEqual({})
+  history.undo()
+  expect(cells()).toEqual({ par: 3, handicap: 7 })
+})

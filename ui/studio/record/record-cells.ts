@@ -115,7 +115,7 @@ export function sharedIndexes(drafts: CardDrafts, holes: readonly EditableHole[]
 export const isNineHoleCard = (card: EditableCard) =>
   card.holes.length > 0 && cardHoleCount(card, false) === 9
 
-/** The keys of what makes a nine an eighteen; the flag comes last. */
+/** The keys of what makes a nine an eighteen. */
 export const backNineKeys = (drafts: CardDrafts): string[] => [
   ...[...drafts].filter(([, { rowId }]) => draftedHoleNumber(rowId) > 9).map(([key]) => key),
   cardDraftKey(backNineAddedField),

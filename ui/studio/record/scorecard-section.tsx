@@ -70,7 +70,7 @@ function NineToEighteen({ card }: { card: EditableCard }) {
       <Button
         size="sm"
         title="Keep this course nine holes: holes 10–18 come off the card, with anything typed on them"
-        onClick={() => backNineKeys(drafts).forEach(drop)}
+        onClick={() => drop(...backNineKeys(drafts))}
       >
         Keep it nine holes
       </Button>

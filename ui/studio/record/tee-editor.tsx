@@ -157,12 +157,8 @@ function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
   function discard() {
     if (!addedRows.includes(tee.id)) return sayJustAdded()
     setAddedRows(addedRows.filter(id => id !== tee.id))
-    for (const [key, { table, rowId }] of drafts) {
-      const isOwn =
-        (table === 'tees' && rowId === tee.id) ||
-        (table === 'hole_tees' && rowId.startsWith(`${tee.id}/`))
-      if (isOwn) drop(key)
-    }
+    const isOwn = (rowId: string) => rowId === tee.id || rowId.startsWith(`${tee.id}/`)
+    drop(...[...drafts].flatMap(([key, { rowId }]) => (isOwn(rowId) ? key : [])))
   }
   return (
     <Button
