@@ -10,6 +10,7 @@ import {
 } from './card-draft-keys'
 import {
   addedHoleNumbers,
+  type CardCells,
   type CardDraft,
   type CardDrafts,
   type CardRowLabels,
@@ -29,12 +30,7 @@ import type {
 
 export type KeyedCardChange = { change: CardChange; key?: string }
 
-export type CardDraftParts = {
-  drafts: CardDrafts
-  addedRows: readonly string[]
-  removedTees: readonly string[]
-  labels: CardRowLabels
-}
+export type CardDraftParts = CardCells & { labels: CardRowLabels }
 
 /** `unnamed` lists the added tees that are left out because they have no name yet. */
 export function cardChanges({ drafts: edited, addedRows, removedTees, labels }: CardDraftParts): {
@@ -116,7 +112,17 @@ export function addHolesOp(drafts: CardDrafts, labels: CardRowLabels): AddHoles 
   return { op: 'addHoles', holes, ...(labels.convertsNine && { convertNine: true }) }
 }
 
-export function addTeeOp(
+export function addTeeOp(drafts: CardDrafts, rowId: string, labels: CardRowLabels): AddTee | null {
+  const tee = teeOf(drafts, rowId, labels)
+  const isCorrected = drafts.get(cardDraftKey({ table: 'tees', rowId, field: 'name' }))?.from
+  if (!tee || !isCorrected) return tee
+  const before = new Map(
+    [...drafts].map(([key, draft]) => [key, { ...draft, value: draft.from ?? null }]),
+  )
+  return { ...tee, published: teeOf(before, rowId, labels) ?? undefined }
+}
+
+function teeOf(
   drafts: CardDrafts,
   rowId: string,
   { holeNumbers, teeNames }: CardRowLabels,

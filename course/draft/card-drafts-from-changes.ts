@@ -7,18 +7,12 @@ import {
   newHoleRef,
   newYardageRef,
 } from './card-draft-keys'
-import { type CardDraft, type CardDrafts, type DraftedCard, draftedTeeName } from './card-rows'
+import { type CardCells, type CardDraft, type DraftedCard, draftedTeeName } from './card-rows'
 import type { AddTee, CardChange, CardValue } from './draft-change'
 import { draftsOnCard } from './drafts-on-card'
 
 /** Tees that the draft adds, with what was typed into them. */
-export type TeeCells = { addedRows: readonly string[]; drafts: CardDrafts }
-
-export type RestoredCardDrafts = {
-  drafts: CardDrafts
-  addedRows: string[]
-  removedTees: string[]
-}
+export type TeeCells = Omit<CardCells, 'removedTees'>
 
 /** `shown` is what the page has of them: somebody may be typing there. */
 export function cardDraftsFromChanges(
@@ -26,7 +20,7 @@ export function cardDraftsFromChanges(
   card: DraftedCard | null | undefined,
   courseId: string,
   shown?: TeeCells,
-): RestoredCardDrafts {
+): CardCells {
   const drafts = new Map<string, CardDraft>()
   const removedTees: string[] = []
   const keep = (draft: CardDraft) => drafts.set(cardDraftKey(draft), draft)
@@ -70,17 +64,10 @@ export function cardDraftsFromChanges(
         break
       case 'addTee': {
         const rowId = addedRows[addTees.indexOf(change)]!
-        const { name, isCombo, colorHex, ratings = {}, yardages = {}, pars = {} } = change
-        set('tees', rowId, 'name', name)
-        if (isCombo) set('tees', rowId, 'isCombo', true)
-        set('tees', rowId, 'colorHex', colorHex)
-        for (const [field, value] of Object.entries(ratings)) set('tees', rowId, field, value)
-        const cell = (hole: string, field: string, value: CardValue | undefined) =>
-          set('hole_tees', `${rowId}/${newHoleRef(hole)}`, field, value)
-        for (const [hole, yards] of Object.entries(yardages)) cell(hole, 'yardage', yards)
-        for (const [hole, par] of Object.entries(pars)) cell(hole, 'par', par)
-        for (const [hole, tee] of Object.entries(change.playsFrom ?? {})) {
-          cell(hole, 'playsFromTeeId', teeIds.get(nameKey(tee)))
+        for (const cell of cellsOfTee(change, rowId, teeIds)) keep(cell)
+        for (const before of change.published ? cellsOfTee(change.published, rowId, teeIds) : []) {
+          const value = drafts.get(cardDraftKey(before))?.value ?? null
+          keep({ ...before, value, from: before.value })
         }
         break
       }
@@ -98,7 +85,27 @@ export function cardDraftsFromChanges(
         removedTees.push(change.name)
     }
   }
-  return { drafts: card ? draftsOnCard(drafts, card) : drafts, addedRows, removedTees }
+  const cells = { drafts, addedRows, removedTees }
+  return card ? draftsOnCard(cells, card) : cells
+}
+
+function cellsOfTee(
+  { name, isCombo, colorHex, ratings, yardages, pars, playsFrom }: Omit<AddTee, 'op'>,
+  rowId: string,
+  teeIds: ReadonlyMap<string, string>,
+): CardDraft[] {
+  const tee = { name, isCombo: isCombo || null, colorHex, ...ratings }
+  const columns = { yardage: yardages, par: pars, playsFromTeeId: playsFrom }
+  const cells = [
+    ...Object.entries(tee).map(([field, value]) => ({ table: 'tees', rowId, field, value })),
+    ...Object.entries(columns).flatMap(([field, byHole = {}]) =>
+      Object.entries(byHole).map(([hole, given]) => {
+        const value = field === 'playsFromTeeId' ? teeIds.get(nameKey(String(given))) : given
+        return { table: 'hole_tees', rowId: `${rowId}/${newHoleRef(hole)}`, field, value }
+      }),
+    ),
+  ]
+  return cells.filter((cell): cell is CardDraft => (cell.value ?? '') !== '')
 }
 
 export const nameKey = (name: string) => name.trim().toLowerCase()

@@ -30,6 +30,15 @@ export type CardDraft = CardDraftValue & {
 
 export type CardDrafts = ReadonlyMap<string, CardDraft>
 
+/** What a draft changes of a card. */
+export type CardCells = {
+  drafts: CardDrafts
+  /** Row ids of the tees that it adds. */
+  addedRows: readonly string[]
+  /** Names of the tees that it takes off. */
+  removedTees: readonly string[]
+}
+
 export type CardRowLabels = {
   /** By row id; holes that the draft adds are among them. */
   holeNumbers: ReadonlyMap<string, number>

@@ -67,6 +67,8 @@ export type AddTee = {
   pars?: ByHole<number>
   colorHex?: string
   ratings?: { [field: string]: number }
+  /** The tee as it went in, where this is to take its place. */
+  published?: AddTee
 }
 
 export type AddYardages = {

@@ -4,9 +4,9 @@
  */
 import type { PreparedSources } from '../sources/document/document'
 import { sameJson } from './canonical-value'
-import { cardDraftKey } from './card-draft-keys'
+import { cardDraftKey, isNewRef } from './card-draft-keys'
 import { cardDraftsFromChanges } from './card-drafts-from-changes'
-import type { CardDraft, CardDrafts, DraftedCard } from './card-rows'
+import type { CardCells, CardDraft, CardDrafts, DraftedCard } from './card-rows'
 import { changeKey } from './change-keys'
 import type {
   CanopyOffset,
@@ -29,12 +29,7 @@ import { shiftMapEdits } from './shift-map-edits'
 
 type Changes = readonly DraftChange[]
 
-export type DraftContent = {
-  drafts: CardDrafts
-  /** Row ids of the tees that the draft adds. */
-  addedRows: readonly string[]
-  /** Names of the tees that it takes off. */
-  removedTees: readonly string[]
+export type DraftContent = CardCells & {
   look: LookEdits
   align: AlignEdits
   map: MapHistory
@@ -82,7 +77,8 @@ export function withCardCell(
   // Edited while the card had nothing there: another window may have submitted that since.
   const wasEmpty = drafts.has(key) && (drafts.get(key)!.from ?? '') === ''
   const isStored = (value ?? '') === (from ?? '')
-  if (isStored && (value === null || !wasEmpty)) return withoutKeys(drafts, [key])
+  const isKept = wasEmpty || isNewRef(cell.rowId)
+  if (isStored && (value === null || !isKept)) return withoutKeys(drafts, [key])
   const draft: CardDraft = { ...cell, value, ...(from !== undefined && { from }) }
   return sameJson(drafts.get(key), draft) ? drafts : new Map(drafts).set(key, draft)
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PreparedSources } from '../sources/document/document'
 import { isSourceEdit } from './change-keys'
-import type { DraftChange } from './draft-change'
+import type { AddTee, DraftChange } from './draft-change'
 import { editsSinceSubmit } from './edits-since-submit'
 import { mergeDraftLists } from './merge-drafts'
 import { onNewHoles, oppositeOrder } from './new-hole-numbers'
@@ -33,7 +33,7 @@ const water = (value: string, from: string): DraftChange => ({
   from,
 })
 const drag = (x: number): DraftChange => ({ op: 'points', pointsId: 'p1', points: ring(x) })
-const tee = (yards: number): DraftChange => ({
+const tee = (yards: number): AddTee => ({
   op: 'addTee',
   name: 'Blue',
   isCombo: false,
@@ -99,7 +99,14 @@ test.each<[string, Case]>([
   ],
   [
     'a corrected tee',
-    { sent: [tee(300)], now: [tee(310)], left: [{ op: 'removeTee', name: 'Blue' }, tee(310)] },
+    {
+      sent: [tee(300)],
+      now: [tee(310)],
+      left: [
+        { op: 'removeTee', name: 'Blue' },
+        { ...tee(310), published: tee(300) },
+      ],
+    },
   ],
   // The others may have another value by now.
   [

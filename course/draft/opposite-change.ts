@@ -46,6 +46,9 @@ export function onTopOf(change: DraftChange, published: DraftChange): DraftChang
   if (change.op === 'layoutMove' && published.op === 'layoutMove') {
     return { ...change, from: published.to }
   }
+  if (change.op === 'addTee' && published.op === 'addTee') {
+    return { ...change, published: { ...published, published: undefined } }
+  }
   // The player may have changed the other cells since, in another window.
   if (change.op === 'addYardages' && published.op === 'addYardages') {
     const { yardages, pars } = change

@@ -13,7 +13,6 @@ import {
   type DraftContent,
   draftFromLists,
   emptyDraft,
-  withPart,
   withTeeRemoved,
 } from '../../course/draft/draft-content'
 import { mapEditsOf, resolutionKey } from '../../course/draft/draft-lines'
@@ -431,7 +430,7 @@ export function createDraftStore(
       if (card === state.card) return
       const named = followTeeNames(state.content, state.card, card)
       const isRenamed = named !== state.content
-      const content = withPart(named, 'drafts', draftsOnCard(named.drafts, card))
+      const content = draftsOnCard(named, card)
       const isMoved = content !== state.content
       const parts = isRenamed ? ([...cardParts, 'layout'] as const) : cardParts
       learn({ card, content, notes: isMoved ? withoutNotes(state.notes, parts) : state.notes })

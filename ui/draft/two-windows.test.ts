@@ -252,6 +252,46 @@ test('what was typed for new holes stays when somebody else adds those holes', a
   ])
 })
 
+test('a correction that comes after its new tee went in leaves what was filled in since', async () => {
+  const { open, submitted } = twoWindows()
+  const [home, laptop] = [await open(), await open()]
+  const holes = [1, 2, 3].map(number => ({ id: `h${number}`, number }))
+  const card = cardOf(holes)
+  const type = ({ setDraft }: typeof home, rowId: string, value: number) =>
+    setDraft({ table: 'hole_tees', rowId, field: 'yardage', value })
+  for (const { store } of [home, laptop]) store.takeCard(card)
+  home.setAddedRows(['new:1'])
+  home.setDraft({ table: 'tees', rowId: 'new:1', field: 'name', value: 'Gold' })
+  type(home, 'new:1/h1', 300)
+  type(home, 'new:1/h2', 400)
+  await minutes(1)
+  laptop.store.comeBack()
+  await minutes(1)
+
+  submitted()
+  const [first, second] = ['a', 'b'].map(end => `00000000-0000-4000-8000-00000000000${end}`)
+  const withGold = {
+    ...card,
+    tees: [{ id: 'gold', name: 'Gold', isCombo: false }],
+    yardages: [
+      { id: first!, teeId: 'gold', holeId: 'h1', yardage: 300 },
+      { id: second!, teeId: 'gold', holeId: 'h2', yardage: 400 },
+    ],
+  }
+  home.store.takeCard(withGold)
+  type(home, second!, 410)
+  type(home, 'newyd:gold/h3', 500)
+  await minutes(1)
+  type(laptop, 'new:1/h1', 310)
+  await minutes(1)
+  laptop.store.takeCard(withGold)
+  expect(laptop.store.lists().flat()).toMatchObject([
+    { op: 'addYardages', yardages: { 3: 500 } },
+    { op: 'field', rowId: second, value: 410 },
+    { op: 'field', rowId: first, value: 310, from: 300 },
+  ])
+})
+
 test('a draft that was submitted in one window is not left to submit in the other', async () => {
   const { open, submitted } = twoWindows()
   const home = await open()
