@@ -3,12 +3,16 @@
  * with, and how the part was before. A step of the studio undoes the latest edit of its own parts, and
  * leaves those of other steps.
  */
+import { isPlainObject } from '../catalogs/json-value'
 import { sameJson } from './canonical-value'
+import { changeKey } from './change-keys'
 import type { DraftChange } from './draft-change'
 import { type DraftContent, isHoleOrder, withMap, withPart, withSlot } from './draft-content'
 import { isMadeByProgram } from './edits-since-submit'
 import { isMadeElsewhere } from './made-elsewhere'
 import { batchesInForce, type MapBatch, type MapHistory } from './map-history'
+import { textOf } from './merge-drafts'
+import { isAboutAny, namesUntilRead } from './names-until-read'
 
 export const cardParts = ['drafts', 'addedRows', 'removedTees', 'merge'] as const
 export const mapParts = ['map', 'holeOrder'] as const
@@ -65,14 +69,19 @@ function withState(content: DraftContent, { part, state }: EditNote): DraftConte
     case 'layout':
       return withSlot(content, part, state as DraftContent['slots'][typeof part])
     case 'map':
-    case 'holeOrder': {
-      const { batches, cursor } = content.map
-      const isInForce = batches[cursor - 1] === state
-      return withMap(content, { batches, cursor: isInForce ? cursor - 1 : cursor + 1 })
-    }
+    case 'holeOrder':
+      return withMap(content, withBatchTurned(content.map, state as MapBatch))
     default:
       return withPart(content, part, state as DraftContent[typeof part])
   }
+}
+
+/** An undone batch is the next to be redone, wherever it was. */
+function withBatchTurned({ batches, cursor }: MapHistory, batch: MapBatch): MapHistory {
+  const place = batches.indexOf(batch)
+  if (place >= cursor) return { batches, cursor: cursor + 1 }
+  const others = batches.toSpliced(place, 1)
+  return { batches: others.toSpliced(cursor - 1, 0, batch), cursor: cursor - 1 }
 }
 
 /** The same edit, to be turned round once more. */
@@ -173,11 +182,63 @@ export function withoutNotes(notes: EditNotes, parts: readonly EditedPart[]): Ed
   return { ...notes, past: notes.past.filter(isOther), undone: notes.undone.filter(isOther) }
 }
 
+/** After the draft has taken in what was done elsewhere, undo goes back to states with that in them. */
+export function notesAfterJoin(
+  notes: EditNotes,
+  before: DraftContent,
+  after: DraftContent,
+): EditNotes {
+  const nameOf = (batch: MapBatch) => batch.map(textOf).join()
+  const batches = new Map(batchesInForce(after.map).map(batch => [nameOf(batch), batch]))
+  const joined = <Note extends EditNote>(note: Note): Note | never[] => {
+    const { part, state } = note
+    if (!isOfMap(part)) {
+      return { ...note, state: withDifference(state, stateOf(before, part), stateOf(after, part)) }
+    }
+    const batch = batches.get(nameOf(state as MapBatch))
+    return batch ? { ...note, state: batch } : []
+  }
+  return { ...notes, past: notes.past.flatMap(joined), undone: notes.undone.flatMap(joined) }
+}
+
+/** Lists of names and changes, and maps of cells. */
+type Entries = Map<string, unknown>
+
+function entriesOf(state: unknown): Entries {
+  if (state instanceof Map) return new Map(state)
+  const list: (string | DraftChange)[] = Array.isArray(state) ? state : []
+  return new Map(list.map(one => [typeof one === 'string' ? one : changeKey(one), one]))
+}
+
+/** A cell that was saved may say in other words what it was made from. */
+const saysSameOf = (a: unknown, b: unknown) =>
+  isPlainObject(a) && isPlainObject(b) && 'value' in a ? sameJson(a.value, b.value) : sameJson(a, b)
+
+function withDifference(state: unknown, before: unknown, after: unknown): unknown {
+  const [was, is, next] = [entriesOf(before), entriesOf(after), entriesOf(state)]
+  for (const [key, one] of is) if (!saysSameOf(was.get(key), one)) next.set(key, one)
+  for (const key of was.keys()) if (!is.has(key)) next.delete(key)
+  if (state instanceof Map) return next
+  return Array.isArray(state) ? [...next.values()] : state
+}
+
 // Undo and redo
 
-/** Of the map's edits only the one beside the cursor can be undone or redone. */
+/** Of the map's edits only one can be undone, and one redone. */
 const isAtHand = ({ part, state }: EditNote, { map }: DraftContent, way: 'undo' | 'redo') =>
-  !isOfMap(part) || state === map.batches[way === 'undo' ? map.cursor - 1 : map.cursor]
+  !isOfMap(part) || state === (way === 'undo' ? batchToUndo(map) : map.batches[map.cursor])
+
+const isLeftAlone = (change: DraftChange) => isMadeByProgram(change) || isMadeElsewhere(change)
+
+/** The player's latest, unless what was done elsewhere since is about something that it adds. */
+export function batchToUndo(map: MapHistory): MapBatch | undefined {
+  const batches = batchesInForce(map)
+  const place = batches.findLastIndex(batch => !batch.some(isLeftAlone))
+  const batch = batches[place]
+  const since = batches.slice(place + 1).flat()
+  if (!batch || since.length === 0) return batch
+  return isAboutAny(since, namesUntilRead({ batches: [batch], cursor: 1 })) ? undefined : batch
+}
 
 /** The notes of what `parts` would undo; none when there is nothing. */
 export function stepToUndo(
@@ -191,16 +252,11 @@ export function stepToUndo(
     : stepBeforeNotes({ content, notes }, parts)
 }
 
-const isLeftAlone = (change: DraftChange) => isMadeByProgram(change) || isMadeElsewhere(change)
-
 /** The map and the layout are lists of edits, which a draft that was loaded still has. */
 function stepBeforeNotes({ content, notes }: NotedDraft, parts: readonly EditedPart[]): EditNote[] {
   const step = -notes.count
-  const { batches, cursor } = content.map
-  const batch = batches[cursor - 1]
-  if (parts.includes('map') && batch && !batch.some(isLeftAlone)) {
-    return [{ part: 'map', step, state: batch }]
-  }
+  const batch = batchToUndo(content.map)
+  if (parts.includes('map') && batch) return [{ part: 'map', step, state: batch }]
   const layout = stateOf(content, 'layout') as readonly DraftChange[]
   const last = layout.at(-1)
   if (!parts.includes('layout') || !last || isLeftAlone(last)) return []

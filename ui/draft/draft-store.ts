@@ -25,6 +25,7 @@ import {
   noNotes,
   noteEdit,
   noteEditElsewhere,
+  notesAfterJoin,
   redoStep,
   undoStep,
   withoutNotes,
@@ -378,8 +379,10 @@ export function createDraftStore(
     if (published.length === 0) noteMadeElsewhere(lists(), rest.lists)
     wentIn(published, rest.lists)
     const { overruled } = isEmptied ? emptyDraft : state.content
+    const content = { ...read, drafts: withValueNames(read.drafts), overruled }
     learn({
-      content: { ...read, drafts: withValueNames(read.drafts), overruled },
+      content,
+      notes: published.length > 0 ? noNotes : notesAfterJoin(state.notes, state.content, content),
       baseRevision: rest.baseRevision,
       ...(published.length > 0 && {
         unread: [

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import { compactLayoutOps } from '../../course/draft/compact-layout-ops'
 import type { DraftList } from '../../course/draft/draft-lists'
-import { mapParts } from '../../course/draft/edit-notes'
+import { cardParts, mapParts } from '../../course/draft/edit-notes'
 import { pushMapBatch } from '../../course/draft/map-history'
 import { saveAccounts, saveSession } from '../frame/session'
 import { testAccount } from '../frame/test-app'
@@ -106,19 +106,34 @@ test('what one player changes in two windows comes together', async () => {
   expect(laptop.store.state().content.map.batches).toHaveLength(2)
 })
 
-test('undo takes back nothing that the other machine has done meanwhile', async () => {
-  const { open, saved } = twoWindows()
+test('undo takes back the own edits, and leaves what the other machine has done in between', async () => {
+  const { open } = twoWindows()
   const [home, laptop] = [await open(), await open()]
-  const remove = async ({ setMap }: typeof home, unitId: string) => {
-    setMap(map => pushMapBatch(map, [{ op: 'remove', unitId }]))
+  const edit = async ({ setMap, setDraft, setSlot, store }: typeof home, name: string) => {
+    store.nextPress()
+    setMap(map => pushMapBatch(map, [{ op: 'remove', unitId: name }]))
+    setDraft({
+      table: 'courses',
+      rowId: '00000000-0000-4000-8000-000000000001',
+      field: name,
+      value: 1,
+    })
+    setSlot('layout', [...store.state().content.slots.layout, { op: 'layoutRemove', key: name }])
     await minutes(1)
   }
-  await remove(home, 'u1')
-  await remove(laptop, 'u2')
-  await remove(home, 'u3')
-  for (let time = 0; time < 2; time++) home.undo(mapParts)
-  await minutes(1)
-  expect(saved()).toBe(2)
+  for (const { store } of [home, laptop]) store.takeCard(cardOf([]))
+  await edit(home, 'first')
+  await edit(laptop, 'theirs')
+  await edit(home, 'second')
+  const left = () => JSON.stringify(home.store.lists()).match(/first|theirs|second/g)
+  const all = left()
+  const parts = [mapParts, cardParts, ['layout']] as const
+  for (const one of parts) home.undo(one)
+  expect(left()).toEqual(['first', 'theirs', 'first', 'theirs', 'first', 'theirs'])
+  for (const one of parts) for (let time = 0; time < 2; time++) home.undo(one)
+  expect(left()).toEqual(['theirs', 'theirs', 'theirs'])
+  for (const one of parts) for (let time = 0; time < 2; time++) home.redo(one)
+  expect(left()?.toSorted()).toEqual(all?.toSorted())
 })
 
 test('what is changed in two windows within seconds comes together, too', async () => {

@@ -13,6 +13,7 @@ import type { CourseStyle } from '../../../course/catalogs/look/course-look'
 import { layerOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange } from '../../../course/draft/draft-change'
 import type { DraftContent } from '../../../course/draft/draft-content'
+import { batchToUndo } from '../../../course/draft/edit-notes'
 import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { treeCountAfterEdits } from '../../../course/draft/tree-tile-edits'
@@ -178,7 +179,7 @@ export function useCourseMap(courseId: string): CourseMapEditor {
       treeCount,
       ...edits,
       layerChanges,
-      undoWhat: mapEditWords(batches[cursor - 1], settings),
+      undoWhat: mapEditWords(batchToUndo(map), settings),
       redoWhat: mapEditWords(batches[cursor], settings),
       look,
       lookChanges,
