@@ -1,11 +1,12 @@
 /** The stand-in server as a child process. It ends with the program that started it. */
+import { takeInstanceLock } from '../../host/shell/instance-lock'
 import { startStandIn } from './start'
 
 const usualPort = 4000
 const chosenPort = process.env.TESKGOLF_STAND_IN_PORT
-const folder = process.env.TESKGOLF_STAND_IN_FOLDER
 
 try {
+  const folder = await ownFolder(process.env.TESKGOLF_STAND_IN_FOLDER)
   const server = await startStandIn({ port: Number(chosenPort || usualPort), folder }).catch(
     error => {
       // Another checkout may hold the usual port; one that was asked for is meant.
@@ -16,6 +17,8 @@ try {
   console.log(JSON.stringify({ address: server.address, environment: server.environment }))
   // While whoever started it goes on, so that the first page need not wait.
   setImmediate(server.prepare)
+  // Pressed for the launcher, they reach this server too: it is needed for the launcher's last work.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, server.keep)
   process.stdin.resume()
   process.stdin.once('close', () => {
     server.keep()
@@ -24,4 +27,13 @@ try {
 } catch (error) {
   console.error(`The stand-in server could not start: ${error}`)
   process.exit(1)
+}
+
+/** None while another server keeps its world there. */
+async function ownFolder(folder: string | undefined): Promise<string | undefined> {
+  if (!folder || (await takeInstanceLock(folder, [], () => {}))) return folder
+  console.error(
+    `${folder} belongs to a stand-in that is running. What is done with this one is forgotten.`,
+  )
+  return undefined
 }

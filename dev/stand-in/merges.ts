@@ -12,6 +12,7 @@ import type { HistoryRecord } from './history-records'
 import { publishVersion } from './publish-version'
 import { notFound, Refusal } from './refusal'
 import type { RouteGroup } from './routing'
+import { shareClubs } from './shared-club'
 import type { State } from './state'
 import { type Course, findCourse } from './world/course/course'
 
@@ -24,7 +25,7 @@ function findClub(state: State, id: string) {
 }
 
 const playedOn = ({ rounds }: State, course: Course) =>
-  rounds.filter(({ courseId }) => courseId === course.id).length
+  rounds.filter(({ courseId }) => courseId === course.id)
 
 const most = <Item>(items: Item[], worth: (item: Item) => number) =>
   items.reduce((best, item) => (worth(item) > worth(best) ? item : best))
@@ -67,10 +68,10 @@ const setField = { table: mergedListings, kind: 'setField' }
 
 function takeListing(state: State, survivor: Course, course: Course): HistoryRecord {
   const { id: targetId } = course
-  const rounds = state.rounds.filter(({ courseId }) => courseId === targetId)
+  const rounds = playedOn(state, course)
   for (const round of rounds) round.courseId = survivor.id
   state.courses = state.courses.filter(one => one !== course)
-  state.mergedListings.set(targetId, { course, rounds })
+  state.mergedListings.set(targetId, { course, rounds: rounds.map(({ id }) => id) })
   const [before, after] = [nameOf(course), nameOf(survivor)]
   return { ...setField, field: 'listing', before, after, targetId }
 }
@@ -99,7 +100,8 @@ export function partListings(state: State, survivor: Course, change: Partial<His
   if (!listing) return
   state.mergedListings.delete(targetId)
   state.courses.push(listing.course)
-  for (const round of listing.rounds) round.courseId = targetId
+  shareClubs(state.courses)
+  for (const round of state.rounds) if (listing.rounds.includes(round.id)) round.courseId = targetId
 }
 
 export const mergeRoutes: RouteGroup = {
@@ -107,7 +109,7 @@ export const mergeRoutes: RouteGroup = {
     'GET /api/directory/merges/preview': ({ state, query }): MergePreview => {
       const courses = idsOf(query).map(id => findCourse(state, id))
       const withCard = courses.filter(({ hasCard }) => hasCard)
-      const survivor = most(courses, course => playedOn(state, course)).id
+      const survivor = most(courses, course => playedOn(state, course).length).id
       return {
         listings: courses.map(course => {
           const card = {
@@ -121,7 +123,7 @@ export const mergeRoutes: RouteGroup = {
             clubName: course.club.name,
             ...card,
             designer: course.designer,
-            played: playedOn(state, course),
+            played: playedOn(state, course).length,
             ...(course.hasCard && { card }),
           }
         }),
@@ -147,7 +149,7 @@ export const mergeRoutes: RouteGroup = {
           address: club.address,
           town: club.city,
           courses: courses.map(course => ({ name: nameOf(course) })),
-          played: courses.reduce((sum, course) => sum + playedOn(state, course), 0),
+          played: courses.reduce((sum, course) => sum + playedOn(state, course).length, 0),
           favourites: club.favouritedBy.size,
         })),
         defaults: { survivorId, nameFrom: survivorId, addressFrom: survivorId },

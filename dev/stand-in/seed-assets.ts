@@ -1,7 +1,6 @@
 /** Models and a picture that a player of this world has made, as the launcher converted them. */
 import { createHash } from 'node:crypto'
 import { describeModel, readPictureSize } from './asset-files'
-import type { Files } from './world/files'
 import type { Row } from './world/row'
 
 export type AssetFile = {
@@ -44,7 +43,7 @@ const firstDay = Date.parse('2026-02-14T10:20:00Z')
 const weekMs = 7 * 24 * 60 * 60 * 1000
 
 /** Puts their files among the uploads. */
-export function seedAssets(uploads: Files): Asset[] {
+export function seedAssets(uploads: Map<string, Uint8Array>): Asset[] {
   const store = (file: string) => {
     const [, text = ''] = files[`./asset-models/${file}`]!.split(',')
     const bytes = new Uint8Array(Buffer.from(text, 'base64'))

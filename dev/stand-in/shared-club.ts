@@ -1,7 +1,17 @@
 /** A club is the same for all its courses: what is changed of it from one of them shows on the others. */
 import type { FieldChange } from '../../course/draft/draft-change'
 import type { State } from './state'
-import type { Club } from './world/course/course'
+import type { Club, Course } from './world/course/course'
+
+/** Courses that were kept one by one have a record each. */
+export function shareClubs(courses: readonly Course[]) {
+  const clubs = new Map<string, Club>()
+  const shared = (club: Club) => clubs.get(club.id) ?? clubs.set(club.id, club).get(club.id)!
+  for (const course of courses) {
+    course.club = shared(course.club)
+    course.formerClubs = course.formerClubs.map(shared)
+  }
+}
 
 type ClubField = 'name' | 'address' | 'cityId'
 

@@ -230,7 +230,7 @@ export async function startStandIn({
       game.limitDownloads()
     },
     /** The terrain tiles that launchers have uploaded, survey by survey. */
-    terrainTiles: (datasetKey: string) => tilesOfDataset(world().terrain, datasetKey),
+    terrainTiles: (datasetKey: string) => tilesOfDataset(world(), datasetKey),
     /** The game's version in the feed; offer the older one first to show an update. */
     offerGame(version: GameVersion) {
       game.offer(version)
@@ -264,7 +264,7 @@ export async function startStandIn({
       if (!on) server.closeAllConnections()
     },
     /** Writes down what was changed last. */
-    keep: () => kept?.close(),
+    keep: () => kept?.save(),
     close() {
       return new Promise<void>(resolve => {
         server.close(() => resolve())

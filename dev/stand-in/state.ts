@@ -1,4 +1,5 @@
 /** Everything the stand-in server remembers. `kept-state.ts` brings it from one start to the next. */
+import { randomUUID } from 'node:crypto'
 import { type Account, seedAccounts } from './accounts'
 import { type Asset, seedAssets } from './seed-assets'
 import { seedTerrain, type TerrainCache } from './world/built-terrain'
@@ -8,7 +9,6 @@ import type { Course } from './world/course/course'
 import { seedCourses } from './world/course/courses'
 import { type LabelCourse, seedLabelCourses } from './world/course/label-courses'
 import { seedTowns, type Town } from './world/course/regions'
-import type { Files } from './world/files'
 import { lazily } from './world/lazily'
 import { seedAnnouncements, seedReleaseNotes } from './world/news'
 import { type StoredRound, seedSeason } from './world/players/season'
@@ -34,8 +34,8 @@ export type State = {
   support: SupportState
   logs: StoredLine[]
   labelCourses: LabelCourse[]
-  /** Listings that became part of another, by their ids, with the rounds that were played on them. */
-  mergedListings: Map<string, { course: Course; rounds: StoredRound[] }>
+  /** Listings that became part of another, by their ids, with the ids of the rounds played on them. */
+  mergedListings: Map<string, { course: Course; rounds: string[] }>
   /** What became of designs of the editor project, by their ids. */
   conversions: Map<string, { id: string; kept: boolean }>
   uploads: Files
@@ -45,20 +45,18 @@ export type State = {
   /** What players brought over from converted courses: by course, then by instance. */
   assetPlacements: Map<string, Map<string, object>>
   terrain: TerrainCache
-  lastId: number
   /** Gives the ids of new rows. */
   nextId(kind: string): string
 }
 
-export const withNextId = (state: Omit<State, 'nextId'>): State => {
-  const whole = state as State
-  whole.nextId = kind => `${kind}-${++whole.lastId}`
-  return whole
+/** What somebody uploaded, by key. */
+export type Files = {
+  get(key: string): Uint8Array | undefined
+  set(key: string, bytes: Uint8Array): void
 }
 
-export function seedState(
-  { uploads, packs }: { uploads: Files; packs: Files } = { uploads: new Map(), packs: new Map() },
-): State {
+export function seedState(): State {
+  const uploads = new Map<string, Uint8Array>()
   const courses = seedCourses()
   const state = {
     accounts: seedAccounts(),
@@ -76,18 +74,17 @@ export function seedState(
     announcedUploads: new Map(),
     assets: seedAssets(uploads),
     assetPlacements: new Map(),
-    terrain: seedTerrain(courses, packs),
-    lastId: 100,
+    terrain: seedTerrain(courses),
+    // Logins name their players: a later world must not give one of these ids to somebody else.
+    nextId: (kind: string) => `${kind}-${randomUUID()}`,
   }
-  const whole: State = withNextId(
-    lazily(state, {
-      rounds: () => seedSeason(courses),
-      tournaments: () => seedTournaments(courses),
-      challenges: () => seedChallenges(courses),
-      support: seedSupport,
-      logs: () => weekOfLogs(courses, whole.rounds),
-      labelCourses: () => seedLabelCourses(courses),
-    }),
-  )
+  const whole: State = lazily(state, {
+    rounds: () => seedSeason(courses),
+    tournaments: () => seedTournaments(courses),
+    challenges: () => seedChallenges(courses),
+    support: seedSupport,
+    logs: () => weekOfLogs(courses, whole.rounds),
+    labelCourses: () => seedLabelCourses(courses),
+  })
   return whole
 }

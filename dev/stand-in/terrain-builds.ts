@@ -103,8 +103,10 @@ function findOpenBuild(state: State, id: string | undefined): TerrainBuildRow {
   return build
 }
 
+const packKey = (hash: string) => `terrain-packs/${hash}`
+
 /** Keeps a batch as it came: readers fetch each tile as a stretch of it. */
-function storeBatch({ tiles, packs }: TerrainCache, datasetKey: string, bytes: Uint8Array) {
+function storeBatch({ terrain, uploads }: State, datasetKey: string, bytes: Uint8Array) {
   const packHash = createHash('sha256').update(bytes).digest('hex')
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   let stored = 0
@@ -120,7 +122,7 @@ function storeBatch({ tiles, packs }: TerrainCache, datasetKey: string, bytes: U
       y: view.getInt32(start + 8, true),
       x: view.getInt32(start + 12, true),
     }
-    tiles.set(tileId(datasetKey, key), {
+    terrain.tiles.set(tileId(datasetKey, key), {
       packHash,
       offset: start,
       length,
@@ -131,7 +133,7 @@ function storeBatch({ tiles, packs }: TerrainCache, datasetKey: string, bytes: U
     stored++
     offset = start + length
   }
-  packs.set(packHash, bytes)
+  uploads.set(packKey(packHash), bytes)
   return stored
 }
 
@@ -140,11 +142,11 @@ function storedTiles({ tiles }: TerrainCache, datasetKey: string, keys: TerrainT
   return keys.flatMap(key => tiles.get(tileId(datasetKey, key)) ?? [])
 }
 
-export const tilesOfDataset = ({ tiles, packs }: TerrainCache, datasetKey: string) =>
-  [...tiles]
+export const tilesOfDataset = ({ terrain, uploads }: State, datasetKey: string) =>
+  [...terrain.tiles]
     .filter(([id]) => id.startsWith(`${datasetKey}/`))
     .map(([, { packHash, offset, length }]) =>
-      packs.get(packHash)!.subarray(offset, offset + length),
+      uploads.get(packKey(packHash))!.subarray(offset, offset + length),
     )
 
 /** The ground under a course as a launcher has built it; none while it lies on older terrain. */
@@ -172,7 +174,7 @@ const asKey = ({ level, y, x }: TerrainTileKey) => [level, y, x]
 export const terrainBuildRoutes: RouteGroup = {
   everyone: {
     'GET /terrain-packs/:hash': ({ state, params, header }) => {
-      const bytes = state.terrain.packs.get(params.hash!)
+      const bytes = state.uploads.get(packKey(params.hash!))
       if (!bytes) throw notFound('Pack')
       return fileReply({ header }, bytes)
     },
@@ -223,7 +225,7 @@ export const terrainBuildRoutes: RouteGroup = {
     },
     'POST /api/terrain/builds/:build/tiles': ({ state, params, body }) => {
       const { datasetKey } = findOpenBuild(state, params.build)
-      return { stored: storeBatch(state.terrain, datasetKey, body) }
+      return { stored: storeBatch(state, datasetKey, body) }
     },
     'POST /api/terrain/builds/:build/tiles/finish': ({ state, params, body }) => {
       const build = findBegunBuild(state, params.build)

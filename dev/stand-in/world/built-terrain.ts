@@ -3,7 +3,6 @@ import { heldMetresPerLonDegree, metresPerDegree } from '../../../course/geometr
 import type { PackedTile } from '../../../server/types/terrain-canvas'
 import { groundHeight } from '../../terrain-tools/ground'
 import type { Course } from './course/course'
-import type { Files } from './files'
 
 export type TerrainSquare = {
   center: { lat: number; lon: number }
@@ -35,13 +34,12 @@ export type TerrainCache = {
   builds: TerrainBuildRow[]
   /** By survey and place in the grid. */
   tiles: Map<string, StoredTile>
-  packs: Files
 }
 
 export const seededKey = 'seeded'
 
 /** Courses that are ready from the start were built before. */
-export const seedTerrain = (courses: Course[], packs: Files): TerrainCache => ({
+export const seedTerrain = (courses: Course[]): TerrainCache => ({
   builds: courses
     .filter(course => course.stage !== 'waiting')
     .map(course => ({
@@ -61,7 +59,6 @@ export const seedTerrain = (courses: Course[], packs: Files): TerrainCache => ({
       },
     })),
   tiles: new Map(),
-  packs,
 })
 
 function rangeOfGround({ center, innerMeters }: TerrainSquare) {

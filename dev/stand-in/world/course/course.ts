@@ -171,6 +171,7 @@ export function makeCourse(
     published: new Map(),
     mapPolls: 0,
     osmLooks: 0,
+    ...more,
     terrain: {
       datasets: [],
       isMeasured: { ground: isReady, water: isReady, trees: isReady },
@@ -178,8 +179,8 @@ export function makeCourse(
       hasFirstGround: true,
       footprint: null,
       surroundings: null,
+      ...more.terrain,
     },
-    ...more,
   } as Course
 }
 
