@@ -3,7 +3,7 @@ import type { HostBuildConfig } from '../bridge/build-config'
 import { buildConfigScript } from '../bridge/build-config'
 import { createAppUpdater } from './app/app-updater'
 import { createCourseLinks } from './app/course-links'
-import { initCrashReporting, setCrashReportUser } from './app/crash-reporting'
+import { initCrashReporting } from './app/crash-reporting'
 import { apiTunnelHeaderHook, installTerrainCacheHeaderHook } from './app/header-hooks'
 import { startLogShipping } from './app/log-shipping'
 import { createMainWindowOwner, type MainWindow } from './app/main-window'
@@ -45,7 +45,7 @@ export async function startHost(start: HostStart): Promise<boolean> {
   shell.setApplicationName(identity.name)
   if (!(await shell.takeInstanceLock(start.argv))) return false
   const debugPort = readDebugPort(identity, process.env)
-  initCrashReporting(buildConfig, identity, shell)
+  const setCrashReportUser = await initCrashReporting(buildConfig, identity, shell)
   const log = startLogShipping(buildConfig, {
     appVersion: identity.version,
     channel: identity.packaged ? releaseChannel : 'local',

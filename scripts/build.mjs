@@ -8,23 +8,18 @@ import { threadPrograms } from './thread-program.mjs'
 const quiet = { logLevel: 'warn', root }
 
 /**
- * "ws" takes faster helpers where they are installed. A program that carries none would look for them in
- * every folder above its own, and run what anybody has put there.
+ * One program for Node, with everything it imports inside. What is left out would be looked for in every
+ * folder above the program, and anybody could put it there: so only benchmarks leave something out.
  */
-const withoutHelpers = {
-  'process.env.WS_NO_BUFFER_UTIL': "'1'",
-  'process.env.WS_NO_UTF_8_VALIDATE': "'1'",
-}
-
-/** One program for Node, with everything it imports inside. */
 export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist' } = {}) {
   return build({
     ...quiet,
     configFile: false,
-    define: { ...withoutHelpers, ...define },
+    // The crash reporter would hook into the loading of modules, to time those of web servers.
+    define: { __SENTRY_CHANNEL_INJECTION__: 'false', ...define },
     assetsInclude: ['**/*.glb'],
     plugins: [threadPrograms()],
-    ssr: { noExternal: true, external: ['bufferutil', 'utf-8-validate', 'playwright-core'] },
+    ssr: { noExternal: true, external: ['playwright-core'] },
     build: {
       ssr: resolve(root, entry),
       outDir: resolve(root, outDir),

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { readBuildConfig } from '../../bridge/build-config'
 import type { DesktopShell, ShellEvents } from '../shell/desktop-shell'
 import { Emitter } from '../shell/emitter'
-import { initCrashReporting, setCrashReportUser } from './crash-reporting'
+import { initCrashReporting } from './crash-reporting'
 
 test('a fault of the browser is reported with the build and the installation, a wanted end is not', async () => {
   let received = ''
@@ -19,7 +19,7 @@ test('a fault of the browser is reported with the build and the installation, a 
   const { port } = service.address() as AddressInfo
 
   const shell = Object.assign(new Emitter<ShellEvents>(), { displayBackend: () => undefined })
-  initCrashReporting(
+  const setCrashReportUser = await initCrashReporting(
     readBuildConfig({ TESKGOLF_CRASH_DSN: `http://${'a'.repeat(32)}@127.0.0.1:${port}/1` }),
     {
       name: 'launcher',

@@ -1,4 +1,3 @@
-import * as Sentry from '@sentry/node'
 import type { HostBuildConfig } from '../../bridge/build-config'
 import { breadcrumbWithoutQueries } from '../../bridge/without-queries'
 import type { DesktopShell } from '../shell/desktop-shell'
@@ -14,13 +13,16 @@ export function crashReportEnvironment(config: HostBuildConfig, packaged: boolea
   return config.releaseChannel === 'dev' ? 'dev' : 'production'
 }
 
-export function initCrashReporting(
+/** Answers how to name the installation in every later report. */
+export async function initCrashReporting(
   config: HostBuildConfig,
   identity: AppIdentity,
   shell: DesktopShell,
-): void {
-  if (!config.crashReportDsn) return
-  Sentry.init({
+): Promise<(installId: string) => void> {
+  if (!config.crashReportDsn) return () => {}
+  // Loaded apart: most builds name nobody to report to, and start sooner without it.
+  const client = await import('./crash-client')
+  client.init({
     dsn: config.crashReportDsn,
     release: `tesk-golf-launcher@${identity.version}`,
     environment: crashReportEnvironment(config, identity.packaged),
@@ -32,21 +34,16 @@ export function initCrashReporting(
       },
     },
     beforeBreadcrumb: breadcrumbWithoutQueries,
-    // Unhandled rejections are logged by the host, and the browser's deaths are told below.
-    integrations: defaults =>
-      defaults.filter(({ name }) => name !== 'OnUnhandledRejection' && name !== 'ChildProcess'),
   })
   shell.on('childProcessGone', (type, reason, exitCode) => {
     if (!reportedEndings.has(reason)) return
-    Sentry.captureMessage(`The ${type} process ended: ${reason}`, {
+    client.captureMessage(`The ${type} process ended: ${reason}`, {
       level: 'error',
       extra: { exitCode },
     })
   })
-}
-
-/** Names the installation in every later report. */
-export function setCrashReportUser(installId: string): void {
-  Sentry.setUser({ id: installId })
-  Sentry.setTag('install_id', installId)
+  return installId => {
+    client.setUser({ id: installId })
+    client.setTag('install_id', installId)
+  }
 }
