@@ -35,7 +35,8 @@ async function runToItsEnd(command) {
   const isWindows = process.platform === 'win32'
   const child = spawn(command, { cwd: root, stdio: 'inherit', shell: true, detached: !isWindows })
   const end = () => {
-    if (isWindows) spawnSync('taskkill.exe', ['/pid', String(child.pid), '/t', '/f'])
+    const taskkill = `${process.env.SystemRoot}\\System32\\taskkill.exe`
+    if (isWindows) spawnSync(taskkill, ['/pid', String(child.pid), '/t', '/f'])
     else process.kill(-child.pid, 'SIGKILL')
     process.exit(1)
   }

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { windowsProgram } from './windows-program'
 
 /**
  * Stopping a child program together with everything it has started. Elsewhere than on
@@ -34,7 +35,10 @@ export function endOrphanedTree(pid: number): void {
 }
 
 const endWindowsTree = (pid: number) =>
-  spawn('taskkill.exe', ['/pid', String(pid), '/t', '/f'], { stdio: 'ignore', windowsHide: true })
+  spawn(windowsProgram('System32/taskkill.exe'), ['/pid', String(pid), '/t', '/f'], {
+    stdio: 'ignore',
+    windowsHide: true,
+  })
 
 /** Asks the tree to end; what is left once its head has gone, or after a while, is killed. */
 export function endProcessTree(child: ChildProcess): void {

@@ -13,6 +13,7 @@ import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { sweepUnfinishedWrites } from '../files/sweep-unfinished-writes'
 import { runProgram } from '../processes/run-program'
+import { windowsProgram } from '../processes/windows-program'
 import type { UpdateEvents, UpdateService } from './desktop-shell'
 import { Emitter } from './emitter'
 import {
@@ -256,7 +257,8 @@ async function flushFile(path: string): Promise<void> {
 /** With the system's own tar, which every supported system has. */
 async function unpack(archive: string, folder: string, signal: AbortSignal): Promise<void> {
   // Some builds of tar take "C:" in a path for another machine, so the names are relative.
-  const { code, errors } = await runProgram('tar', ['-xzpf', archive], { folder, signal })
+  const tar = process.platform === 'win32' ? windowsProgram('System32/tar.exe') : 'tar'
+  const { code, errors } = await runProgram(tar, ['-xzpf', archive], { folder, signal })
   if (code === 0) return
   throw new Error(`The launcher update could not be unpacked in ${folder}: ${errors || code}`)
 }

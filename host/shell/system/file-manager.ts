@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { errorMessage } from '../../error-message'
 import { runProgram } from '../../processes/run-program'
+import { windowsProgram } from '../../processes/windows-program'
 import { startDetached } from './start-detached'
 
 /**
@@ -10,10 +11,9 @@ import { startDetached } from './start-detached'
  * answers 1 even when it has opened the window, so only a failed start counts.
  */
 const explore = (argument: string) =>
-  startDetached('explorer.exe', [argument], { windowsVerbatimArguments: true }).then(
-    () => '',
-    errorMessage,
-  )
+  startDetached(windowsProgram('explorer.exe'), [argument], {
+    windowsVerbatimArguments: true,
+  }).then(() => '', errorMessage)
 
 /** Starts the system's own opener for a folder or a web address; answers its error text. */
 async function open(target: string): Promise<string> {

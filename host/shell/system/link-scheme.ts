@@ -2,6 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { runProgram } from '../../processes/run-program'
+import { windowsProgram } from '../../processes/windows-program'
 
 /** Makes a command the system's handler of links of a scheme, for this user. */
 export async function registerLinkScheme(
@@ -12,10 +13,11 @@ export async function registerLinkScheme(
 ): Promise<void> {
   if (process.platform === 'win32') {
     const key = `HKCU\\Software\\Classes\\${scheme}`
+    const reg = windowsProgram('System32/reg.exe')
     const line = [...command, '%1'].map(part => `"${part}"`).join(' ')
-    await runProgram('reg.exe', ['add', key, '/ve', '/d', `URL:${scheme}`, '/f'])
-    await runProgram('reg.exe', ['add', key, '/v', 'URL Protocol', '/d', '', '/f'])
-    await runProgram('reg.exe', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', line, '/f'])
+    await runProgram(reg, ['add', key, '/ve', '/d', `URL:${scheme}`, '/f'])
+    await runProgram(reg, ['add', key, '/v', 'URL Protocol', '/d', '', '/f'])
+    await runProgram(reg, ['add', `${key}\\shell\\open\\command`, '/ve', '/d', line, '/f'])
     return
   }
   // On macOS the application bundle's own description names its schemes.
