@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { promisify } from 'node:util'
 import { afterAll, test as anyTest, beforeAll, expect, onTestFinished } from 'vitest'
@@ -44,6 +44,7 @@ const makePackage = (version: string, out: string, key: string, updateUrl = feed
         TESKGOLF_API_URL: feedUrl,
         TESKGOLF_FEED_URL: feedUrl,
         TESKGOLF_UPDATE_URL: updateUrl,
+        TESKGOLF_CRASH_DSN: `${feedUrl.replace('//', `//${'a'.repeat(32)}@`)}/1`,
         TESKGOLF_UPDATE_KEY: '',
         TESKGOLF_UPDATE_PRIVATE_KEY: key,
       },
@@ -127,11 +128,12 @@ test('a packaged launcher takes nothing from where it lies or is started', async
   const home = await newHome()
   const downloads = join(folder, 'installed')
   const trace = join(home, 'trace')
-  // An optional helper of a library, in a folder that Node looks through.
-  const helper = join(downloads, 'node_modules', 'bufferutil')
-  await mkdir(helper, { recursive: true })
-  const script = `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`
-  await writeFile(join(helper, 'index.js'), script)
+  // What libraries ask for and the launcher lacks, in a folder that Node looks through.
+  for (const module of ['bufferutil/index.js', '@sentry/server-runtime-injection/hook']) {
+    const file = join(downloads, 'node_modules', module)
+    await mkdir(dirname(file), { recursive: true })
+    await writeFile(file, `require('fs').writeFileSync(${JSON.stringify(trace)}, '')`)
+  }
   await writeFile(join(downloads, '.env'), 'TESKGOLF_BROWSER=/other/browser\n')
   const command = [join(downloads, 'tesk-golf', 'tesk-golf')]
   const launcher = await startLauncher({ home, folder: downloads, command })

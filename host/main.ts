@@ -1,4 +1,3 @@
-import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type HostBuildConfig, readBuildConfig } from '../bridge/build-config'
@@ -16,17 +15,9 @@ for (const output of [process.stdout, process.stderr]) output.on('error', () => 
 
 const packaged = typeof __TESK_PACKAGE__ === 'undefined' ? undefined : __TESK_PACKAGE__
 const programFolder = dirname(fileURLToPath(import.meta.url))
-// Settings and programs are looked for in the current folder too, on Windows before any other place.
-// What lies where somebody happens to start the launcher must not run.
-if (packaged) {
-  process.chdir(programFolder)
-  try {
-    // Where file dialogs begin.
-    process.chdir(homedir())
-  } catch {
-    // Some users have none.
-  }
-}
+// Settings, tools and scripts are looked for in the working folder too. What lies where somebody happens to
+// start the launcher must not run.
+if (packaged) process.chdir(programFolder)
 const buildConfig = packaged?.buildConfig ?? readBuildConfig(process.env)
 const devServer = packaged ? undefined : process.env.TESKGOLF_DEV_SERVER
 

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os'
 import { basename } from 'node:path'
 import { type ProgramEnd, runProgram } from '../../processes/run-program'
 import type { DialogOptions, OpenFilesOptions } from '../desktop-shell'
@@ -28,7 +29,8 @@ function showDialog(
   args: string[],
   environment: Record<string, string> = {},
 ): Promise<ProgramEnd> {
-  return runProgram(program, args, { environment, signal: openDialogs.signal })
+  // They begin in the folder that they are started in.
+  return runProgram(program, args, { environment, folder: homedir(), signal: openDialogs.signal })
 }
 
 /** A cancelled dialog ends with a failure code and prints nothing. */
