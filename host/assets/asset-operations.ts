@@ -24,7 +24,7 @@ export function registerAssets(handlers: HandlerTable, host: HostContext): void 
     if (typeof name === 'string') inbox.retry(name)
   })
 
-  const environment = blenderEnvironment(host.resourcesFolder)
+  const environment = blenderEnvironment(host)
   const installAddonEverywhere = createAddonInstaller(environment)
   handlers.handle('getBlenderAddonStatus', () => blenderAddonStatus(environment))
   handlers.handle('installBlenderAddon', installAddonEverywhere)

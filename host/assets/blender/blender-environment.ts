@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { exists } from '../../files/exists'
+import type { HostContext } from '../../host-context'
 import { runProgram } from '../../processes/run-program'
 
 export interface BlenderEnvironment {
@@ -42,20 +43,21 @@ export async function runTool(
   return { code: null, stdout, stderr, error }
 }
 
-export function blenderEnvironment(resourcesFolder: string): BlenderEnvironment {
+export function blenderEnvironment({
+  resourcesFolder,
+  identity,
+}: Pick<HostContext, 'resourcesFolder' | 'identity'>): BlenderEnvironment {
   return {
     platform: process.platform,
     env: process.env,
     home: homedir(),
     run: runTool,
     async addonSource() {
-      const programFolder = dirname(fileURLToPath(import.meta.url))
-      const parents = [0, 1, 2, 3, 4, 5].map(up => resolve(programFolder, ...Array(up).fill('..')))
+      // A packaged launcher has its own, or none: what lies around it may be anybody's.
+      const workspaces = identity.packaged ? [] : workspacesAround()
       const folders = [
         join(resourcesFolder, 'blender-addon', addonName),
-        ...[...parents, resolve(), resolve('..')].map(folder =>
-          join(folder, 'Tools', 'Blender', addonName),
-        ),
+        ...workspaces.map(folder => join(folder, 'Tools', 'Blender', addonName)),
       ]
       for (const folder of folders) {
         const files = await Promise.all(addonFiles.map(file => exists(join(folder, file))))
@@ -64,4 +66,11 @@ export function blenderEnvironment(resourcesFolder: string): BlenderEnvironment 
       return undefined
     },
   }
+}
+
+/** Where the makers' other tools may lie beside this program's source. */
+function workspacesAround(): string[] {
+  const programFolder = dirname(fileURLToPath(import.meta.url))
+  const parents = [0, 1, 2, 3, 4, 5].map(up => resolve(programFolder, ...Array(up).fill('..')))
+  return [...parents, resolve(), resolve('..')]
 }

@@ -1,9 +1,10 @@
 import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { AppIdentity } from '../../state/app-identity'
 import { blenderCandidates } from './blender-candidates'
-import { type BlenderEnvironment, runTool } from './blender-environment'
+import { type BlenderEnvironment, blenderEnvironment, runTool } from './blender-environment'
 import { findBlenderInstalls } from './find-blender'
 import { blenderAddonStatus, createAddonInstaller } from './install-addon'
 
@@ -144,4 +145,18 @@ test('on Windows the registry and Steam are asked too', async () => {
     join(library, 'steamapps/common/Blender/blender.exe'),
     join(home, 'bin/blender.exe'),
   ])
+})
+
+test('a packaged launcher installs no add-on that lies around it', async () => {
+  const { home, addon } = await testMachine()
+  await addon('Tools/Blender/teskgolf_assets', '1, 2, 0')
+  const cwd = vi.spyOn(process, 'cwd').mockReturnValue(join(home, 'launcher'))
+  onTestFinished(() => cwd.mockRestore())
+  const found = (packaged: boolean) =>
+    blenderEnvironment({
+      resourcesFolder: join(home, 'resources'),
+      identity: { packaged } as AppIdentity,
+    }).addonSource()
+  expect(await found(false)).toBe(join(home, 'Tools/Blender/teskgolf_assets'))
+  expect(await found(true)).toBeUndefined()
 })

@@ -1,7 +1,7 @@
 /** Makes the environment that holds the terrain tools, from nothing. */
 import { mkdir, rm, rmdir, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, join, parse } from 'node:path'
+import { basename, join } from 'node:path'
 import type { TerrainEnvProgress } from '../../../bridge/types/terrain'
 import { wordList } from '../../../bridge/word-list'
 import { exists } from '../../files/exists'
@@ -103,12 +103,13 @@ export async function provisionEnvironment(options: {
   return binFolder
 }
 
-/** Windows refuses long paths, and packages hold deep folders: a short root is tried first. */
+/**
+ * Windows refuses long paths, and packages hold deep folders: a short root is tried first. Not that of the
+ * disk, where others could have put packages of theirs.
+ */
 async function findPackageRoot(managerFolder: string): Promise<string> {
-  if (process.platform !== 'win32') return managerFolder
-  const short = [join(parse(managerFolder).root, '.tgt'), join(homedir(), '.tg')]
-  for (const folder of short) if (await canWriteTo(folder)) return folder
-  return managerFolder
+  const short = join(homedir(), '.tg')
+  return process.platform === 'win32' && (await canWriteTo(short)) ? short : managerFolder
 }
 
 async function canWriteTo(folder: string): Promise<boolean> {
