@@ -8,7 +8,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { addHolesOp } from '../../../course/draft/card-changes'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
@@ -84,8 +83,8 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
     [],
   )
   const configured = holes.filter(({ elements }) => elements.length > 0).length
-  const isCardAhead = useDraft(
-    draft => draft.addedRows.length > 0 || addHolesOp(draft.drafts, draft.rowLabels) !== null,
+  const hasUnplaceable = useDraft(({ lines }) =>
+    lines.some(({ change }) => change.op === 'addHoles' || change.op === 'addTee'),
   )
 
   return (
@@ -125,7 +124,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
         </p>
       )}
       {holes.length === 0 && <p className={styles.none}>This course has no holes yet.</p>}
-      {isCardAhead && (
+      {hasUnplaceable && (
         <p className={styles.none}>
           Holes and tees that you have just added to the card can be placed here once they are
           submitted.
