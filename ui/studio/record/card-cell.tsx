@@ -2,7 +2,7 @@ import { cardDraftKey } from '../../../course/draft/card-draft-keys'
 import type { CardField, CardValue } from '../../../course/draft/draft-change'
 import styles from './card-grid.module.css'
 import { useCourseRecord } from './course-record-context'
-import { isNoNumber, notPublished, parseCardNumber } from './record-cells'
+import { isCount, isNoNumber, notPublished, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
 
 type Props = CardField & {
@@ -29,11 +29,11 @@ export function CardCell({ table, rowId, field, label, value }: Props) {
       title={waiting && notPublished(waiting.value)}
       data-pending={waiting && ''}
       data-changed={draft && ''}
-      aria-invalid={isNoNumber(typed.text) || undefined}
+      aria-invalid={isNoNumber(typed.text, isCount) || undefined}
       value={typed.text ?? String(shown ?? '')}
       onChange={({ target }) => {
         // What the cell holds stays until there is a number to take its place.
-        if (isNoNumber(target.value)) {
+        if (isNoNumber(target.value, isCount)) {
           typed.keep(target.value, shown)
           return
         }

@@ -4,7 +4,7 @@ import { Field } from '../../kit/field'
 import { FormInput } from '../../kit/form-input'
 import { CourseRecordContext } from './course-record-context'
 import styles from './record.module.css'
-import { isNoNumber, notPublished, parseCardNumber } from './record-cells'
+import { isNoNumber, isPositive, notPublished, parseCardNumber } from './record-cells'
 import { useTypedText } from './use-typed-text'
 
 type Props = {
@@ -16,7 +16,8 @@ type Props = {
   value: string | null
   /** What the game uses where the club published nothing. */
   inUse?: string | null
-  numeric?: boolean
+  /** Of positive ones, only those above 0. */
+  numeric?: boolean | 'positive'
   /** Stored units for each shown one. */
   scale?: number
   storedDp?: number
@@ -30,6 +31,8 @@ type Props = {
 export function RatingField(props: Props) {
   const { label, table, rowId, field, value, inUse = null, scale, storedDp = 0, className } = props
   const isNumber = props.numeric || scale !== undefined
+  const [fits, wanted] =
+    props.numeric === 'positive' ? [isPositive, 'a number above 0'] : [Number.isFinite, 'a number']
   const record = useContext(CourseRecordContext)
   const key = cardDraftKey({ table, rowId, field })
   const draft = record?.drafts.get(key)
@@ -40,7 +43,7 @@ export function RatingField(props: Props) {
   function setText(text: string) {
     if (!isNumber) return record!.setDraft({ table, rowId, field, value: text }, value)
     // What the cell holds stays until there is a number to take its place.
-    if (isNoNumber(text)) return typed.keep(text, held)
+    if (isNoNumber(text, fits)) return typed.keep(text, held)
     const number = parseCardNumber(text)
     const stored = number === null || !scale ? number : Number((number * scale).toFixed(storedDp))
     typed.keep(text, stored)
@@ -53,7 +56,7 @@ export function RatingField(props: Props) {
   const isOurs = !draft && value === null && inUse !== null && typed.text === null
   const pending = record.pendingFor.get(key)
   const error =
-    isNumber && isNoNumber(typed.text) ? 'Type a number.' : draft && props.error?.(shown)
+    isNumber && isNoNumber(typed.text, fits) ? `Type ${wanted}.` : draft && props.error?.(shown)
   return (
     <div
       data-tour={`field-${table}-${field}`}

@@ -30,9 +30,13 @@ export function parseCardNumber(text: string): number | null {
   return Number.isFinite(number) ? number : null
 }
 
-/** Typed where a number belongs, this says none. */
-export const isNoNumber = (text: string | null) =>
-  text !== null && text.trim() !== '' && parseCardNumber(text) === null
+/** Typed where a number belongs, this says none that fits. */
+export const isNoNumber = (text: string | null, fits: (number: number) => boolean) =>
+  text !== null && text.trim() !== '' && !fits(parseCardNumber(text) ?? Number.NaN)
+
+export const isPositive = (number: number) => number > 0
+/** Of strokes, holes or yards. */
+export const isCount = (number: number) => Number.isInteger(number) && isPositive(number)
 
 /** The record of a course that is being added. */
 export const newCourseCard: EditableCard = {

@@ -66,6 +66,29 @@ test('a number stays as it was typed while the draft has what it says', async ()
   await screen.close()
 })
 
+test('a card counts in whole numbers, and nobody is rated below 0', async () => {
+  const screen = await openAt(
+    '/',
+    <Record>
+      <RatingField label="Rating" table="tees" rowId="t" field="r" numeric="positive" value="72" />
+      <RatingField label="Feet" table="c" rowId="c" field="a" value="152" scale={0.3048} />
+      <CardCell table="holes" rowId="h" field="par" label="Par" value={4} />
+    </Record>,
+  )
+  const par = screen.find('[aria-label="Par"]') as HTMLInputElement
+  for (const text of ['-3', '4.5', '0']) {
+    await screen.type(par, text)
+    expect([drafted, par.value, par.getAttribute('aria-invalid')]).toEqual([{}, text, 'true'])
+  }
+  await screen.type(par, '5')
+  await screen.type(input('Rating'), '-2')
+  expect(screen.text()).toContain('Type a number above 0.')
+  // A course may lie below the sea.
+  await screen.type(input('Feet'), '-100')
+  expect(drafted).toEqual({ 'holes:h:par': 5, 'c:c:a': -30 })
+  await screen.close()
+})
+
 test('arrows and Enter lead through a card, past what cannot be typed into', async () => {
   const screen = await openAt(
     '/',

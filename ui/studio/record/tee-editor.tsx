@@ -298,7 +298,7 @@ function Ratings({ tee, who, isNine, hasBackNine }: RatingsProps) {
               table="tees"
               rowId={tee.id}
               field={field}
-              numeric
+              numeric="positive"
               value={figureText(tee[field])}
               inUse={figureText(tee.inUse?.[field])}
             />
