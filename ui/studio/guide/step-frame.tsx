@@ -3,6 +3,7 @@ import { type CheckedHole, type HoleCheck, stepToDo } from '../../../course/draf
 import { type GuideStep, guideSteps, stepById } from '../../../course/draft/studio-steps'
 import { Button } from '../../kit/button'
 import { StudioTourRunner } from '../tour/studio-tour-runner'
+import { hasTour } from '../tour/tour-stops'
 import type { GuidedProgress } from './guided-progress'
 import styles from './step-frame.module.css'
 import { type RailStep, StepRail } from './step-rail'
@@ -102,6 +103,7 @@ export function StudioStepFrame({
       ? `Go on to the next step. Still to do here: ${left}`
       : 'Go on to the next step'
   const isNoteOpen = check !== null && openNote === stepId
+  const isAdding = locked && stepId !== 'find' && ownFinish.includes(stepId)
 
   return (
     <div className={styles.frame} data-below={header ? undefined : ''}>
@@ -127,15 +129,17 @@ export function StudioStepFrame({
               )}
             </div>
             <div className={styles.buttons}>
-              <Button
-                size="sm"
-                variant="quiet"
-                data-tour="studio-tour"
-                title="Show me round this step: what each thing on it does"
-                onClick={() => setReplay({ stepId, count: replay.count + 1 })}
-              >
-                Tour
-              </Button>
+              {hasTour(stepId, isAdding) && (
+                <Button
+                  size="sm"
+                  variant="quiet"
+                  data-tour="studio-tour"
+                  title="Show me round this step: what each thing on it does"
+                  onClick={() => setReplay({ stepId, count: replay.count + 1 })}
+                >
+                  Tour
+                </Button>
+              )}
               {!ownFinish.includes(stepId) && (
                 <Button
                   size="sm"
@@ -162,12 +166,7 @@ export function StudioStepFrame({
           </div>
         </section>
       </div>
-      <StudioTourRunner
-        key={stepId}
-        stepId={stepId}
-        replay={replay.count}
-        adding={locked && stepId !== 'find' && ownFinish.includes(stepId)}
-      />
+      <StudioTourRunner key={stepId} stepId={stepId} replay={replay.count} adding={isAdding} />
     </div>
   )
 }

@@ -127,5 +127,8 @@ test('a tour that was asked for at one step does not start at the next', async (
   await screen.show(at('club'))
   await settle()
   expect(tour).toBeNull()
+  // A step without a tour offers none.
+  await screen.show(at('landcover'))
+  expect(() => screen.button('Tour')).toThrow()
   await screen.close()
 })

@@ -461,3 +461,6 @@ export const stepTourFor = (stepId: string, adding: boolean): readonly TourStop[
 ]
 
 export const hasMapTour = (stepId: string) => ['golf', 'trees', 'houses', 'roads'].includes(stepId)
+
+export const hasTour = (stepId: string, adding: boolean) =>
+  hasMapTour(stepId) || stepTourFor(stepId, adding).length > 0
