@@ -87,6 +87,17 @@ test('a course link leaves the sign-in page as it is, and opens after signing in
   await app.close()
 })
 
+test('a link to a course that is gone leads on to those there are', async () => {
+  answerServer({})
+  const app = await openAt('/app/play/courses/c9/guide/club', <PageRoutes />, {
+    accounts: [player],
+  })
+  await app.shows("This course isn't in the directory")
+  await app.click(app.link('Find a course'))
+  await app.goesTo('/app/play')
+  await app.close()
+})
+
 test('who comes back from a round finds Stats as they left it', async () => {
   const rounds = Array.from({ length: 25 }, (_, index) => ({
     id: `r${index + 1}`,
