@@ -31,21 +31,15 @@ test('the sweep removes what ended runs left and nothing that may be in use', as
     .toEqual(['other', 'qz-terrain-new', 'qz-terrain-starting'])
 })
 
-test.runIf(process.getuid)("another user's folders stay", async () => {
+test.runIf(process.getuid)('what others have put into the shared folder stays', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'sweep-'))
-  await mkdir(join(folder, 'qz-terrain-theirs'))
-  await writeFile(join(folder, 'qz-terrain-theirs', 'owner.json'), '{"pids":[]}')
-  const getuid = vi.spyOn(process, 'getuid').mockReturnValue(process.getuid!() + 1)
-  onTestFinished(() => getuid.mockRestore())
-  expect(await sweepStaleTerrainTempDirs(folder)).toBe(0)
-})
-
-test.runIf(process.getuid)("another user's link to one's own folder stays", async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'sweep-'))
+  const theirs = join(folder, 'qz-terrain-theirs')
   const link = join(folder, 'qz-terrain-link')
+  await mkdir(theirs)
+  await writeFile(join(theirs, 'owner.json'), '{"pids":[]}')
+  // It leads to a folder of the one who sweeps.
   await symlink('/usr', link)
-  if (process.getuid!() === 0) await lchown(link, 1, 1)
-  // The owner of "/usr" sweeps.
+  if (process.getuid!() === 0) for (const path of [theirs, link]) await lchown(path, 1, 1)
   const getuid = vi.spyOn(process, 'getuid').mockReturnValue(0)
   onTestFinished(() => getuid.mockRestore())
   expect(await sweepStaleTerrainTempDirs(folder)).toBe(0)

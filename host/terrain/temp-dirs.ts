@@ -19,8 +19,8 @@ export async function removeTempDir(path: string): Promise<void> {
 }
 
 async function isOwned(folder: string): Promise<boolean> {
-  // Linux has one folder for all users. Another one's could turn into a link to this user's own files
-  // while it is removed. A link to a folder of this user's would pass for one that is.
+  // All users of a Linux machine share the folder around it. What another one has put there may be, or
+  // become, a link to this user's own files.
   const { uid } = await lstat(folder)
   if (process.getuid && uid !== process.getuid()) return true
   try {
