@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, open, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, open, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -18,6 +18,8 @@ test('a write that cannot finish leaves the old content and no temporary file', 
 
   expect(await readFile(path, 'utf8')).toBe('old')
   expect(await readdir(join(folder, 'new'))).toEqual(['settings.json', 'taken'])
+  // Nobody else may look into a folder that was made for it.
+  if (process.platform !== 'win32') expect((await stat(join(folder, 'new'))).mode & 0o77).toBe(0)
   await rm(folder, { recursive: true })
 })
 

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { chmod, mkdtemp, rm } from 'node:fs/promises'
+import { chmod, mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -20,6 +20,8 @@ test.each(['data', 'too long for the name of a socket '.repeat(5)])(
       takeInstanceLock(folder, [link], given => void handedOver.push(given))
 
     const first = await start('first')
+    // It holds logins, surveys and where the player was last.
+    if (process.platform !== 'win32') expect((await stat(folder)).mode & 0o77).toBe(0)
     expect(await start('second')).toBeUndefined()
     expect(handedOver).toEqual([['second']])
 

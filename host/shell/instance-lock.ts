@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { nameFolder } from '../files/folder-failure'
+import { privateFolder } from '../files/private-folder'
 
 export interface InstanceLock {
   /** The program is ending: whoever starts it now waits for the release, then takes over. */
@@ -29,7 +30,7 @@ function socketPath(folder: string): string {
 
 function openFolder(folder: string): string {
   try {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, privateFolder)
     return socketPath(folder)
   } catch (error) {
     throw nameFolder(error, folder)

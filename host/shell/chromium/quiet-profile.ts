@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { writeFileAtomically } from '../../files/atomic-write'
 
@@ -25,9 +25,7 @@ function merge(stored: Preferences, changes: Preferences): Preferences {
 
 /** Turns off the browser's own bubbles, such as "Save password?", before it starts. */
 export async function quietProfile(profile: string): Promise<void> {
-  const folder = join(profile, 'Default')
-  const path = join(folder, 'Preferences')
-  await mkdir(folder, { recursive: true })
+  const path = join(profile, 'Default', 'Preferences')
   const stored: unknown = await readFile(path, 'utf8')
     .then(JSON.parse)
     .catch(() => ({}))
