@@ -11,8 +11,9 @@ const mayImport: Record<string, string[]> = {
   workers: ['course', 'ui/assets/convert'],
   host: ['bridge', 'course', 'server'],
   ui: ['bridge', 'course', 'server', 'workers'],
-  // The real server rates shots as the round's page does. The stand-in has its folder for itself, as launchers do.
-  dev: ['bridge', 'course', 'server', 'ui/player/round/strokes-gained', 'host/shell/instance-lock'],
+  // The real server rates shots as the round's page does. The stand-ins have their folder for themselves, and
+  // their window, as launchers do.
+  dev: ['bridge', 'course', 'server', 'ui/player/round/strokes-gained', 'host/shell'],
 }
 
 /** A folder imports only from those to its left. */

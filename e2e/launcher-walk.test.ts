@@ -57,7 +57,7 @@ test('two players share a launcher and its game while their server comes and goe
     )
     expect(launched).toEqual({ launched: true })
     const readLog = () => readFile(gameLog, 'utf8').catch(() => '')
-    await expect.poll(readLog).toMatch(/handoff-\d+/)
+    await expect.poll(readLog).toMatch(/^-tgauthcodes=[\w-]+,[\w-]+$/m)
     expect(server.requests.filter(({ path }) => path === '/api/auth/game-handoff')).toHaveLength(2)
 
     await chooseInAccountMenu(page, 'Pia Player', 'Sign out Pia Player')

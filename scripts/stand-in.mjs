@@ -26,7 +26,7 @@ export async function startStandIn() {
   return environment
 }
 
-/** What a launcher is started with to start the stand-in game, which can be edited without a picture. */
+/** What a launcher is started with to start the stand-in game. */
 export async function buildStandInGame(folder = join(root, 'dist')) {
   await buildNodeProgram('dev/stand-in-game/main.ts', 'stand-in-game', { outDir: folder })
   if (process.platform === 'win32') return buildWindowsProgram(folder)

@@ -25,7 +25,9 @@ const environment = { ...process.env }
 if (!environment.TESKGOLF_API_URL) {
   const { buildStandInGame, startStandIn } = await import('./stand-in.mjs')
   Object.assign(environment, await startStandIn())
-  if (!environment.TESKGOLF_GAME_EXE) Object.assign(environment, await buildStandInGame())
+  if (!environment.TESKGOLF_GAME_EXE) {
+    Object.assign(environment, await buildStandInGame(), { TESKGOLF_STAND_IN_GAME_WINDOW: 'open' })
+  }
 }
 if (liveReload) {
   const pages = await servePages()

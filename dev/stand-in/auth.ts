@@ -94,7 +94,8 @@ export const authRoutes: RouteGroup = {
       }
       account.password = checkNewPassword(body.newPassword)
     },
-    'POST /api/auth/game-handoff': ({ state }) => ({ code: state.nextId('handoff') }),
+    // The real game gets a login for its code; the stand-in game takes the code for one.
+    'POST /api/auth/game-handoff': ({ account }) => ({ code: tokenOf(account) }),
     'GET /api/profile/me': ({ account }) => profile(account),
     'PATCH /api/profile/me': ({ account, body }) => {
       const { displayName, handedness, heightCm, ratingGender, bagEntries, clubBuilds } = body ?? {}

@@ -1,5 +1,4 @@
 /** The course directory as players use it: finding a course and getting it into the game. */
-import { strToU8, zipSync } from 'fflate'
 import { parseHexColor } from '../../course/layout/holes/tee-colors'
 import type { CourseCard } from '../../server/types/courses'
 import type {
@@ -15,12 +14,15 @@ import { holeLayoutOf, mappedFeatures, osmWayOf } from './hole-layout'
 import { osmFreshness } from './osm-freshness'
 import { Reply } from './refusal'
 import type { Call, RouteGroup, SignedInCall } from './routing'
+import { runtimePackage } from './runtime-package'
 import type { State } from './state'
 import { type Course, cardField, findCourse, holesPlayed, yardsOf } from './world/course/course'
 import { teskland } from './world/course/regions'
 
 export const nameOf = (course: Course) =>
   cardField(course, 'courses', course.id, 'name', course.name)
+const titleOf = (front: Course, back: Course | null) =>
+  back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
 export const parOf = ({ holes }: Pick<Course, 'holes'>) =>
   holes.reduce((sum, { par }) => sum + par, 0)
 export const latLon = ({
@@ -217,7 +219,8 @@ export const directoryRoutes: RouteGroup = {
     'GET /api/files/runtime-package/:file': ({ state, params }) => {
       const [frontId, backId] = params.file!.replace('.zip', '').split('_')
       const front = findCourse(state, frontId)
-      return new Reply(200, packageZip(front, backId ? findCourse(state, backId) : null))
+      const back = backId ? findCourse(state, backId) : null
+      return new Reply(200, runtimePackage(titleOf(front, back), front, back))
     },
   },
   signedIn: {
@@ -233,7 +236,7 @@ export const directoryRoutes: RouteGroup = {
       return {
         id: front.id,
         backCourseId: back?.id ?? null,
-        title: back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front),
+        title: titleOf(front, back),
         favourited: front.club.favouritedBy.has(call.account.id),
         ...playability(front),
         osm: { osmType: 'way', osmId: osmWayOf(front) },
@@ -301,22 +304,3 @@ export const geometryOf = (course: Course, holes = course.holes): CourseGeometry
   onPolygon: true,
   hasGeometry: holes.some(({ line }) => line.length > 0) || course.golf.length > 0,
 })
-
-function packageZip(front: Course, back: Course | null): Uint8Array {
-  const { center, canvasSize, outerCanvasSize, outputCrs, osmShiftMeters = null } = front.frame
-  const metadata = {
-    course: {
-      id: front.id,
-      title: nameOf(front),
-      projection: {
-        center,
-        canvasSizeMeters: canvasSize,
-        outerCanvasSizeMeters: outerCanvasSize,
-        outputCrs,
-        osmShiftMeters,
-      },
-      holeLayouts: holesPlayed(front, back).map(({ layout }) => layout),
-    },
-  }
-  return zipSync({ 'metadata.json': strToU8(JSON.stringify(metadata)) })
-}

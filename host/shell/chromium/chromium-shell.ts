@@ -22,6 +22,7 @@ import { type InstanceLock, takeInstanceLock } from '../instance-lock'
 import { closeDialogs, systemDialogs } from '../system/dialogs'
 import { openExternal, openFolder, revealFile } from '../system/file-manager'
 import { registerLinkScheme } from '../system/link-scheme'
+import { appWindowArguments } from './app-window-arguments'
 import { bridgeSourceName, ChromiumWindow } from './chromium-window'
 import { type DevToolsEvent, DevToolsPipe } from './devtools-pipe'
 import { findBrowser } from './find-browser'
@@ -245,42 +246,14 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     options: WindowOptions,
     debugPort: number | undefined,
   ): DevToolsPipe {
-    const disabled = [
-      'Translate',
-      'AutofillServerCommunication',
-      'MediaRouter',
-      'CalculateNativeWinOcclusion',
-      'IntensiveWakeUpThrottling',
-    ]
+    const { title, width, height } = options
     const args = [
       '--remote-debugging-pipe',
-      `--user-data-dir=${profile}`,
-      `--app=${darkPage(options.title)}`,
-      `--window-size=${options.width},${options.height}`,
       `--class=${this.#name}`,
-      '--no-first-run',
-      '--no-default-browser-check',
-      '--disable-background-networking',
-      // A course is edited in the game, which covers this window, and both must stay alike.
-      '--disable-background-timer-throttling',
-      '--disable-backgrounding-occluded-windows',
-      '--disable-renderer-backgrounding',
-      '--disable-component-update',
-      '--disable-sync',
-      '--disable-quic',
-      '--disable-default-apps',
-      '--disable-extensions',
-      '--disable-session-crashed-bubble',
-      '--hide-crash-restore-bubble',
-      '--password-store=basic',
-      '--use-mock-keychain',
-      `--disable-features=${disabled.join(',')}`,
-      '--autoplay-policy=no-user-gesture-required',
+      ...appWindowArguments({ page: darkPage(title), profile, width, height }),
     ]
     if (options.background) args.push('--window-position=-32000,0')
     if (debugPort !== undefined) args.push(`--remote-debugging-port=${debugPort}`)
-    // Chromium refuses to start as root without it; "test-type" keeps its warning bar away.
-    if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type')
     args.push(...(process.env.TESKGOLF_BROWSER_ARGS?.split(' ').filter(Boolean) ?? []))
 
     const browser = spawn(path, args, {
