@@ -60,10 +60,10 @@ function install(packages, options) {
 function commandsFor(packages) {
   const isUbuntu = spawnSync('grep', ['-q', '^ID=ubuntu', '/etc/os-release']).status === 0
   if (!isUbuntu || !packages.includes('chromium')) return `sudo apt install ${packages.join(' ')}`
-  // Ubuntu's own is a snap, which is shut out of the tests' folders.
+  // Ubuntu's own is a snap, which is shut out of the tests' folders. In /tmp, another user may have put a
+  // package of this name.
   const chrome = 'google-chrome-stable_current_amd64.deb'
   const others = packages.filter(name => name !== 'chromium')
-  // In the folder for temporary files, somebody else's package may have the name already.
   return `wget -O ~/${chrome} https://dl.google.com/linux/direct/${chrome}
 sudo apt install ${[`~/${chrome}`, ...others].join(' ')}`
 }

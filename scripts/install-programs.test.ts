@@ -25,6 +25,12 @@ test.skipIf(process.platform !== 'linux')(
     expect(install(forTests)).toEqual({ status: 1, command: 'sudo apt install chromium xvfb' })
     expect(install(forStart)).toEqual({ status: 1, command: 'sudo apt install chromium zenity' })
 
+    // On Ubuntu Chrome is fetched first, to where nobody else can put a package of that name.
+    await writeFile(join(folder, 'grep'), '#!/bin/sh\n', { mode: 0o755 })
+    const chrome = '~/google-chrome-stable_current_amd64.deb'
+    expect(install(forStart).command).toBe(`sudo apt install ${chrome} zenity`)
+    await rm(join(folder, 'grep'))
+
     await writeFile(join(folder, 'chromium-browser'), '#!/bin/sh\nexec /snap/bin/chromium "$@"\n')
     expect(install(forTests)).toEqual({ status: 1, command: 'sudo apt install chromium xvfb' })
     expect(install(forStart)).toEqual({ status: 0, command: 'sudo apt install zenity' })
