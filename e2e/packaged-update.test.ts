@@ -118,7 +118,14 @@ test('a release is whole for every player, or not made', async () => {
   const modes = await Promise.all(files.map(async file => (await stat(join(installed, file))).mode))
   expect(files.filter((_, index) => !(modes[index]! & 0o004))).toEqual([])
 
+  const archive = `tesk-golf-prod-1.2.0-${process.platform}-${process.arch}.tar.gz`
+  const list = ['--numeric-owner', '-tvzf', archive]
+  const { stdout } = await promisify(execFile)('tar', list, { cwd: join(folder, 'feed') })
+  // None belongs to whoever has the packager's number on a player's machine.
+  expect(stdout.split('\n').filter(line => line && !/^\S+ +(0\/0|0 0 +0) /.test(line))).toEqual([])
+
   await expect(makePackage('1.2.0', 'refused', '', '')).rejects.toMatchObject({
+    stdout: expect.stringContaining('TESKGOLF_API_URL is no https address'),
     stderr: expect.stringMatching(/^TESKGOLF_UPDATE_URL .*\nTESKGOLF_UPDATE_PRIVATE_KEY .*\n/),
   })
   expect(existsSync(join(folder, 'refused', 'tesk-golf'))).toBe(false)

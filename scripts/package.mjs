@@ -72,10 +72,16 @@ if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,a+rX', folde
 const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel
 const archive = `tesk-golf-${channel}-${version}-${target}.tar.gz`
+// Unpacked by root for everybody, its files would else belong to whoever has this machine's user number there.
+const owner = {
+  linux: ['--owner=0', '--group=0'],
+  darwin: ['--uid', '0', '--gid', '0'],
+}[process.platform]
 // Relative names: some builds of tar take "C:" for another machine.
-// Unpacked by root for everybody, its files would belong to whoever has this machine's user number there.
-const owner = process.platform === 'linux' ? ['--owner=0', '--group=0'] : []
-execFileSync('tar', [...owner, '-czf', archive, 'tesk-golf'], { cwd: out, stdio: 'inherit' })
+execFileSync('tar', [...(owner ?? []), '-czf', archive, 'tesk-golf'], {
+  cwd: out,
+  stdio: 'inherit',
+})
 console.log(`Packaged ${folder}\nArchive  ${join(out, archive)}`)
 
 const record = join(out, `launcher-${channel}-${target}.json`)
@@ -123,6 +129,11 @@ function nameMissingSettings() {
   for (const [name, loss, value] of needed) {
     const isFine = !name.endsWith('_URL') || /^https?:\/\/[^/]/.test(value)
     if (value && !isFine) unusable.push(`${name} is no address: ${loss}.`)
+    else if (/^http:/.test(value)) {
+      console.log(
+        `${name} is no https address: others on the way can read and change what is sent.`,
+      )
+    }
   }
   if (unusable.length > 0) fail(`${unusable.join('\n')}\nNothing was packaged.`)
 }
