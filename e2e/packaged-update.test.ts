@@ -116,7 +116,8 @@ test('a release is whole for every player, or not made', async () => {
   const installed = join(folder, 'installed', 'tesk-golf')
   const files = await readdir(installed, { recursive: true })
   const modes = await Promise.all(files.map(async file => (await stat(join(installed, file))).mode))
-  expect(files.filter((_, index) => !(modes[index]! & 0o004))).toEqual([])
+  // Everybody may read it, and only its owner change it.
+  expect(files.filter((_, index) => (modes[index]! & 0o26) !== 0o04)).toEqual([])
 
   const archive = `tesk-golf-prod-1.2.0-${process.platform}-${process.arch}.tar.gz`
   const list = ['--numeric-owner', '-tvzf', archive]

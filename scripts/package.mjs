@@ -66,8 +66,8 @@ copyRuntime()
 writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
-// Copies have the rights of their originals.
-if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,a+rX', folder])
+// Copies have the rights of their originals, which others here may change.
+if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,go-w,a+rX', folder])
 
 const target = `${process.platform}-${process.arch}`
 const channel = buildConfig.releaseChannel
