@@ -3,6 +3,7 @@
  * carried out although their answer is lost, so that each is remembered until its outcome is known.
  */
 
+import { arrivesWithinMs } from '../arrives-within'
 import { type EditsSince, editsSinceSubmit, type SubmittedEdits } from './edits-since-submit'
 import {
   type DraftLists,
@@ -75,8 +76,6 @@ export const nothingKnown: KnownDraft<never> = {
   heardAt: 0,
 }
 
-/** No server takes longer to carry out what it was sent. */
-export const arrivesWithinMs = 120_000
 const mostSaves = 20
 /** In less time, nobody throws a draft away on another machine and begins a new one. */
 const begunTogetherMs = 10_000

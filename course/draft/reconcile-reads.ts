@@ -5,11 +5,11 @@
  * as if this window had asked the server whenever one of them was sent.
  */
 
+import { arrivesWithinMs } from '../arrives-within'
 import type { DraftList } from './draft-lists'
 import type { EditsSince, SubmittedEdits } from './edits-since-submit'
 import type { DraftLists } from './merge-drafts'
 import {
-  arrivesWithinMs,
   type KnownDraft,
   leftOut,
   type Mine,

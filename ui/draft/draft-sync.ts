@@ -2,9 +2,9 @@
  * Sees to it that this machine has a draft at once and the server soon after, and remembers what the
  * server may hold of it. What its answers mean, and those that never come, is for `reconcileReads` to say.
  */
+import { arrivesWithinMs } from '../../course/arrives-within'
 import { type DraftLists, sameLists } from '../../course/draft/merge-drafts'
 import {
-  arrivesWithinMs,
   type KnownDraft,
   nothingKnown,
   type SentSubmit,

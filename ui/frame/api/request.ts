@@ -1,6 +1,7 @@
 /** Requests to the server: their headers, replies and errors, and who signs them. */
 import { serverUnreachable, unreachableCode } from '../../../bridge/server-unreachable'
 import { statusWords } from '../../../bridge/status-words'
+import { arrivesWithinMs } from '../../../course/arrives-within'
 import { apiHeaders } from '../../../server/api-headers'
 import { authAddress } from '../../../server/auth'
 import type { RequestOptions } from '../../../server/server-client'
@@ -31,15 +32,13 @@ export class ApiError extends Error {
   }
 }
 
-const longestSilenceMs = 120_000
-
 export async function apiFetch<Body = unknown>(
   path: string,
   { method = 'GET', body, token, publishId, signal, keepalive, cache }: RequestOptions = {},
 ): Promise<ApiReply<Body>> {
   let response: Response
   try {
-    response = await fetchWithin(longestSilenceMs, buildConfig.apiBaseUrl + path, {
+    response = await fetchWithin(arrivesWithinMs, buildConfig.apiBaseUrl + path, {
       method,
       headers: {
         ...apiHeaders({ apiBaseUrl: buildConfig.apiBaseUrl, accessToken: token }),
