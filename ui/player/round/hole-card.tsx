@@ -5,10 +5,11 @@ import { classNames } from '../../kit/class-names'
 import { scoreStyle } from '../../play/game-settings/card-looks'
 import { isFigure } from '../shared/figures'
 import shared from '../shared/player.module.css'
+import type { ShotSwing } from '../shared/shot-table'
 import styles from './hole-card.module.css'
 import type { HoleFigures, PlayedHole } from './hole-figures'
 import { HoleShotMap } from './hole-shot-map'
-import { HoleShotsTable, type ShotSwing } from './hole-shots-table'
+import { HoleShotsTable } from './hole-shots-table'
 
 type HoleCardProps = ShotSwing & {
   played: PlayedHole
