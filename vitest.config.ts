@@ -19,7 +19,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
-          include: ['{bridge,course,dev,host,scripts,server,ui,workers}/**/*.test.{ts,tsx}'],
+          include: ['{bridge,course,dev,host,plays,scripts,server,ui,workers}/**/*.test.{ts,tsx}'],
           exclude: [
             ...configDefaults.exclude,
             ...(process.platform === 'win32' ? startScripts : []),

@@ -11,9 +11,10 @@ const quiet = { logLevel: 'warn', root }
  * One program for Node, with everything it imports inside. What is left out would be looked for in every
  * folder above the program, and anybody could put it there: so only benchmarks leave something out.
  */
-export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist' } = {}) {
+export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist', ...options } = {}) {
   return build({
     ...quiet,
+    ...options,
     configFile: false,
     // The crash reporter would hook into the loading of modules, to time those of web servers.
     define: { __SENTRY_CHANNEL_INJECTION__: 'false', ...define },

@@ -78,13 +78,20 @@ export async function CourseEditorLoader(
     const isPreparing = shapes.state === 'preparing' && progress
     return { state: 'capturing', courseId, ...(isPreparing && { progress }) }
   }
-  const traced = await tracedCourse(record, shapes, box, client)
+  return courseEditorDoc(record, shapes, await tracedCourse(record, shapes, box, client))
+}
+
+export function courseEditorDoc(
+  record: ReadyEditorRecord,
+  { scenery }: Pick<ReadyShapes, 'scenery'>,
+  traced: SharedTrace,
+): ReadyCourseEditorDoc {
   const { referenceImages = [] } = record
   const { sources } = traced
   return {
     ...record,
     ...traced,
-    scenery: shapes.scenery,
+    scenery,
     ...(referenceImages.length > 0 && {
       sources: { ...sources, units: [...sources.units, ...referenceImages] },
     }),
@@ -98,6 +105,17 @@ function isSameCapture(before: unknown, after: unknown): boolean {
 
 type SharedTrace = TracedCourse & Pick<ReadyCourseEditorDoc, 'sharedShapes'>
 
+export function withSharedShapes(
+  traced: TracedCourse,
+  { sharedShapes }: Pick<ReadyShapes, 'sharedShapes'>,
+): SharedTrace {
+  const shared = new Map<string, SharedShape>(Object.entries(sharedShapes))
+  return {
+    ...traced,
+    sharedShapes: Object.fromEntries(sharedShapesByPointList(traced.sources, shared)),
+  }
+}
+
 async function tracedCourse(
   { courseId, input, revision }: ReadyEditorRecord,
   shapes: ReadyShapes,
@@ -108,10 +126,10 @@ async function tracedCourse(
   const trace = await client.query({
     queryKey,
     queryFn: async ({ signal }): Promise<SharedTrace> => {
-      const traced = await traceCapturedShapes({ courseId, input }, shapes, signal)
-      const shared = new Map<string, SharedShape>(Object.entries(shapes.sharedShapes))
-      const sharedShapes = Object.fromEntries(sharedShapesByPointList(traced.sources, shared))
-      return { ...traced, sharedShapes }
+      return withSharedShapes(
+        await traceCapturedShapes({ courseId, input }, shapes, signal),
+        shapes,
+      )
     },
     staleTime: 'static',
     // A course that is opened again shows its map at once.

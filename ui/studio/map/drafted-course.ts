@@ -2,9 +2,10 @@
  * Lays a draft's map edits over the stored course. What was worked out for the newest edits is kept,
  * so that whoever asks next has it at once.
  */
-import { isSourceEdit, mapOpsOnly } from '../../../course/draft/change-keys'
+import type { CourseStyle } from '../../../course/catalogs/look/course-look'
+import { isSourceEdit, layerOpsOnly, mapOpsOnly } from '../../../course/draft/change-keys'
 import type { LayerChange, SurveyOffset } from '../../../course/draft/draft-change'
-import type { MapBatch } from '../../../course/draft/map-history'
+import { batchesInForce, type MapBatch, type MapHistory } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { applyWaterEdits, waterEditsById } from '../../../course/draft/water-edits'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
@@ -71,6 +72,32 @@ export function alignedBase(
     doc: shiftLayoutDoc(stored, { x: offset.x - x, y: offset.y - y }, groundIds),
     yardFences: yardFenceLines(scenery, aligned),
   }
+}
+
+export const groundOf = (look: CourseStyle): NativeGround =>
+  look.ground === 'desert' ? 'desert' : 'parkland'
+
+const noChanges: readonly LayerChange[] = []
+
+/** The same none each time, also after edits of the map's shapes. */
+export function layerChangesIn(map: MapHistory): readonly LayerChange[] {
+  const changes = batchesInForce(map).flatMap(layerOpsOnly)
+  return changes.length > 0 ? changes : noChanges
+}
+
+/** What was submitted since the course was read is part of what later edits are laid over. */
+export function withSubmitted(
+  read: ReturnType<typeof createDraftedCourse>,
+  stored: LayoutBase,
+  submitted: readonly { map: MapHistory }[],
+  ground: NativeGround,
+): LayoutBase {
+  let base = stored
+  for (const { map } of submitted) {
+    const { sources, shapes } = read(base, batchesInForce(map), layerChangesIn(map), ground)
+    if (sources) base = { ...base, sources, doc: shapes }
+  }
+  return base
 }
 
 export function createDraftedCourse() {

@@ -10,16 +10,13 @@ import {
 } from 'react'
 import { unreachableCode } from '../../../bridge/server-unreachable'
 import type { CourseStyle } from '../../../course/catalogs/look/course-look'
-import { layerOpsOnly } from '../../../course/draft/change-keys'
-import type { LayerChange } from '../../../course/draft/draft-change'
 import type { DraftContent } from '../../../course/draft/draft-content'
 import { batchToUndo } from '../../../course/draft/edit-notes'
-import { batchesInForce, type MapHistory } from '../../../course/draft/map-history'
+import { batchesInForce } from '../../../course/draft/map-history'
 import { remembered } from '../../../course/draft/remembered'
 import { treeCountAfterEdits } from '../../../course/draft/tree-tile-edits'
 import { knownSettings, mapEditWords } from '../../../course/draft/undo-words'
 import type { BuildCourse } from '../../../course/layout/layout-builds'
-import type { NativeGround } from '../../../course/layout/project-sources'
 import { type LayoutBase, warmLayoutDocIndex } from '../../../course/layout/rebuild-layout-doc'
 import { steadyList } from '../../../course/live/steady-list'
 import { failureReason } from '../../../course/sources/document/course-failure'
@@ -34,22 +31,18 @@ import { textOfTrace } from '../trace-captured-shapes'
 import { treesReadAt, useTreeTilesForFrame } from '../trees/tree-tiles'
 import { useCourseEditorQuery, useCourseGroundQuery } from './course-editor-queries'
 import type { CourseMapEditor } from './course-map-editor'
-import { alignedBase, createDraftedCourse, type DraftedCourse } from './drafted-course'
+import {
+  alignedBase,
+  createDraftedCourse,
+  type DraftedCourse,
+  groundOf,
+  layerChangesIn,
+  withSubmitted,
+} from './drafted-course'
 import { mapEdits } from './map-edits'
 import { useStoredLayout } from './use-stored-layout'
 
 const nothingShown: CourseStyle = {}
-
-const groundOf = (look: CourseStyle): NativeGround =>
-  look.ground === 'desert' ? 'desert' : 'parkland'
-
-const noChanges: readonly LayerChange[] = []
-
-/** The same none each time, also after edits of the map's shapes. */
-function layerChangesIn(map: MapHistory): readonly LayerChange[] {
-  const changes = batchesInForce(map).flatMap(layerOpsOnly)
-  return changes.length > 0 ? changes : noChanges
-}
 
 const alignOf = ({ align }: DraftContent) => align
 const lookOf = ({ look }: DraftContent) => look
@@ -106,14 +99,10 @@ export function useCourseMap(courseId: string): CourseMapEditor {
   // What edits are laid over stays until the next is built: it must not go away under a player's hands.
   const storedBase = useSteady(ownBase)
   const submitted = useSubmittedSince(useSteady(ownBase && readAt) ?? readAt)
-  const base = useMemo(() => {
-    let base = storedBase
-    for (const { map } of base ? submitted : []) {
-      const { sources, shapes } = read(base!, batchesInForce(map), changesIn(map), groundOf(look))
-      if (sources) base = { ...base!, sources, doc: shapes }
-    }
-    return base
-  }, [submitted, storedBase, read, changesIn, look])
+  const base = useMemo(
+    () => storedBase && withSubmitted(read, storedBase, submitted, groundOf(look)),
+    [submitted, storedBase, read, look],
+  )
   const isWarm = useWarmUp(base)
 
   // The page answers first, and shows the shapes as soon as they are built.

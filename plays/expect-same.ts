@@ -1,0 +1,20 @@
+import { differences, type Shown } from './shown'
+
+/** Differences that are meant, or that only the stand-in makes. */
+const known: readonly RegExp[] = [
+  // The penalty area of a new or reshaped water comes with the submit.
+  /derived hazard polygon/,
+  // The stand-in has no words for some fences and paths, and keeps no curves of bridges.
+  /(fence|path) line: (fenceType|strokeWidth)/,
+  /bridge line: curves/,
+  // A bridge whose road is changed along with it may be gone, or back.
+  /bridge line: (gone|new|elsewhere)/,
+  // Whether a boundary is played is only known once it is on the course.
+  /out_of_bounds polygon: notPlayed/,
+]
+
+export function expectSame(when: string, before: Shown, after: Shown) {
+  const told = differences(before, after).map(text => `${when}, ${text}`)
+  const faults = told.filter(text => !known.some(one => one.test(text)))
+  if (faults.length > 0) throw new Error(faults.slice(0, 8).join('\n'))
+}

@@ -1,0 +1,20 @@
+/** What a player does with the draft as a whole. */
+import type { Gesture } from '../gesture'
+import { undoneParts } from '../player'
+
+export const draftGestures: Record<string, Gesture> = {
+  undo({ studio, editor }, pick) {
+    const parts = pick(undoneParts.filter(parts => studio.draft().undoes(parts)))
+    if (parts) studio.draft().undo(parts)
+    editor.renew()
+  },
+  redo({ studio, editor }, pick) {
+    const parts = pick(undoneParts.filter(parts => studio.draft().redoes(parts)))
+    if (parts) studio.draft().redo(parts)
+    editor.renew()
+  },
+  submit: ({ submit }, pick) => submit(pick([true, false])),
+  /** After a submit that nobody waited for: the course arrives, and then its map is built. */
+  read: ({ studio, readOn }) => !studio.isUpToDate() && readOn(),
+  reload: ({ reload }) => reload(),
+}

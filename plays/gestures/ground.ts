@@ -1,0 +1,101 @@
+/** What a player sets on the ground, on waters, and on where the map lies. */
+import type { LayerChange } from '../../course/draft/draft-change'
+import { setGroundSetting } from '../../course/draft/set-ground-setting'
+import { groundLayerPieces } from '../../ui/studio/look/ground-layers-panel'
+import {
+  clearForCourse,
+  clearForShapes,
+  newId,
+  setForShapes,
+} from '../../ui/studio/look/ground-setting-edits'
+import { nodeWidths, selectedWater } from '../../ui/studio/look/water-body'
+import type { Gesture } from '../gesture'
+import { footprints } from '../played-course'
+import { pickShape } from './shapes'
+
+const bunkerSettings = [
+  ['bunkers.style', 'revetted'],
+  ['bunkers.style', 'flashed'],
+  ['bunkers.style', 'desert'],
+  ['bunkers.lipCm', 5],
+  ['bunkers.lipCm', 30],
+  ['bunkers.extraDepthM', 0.4],
+] as const
+const settings = [...bunkerSettings, ['paths.widthM', 2], ['desert.plantCoverPct', 3]] as const
+
+export const groundGestures: Record<string, Gesture> = {
+  'set the ground': ({ studio, editor }, pick) => {
+    const { sources } = editor.shapes()
+    const [key, value] = pick(settings)
+    const edits = pick([true, true, false])
+      ? setGroundSetting(sources, key, value, newId)
+      : clearForCourse(sources, key, [])
+    studio.mapEdits().apply(edits)
+  },
+  'set a bunker': (player, pick) => {
+    const { shapes, sources } = player.editor.shapes()
+    const one = pickShape(player, pick, ({ surface }) => surface === 'sand')
+    const list = one && shapes.sources.get(one.shape.id)?.pointsId
+    if (!list) return
+    const [key, value] = pick(bunkerSettings)
+    const edits = pick([true, true, false])
+      ? setForShapes(sources, key, value, [list])
+      : clearForShapes(sources, [key], [list])
+    player.studio.mapEdits().apply(edits)
+  },
+  'bring ground forward': (player, pick) => {
+    const { shapes, sources } = player.editor.shapes()
+    const one = pickShape(player, pick, ({ id }) => groundLayerPieces(shapes, [id]).length > 0)
+    if (!one) return
+    const pieces = groundLayerPieces(shapes, [one.shape.id])
+    const layer = pick([1, -1, 2, 0])
+    player.studio.mapEdits().apply(setForShapes(sources, 'ground.paintRank', layer, pieces))
+  },
+  'widen a stream': (player, pick) => {
+    const { shapes, sources } = player.editor.shapes()
+    const lineOf = (id: string) => selectedWater(shapes, sources, [id])?.line
+    const one = pickShape(player, pick, ({ id }) => lineOf(id) !== undefined)
+    const line = one && lineOf(one.shape.id)
+    if (!line) return
+    const node = pick([null, ...line.points.keys()])
+    const widthM = pick([2, 4, 7])
+    const widthsM = nodeWidths(line).map((width, index) =>
+      node === null || node === index ? widthM : width,
+    )
+    const { id: unitId, value } = line.unit
+    player.studio.mapEdits().apply([{ op: 'unit', unitId, value: { ...value, widthsM } }])
+  },
+  'change a water': (player, pick) => {
+    const { shapes, sources } = player.editor.shapes()
+    const waterOf = (id: string) => selectedWater(shapes, sources, [id])?.water
+    const one = pickShape(player, pick, ({ id }) => waterOf(id)?.id !== undefined)
+    const water = one && waterOf(one.shape.id)
+    if (!water?.id) return
+    const [field, value] = pick([
+      ['hazardType', 'yellow'],
+      ['hazardType', 'red'],
+      ['edgeType', 'reeds'],
+      ['kind', 'lake'],
+    ])
+    const change = { op: 'water', waterId: water.id, field, value, from: water[field] ?? null }
+    if (change.from !== value) player.studio.mapEdits().applyLayer([change as LayerChange])
+  },
+  'line up the map': ({ studio }, pick) => {
+    const { x, y } = pick([
+      { x: 3, y: 2 },
+      { x: 0, y: 0 },
+      { x: -4, y: 1 },
+    ])
+    const from = studio.course().doc.frame.osmShiftMeters ?? null
+    const isBack = x === (from?.x ?? 0) && y === (from?.y ?? 0)
+    // What was submitted lies off by the offset until the course is read.
+    if (!studio.isUpToDate()) return
+    studio.draft().setSurveyOffset(isBack ? null : { op: 'surveyOffset', offset: { x, y }, from })
+  },
+  'move the footprint': ({ studio }, pick) => {
+    const { canvasSize: innerMeters, outerCanvasSize: outerMeters } = studio.frame()
+    const [centerLon, centerLat] = pick(footprints)!
+    const change = { op: 'canvas', centerLat, centerLon, innerMeters, outerMeters } as const
+    studio.draft().setSlot('terrain', [change])
+  },
+}

@@ -1,0 +1,311 @@
+/** What a player does to the shapes of the map steps. */
+import { drawChoicesOf } from '../../course/catalogs/surfaces/draw-targets'
+import { groundTypeChoices } from '../../course/draft/ground-type-choices'
+import { buildStepGroups } from '../../course/draft/step-groups'
+import { guideSteps, stepLayerKinds } from '../../course/draft/studio-steps'
+import { ringCentroid } from '../../course/geometry/canvas-geometry'
+import type { Point } from '../../course/geometry/point'
+import type { LayoutFeature } from '../../course/layout/records'
+import { isPlacedObjectTags } from '../../course/sources/map/placed-objects'
+import { initialDrawingSettings } from '../../ui/editor/drawing-settings'
+import type { EditorAction } from '../../ui/editor/editor-state'
+import { canMerge, mergedShape } from '../../ui/editor/merge/merge-shapes'
+import { splitBlockReason, splitShape } from '../../ui/editor/merge/split-shape'
+import { newShape } from '../../ui/editor/new-shape'
+import { kindFieldReset } from '../../ui/editor/panels/kind-fields'
+import { typeFields } from '../../ui/editor/panels/type-fields'
+import { newId } from '../../ui/studio/look/ground-setting-edits'
+import { renameEdits } from '../../ui/studio/map/map-shape-list'
+import { copyBlockReason } from '../../ui/studio/map/map-step-edits'
+import type { Gesture, Pick } from '../gesture'
+import type { Player } from '../player'
+
+const mapSteps = guideSteps.filter(({ id }) =>
+  ['golf', 'landcover', 'houses', 'roads'].includes(id),
+)
+const drawn = mapSteps.flatMap(step =>
+  stepLayerKinds(step).flatMap(kind => drawChoicesOf(kind).map(choice => ({ step, ...choice }))),
+)
+
+const isArea = ({ renderType = 'polygon' }: LayoutFeature) => renderType === 'polygon'
+const hasNodes = ({ renderType }: LayoutFeature) => renderType !== 'point'
+const isDrawnAnew = (shape: LayoutFeature) => copyBlockReason([shape]) === null
+const middle = ({ points }: LayoutFeature) => ringCentroid(points)
+const distance = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1])
+
+const stepsOf = ({ editor }: Player) =>
+  new Map(
+    buildStepGroups(mapSteps, editor.shapes().shapes).flatMap(({ step, featureIds }) =>
+      featureIds.map(id => [id, step]),
+    ),
+  )
+
+/** Mostly one that was edited last: faults are where edits meet. */
+export function pickShape(player: Player, pick: Pick, isWanted: (shape: LayoutFeature) => boolean) {
+  const { shapes } = player.editor.shapes()
+  const steps = stepsOf(player)
+  const isFree = ({ id }: LayoutFeature) => steps.has(id) && shapes.sources.get(id)?.editable
+  const free = shapes.features.filter(shape => isFree(shape) && isWanted(shape))
+  const latest = player.editor.latest()
+  const near = free.filter(({ id }) => latest.has(id))
+  const from = pick([near, near, free])
+  const some = from.length > 0 ? from : free
+  const surface = pick([...new Set(some.map(shape => shape.surface))])
+  const shape = pick(some.filter(one => one.surface === surface))
+  return shape && { shape, stepId: steps.get(shape.id)! }
+}
+
+type Act = (
+  shape: LayoutFeature,
+  pick: Pick,
+  features: readonly LayoutFeature[],
+) => EditorAction | false | null | undefined
+
+/** A gesture of the editor about one shape. */
+const ofShape =
+  (isWanted: (shape: LayoutFeature) => boolean, act: Act): Gesture =>
+  (player, pick) => {
+    const { editor } = player
+    const isQuick = pick([false, false, false, false, true])
+    const selected = isQuick ? editor.selected() : undefined
+    const one = selected && isWanted(selected.shape) ? selected : pickShape(player, pick, isWanted)
+    if (!one) return
+    const isSelected = one === selected
+    editor.gesture(
+      one.stepId,
+      ({ features }) => {
+        const shape = features.find(({ id }) => id === one.shape.id)
+        const action = shape && act(shape, pick, features)
+        return action ? [action] : []
+      },
+      isSelected,
+    )
+  }
+
+const retyped = (shape: LayoutFeature, surface: string) => ({
+  featureId: shape.id,
+  updates: { surface, ...kindFieldReset(surface, shape) },
+})
+
+const anyShape = () => true
+
+function draw(player: Player, pick: Pick) {
+  const { step, surface, renderType } = pick(drawn)!
+  // Beside each other, over another shape, or in the open.
+  const [left, top] = pick([
+    [400, 540],
+    [580, 580],
+    [300, 860],
+    [820, 820],
+    [750, 400],
+  ])
+  const size = pick([15, 30, 8])
+  const [x, y] = [left + 21 * pick([0, 1, 2, 3, 4, 5]), top + 23 * pick([0, 1, 2, 3, 4])]
+  const outlines: Record<string, Point[]> = {
+    point: [[x, y]],
+    line: [
+      [x, y],
+      [x + size, y + 4],
+      [x + size * 2, y - 6],
+    ],
+    polygon: [
+      [x, y],
+      [x + size, y],
+      [x + size, y + size],
+      [x, y + size],
+    ],
+  }
+  const edgeStyle = pick(['curved', 'straight'])
+  player.editor.gesture(step.id, ({ activeLayerId: layerId, features }) => {
+    const settings = { ...initialDrawingSettings(surface), edgeStyle }
+    const points = outlines[renderType]!
+    const newFeature = newShape({ surface, renderType, points, layerId, features, settings })
+    return [{ type: 'CLOSE_SHAPE', newFeature }]
+  })
+}
+
+/** Two at once. */
+function several(player: Player, pick: Pick) {
+  const hasChoice = ({ id }: LayoutFeature) =>
+    !!groundTypeChoices(player.editor.shapes().shapes, [id])?.length
+  const both = [pickShape(player, pick, hasChoice), pickShape(player, pick, hasChoice)]
+  const featureIds = [...new Set(both.flatMap(one => one?.shape.id ?? []))]
+  const choice = pick(groundTypeChoices(player.editor.shapes().shapes, featureIds) ?? [])
+  if (featureIds.length < 2 || !choice) return
+  const { surface } = choice
+  player.editor.gesture('golf', ({ features }) => {
+    const shapes = features.filter(({ id }) => featureIds.includes(id))
+    const changed = shapes.filter(shape => shape.surface !== surface)
+    return [
+      pick([
+        { type: 'DELETE_FEATURES', featureIds },
+        { type: 'DUPLICATE_FEATURES', featureIds, offsetX: 61, offsetY: -43 },
+        { type: 'MOVE_FEATURES', featureIds, deltaX: 9, deltaY: 5 },
+        {
+          type: 'UPDATE_FEATURES_BATCH',
+          featureUpdates: changed.map(shape => retyped(shape, surface)),
+        },
+      ]),
+    ]
+  })
+}
+
+export const shapeGestures: Record<string, Gesture> = {
+  draw,
+  several,
+  'move a shape': ofShape(anyShape, ({ id }, pick) => {
+    const [deltaX, deltaY] = pick([
+      [12, 0],
+      [0, 14],
+      [-9, 7],
+      [40, -35],
+      [0.4, 0.3],
+    ])
+    return { type: 'MOVE_FEATURES', featureIds: [id], deltaX, deltaY }
+  }),
+  'move a node': ofShape(hasNodes, ({ id, points }, pick) => {
+    const pointIndex = pick([...points.keys()])!
+    const [x, y] = points[pointIndex]!
+    const [dx, dy] = pick([
+      [3, 1],
+      [-2, 2],
+      [0.4, 0.3],
+    ])
+    return { type: 'MOVE_POINT', featureId: id, pointIndex, newPosition: [x + dx, y + dy] }
+  }),
+  'add a node': ofShape(hasNodes, ({ id, points }, pick) => {
+    const at = pick([...points.keys()].slice(1))!
+    const [[ax, ay], [bx, by]] = [points[at - 1]!, points[at]!]
+    const point: Point = [(ax + bx) / 2 + 1, (ay + by) / 2 + 1]
+    return { type: 'INSERT_POINT', featureId: id, pointIndex: at, point }
+  }),
+  'delete a node': ofShape(hasNodes, ({ id, points }, pick) => {
+    const [pointIndex, preserveShape] = [pick([...points.keys()])!, pick([true, false])]
+    return { type: 'DELETE_POINT', featureId: id, pointIndex, preserveShape }
+  }),
+  'bend a node': ofShape(hasNodes, ({ id, points }, pick) => {
+    const [pointIndex, nodeType] = [
+      pick([...points.keys()])!,
+      pick(['cusp', 'smooth', 'symmetric', 'auto']),
+    ]
+    return { type: 'SET_NODE_TYPE', featureId: id, pointIndex, nodeType }
+  }),
+  'change its type': (player, pick) => {
+    const choicesOf = ({ id, surface }: LayoutFeature) =>
+      (groundTypeChoices(player.editor.shapes().shapes, [id]) ?? []).filter(
+        choice => choice.surface !== surface,
+      )
+    return ofShape(
+      shape => choicesOf(shape).length > 0,
+      (shape, pick) => {
+        const choice = pick(choicesOf(shape))
+        return (
+          choice && {
+            type: 'UPDATE_FEATURES_BATCH',
+            featureUpdates: [retyped(shape, choice.surface)],
+          }
+        )
+      },
+    )(player, pick)
+  },
+  'change its kind': ofShape(
+    ({ surface }) => typeFields.has(surface),
+    ({ id, surface }, pick) => {
+      const { options, updates } = typeFields.get(surface)!
+      return { type: 'UPDATE_FEATURES', featureIds: [id], updates: updates(pick(options)!.value) }
+    },
+  ),
+  'change a house': ofShape(
+    ({ surface, renderType }) => surface === 'houses' && renderType !== 'point',
+    ({ id, osmTags }, pick) => {
+      const roof = { osmTags: { ...osmTags, 'roof:shape': 'hipped' } }
+      const types = ['apartments', 'shed', 'house'].map(houseType => ({ houseType }))
+      return { type: 'UPDATE_FEATURES', featureIds: [id], updates: pick([roof, ...types])! }
+    },
+  ),
+  'turn an object': ofShape(
+    ({ osmTags }) => isPlacedObjectTags(osmTags),
+    ({ id, osmTags }, pick) => {
+      const tag = pick([{ yaw: '45' }, { yaw: '150' }, { scale: '1.5' }])
+      return {
+        type: 'UPDATE_FEATURES',
+        featureIds: [id],
+        updates: { osmTags: { ...osmTags, ...tag } },
+      }
+    },
+  ),
+  // It lies on what it was made of until it is dragged away. Edges that lie so close are fitted together.
+  copy: ofShape(isDrawnAnew, ({ id }, pick) => {
+    const [offsetX, offsetY] = pick([
+      [70, 9],
+      [0, -66],
+      [-58, 30],
+    ])
+    return { type: 'DUPLICATE_FEATURES', featureIds: [id], offsetX, offsetY }
+  }),
+  split: ofShape(
+    shape => isArea(shape) && isDrawnAnew(shape) && shape.points.length > 3,
+    (shape, pick, features) => {
+      const { length } = shape.points
+      const node = pick([...shape.points.keys()])!
+      const nodes = [node, (node + Math.floor(length / 2)) % length]
+      const splitFeatures =
+        splitBlockReason([shape], nodes) === null && splitShape(shape, nodes, [...features])
+      return splitFeatures && { type: 'SPLIT_FEATURE', featureId: shape.id, splitFeatures }
+    },
+  ),
+  merge: ofShape(
+    shape => isArea(shape) && isDrawnAnew(shape),
+    (shape, _, features) => {
+      // Those far apart get a bridge, which crosses itself once its nodes are moved.
+      const beside = features.find(
+        one =>
+          one !== shape &&
+          canMerge([shape, one]) &&
+          isDrawnAnew(one) &&
+          distance(middle(one), middle(shape)) < 40,
+      )
+      const merged = beside && mergedShape([shape, beside], features.length)
+      return (
+        merged && {
+          type: 'MERGE_FEATURES',
+          featureIds: [shape.id, beside.id],
+          mergedFeatures: [merged],
+        }
+      )
+    },
+  ),
+  'lay a band round it': (player, pick) => {
+    const choicesOf = ({ id }: LayoutFeature) =>
+      groundTypeChoices(player.editor.shapes().shapes, [id]) ?? []
+    return ofShape(
+      shape => isArea(shape) && choicesOf(shape).length > 0,
+      (shape, pick) => {
+        const { surface } = pick(choicesOf(shape))!
+        return {
+          type: 'EXTRUDE_FEATURES',
+          featureIds: [shape.id],
+          offsetMeters: 2,
+          updates: retyped(shape, surface).updates,
+        }
+      },
+    )(player, pick)
+  },
+  'scale or turn': ofShape(
+    // What leaves the surroundings is cut off.
+    shape =>
+      hasNodes(shape) && shape.points.every(point => distance(point, shape.points[0]!) < 200),
+    ({ id }, pick) =>
+      pick([
+        { type: 'SCALE_FEATURES_FROM_CENTER', featureIds: [id], scale: 1.2 },
+        { type: 'ROTATE_FEATURES', featureIds: [id], angleDegrees: 30 },
+      ]),
+  ),
+  delete: ofShape(anyShape, ({ id }) => ({ type: 'DELETE_FEATURES', featureIds: [id] })),
+  rename: (player, pick) => {
+    const one = pickShape(player, pick, anyShape)
+    const { shapes, sources } = player.editor.shapes()
+    const name = pick(['Old oak', 'Église 7', 'A', ''])
+    if (one) player.studio.mapEdits().apply(renameEdits(shapes, sources, one.shape.id, name, newId))
+  },
+}

@@ -1,0 +1,45 @@
+/** One of the processes of `npm run plays`: plays at random for some minutes, or what it is given. */
+import fc from 'fast-check'
+import { arbitraryPlay } from './arbitrary-play'
+import { play } from './play'
+
+const [given = '1', seed = '1'] = process.argv.slice(2)
+const say = console.log
+for (const how of ['log', 'info', 'warn'] as const) console[how] = () => {}
+
+/** Faults that were told, by their first difference without its figures. */
+const told = new Set<unknown>()
+const kindOf = ({ message }: Error) => message.split('\n')[0]!.replace(/\d+/g, '#')
+process.on('message', kind => told.add(kind))
+
+async function playFor(minutes: number) {
+  const end = performance.now() + minutes * 60_000
+  let count = 0
+  const property = fc.asyncProperty(arbitraryPlay, async text => {
+    count++
+    const fault = await play(text).then(
+      () => null,
+      error => error,
+    )
+    if (fault && !told.has(kindOf(fault))) throw fault
+  })
+  for (let turn = Number(seed); performance.now() < end; turn += 1000) {
+    const interruptAfterTimeLimit = end - performance.now()
+    const options = { seed: turn, numRuns: 1_000_000, interruptAfterTimeLimit }
+    const { counterexample, errorInstance } = await fc.check(property, options)
+    if (!counterexample) continue
+    const fault = errorInstance as Error
+    const text = `${fault.message}\n  npm run plays "${counterexample[0]}"`
+    told.add(kindOf(fault))
+    process.send?.({ kind: kindOf(fault), text })
+  }
+  process.send?.({ count })
+}
+
+if (Number(given)) await playFor(Number(given))
+else {
+  await play(given, (step, draft) => say(`${step}: ${draft.join('; ')}`))
+  say('The course is what the studio showed.')
+}
+process.disconnect?.()
+process.exitCode = 0

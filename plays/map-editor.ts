@@ -1,0 +1,97 @@
+/** The map editor on one of the studio's steps, without its window. */
+
+import { buildStepGroups } from '../course/draft/step-groups'
+import { guideSteps, stepById } from '../course/draft/studio-steps'
+import type { LayoutFeature } from '../course/layout/records'
+import { libraryObjectSpacing } from '../course/sources/map/placed-objects'
+import { compareFeatures } from '../ui/editor/edit-reports'
+import type { EditorAction, SplineEditorState } from '../ui/editor/editor-state'
+import { initialEditorState } from '../ui/editor/initial-state'
+import { selectedIds } from '../ui/editor/reducer/reducer-parts'
+import { canvasAssets } from '../ui/editor/shapes.fixture'
+import { splineEditorReducer } from '../ui/editor/spline-editor-reducer'
+import { mapStepDocument, stepFeatureIds } from '../ui/studio/map/map-step-document'
+import { shapesOfUnits, sortGesture, unitsToSelect } from '../ui/studio/map/map-step-edits'
+import type { Studio } from './studio'
+
+const brush = { objectType: 'bench', spacingM: libraryObjectSpacing.default, snap: false }
+
+export type MapEditor = ReturnType<typeof createMapEditor>
+
+export function createMapEditor(studio: Studio) {
+  /** What the shapes drawn before have become. */
+  const drawnUnits = new Map<string, string>()
+  let editor: { stepId: string; state: SplineEditorState } | null = null
+  /** Edited last. */
+  let units: ReadonlySet<string> = new Set()
+
+  function shapes() {
+    const { shapes, sources } = studio.map()
+    if (!sources) throw new Error('The edits do not fit the course')
+    return { shapes, sources }
+  }
+
+  function open(stepId: string): SplineEditorState {
+    const { shapes: layout } = shapes()
+    const own = stepFeatureIds(buildStepGroups(guideSteps, layout), stepId)
+    const { sharedShapes, frame } = studio.course().doc
+    const document = mapStepDocument(layout, stepById(stepId)!, own, sharedShapes, [])
+    const empty = initialEditorState(canvasAssets({ canvasSizeMeters: frame.canvasSize }))
+    return splineEditorReducer(empty, { type: 'REPLACE_DOCUMENT', ...document })
+  }
+
+  return {
+    shapes,
+    /** The shapes that were edited last. */
+    latest: () => {
+      const { shapes: layout } = shapes()
+      const selected = editor ? selectedIds(editor.state.selection) : []
+      return new Set([...shapesOfUnits(layout, units), ...selected])
+    },
+    /**
+     * Does something in the editor, and files what it means. A quick player acts before the map was built with
+     * the edit before: the editor still knows the shape by its old name.
+     */
+    gesture(
+      stepId: string,
+      act: (state: SplineEditorState) => readonly EditorAction[],
+      isQuick = false,
+    ) {
+      const before = isQuick && editor?.stepId === stepId ? editor.state : open(stepId)
+      const state = act(before).reduce(splineEditorReducer, before)
+      const told = compareFeatures(before.features, state.features)
+      if (!told) return
+      editor = { stepId, state }
+      const { shapes: layout, sources } = shapes()
+      const { changes, unitOfShape, refusal } = sortGesture(told, {
+        sources,
+        layout,
+        base: studio.base(),
+        stored: studio.course().doc.sources,
+        steps: guideSteps,
+        step: stepById(stepId)!,
+        brush,
+        treeAreas: [],
+        drawnUnits,
+      })
+      for (const [id, unit] of unitOfShape) drawnUnits.set(id, unit)
+      units = new Set(unitsToSelect(told, layout, unitOfShape))
+      const isTaken = studio.mapEdits().apply(changes)
+      // The page gives the editor back what an edit could not change.
+      if (refusal || !isTaken) editor = null
+    },
+    /** The shape that the last gesture has left selected, as the editor knows it. */
+    selected(): { stepId: string; shape: LayoutFeature } | undefined {
+      const [id] = editor ? selectedIds(editor.state.selection) : []
+      const shape = editor?.state.features.find(one => one.id === id)
+      // Objects that were drawn along a line are single ones by now.
+      const isFree =
+        shape &&
+        !shape.surface.startsWith('library_object') &&
+        !editor!.state.lockedFeatureIds.has(shape.id)
+      return isFree ? { stepId: editor!.stepId, shape } : undefined
+    },
+    /** Another document comes in. */
+    renew: () => void (editor = null),
+  }
+}

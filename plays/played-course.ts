@@ -1,0 +1,126 @@
+/** The course that the plays are about: a small one of the stand-in world, with one of each kind of shape. */
+import { type OsmElement, positionsOf } from '../course/catalogs/osm-element'
+import type { Point } from '../course/geometry/point'
+import type { GolfShape } from '../course/sources/golf/golf-shape'
+import type { Course } from '../dev/stand-in/world/course/course'
+import { seedCourses } from '../dev/stand-in/world/course/courses'
+import { box, lonLatOn, oval } from '../dev/stand-in/world/course/small-course'
+
+const links = seedCourses().find(({ name }) => name === 'Tesk Links')!
+const toLonLat = lonLatOn(links.frame)
+
+const way = (id: number, line: Point[], tags: Record<string, string>): OsmElement => ({
+  type: 'way',
+  id,
+  geometry: positionsOf(toLonLat(line)),
+  tags,
+})
+
+const bridge = [
+  ...toLonLat([
+    [880, 240],
+    [960, 240],
+  ]).flat(),
+  'wood',
+].join()
+
+/** By table, what the map has beside the three holes. */
+const mapped = {
+  buildings: [
+    way(101, box([200, 520], 14, 12), { building: 'house' }),
+    way(102, box([230, 520], 14, 12), { building: 'house', 'roof:shape': 'gabled' }),
+  ],
+  roads: [
+    way(
+      103,
+      [
+        [60, 300],
+        [200, 300],
+        [260, 310],
+      ],
+      { highway: 'service' },
+    ),
+    way(
+      104,
+      [
+        [300, 1100],
+        [360, 1120],
+        [420, 1100],
+      ],
+      { highway: 'steps' },
+    ),
+    way(
+      105,
+      [
+        [860, 240],
+        [980, 240],
+      ],
+      { highway: 'path', 'teskgolf:bridges': bridge },
+    ),
+  ],
+  water: [
+    way(
+      106,
+      [
+        [900, 100],
+        [930, 300],
+        [910, 500],
+        [950, 700],
+      ],
+      { waterway: 'stream' },
+    ),
+    way(107, oval([200, 1080], 60, 50), { natural: 'water' }),
+  ],
+  landcover: [
+    way(108, oval([1050, 900], 40, 30), { natural: 'scrub' }),
+    way(109, oval([1050, 1000], 40, 30), { natural: 'sand' }),
+  ],
+  infrastructure: [
+    way(
+      110,
+      [
+        [100, 800],
+        [160, 800],
+        [160, 860],
+      ],
+      { barrier: 'fence' },
+    ),
+    way(
+      111,
+      [
+        [100, 900],
+        [160, 900],
+      ],
+      { barrier: 'hedge' },
+    ),
+  ],
+}
+
+/** It goes along with its bridge as that is submitted. */
+export const bridgedRoad = 'way/105'
+
+const fairwayRoundRough: GolfShape = {
+  id: '00000000-0000-4000-8000-0000000000f1',
+  kind: 'fairway',
+  rings: [
+    { role: 'whole', points: toLonLat(oval([1000, 450], 40, 60)) },
+    { role: 'inner', points: toLonLat(oval([1000, 450], 12, 15)) },
+  ],
+}
+
+const map = Object.entries(mapped).map(([table, ways]) => {
+  const { elements } = links.rows.map![table] as { elements: OsmElement[] }
+  return [table, { elements: [...elements, ...ways] }]
+})
+
+export const playedCourse: Course = {
+  ...links,
+  golf: [...links.golf, fairwayRoundRough],
+  rows: { ...links.rows, map: { ...links.rows.map, ...Object.fromEntries(map) } },
+}
+
+/** Where players move it to. */
+export const footprints = toLonLat([
+  [610, 590],
+  [640, 570],
+])

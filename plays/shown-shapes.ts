@@ -1,0 +1,96 @@
+/** The shapes of a course's map, as a player sees them there. */
+import { ownName } from '../course/draft/own-settings'
+import { rememberedOf } from '../course/draft/remembered-of'
+import type { Frame } from '../course/geometry/frame'
+import type { Point } from '../course/geometry/point'
+import { halfWidths } from '../course/layout/lines/half-widths'
+import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
+import type { PreparedSources } from '../course/sources/document/document'
+import { datumConverter } from '../course/sources/trace/canvas-datum'
+import { cubicPoint, isPair } from '../ui/editor/bezier/bezier-controls'
+import { toBezierFeature } from '../ui/editor/bezier/to-bezier-feature'
+import { effectiveLooks } from '../ui/studio/look/ground-setting-edits'
+import { bridgedRoad } from './played-course'
+import type { Thing } from './shown'
+
+type Place = (point: Readonly<Point>) => Point
+
+/** A footprint that was moved has another canvas: places are told on the first. */
+export const placeOnFirst = rememberedOf((frame: Frame, first: Frame): Place => {
+  if (frame.center.join() === first.center.join()) return point => point as Point
+  const [{ toLonLat }, { toCanvas }] = [
+    datumConverter(frame, 'ground'),
+    datumConverter(first, 'ground'),
+  ]
+  return point => toCanvas(toLonLat(point))
+})
+
+const bendsOf = (shape: LayoutFeature): Point[] => {
+  const { points, bezierControls = [] } = toBezierFeature(shape)
+  return bezierControls.flatMap((pair, index) => {
+    const [from, to] = [points[index]!, points[(index + 1) % points.length]!]
+    return isPair(pair)
+      ? [0.25, 0.5, 0.75].map(t => cubicPoint(from, pair, to, t))
+      : [from, from, from]
+  })
+}
+
+/** All that a shape is, but for its names, its place, and what the editor draws it with. */
+function factsOf(shape: LayoutFeature) {
+  const { id, name, color, points, visible, layerId, opacity, madeOf, renderType, ...more } = shape
+  const {
+    curveEnabled,
+    curveMode,
+    curveTension,
+    curveSegments,
+    bezierControls,
+    nodeTypes,
+    ...rest
+  } = more
+  const {
+    osmTags = {},
+    osmRef,
+    widthSamples,
+    widthSetSamples,
+    hazardKey,
+    digProfile,
+    buildingRow,
+    landmarkRow,
+    ...facts
+  } = rest
+  const { yaw, scale, type, 'teskgolf:library_object': object, 'roof:shape': roof } = osmTags
+  // Set or measured, a stream is as wide.
+  const widths =
+    shape.surface === 'river' && renderType === 'line'
+      ? halfWidths(points, shape).map(half => Math.round(half * 4) / 2)
+      : undefined
+  return { ...facts, widths, yaw, scale, type, object, roof }
+}
+
+const thingOf = rememberedOf((shape: LayoutFeature, place: Place) => ({
+  key: shape.id,
+  kind: `${shape.surface} ${shape.renderType ?? 'polygon'}`,
+  points: shape.points.map(place),
+  isClosed: (shape.renderType ?? 'polygon') === 'polygon',
+  bends: bendsOf(shape).map(place),
+  facts: factsOf(shape),
+}))
+
+export function shownShapes(
+  layout: LayoutDocument,
+  sources: PreparedSources,
+  place: Place,
+): Thing[] {
+  const looks = effectiveLooks(sources)
+  const shown = layout.features.filter(
+    ({ osmRef, surface }) => osmRef !== bridgedRoad || surface === 'bridge',
+  )
+  return shown.map((shape): Thing => {
+    const source = layout.sources.get(shape.id)
+    const thing = thingOf(shape, place)
+    const isOwn = source?.editable && !source.derived
+    const look = shape.surface === 'sand' ? looks.get(source?.pointsId ?? '') : undefined
+    const facts = { ...thing.facts, ...look, name: ownName(layout, sources, shape.id) }
+    return { ...thing, kind: isOwn ? thing.kind : `derived ${thing.kind}`, facts }
+  })
+}

@@ -1,0 +1,84 @@
+/** What a player sees of a course, and how two looks at it differ. */
+import { ringCentroid } from '../course/geometry/canvas-geometry'
+import type { Point } from '../course/geometry/point'
+import { groupBy } from '../ui/player/shared/group-by'
+
+/** Something that stands or lies somewhere. */
+export type Thing = {
+  /** The same for one thing, whatever is done to it. */
+  key: string
+  /** "bunker polygon", say. */
+  kind: string
+  /** In metres on the canvas. */
+  points: readonly Point[]
+  isClosed?: boolean
+  /** Where a curve runs between its nodes: so many for each. */
+  bends?: readonly Point[]
+  facts: Readonly<Record<string, unknown>>
+}
+
+export type Shown = { values: Readonly<Record<string, unknown>>; things: readonly Thing[] }
+
+const reachM = 0.03
+/** Curves are fitted anew with what lies beside them. */
+const mostBendM = 0.5
+
+const distance = (a: Readonly<Point>, b: Readonly<Point>) => Math.hypot(a[0] - b[0], a[1] - b[1])
+
+/** The same outline may begin at another node, and a line at its other end. */
+function inOrderOf({ points: [first] }: Thing, other: Thing): Thing {
+  const { points, bends = [], isClosed } = other
+  const at = points.findIndex(point => distance(point, first!) < reachM)
+  if (at <= 0) return other
+  if (!isClosed) return { ...other, points: points.toReversed(), bends: bends.toReversed() }
+  const turned = (list: readonly Point[], by: number) => [...list.slice(by), ...list.slice(0, by)]
+  const ofEach = bends.length / points.length
+  return { ...other, points: turned(points, at), bends: turned(bends, at * ofEach) }
+}
+
+const isNear = (a: readonly Point[], b: readonly Point[], reach: number) =>
+  a.length === b.length && a.every((point, index) => distance(point, b[index]!) < reach)
+
+const textOf = (value: unknown) => {
+  const text = JSON.stringify(value ?? null)
+  return text.length > 60 ? `${text.slice(0, 60)}…` : text
+}
+
+function factsThatDiffer(a: Shown['values'], b: Shown['values']): string[] {
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].flatMap(name => {
+    const [was, is] = [a[name], b[name]].map(value => textOf(value))
+    return was === is ? [] : `${name} ${was} is ${is}`
+  })
+}
+
+export function differences(before: Shown, after: Shown): string[] {
+  const told = factsThatDiffer(before.values, after.values)
+  const left = groupBy(after.things, ({ kind }) => kind)
+  const gone: Thing[] = []
+  for (const thing of before.things) {
+    const alike = left.get(thing.kind) ?? []
+    const there = alike.flatMap(other => {
+      const { points, bends = [] } = inOrderOf(thing, other)
+      if (!isNear(thing.points, points, reachM)) return []
+      const isBent = !isNear(thing.bends ?? [], bends, mostBendM)
+      const facts = factsThatDiffer(thing.facts, other.facts)
+      return { other, differs: isBent ? ['curves', ...facts] : facts }
+    })
+    const [found] = there.sort((a, b) => a.differs.length - b.differs.length)
+    if (found) {
+      alike.splice(alike.indexOf(found.other), 1)
+      told.push(...found.differs.map(text => `${thing.kind}: ${text}`))
+    } else gone.push(thing)
+  }
+  for (const thing of gone) {
+    const alike = left.get(thing.kind) ?? []
+    const moved = alike.findIndex(other => isNear([middle(thing)], [middle(other)], 5))
+    if (moved >= 0) alike.splice(moved, 1)
+    told.push(`${thing.kind}: ${moved < 0 ? 'gone' : 'elsewhere'} ${placeOf(thing)}`)
+  }
+  for (const thing of [...left.values()].flat()) told.push(`${thing.kind}: new ${placeOf(thing)}`)
+  return told
+}
+
+const middle = ({ points }: Thing) => (points.length > 2 ? ringCentroid(points) : points[0]!)
+const placeOf = (thing: Thing) => `at ${middle(thing).map(Math.round).join()}`

@@ -1,0 +1,136 @@
+/**
+ * The studio's pages of one player, without React: the draft as the program keeps it, laid over the course that
+ * was read. What hooks do there is done by the functions that they call.
+ */
+import { QueryClient } from '@tanstack/react-query'
+import type { SurveyOffset } from '../course/draft/draft-change'
+import type { DraftContent } from '../course/draft/draft-content'
+import { batchesInForce } from '../course/draft/map-history'
+import { remembered } from '../course/draft/remembered'
+import type { LayoutBase } from '../course/layout/rebuild-layout-doc'
+import { steadyList } from '../course/live/steady-list'
+import { courseDraftOperations, readCourseDraft } from '../ui/draft/course-draft'
+import { forgetfulJournal } from '../ui/draft/draft-journal'
+import type { DraftState, UnreadEdits } from '../ui/draft/draft-state'
+import { createDraftStore } from '../ui/draft/draft-store'
+import { draftSubmits } from '../ui/draft/submit-draft'
+import { submittedSince } from '../ui/draft/use-with-submitted'
+import {
+  alignedBase,
+  createDraftedCourse,
+  groundOf,
+  layerChangesIn,
+  withSubmitted,
+} from '../ui/studio/map/drafted-course'
+import { mapEdits } from '../ui/studio/map/map-edits'
+import { type ReadCourse, readCourse } from './read-course'
+import type { Line } from './server'
+
+type Offset = SurveyOffset['offset']
+
+export type Studio = Awaited<ReturnType<typeof openStudio>>
+
+export async function openStudio(line: Line, courseId: string) {
+  let course = await readCourse(line, courseId)
+  /** What the map was built from. Read anew, a course is built beside the page. */
+  let built = course
+
+  // Reading the course again
+
+  /** Until then, the page has the course as it was before a submit. */
+  let awaited: (() => void)[] = []
+  let isSlow = false
+  async function readAgain() {
+    const isRead = new Promise<void>(resolve => awaited.push(resolve))
+    if (!isSlow) await readNow()
+    return isRead
+  }
+  async function readNow() {
+    const told = awaited
+    awaited = []
+    show(await store.readCourse(() => readCourse(line, courseId)))
+    for (const resolve of told) resolve()
+  }
+
+  const store = createDraftStore(courseId, line, forgetfulJournal, {
+    readAgain,
+    readUpTo: async () => false,
+  })
+  const operations = courseDraftOperations(store, draftSubmits(store, line, new QueryClient()))
+  const readDraft = remembered((_: DraftState) => readCourseDraft(store, operations))
+  const draft = () => readDraft(store.state())
+
+  function show(read: ReadCourse) {
+    course = read
+    store.takeCard(read.card)
+    const { sources, live, look } = read.doc
+    store.learn({ mapContext: { sources, live, lookShown: look.shown } })
+  }
+
+  // The map
+
+  const read = createDraftedCourse()
+  const steady = steadyList<DraftContent>()
+  const unread = new Set<UnreadEdits>()
+  store.subscribe(() => {
+    for (const edits of store.state().unread) unread.add(edits)
+  })
+  /** What the map still shows by the names of the draft. */
+  const submitted = () => steady(submittedSince([...unread], built.at))
+  /** What was submitted stays in sight until the course is read with it. */
+  const withUnread = (content: DraftContent) => [
+    ...submittedSince(store.state().unread, course.at),
+    content,
+  ]
+  const lookWith = (content: DraftContent): Record<string, string> => ({
+    ...course.doc.look.shown,
+    ...Object.fromEntries(
+      withUnread(content).flatMap(({ look }) =>
+        [...look].map(([field, { value }]) => [field, value] as const),
+      ),
+    ),
+  })
+  const aligned = remembered(({ build, layout, doc }: ReadCourse, offset?: Offset) =>
+    alignedBase(build, layout, groundOf(doc.look.shown), offset),
+  )
+  const baseWith = remembered(withSubmitted)
+  let storedBase: LayoutBase | undefined
+  function baseOf(content: DraftContent): LayoutBase {
+    const offset = withUnread(content).findLast(({ align }) => align.survey)?.align.survey?.offset
+    if (built === course || !storedBase) storedBase = aligned(built, offset)
+    return baseWith(read, storedBase, submitted(), groundOf(lookWith(content)))
+  }
+
+  show(course)
+  store.open()
+  await store.until(() => store.state().isLoaded)
+
+  return {
+    courseId,
+    store,
+    draft,
+    course: () => course,
+    base: () => baseOf(store.state().content),
+    look: (content = store.state().content) => lookWith(content),
+    /** The course with the draft laid over it, as the map shows it. */
+    map(content = store.state().content) {
+      const { map } = content
+      const ground = groundOf(lookWith(content))
+      return read(baseOf(content), batchesInForce(map), layerChangesIn(map), ground)
+    },
+    mapEdits: () =>
+      mapEdits({ read: draft, subscribe: store.subscribe }, course.doc.look, submitted()),
+
+    frame: () => built.build.frame,
+
+    /** A submit is in, and the page has not read the course with it. */
+    isAwaited: () => awaited.length > 0,
+    isUpToDate: () => awaited.length === 0 && built === course,
+    read: readNow,
+    /** Nothing is read until the play says so: submits don't wait for it for ever. */
+    readLater: (isLater: boolean) => void (isSlow = isLater),
+    /** Its map is built. */
+    build: () => void (built = course),
+    close: () => store.close(),
+  }
+}

@@ -1,0 +1,32 @@
+// `npm run plays [minutes]`: plays the studio at random on all cores. `npm run plays "draw 3, submit 1"` plays that.
+import { fork } from 'node:child_process'
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import { installPackages, root } from './set-up.mjs'
+
+await installPackages()
+const { buildNodeProgram } = await import('./build.mjs')
+await buildNodeProgram('plays/main.ts', 'plays', { outDir: 'dist/plays', logLevel: 'error' })
+
+const [given = '1'] = process.argv.slice(2)
+const count = Number(given) ? availableParallelism() : 1
+const found = new Map()
+let plays = 0
+const players = Array.from({ length: count }, (_, index) =>
+  fork(join(root, 'dist/plays/plays.js'), [given, String(Date.now() + index)], {
+    // Most of what a play makes is soon forgotten.
+    execArgv: ['--max-semi-space-size=64'],
+  }),
+)
+for (const player of players) {
+  player.on('message', ({ kind, text, count = 0 }) => {
+    plays += count
+    if (!kind) return
+    if (!found.has(kind)) console.log(`\n${text}`)
+    found.set(kind, text)
+    for (const other of players) if (other.connected) other.send(kind, () => {})
+  })
+}
+const codes = await Promise.all(players.map(player => new Promise(end => player.on('exit', end))))
+if (plays > 0) console.log(`\n${plays} plays, ${found.size} faults`)
+process.exit(found.size > 0 || codes.some(Boolean) ? 1 : 0)
