@@ -2,13 +2,20 @@
 import type { EditableCard, EditableTee, Provenance } from '../../server/types/directory-course'
 import { latLon, parOf } from './directory'
 import { osmWayOf } from './hole-layout'
+import { placeOfClub } from './places'
 import type { RouteGroup } from './routing'
 import { clubField } from './shared-club'
 import type { State } from './state'
 import { hasTracingImagery } from './terrain-builds'
 import type { CourseTee } from './world/course/card'
-import { type Course, cardField, findCourse, yardageRowId, yardsOf } from './world/course/course'
-import { teskland } from './world/course/regions'
+import {
+  type Course,
+  cardField,
+  courseFields,
+  findCourse,
+  yardageRowId,
+  yardsOf,
+} from './world/course/course'
 
 function editableTee(course: Course, tee: CourseTee): EditableTee {
   const { id, name, colorHex, men, women, isCombo = false } = tee
@@ -36,18 +43,15 @@ function editableCard(state: State, course: Course): EditableCard {
   const { id, club, holes, tees } = course
   const field = <Value>(table: string, rowId: string, name: string, seed: Value) =>
     cardField(course, table, rowId, name, seed)
-  const name = field('courses', id, 'name', course.name)
+  const fields = courseFields(course)
   const others = state.courses.filter(one => one.club === club && one !== course)
   return {
     courseId: id,
-    title: name,
+    title: fields.name,
     course: {
+      ...fields,
       id,
-      name,
       clubId: club.id,
-      altitudeM: field('courses', id, 'altitudeM', course.altitudeM),
-      windTowardDeg: field('courses', id, 'windTowardDeg', course.windTowardDeg),
-      designer: field('courses', id, 'designer', course.designer),
       isFantasy: course.projectId !== null,
       position: latLon(course),
       isPracticeFacility: course.isPractice,
@@ -75,9 +79,7 @@ function editableCard(state: State, course: Course): EditableCard {
       name: club.name,
       address: club.address,
       cityId: clubField(state, club, 'cityId'),
-      city: club.city,
-      state: club.state,
-      country: teskland.name,
+      ...placeOfClub(state, club),
       courses: others.map(other => ({ id: other.id, name: other.name })),
     },
     holes: holes.map(hole => ({
@@ -106,13 +108,14 @@ function editableCard(state: State, course: Course): EditableCard {
   }
 }
 
-function provenanceOf(course: Course): Provenance {
+function provenanceOf(state: State, course: Course): Provenance {
   const { name, club, holes, golf, tees, frame } = course
+  const { city, country } = placeOfClub(state, club)
   return {
     course: { name, source: 'club website', designer: course.designer },
-    club: { name: club.name, city: club.city, address: club.address },
+    club: { name: club.name, city, address: club.address },
     osm: { type: 'way', id: osmWayOf(course), name },
-    osmPlace: { city: club.city, country: teskland.name },
+    osmPlace: { city, country },
     footprint: {
       source: 'holes',
       innerMeters: frame.canvasSize,
@@ -158,14 +161,11 @@ export const courseRecordRoutes: RouteGroup = {
         courses: state.courses
           .filter(({ club, isPractice }) => club === course.club && !isPractice)
           .map(one => ({
+            ...courseFields(one),
             id: one.id,
-            name: cardField(one, 'courses', one.id, 'name', one.name),
             nine: one.isNine,
             holes: one.holes.length,
             here: one === course,
-            altitudeM: one.altitudeM,
-            windTowardDeg: one.windTowardDeg,
-            designer: one.designer,
           })),
       }
     },
@@ -186,7 +186,7 @@ export const courseRecordRoutes: RouteGroup = {
       return { items: found.slice(0, 20) }
     },
     'GET /api/directory/:id/provenance': ({ state, params }) =>
-      provenanceOf(findCourse(state, params.id)),
+      provenanceOf(state, findCourse(state, params.id)),
   },
 }
 

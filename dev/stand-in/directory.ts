@@ -12,15 +12,21 @@ import type { DirectoryCourse } from '../../server/types/directory-course'
 import { canvasOf } from './ground-canvas'
 import { holeLayoutOf, mappedFeatures, osmWayOf } from './hole-layout'
 import { osmFreshness } from './osm-freshness'
+import { placeOfClub } from './places'
 import { Reply } from './refusal'
 import type { Call, RouteGroup, SignedInCall } from './routing'
 import { runtimePackage } from './runtime-package'
 import type { State } from './state'
-import { type Course, cardField, findCourse, holesPlayed, yardsOf } from './world/course/course'
-import { teskland } from './world/course/regions'
+import {
+  type Course,
+  cardField,
+  courseFields,
+  findCourse,
+  holesPlayed,
+  yardsOf,
+} from './world/course/course'
 
-export const nameOf = (course: Course) =>
-  cardField(course, 'courses', course.id, 'name', course.name)
+export const nameOf = (course: Course) => courseFields(course).name
 const titleOf = (front: Course, back: Course | null) =>
   back ? `${nameOf(front)} and ${nameOf(back)}` : nameOf(front)
 export const parOf = ({ holes }: Pick<Course, 'holes'>) =>
@@ -81,6 +87,7 @@ function versionsOf(state: State, courseId: string, accountId: string): ListedVe
 /** A course by itself, or with `isWholeClub` the whole club under its first course. */
 function hit(state: State, course: Course, accountId: string, isWholeClub: boolean): DirectoryHit {
   const { club, isPractice } = course
+  const { altitudeM, designer } = courseFields(course)
   const atClub = isWholeClub
     ? state.courses.filter(one => one.club === club && !one.ownerId)
     : [course]
@@ -98,13 +105,11 @@ function hit(state: State, course: Course, accountId: string, isWholeClub: boole
     clubId: club.id,
     clubName: club.name,
     osmName: course.name,
-    city: club.city,
-    state: club.state,
-    country: teskland.name,
+    ...placeOfClub(state, club),
     address: club.address,
     ...latLon(course),
-    altitudeM: course.altitudeM,
-    designer: course.designer,
+    altitudeM,
+    designer,
     favourited: club.favouritedBy.has(accountId),
     ...(course.projectId && { userBuilt: true, isFantasy: true }),
     ...(isPractice && { isPracticeFacility: true }),

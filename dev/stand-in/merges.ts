@@ -14,7 +14,7 @@ import { notFound, Refusal } from './refusal'
 import type { RouteGroup } from './routing'
 import { shareClubs } from './shared-club'
 import type { State } from './state'
-import { type Course, findCourse } from './world/course/course'
+import { type Course, courseFields, findCourse } from './world/course/course'
 
 const idsOf = (query: URLSearchParams) => (query.get('ids') ?? '').split(',')
 
@@ -122,7 +122,7 @@ export const mergeRoutes: RouteGroup = {
             name: nameOf(course),
             clubName: course.club.name,
             ...card,
-            designer: course.designer,
+            designer: courseFields(course).designer,
             played: playedOn(state, course).length,
             ...(course.hasCard && { card }),
           }
@@ -160,7 +160,7 @@ export const mergeRoutes: RouteGroup = {
       const clubs = atLeastTwo((body.clubIds as string[]).map(id => findClub(state, id)))
       const { club: survivor } = findClub(state, body.survivorId)
       const { name } = findClub(state, body.nameFrom).club
-      const { address, city, state: region } = findClub(state, body.addressFrom).club
+      const { address, city } = findClub(state, body.addressFrom).club
       const merged = clubs.filter(({ club }) => club !== survivor)
       for (const { club, courses } of merged) {
         const move = {
@@ -180,7 +180,7 @@ export const mergeRoutes: RouteGroup = {
         for (const player of club.favouritedBy) survivor.favouritedBy.add(player)
       }
       const earlier = survivor.name
-      Object.assign(survivor, { name, address, city, state: region })
+      Object.assign(survivor, { name, address, city })
       return {
         merged: merged.map(({ club, courses }) => ({ name: club.name, courses: courses.length })),
         survivor: { name: earlier },

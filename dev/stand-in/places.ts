@@ -1,20 +1,33 @@
 /** Countries, states, towns and addresses. */
-import type { FoundCity, FoundPlace } from '../../server/types/directory'
+import type { FoundCity, FoundPlace, Region } from '../../server/types/directory'
 import { Refusal } from './refusal'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
+import type { Club } from './world/course/course'
 import { countries, states, type Town } from './world/course/regions'
 
 const matching = (towns: Town[], text: string | null) =>
   towns.filter(({ name }) => name.toLowerCase().includes((text ?? '').trim().toLowerCase()))
 
+const nameOfRegion = (regions: Region[], code: string | null | undefined) =>
+  regions.find(region => region.code === code)?.name ?? null
+
 function foundCity({ country, state, ...town }: Town): FoundCity {
   return {
     ...town,
-    state: states.find(({ code }) => code === state)?.name ?? null,
+    state: nameOfRegion(states, state),
     stateCode: state,
-    country: countries.find(({ code }) => code === country)?.name ?? country,
+    country: nameOfRegion(countries, country) ?? country,
     countryCode: country,
+  }
+}
+
+export function placeOfClub({ towns }: State, { city }: Club) {
+  const town = towns.find(({ name }) => name === city)
+  return {
+    city,
+    state: nameOfRegion(states, town?.state),
+    country: nameOfRegion(countries, town?.country),
   }
 }
 

@@ -46,6 +46,8 @@ function addCourse(state: State, body: SignedInCall['body']): Course {
     stage: 'waiting',
     isPractice: isPracticeFacility,
     hasCard: holes.length > 0,
+    designer: null,
+    altitudeM: null,
     ...(tees.length > 0 && { tees: [] }),
   })
   added.history = [{ ...seedVersion(nextId()), publishedAt: new Date().toISOString() }]

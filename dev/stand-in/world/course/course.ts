@@ -95,7 +95,6 @@ export type Club = {
   name: string
   address: string
   city: string
-  state: string | null
   favouritedBy: Set<string>
 }
 
@@ -122,7 +121,6 @@ export const newClub = (id: string, name: string, more: Partial<Club> = {}): Clu
   name,
   address: '1 Fairway Road',
   city: 'Teskmouth',
-  state: 'Heathland',
   favouritedBy: new Set(),
   ...more,
 })
@@ -213,6 +211,18 @@ export const cardField = <Value>(
 ): Value => {
   const key = `${table}:${rowId}:${field}`
   return course.cardFields.has(key) ? (course.cardFields.get(key) as Value) : seed
+}
+
+/** What the card says of the course itself, with the corrections made to it. */
+export function courseFields(course: Course) {
+  const { id, name, altitudeM, windTowardDeg, designer } = course
+  const field = <Value>(key: string, seed: Value) => cardField(course, 'courses', id, key, seed)
+  return {
+    name: field('name', name),
+    altitudeM: field('altitudeM', altitudeM),
+    windTowardDeg: field('windTowardDeg', windTowardDeg),
+    designer: field('designer', designer),
+  }
 }
 
 /** Holes that players added have random ids. */

@@ -51,8 +51,7 @@ const pars = [4, 5, 3, 4, 4, 3, 5, 4, 4, 4, 3, 5, 4, 4, 4, 3, 4, 5]
 export function listedCourses(): Course[] {
   const clubs = new Map<string, Course['club']>()
   const courses = rows.map(([clubName, name, city, holes, designer, more], index) => {
-    const club =
-      clubs.get(clubName) ?? newClub(uuids(960 + index)(), clubName, { city, state: stateOf(city) })
+    const club = clubs.get(clubName) ?? newClub(uuids(960 + index)(), clubName, { city })
     clubs.set(clubName, club)
     return makeCourse(24 + index, club, name, pars.slice(0, holes), {
       stage: 'waiting',
@@ -70,10 +69,4 @@ export function listedCourses(): Course[] {
     }),
   )
   return courses
-}
-
-const stateOf = (city: string) => {
-  if (['Port Saltby', 'Westering', 'Grayling'].includes(city)) return 'Westmark'
-  if (['Upper Moor', 'Cairnhope', 'Stonebeck'].includes(city)) return 'Highmoor'
-  return city === 'Norhaven' ? null : 'Heathland'
 }
