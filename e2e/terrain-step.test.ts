@@ -36,6 +36,8 @@ test('a footprint is moved, its terrain built after a change of mind, and the co
   await undo.click()
   await expect.poll(() => longitude.inputValue()).toBe('9.05')
   expect(await undo.isEnabled()).toBe(false)
+  // The map's pictures come from a server on this machine, which has no certificate.
+  expect(launcher.log()).not.toContain('Mixed Content')
 
   // A small square is built sooner.
   await page.getByLabel('Surroundings in kilometres').fill('1,2')

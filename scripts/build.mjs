@@ -27,6 +27,8 @@ export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist', ..
       emptyOutDir: false,
       target: 'node20',
       rollupOptions: {
+        // On a slow machine it would tell whoever starts the program how long each step took.
+        checks: { bundlerTimings: false },
         output: { entryFileNames: `${name}.js`, chunkFileNames: `${name}-[hash].js` },
       },
     },

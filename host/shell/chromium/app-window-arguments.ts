@@ -11,10 +11,13 @@ export interface AppWindow {
   profile: string
   width: number
   height: number
+  /** More features of the browser that it has no use for. */
+  without?: string[]
 }
 
 /** What a browser is started with to show one page in a window of its own, without bars and questions. */
-export function appWindowArguments({ page, profile, width, height }: AppWindow): string[] {
+export function appWindowArguments(window: AppWindow): string[] {
+  const { page, profile, width, height, without = [] } = window
   return [
     `--user-data-dir=${profile}`,
     `--app=${page}`,
@@ -36,7 +39,7 @@ export function appWindowArguments({ page, profile, width, height }: AppWindow):
     '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--use-mock-keychain',
-    `--disable-features=${disabledFeatures.join(',')}`,
+    `--disable-features=${[...disabledFeatures, ...without].join(',')}`,
     '--autoplay-policy=no-user-gesture-required',
     // Chromium refuses to start as root without it; "test-type" keeps its warning bar away.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),

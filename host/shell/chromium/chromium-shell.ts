@@ -173,7 +173,7 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     await quietProfile(profile).catch(error => console.warn('[window] its profile:', error))
     await unlockProfile(profile).catch(error => console.warn('[window] its lock:', error))
     if (this.#quitting) throw new Error('The launcher is ending.')
-    const pipe = this.#launchBrowser(browserPath, profile, options, start.debugPort)
+    const pipe = this.#launchBrowser(browserPath, profile, options, start)
     const created = new Promise<ChromiumWindow>((resolve, reject) => {
       this.#onPage = (targetId, sessionId) => {
         const window = new ChromiumWindow({
@@ -244,13 +244,16 @@ export class ChromiumShell extends Emitter<ShellEvents> implements DesktopShell 
     path: string,
     profile: string,
     options: WindowOptions,
-    debugPort: number | undefined,
+    { debugPort, outsideOrigins }: ShellStart,
   ): DevToolsPipe {
     const { title, width, height } = options
+    // Otherwise it warns of each picture from a server on this machine, which has no certificate.
+    const hasPlainServer = outsideOrigins.some(origin => origin.startsWith('http:'))
+    const without = hasPlainServer ? ['AutoupgradeMixedContent'] : []
     const args = [
       '--remote-debugging-pipe',
       `--class=${this.#name}`,
-      ...appWindowArguments({ page: darkPage(title), profile, width, height }),
+      ...appWindowArguments({ page: darkPage(title), profile, width, height, without }),
     ]
     if (options.background) args.push('--window-position=-32000,0')
     if (debugPort !== undefined) args.push(`--remote-debugging-port=${debugPort}`)
