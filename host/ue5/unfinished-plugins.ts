@@ -1,25 +1,30 @@
 /** Notes in the project which of its plugins are being made, also for a launcher after this one. */
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { HostContext } from '../host-context'
+import { withProjectNoted } from './work-in-projects'
 
 export const parkingOf = (project: string) => join(project, 'Saved', 'RecookTemp')
 export const unfinishedNote = (project: string, plugin: string) =>
   join(parkingOf(project), `${plugin}.unfinished`)
 
 /** Notes which plugin is being made, so that a half-made one is known as such. */
-export async function withPluginUnfinished<T>(
+export function withPluginUnfinished<T>(
+  host: Pick<HostContext, 'userDataFolder'>,
   project: string,
   plugin: string,
   work: () => Promise<T>,
 ): Promise<T> {
-  const note = unfinishedNote(project, plugin)
-  await mkdir(parkingOf(project), { recursive: true })
-  await writeFile(note, '')
-  try {
-    return await work()
-  } finally {
-    await rm(note, { force: true }).catch(() => {})
-  }
+  return withProjectNoted(host, project, async () => {
+    const note = unfinishedNote(project, plugin)
+    await mkdir(parkingOf(project), { recursive: true })
+    await writeFile(note, '')
+    try {
+      return await work()
+    } finally {
+      await rm(note, { force: true }).catch(() => {})
+    }
+  })
 }
 
 export async function unfinishedPlugins(project: string): Promise<string[]> {

@@ -30,7 +30,7 @@ export function registerVersions(handlers: HandlerTable, host: HostContext): voi
         page.send('ue5Progress', event)
       }
       const editor = await editorContext(host)
-      await withPluginUnfinished(project, target, async () => {
+      await withPluginUnfinished(host, project, target, async () => {
         try {
           await runEditorJob(host, 'duplicate', editor, [plugin, target], { signal, onLine })
         } catch (error) {

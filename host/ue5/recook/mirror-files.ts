@@ -25,11 +25,7 @@ export async function restoreMirrorFiles(
     if (typeof original !== 'string' || typeof backup !== 'string' || !(await exists(backup))) {
       continue
     }
-    // The project may come from somebody else, and its list name any file of this machine.
-    if (!/\.uasset$/i.test(original)) continue
     try {
-      // A link there would lead on to another file.
-      await rm(original, { force: true })
       await copyFile(backup, original)
       restored++
     } catch {
@@ -43,7 +39,7 @@ export async function restoreMirrorFiles(
   }
 }
 
-/** After a launcher that was killed during a capture: the next one would copy the empty files. */
+/** What an earlier capture could not put back: the next one would copy the empty files. */
 export async function restoreLeftMirrorFiles(project: string): Promise<void> {
   for (const plugin of await readdir(rescuesOf(project)).catch(() => [])) {
     await restoreMirrorFiles(project, plugin, line => console.warn(`[recook] ${line}`))

@@ -2,7 +2,7 @@
  * Prepares a course for a newer engine when only its cooked package is left: an editor of the
  * generation that cooked it captures the course, and the current one builds a plugin of that.
  */
-import { copyFile, cp, lstat, mkdir, rm, stat } from 'node:fs/promises'
+import { copyFile, cp, mkdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RecookOutcome } from '../../../bridge/types/ue5'
 import { exists } from '../../files/exists'
@@ -13,8 +13,9 @@ import { findPlugin, nextVersionName, pluginsFolder } from '../course-plugins'
 import { runEditorJob } from '../editor-jobs'
 import { removeAllButContent } from '../foreign-content'
 import { withPluginUnfinished } from '../unfinished-plugins'
+import { withProjectNoted } from '../work-in-projects'
 import { type EditorProject, editorOf, projectForEngine, targetProject } from './editor-projects'
-import { restoreMirrorFiles } from './mirror-files'
+import { restoreLeftMirrorFiles, restoreMirrorFiles } from './mirror-files'
 import { withPluginParked } from './parked-plugins'
 import { savePendingRebuild } from './pending-rebuilds'
 import { failedOutcome, type Rebuild } from './rebuild'
@@ -26,13 +27,8 @@ const stagingContent = (project: EditorProject, plugin: string) =>
   join(pluginsFolder(project.installDir), rescueStagingPlugin, 'Content', plugin)
 
 /** What a launcher that was killed has left there. Only while no run is going. */
-export async function clearStaging(project: string): Promise<void> {
-  const plugin = join(pluginsFolder(project), rescueStagingPlugin)
-  // In a project from somebody else, a link there may lead to another one's content.
-  const found = await lstat(plugin).catch(() => undefined)
-  if (!found?.isDirectory()) return
-  await rm(join(plugin, 'Content'), { recursive: true, force: true })
-}
+export const clearStaging = (project: string) =>
+  rm(join(pluginsFolder(project), rescueStagingPlugin, 'Content'), { recursive: true, force: true })
 
 export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome> {
   const { host, candidate } = rebuild
@@ -55,7 +51,9 @@ export async function preparePakRebuild(rebuild: Rebuild): Promise<RecookOutcome
         `a course can't be rebuilt from its pak in a folder with a space in its name: choose another install location than ${installDir}`,
       )
     }
-    const found = await rebuildFromPak(rebuild, { rescueFolder, made, leftovers })
+    const found = await withProjectNoted(host, installDir, () =>
+      rebuildFromPak(rebuild, { rescueFolder, made, leftovers }),
+    )
     await remove(leftovers)
     return { courseId, courseTitle, ok: true, prepared: true, rescued: true, ...found }
   } catch (error) {
@@ -106,15 +104,17 @@ async function rebuildFromPak(
   tell(`capturing course from pak (engine ${engine})`)
   tell(`extraction editor log: ${extractLog}`)
   if (isElsewhere) await checkToolsBuildDate(extraction.installDir, home.installDir, tell)
-  const capture = async () => {
-    try {
-      const editor = editorOf(extraction, extractLog)
-      const given = [pakPath, plugin, manifestPath]
-      return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: tell })
-    } finally {
-      await restoreMirrorFiles(extraction.installDir, plugin, tell)
-    }
-  }
+  const capture = () =>
+    withProjectNoted(host, extraction.installDir, async () => {
+      await restoreLeftMirrorFiles(extraction.installDir)
+      try {
+        const editor = editorOf(extraction, extractLog)
+        const given = [pakPath, plugin, manifestPath]
+        return await runEditorJob(host, 'rescuePak', editor, given, { signal, onLine: tell })
+      } finally {
+        await restoreMirrorFiles(extraction.installDir, plugin, tell)
+      }
+    })
   // The pak's content and a plugin of the same name would hide each other.
   const { meshes, actors } =
     asNewVersion && !isElsewhere
@@ -128,7 +128,7 @@ async function rebuildFromPak(
   const applyLog = join(rescueFolder, 'apply.log')
   tell(`rebuilding course plugin (target engine ${target.version})`)
   tell(`apply editor log: ${applyLog}`)
-  await withPluginUnfinished(home.installDir, name, async () => {
+  await withPluginUnfinished(host, home.installDir, name, async () => {
     made.push(join(pluginsFolder(home.installDir), name))
     const { spawnedActors, placedMeshes } = await runEditorJob(
       host,

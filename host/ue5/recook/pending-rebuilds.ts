@@ -72,7 +72,7 @@ export async function discardPendingRebuild(
   // The name comes from a file, and must not lead elsewhere.
   if (isPluginName(plugin)) {
     // Half of it would be taken for a rebuild to review, if the launcher ended now.
-    await withPluginUnfinished(installDir, plugin, () =>
+    await withPluginUnfinished(host, installDir, plugin, () =>
       removePlugin(installDir, plugin).catch(() => {}),
     )
   }

@@ -11,6 +11,7 @@ import { openInEditor, projectFileName } from '../editor'
 import { refuseInUse, whyInUse } from '../files-in-use'
 import { endOrphanedEditors } from '../orphaned-editors'
 import { clearPluginSources, installPluginSource, withArchivedSource } from '../plugin-source'
+import { clearInterruptedWork } from '../work-in-projects'
 import { findTargetEngine, projectForEngine } from './editor-projects'
 import { restoreLeftMirrorFiles } from './mirror-files'
 import { clearStaging, preparePakRebuild } from './pak-rebuild'
@@ -28,13 +29,11 @@ export function registerRecook(handlers: HandlerTable, host: HostContext): void 
   const oneAtATime = createTaskSlots(1)
   const clearUpAfterLastRun = async () => {
     await endOrphanedEditors(host.userDataFolder)
-    const { installDir, legacyInstallDir } = await host.settings.getSettings()
-    await restoreParkedPlugins(installDir, startedAt)
-    for (const project of [installDir, legacyInstallDir]) {
-      if (!project) continue
+    await clearInterruptedWork(host, startedAt, async project => {
+      await restoreParkedPlugins(project, startedAt)
       await restoreLeftMirrorFiles(project)
       await clearStaging(project)
-    }
+    })
   }
   // Nobody should have to look for upgrades to find their own plugin again.
   oneAtATime(async () => {

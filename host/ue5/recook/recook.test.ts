@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { build } from 'vite'
 import { expect, test } from 'vitest'
@@ -195,6 +195,30 @@ test.each([
   expect(await plugins()).toEqual([plugin])
   expect(await read(...tree())).toBe('my own work')
   expect(await readFile(material, 'utf8')).toBe('granite')
+})
+
+test("in somebody else's project nothing is cleared up", async () => {
+  const { root, auth, settings, start } = await editorWorld()
+  const project = join(root, 'theirs')
+  const thesis = join(root, 'Documents', 'thesis.txt')
+  const rescue = join(project, 'Saved', 'CourseRescue', 'x', 'MirrorBackup')
+  const parking = join(project, 'Saved', 'RecookTemp')
+  for (const folder of [join(thesis, '..'), rescue, parking]) {
+    await mkdir(folder, { recursive: true })
+  }
+  await writeFile(thesis, 'mine')
+  // Two ways to it: a list of files to put back, and a link with a half-made plugin behind it.
+  const backup = join(rescue, 'backup')
+  await writeFile(backup, 'theirs')
+  const list = JSON.stringify([{ original: thesis, backup }])
+  await writeFile(join(rescue, 'backup-manifest.json'), list)
+  await symlink(root, join(project, 'Plugins'), 'junction')
+  const note = join(parking, 'Documents.unfinished')
+  await writeFile(note, '')
+  await utimes(note, 0, 0)
+  settings.installDir = project
+  await start().call('recookScan', auth)
+  expect(await readFile(thesis, 'utf8')).toBe('mine')
 })
 
 async function buildChild(folder: string): Promise<string> {

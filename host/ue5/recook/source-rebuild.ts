@@ -28,7 +28,7 @@ export async function prepareSourceRebuild(rebuild: Rebuild): Promise<RecookOutc
       }
       const asNewVersion = await pluginHasFiles(project, plugin)
       const name = asNewVersion ? await nextVersionName(project, courseId, plugin) : plugin
-      await withPluginUnfinished(project, name, async () => {
+      await withPluginUnfinished(host, project, name, async () => {
         if (asNewVersion) {
           tell(`local plugin present — re-cooking as new version ${name}`)
           const editor = await editorContext(host, 'PlotwrightRecook')
