@@ -6,6 +6,7 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react'
+import { sameEntries } from '../frame/use-same-record'
 import { type CourseDraft, detachedDraft } from './course-draft'
 
 /** The draft of the course whose pages these are, outside React's rendering. */
@@ -49,18 +50,3 @@ function createDetached(): DraftSource {
     },
   }
 }
-
-/** A record made for the occasion counts as the same while its members are. */
-function sameEntries(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true
-  if (!isPlain(a) || !isPlain(b) || Array.isArray(a) !== Array.isArray(b)) return false
-  const keys = Object.keys(a)
-  return (
-    keys.length === Object.keys(b).length &&
-    keys.every(key => Object.hasOwn(b, key) && Object.is(a[key], b[key]))
-  )
-}
-
-const isPlain = (value: unknown): value is Record<string, unknown> =>
-  Array.isArray(value) ||
-  (typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype)

@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useLayoutEffect, useMemo, useState } from 
 import type { TreeMixEntry } from '../../../course/catalogs/trees/tree-mix'
 import type { Frame } from '../../../course/geometry/frame'
 import type { MapLayerInput, MapTool } from '../../editor/editor-inputs'
+import { useSameRecord } from '../../frame/use-same-record'
 import { useStoreValue } from '../../frame/value-store'
 import { useCoursePlants } from './course-plants'
 import { mixText } from './mix-entries'
@@ -55,57 +56,17 @@ export function useStepPlants(
     treeMix = bareSite.mix,
     countSpecies = false,
     ownTrees = false,
+    ...given
   } = options
-  const { drawing, onTurf, draft, onEdit, onDrop, newRef, hidesTrees, hidesRocks } = {
-    ...bareSite,
-    ...options,
-  }
+  const own = { ...bareSite, ...given }
   const [store] = useState(createPlantStore)
   const mix = useSteadyMix(treeMix)
-  const course = useCoursePlants(courseId, frame, draft, ownTrees)
-  const { place, trees, rocks, storedAreas, areas, areaShapes } = course
-  const counts = useTreeCounts(trees, mix, onTurf, countSpecies && place !== null)
-  const site = useMemo(
-    (): PlantSite =>
-      place
-        ? {
-            toLonLat: place.toLonLat,
-            rockBox: place.rockBox,
-            trees,
-            rocks,
-            areas,
-            storedAreas,
-            areaShapes,
-            hidesTrees,
-            hidesRocks,
-            mix,
-            onTurf,
-            counts,
-            drawing,
-            draft,
-            onEdit,
-            onDrop,
-            newRef,
-          }
-        : bareSite,
-    [
-      place,
-      trees,
-      rocks,
-      areas,
-      storedAreas,
-      areaShapes,
-      hidesTrees,
-      hidesRocks,
-      mix,
-      onTurf,
-      counts,
-      drawing,
-      draft,
-      onEdit,
-      onDrop,
-      newRef,
-    ],
+  const { place, ...standing } = useCoursePlants(courseId, frame, own.draft, ownTrees)
+  const counts = useTreeCounts(standing.trees, mix, own.onTurf, countSpecies && place !== null)
+  const site = useSameRecord<PlantSite>(
+    place
+      ? { ...own, ...standing, toLonLat: place.toLonLat, rockBox: place.rockBox, mix, counts }
+      : bareSite,
   )
   useLayoutEffect(() => store.show(site), [store, site])
   const layer = useCallback(
