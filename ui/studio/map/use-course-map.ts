@@ -1,5 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import {
+  useCallback,
   useContext,
   useDeferredValue,
   useEffect,
@@ -26,6 +27,7 @@ import { DraftContext, useDraft } from '../../draft/use-draft'
 import { useWithSubmitted } from '../../draft/use-with-submitted'
 import { isUnreachable } from '../../frame/failure-text'
 import { useLastingError } from '../../frame/use-lasting-error'
+import { useSameRecord } from '../../frame/use-same-record'
 import { runInSlices } from '../../map/run-in-slices'
 import { textOfTrace } from '../trace-captured-shapes'
 import { treesReadAt, useTreeTilesForFrame } from '../trees/tree-tiles'
@@ -142,57 +144,42 @@ export function useCourseMap(courseId: string): CourseMapEditor {
     [treeTiles, layerChanges],
   )
 
-  return useMemo((): CourseMapEditor => {
+  const undoWords = useMemo(() => {
     const { batches, cursor } = map
     const settings = knownSettings(doc?.sources, batches)
-    const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
     return {
-      state: error && !data ? 'error' : (data?.state ?? 'loading'),
-      reason: error && !data ? reasonOf(error) : isWaiting ? data.reason : undefined,
-      reload: (error && !data) || data?.state === 'failed' ? () => void refetch() : undefined,
-      doc,
-      progress: data?.state === 'capturing' ? data.progress : undefined,
-      sources: shown?.sources,
-      golf: shown?.golf,
-      shapes: shown?.shapes,
-      isUpToDate,
-      latest,
-      stored,
-      base,
-      align,
-      building: doc !== undefined && !stored,
-      buildError,
-      draftError: shown?.error,
-      isDraftPartial: shown?.isPartial,
-      treeTiles,
-      treeCount,
-      ...edits,
-      layerChanges,
       undoWhat: mapEditWords(batchToUndo(map), settings),
       redoWhat: mapEditWords(batches[cursor], settings),
-      look,
-      lookChanges,
     }
-  }, [
-    data,
-    error,
-    refetch,
+  }, [map, doc])
+  const reload = useCallback(() => void refetch(), [refetch])
+  const isWaiting = data?.state === 'waiting' || data?.state === 'failed'
+  return useSameRecord<CourseMapEditor>({
+    state: error && !data ? 'error' : (data?.state ?? 'loading'),
+    reason: error && !data ? reasonOf(error) : isWaiting ? data.reason : undefined,
+    reload: (error && !data) || data?.state === 'failed' ? reload : undefined,
     doc,
-    shown,
+    progress: data?.state === 'capturing' ? data.progress : undefined,
+    sources: shown?.sources,
+    golf: shown?.golf,
+    shapes: shown?.shapes,
     isUpToDate,
     latest,
     stored,
-    align,
     base,
+    align,
+    building: doc !== undefined && !stored,
     buildError,
+    draftError: shown?.error,
+    isDraftPartial: shown?.isPartial,
     treeTiles,
     treeCount,
-    edits,
+    ...edits,
     layerChanges,
-    map,
+    ...undoWords,
     look,
     lookChanges,
-  ])
+  })
 }
 
 const reasonOf = (error: Error): string =>
