@@ -119,6 +119,12 @@ test('a release is whole for every player, or not made', async () => {
   // Everybody may read it, and only its owner change it.
   expect(files.filter((_, index) => (modes[index]! & 0o26) !== 0o04)).toEqual([])
 
+  const licences = await readFile(join(installed, 'versions', '1.0.0', 'LICENSES.txt'), 'utf8')
+  // Of the runtime, the font, the host, the page and the codecs in its workers.
+  for (const part of ['Node ', '@fontsource', 'ws ', 'react ', 'assimp team', 'draco3dgltf ']) {
+    expect(licences).toContain(part)
+  }
+
   const archive = `tesk-golf-prod-1.2.0-${process.platform}-${process.arch}.tar.gz`
   const list = ['--numeric-owner', '-tvzf', archive]
   const { stdout } = await promisify(execFile)('tar', list, { cwd: join(folder, 'feed') })

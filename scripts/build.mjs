@@ -2,6 +2,7 @@
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build, createServer } from 'vite'
+import { noteLibraries } from './licences.mjs'
 import { root } from './set-up.mjs'
 import { threadPrograms } from './thread-program.mjs'
 
@@ -19,7 +20,7 @@ export function buildNodeProgram(entry, name, { define = {}, outDir = 'dist', ..
     // The crash reporter would hook into the loading of modules, to time those of web servers.
     define: { __SENTRY_CHANNEL_INJECTION__: 'false', ...define },
     assetsInclude: ['**/*.glb'],
-    plugins: [threadPrograms()],
+    plugins: [threadPrograms(), noteLibraries()],
     ssr: { noExternal: true, external: ['playwright-core'] },
     build: {
       ssr: resolve(root, entry),
@@ -58,6 +59,8 @@ export function buildPages(mode = 'production', outDir) {
     logLevel: 'warn',
     configFile: resolve(root, 'vite.config.ts'),
     mode,
+    plugins: [noteLibraries()],
+    worker: { plugins: () => [noteLibraries()] },
     ...(outDir && { build: { outDir: resolve(root, outDir) } }),
   })
 }

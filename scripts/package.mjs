@@ -21,6 +21,7 @@ import { pipeline } from 'node:stream/promises'
 import { pathToFileURL } from 'node:url'
 import { parseArgs } from 'node:util'
 import './check-runtime.mjs'
+import { allLicences } from './licences.mjs'
 import { installPackages, loadSettings, root } from './set-up.mjs'
 
 const { values: given } = parseArgs({
@@ -57,6 +58,7 @@ await Promise.all([
   buildBridgeScript(app),
   buildPages('production', join(app, 'renderer')),
 ])
+writeLicences()
 writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
 if (existsSync(join(root, 'resources'))) {
   // Links lead to folders of this machine. In some versions of Node "cpSync" keeps them even so.
@@ -152,6 +154,16 @@ function readSigningKey() {
     )
   }
   return key
+}
+
+/** Only the builds tell which libraries are part of the program. */
+function writeLicences() {
+  try {
+    writeFileSync(join(versionFolder, 'LICENSES.txt'), allLicences())
+  } catch (error) {
+    rmSync(folder, { recursive: true })
+    fail(`${error.message}\nNothing was packaged.`)
+  }
 }
 
 function copyRuntime() {
