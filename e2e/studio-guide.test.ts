@@ -93,12 +93,12 @@ test('what is typed and drawn outlasts a reload, and goes into the course', asyn
 
 test('the history that is opened while the course gets ready stays open', async () => {
   const harbourView = '00000000-0000-4000-8000-000300000001'
-  const { page } = await openGuide(`${harbourView}/guide/club`)
+  const { page } = await openGuide(`${harbourView}/guide/terrain`)
   await page.getByText("Getting the course's map ready", { exact: true }).waitFor()
   await page.getByRole('button', { name: 'History', exact: true }).click()
   const history = page.getByRole('dialog', { name: 'History' })
   await history.waitFor()
-  await page.getByText('Every course at this club').waitFor()
+  await page.getByLabel('Width in metres').waitFor()
   expect(await history.isVisible()).toBe(true)
 })
 

@@ -48,8 +48,8 @@ const draftedToM = 0.01
 
 /** Lines up the pictures, the map's shapes and the canopy's trees with the shaded ground. */
 export default function AlignStepPage(props: StepBodyProps) {
-  const { doc } = props.course
-  if (!doc) return <MapLoading />
+  const { doc, shapes } = props.course
+  if (!doc || !shapes) return <MapLoading />
   if (!doc.canvas) {
     return (
       <p role="status" className={styles.none}>

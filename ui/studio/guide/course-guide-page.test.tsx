@@ -6,36 +6,60 @@ import { openAt, testAccount } from '../../frame/test-app'
 import { newCourseCard } from '../record/record-cells'
 import CourseGuidePage from './course-guide-page'
 
-test("a card stays in use when the course's map begins to be made ready", async () => {
-  let editor: object = { state: 'waiting', reason: 'terrain_not_built' }
-  const hole = { id: 'h1', number: 1, par: 4, handicap: 1, parWomen: null, handicapWomen: null }
-  const card = { ...newCourseCard, courseId: 'links', title: 'Links', holes: [hole] }
-  vi.stubGlobal('fetch', async (address: string) => {
-    if (address.includes('/editor?')) return Response.json(editor)
-    if (address.endsWith('/editable-card')) return Response.json(card)
-    return Response.json({ items: [], courses: [] })
-  })
-  const toldOfBuilds: (() => void)[] = []
-  class Stream {
-    addEventListener = (_name: string, tell: () => void) => toldOfBuilds.push(tell)
-    close() {}
-  }
-  vi.stubGlobal('EventSource', Stream)
-  const page = await openAt(
-    '/links/scorecard',
-    <Routes>
-      <Route path="/:directoryId/:step" element={<CourseGuidePage />} />
-    </Routes>,
-    { accounts: [testAccount('a')] },
-  )
-  const par = '[aria-label="Par, hole 1"]'
-  await page.until(() => document.querySelector(par) !== null, 'the card')
-  const field = page.find(par)
-  editor = { state: 'capturing' }
-  await act(async () => {
-    for (const tell of toldOfBuilds) tell()
-  })
-  await page.shows("Getting the course's map ready")
-  expect(page.find(par) === field).toBe(true)
-  await page.close()
-})
+test.each([
+  { player: 'only looks', opens: 'terrain' },
+  { player: 'has begun to fill it in', opens: 'club' },
+])(
+  'a card is there before its map; the map opens $opens if the player $player',
+  async ({ opens }) => {
+    let editor: object = { state: 'capturing' }
+    const { course, club } = newCourseCard
+    const card = {
+      ...newCourseCard,
+      courseId: 'links',
+      title: 'Links',
+      course: { ...course, name: 'Links', position: { lat: 50, lon: 1 } },
+      club: { ...club, cityId: 'town' },
+    }
+    vi.stubGlobal('fetch', async (address: string) => {
+      if (address.includes('/editor?')) return Response.json(editor)
+      if (address.endsWith('/editable-card')) return Response.json(card)
+      return Response.json({ items: [], courses: [] })
+    })
+    const toldOfBuilds: (() => void)[] = []
+    class Stream {
+      addEventListener = (_name: string, tell: () => void) => toldOfBuilds.push(tell)
+      close() {}
+    }
+    vi.stubGlobal('EventSource', Stream)
+    const guide = '/app/play/courses/links/guide'
+    const page = await openAt(
+      guide,
+      <Routes>
+        <Route path="/app/play/courses/:directoryId/guide">
+          <Route index element={<CourseGuidePage />} />
+          <Route path=":step" element={<CourseGuidePage />} />
+        </Route>
+      </Routes>,
+      { accounts: [testAccount('a')] },
+    )
+    localStorage.setItem('studio-tour:off', '1')
+    const name = '[data-tour="field-clubs-name"] input'
+    await page.until(() => document.querySelector(name) !== null, 'the card')
+    expect(page.address()).toBe(guide)
+    const field = page.find(name)
+    if (opens === 'club') await page.focus(field)
+
+    editor = { state: 'waiting', reason: 'terrain_not_built' }
+    await act(async () => {
+      for (const tell of toldOfBuilds) tell()
+    })
+    await page.until(
+      () => document.querySelector('[data-tone=todo]') !== null,
+      'what is left to do',
+    )
+    await page.goesTo(`${guide}/${opens}`)
+    if (opens === 'club') expect(page.find(name) === field).toBe(true)
+    await page.close()
+  },
+)

@@ -1,22 +1,27 @@
-import { type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef } from 'react'
 import { Navigate, useNavigate, useParams } from 'react-router'
 import { courseSteps, type GuideStep } from '../../../course/draft/studio-steps'
 import { useEditableCard } from '../../draft/course-queries'
 import { useUnsavedGuard } from '../../frame/unsaved-changes'
-import { JobProgressDialog } from '../../kit/job-progress-dialog'
+import { StepLoading } from '../../kit/busy-note'
 import { Notice } from '../../kit/notice'
 import { useBuiltFootprint } from '../../terrain/step/use-built-footprint'
 import { guideAddress } from '../guide-address'
 import type { CourseMapEditor } from '../map/course-map-editor'
-import { firstOpenTraceJob } from '../map/first-open-trace-job'
 import { useCourseMap } from '../map/use-course-map'
 import { courseFailureWords } from './course-failure-words'
 import type { PreviewLook } from './game-link'
 import { GuideHeader } from './guide-header'
 import { currentStepId, useGuidedProgress } from './guided-progress'
-import { MapNotReady, MapStateNotice, mapStateSentence, waitsForTerrainStep } from './map-state'
+import {
+  MapBeingMade,
+  MapNotReady,
+  MapStateNotice,
+  mapStateSentence,
+  waitsForTerrainStep,
+} from './map-state'
 import { stepBodies } from './step-bodies'
-import { StepBodyFrame, StepBusyLine } from './step-body-frame'
+import { StepBodyFrame } from './step-body-frame'
 import { StudioStepFrame } from './step-frame'
 import styles from './step-states.module.css'
 import { terrainGateReason } from './step-status'
@@ -33,7 +38,7 @@ export default function CourseGuidePage() {
   const { directoryId = '', step: requested } = useParams()
   const navigate = useNavigate()
   const { wouldLose, confirmLeave } = useUnsavedGuard()
-  const { data: record, isPending: recordIsPending } = useEditableCard(directoryId)
+  const { data: record, isFetched: isCardRead } = useEditableCard(directoryId)
   const map = useCourseMap(directoryId)
   useBuiltFootprint(directoryId)
   const { card, coverage, expectedHoles, statusLines } = useGuideFacts(record, map)
@@ -50,10 +55,27 @@ export default function CourseGuidePage() {
     () => courseSteps({ isPracticeFacility, isUserBuilt }),
     [isPracticeFacility, isUserBuilt],
   )
-  const wanted = requested && currentStepId(requested)
+
+  // A course whose map cannot be built counts as one whose map went wrong.
+  const mapState = map.buildError
+    ? ({ state: 'error', reason: map.buildError } as const)
+    : { state: map.state, reason: map.reason, reload: map.reload }
+  const { state } = mapState
+  const isReady = state === 'ready'
+  const isComing = state === 'loading' || state === 'capturing'
+  const isMapKnown = !isComing && !(isReady && !map.shapes)
+
+  // Without a step in the address, the first that the card leaves to do is shown until the map is known.
+  const gateReason = terrainGateReason(record)
+  const indexOf = (id: string) => steps.findIndex(step => step.id === id)
+  const toDo = steps.find(({ id }) => statusLines[id]?.tone === 'todo') ?? steps[0]!
+  const wanted = requested ? currentStepId(requested) : toDo.id
+  const isShut = gateReason !== null && indexOf(wanted) > indexOf('terrain')
+  const opened = isShut ? 'terrain' : wanted
+  const isFinal = requested !== undefined || (isCardRead && isMapKnown)
   const { progress, stepId, reachable, finish } = useGuidedProgress({
     key: directoryId,
-    requested: wanted,
+    requested: opened,
     steps,
   })
   const [blocked, block] = useStepBlock(stepId)
@@ -65,64 +87,9 @@ export default function CourseGuidePage() {
     },
     [wouldLose, confirmLeave, navigate, directoryId],
   )
-
-  const redirectTo = (id: string) => <Navigate to={guideAddress(directoryId, id)} replace />
-  const gateReason = terrainGateReason(record)
-  const indexOf = (id: string | undefined) => steps.findIndex(step => step.id === id)
-
-  // A course whose map cannot be built counts as one whose map went wrong.
-  const mapState = map.buildError
-    ? ({ state: 'error', reason: map.buildError } as const)
-    : { state: map.state, reason: map.reason, reload: map.reload }
-  const { state } = mapState
-  const isReady = state === 'ready'
-  const isCapturing = state === 'capturing'
-  // The terrain may be done while a player fills in the card, which needs no map.
-  const [openedBefore, setOpenedBefore] = useState('')
-  if (state !== 'loading' && !isCapturing && openedBefore !== directoryId) {
-    setOpenedBefore(directoryId)
-  }
-  const isCardInUse = openedBefore === directoryId && cardSteps.has(stepId)
-  const isUnderWay = state === 'loading' || isCapturing || (isReady && !map.shapes)
-
-  const step = steps.find(({ id }) => id === stepId) ?? steps[0]!
-  // One header throughout, also on the way to the first step: its open dialogs would close.
-  const page = (content: ReactNode) => (
-    <div className={styles.page}>
-      <GuideHeader
-        title={map.doc?.input.title || record?.title || 'Course'}
-        projectId={userBuilt?.projectId}
-        stepId={stepId}
-        steps={steps}
-        map={map}
-        mapIsShown={isReady && worksOnMap(step)}
-        onPreviewLookChange={onPreviewLookChange}
-      />
-      {content}
-    </div>
-  )
-  if (wanted && wanted !== requested) return page(redirectTo(wanted))
-  if (gateReason && indexOf(wanted) > indexOf('terrain')) return page(redirectTo('terrain'))
-  if (!wanted && !isUnderWay && !recordIsPending) {
-    const toDo = steps.find(({ id }) => statusLines[id]?.tone === 'todo')
-    return page(redirectTo(toDo?.id ?? steps[0]!.id))
-  }
-  // The editor project's steps need no map.
-  const isProjectStep = stepId.startsWith('unreal') && Boolean(userBuilt?.projectId)
-  if (!isProjectStep && isCapturing && !isCardInUse) {
-    return page(
-      <div className={styles.capture}>
-        <JobProgressDialog
-          open
-          inline
-          title="Getting the course's map ready"
-          jobState={firstOpenTraceJob(map.progress)}
-        />
-      </div>,
-    )
-  }
-  if (!wanted || (!isProjectStep && state === 'loading')) {
-    return page(<StepBusyLine what="Opening the course…" />)
+  /** Whoever has begun to work on the shown step is not taken to another. */
+  const stay = () => {
+    if (!requested) void navigate(guideAddress(directoryId, stepId), { replace: true })
   }
 
   const reasons: Record<string, string> = {}
@@ -135,6 +102,10 @@ export default function CourseGuidePage() {
     }
   }
   if (blocked) reasons[stepId] = blocked
+
+  const step = steps.find(({ id }) => id === stepId) ?? steps[0]!
+  // The editor project's steps need no map.
+  const isProjectStep = stepId.startsWith('unreal') && Boolean(userBuilt?.projectId)
 
   const { Body, needsMap } = stepBodies[stepId]!
   const body = (
@@ -150,40 +121,60 @@ export default function CourseGuidePage() {
       previewLook={previewLook}
     />
   )
-  return page(
-    <StudioStepFrame
-      steps={steps}
-      stepId={stepId}
-      progress={progress}
-      reachable={reachable}
-      go={go}
-      finish={() => finish(go)}
-      card={card}
-      coverage={coverage}
-      expectedHoles={expectedHoles}
-      checked={isReady}
-      blocked={reasons}
-      ownFinish={[steps.at(-1)!.id]}
-      statusLines={statusLines}
-      gate={gateReason ? { at: 'terrain', reason: gateReason } : null}
-      notices={
-        isReady
-          ? draftNotice(map)
-          : !waitsForTerrainStep(mapState) && <MapStateNotice map={mapState} />
+  function content() {
+    if (!isCardRead) return <StepLoading what="Opening the course…" />
+    if (isProjectStep) return body
+    if (!cardSteps.has(stepId)) {
+      if (state === 'capturing') return <MapBeingMade progress={map.progress} />
+      if (state === 'loading' && !needsMap) return <StepLoading what="Opening the course…" />
+      if (needsMap && !isReady && !isComing) {
+        return <MapNotReady map={mapState} openTerrain={() => go('terrain')} />
       }
-    >
-      <StepBodyFrame stepId={stepId}>
-        {needsMap && !isReady ? (
-          <MapNotReady map={mapState} openTerrain={() => go('terrain')} />
-        ) : needsMap && !map.shapes ? (
-          <StepBusyLine what="Working out the course ground…" />
-        ) : isProjectStep ? (
-          body
-        ) : (
-          <StepWithDraft>{body}</StepWithDraft>
-        )}
-      </StepBodyFrame>
-    </StudioStepFrame>,
+    }
+    return <StepWithDraft>{body}</StepWithDraft>
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that something in it is used
+    <div className={styles.page} onFocus={stay} onWheel={stay}>
+      {isFinal && opened !== requested && (
+        <Navigate to={guideAddress(directoryId, opened)} replace />
+      )}
+      <GuideHeader
+        title={map.doc?.input.title || record?.title || (isCardRead ? 'Course' : '')}
+        projectId={userBuilt?.projectId}
+        stepId={stepId}
+        steps={steps}
+        map={map}
+        mapIsShown={(isReady || isComing) && worksOnMap(step)}
+        onPreviewLookChange={onPreviewLookChange}
+      />
+      <StudioStepFrame
+        steps={steps}
+        // Which one comes first, and whether the course has it, is known with its card.
+        stepId={isCardRead ? stepId : (requested ?? '')}
+        progress={progress}
+        reachable={reachable}
+        go={go}
+        finish={() => finish(go)}
+        card={card}
+        coverage={coverage}
+        expectedHoles={expectedHoles}
+        checked={isReady}
+        blocked={reasons}
+        ownFinish={[steps.at(-1)!.id]}
+        statusLines={statusLines}
+        gate={gateReason ? { at: 'terrain', reason: gateReason } : null}
+        notices={
+          isReady
+            ? draftNotice(map)
+            : (!isComing || isProjectStep) &&
+              !waitsForTerrainStep(mapState) && <MapStateNotice map={mapState} />
+        }
+      >
+        <StepBodyFrame stepId={stepId}>{content()}</StepBodyFrame>
+      </StudioStepFrame>
+    </div>
   )
 }
 

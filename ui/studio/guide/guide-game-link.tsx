@@ -1,5 +1,7 @@
 import { Suspense, use } from 'react'
+import { getBridge } from '../../frame/bridge'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
+import { Button } from '../../kit/button'
 import { GameLinkContext, type GameLinkProps } from './game-link'
 
 /** The studio goes on without the game. */
@@ -8,7 +10,15 @@ export function GuideGameLink(props: GameLinkProps) {
   if (!GameLink) return null
   return (
     <ErrorBoundary label="game link" fallback={() => null}>
-      <Suspense fallback={null}>
+      <Suspense
+        fallback={
+          getBridge() && (
+            <Button size="sm" disabled>
+              Edit in game
+            </Button>
+          )
+        }
+      >
         <GameLink {...props} />
       </Suspense>
     </ErrorBoundary>

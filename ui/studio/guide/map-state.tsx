@@ -1,6 +1,8 @@
 import { unreachableCode } from '../../../bridge/server-unreachable'
 import { Button } from '../../kit/button'
+import { JobProgressDialog } from '../../kit/job-progress-dialog'
 import type { CourseMapEditor } from '../map/course-map-editor'
+import { firstOpenTraceJob } from '../map/first-open-trace-job'
 import { courseFailureWords } from './course-failure-words'
 import styles from './step-states.module.css'
 
@@ -39,6 +41,18 @@ export const MapStateNotice = ({ map }: NoticeProps) => (
         Try again
       </Button>
     )}
+  </div>
+)
+
+/** In place of the map, while a course that is opened for the first time has its map made. */
+export const MapBeingMade = ({ progress }: Pick<CourseMapEditor, 'progress'>) => (
+  <div className={styles.capture}>
+    <JobProgressDialog
+      open
+      inline
+      title="Getting the course's map ready"
+      jobState={firstOpenTraceJob(progress)}
+    />
   </div>
 )
 

@@ -5,6 +5,7 @@
 import type { ComponentType } from 'react'
 import { cardParts, type EditedPart, layoutParts } from '../../../course/draft/edit-notes'
 import { lazyPage } from '../../frame/lazy-page'
+import RecordStep from '../record/record-step'
 import type { StepBodyProps } from '../step-body-props'
 
 export type StepBody = {
@@ -16,7 +17,6 @@ export type StepBody = {
 }
 
 const TerrainStep = lazyPage(() => import('./terrain-step'))
-const RecordStep = lazyPage(() => import('../record/record-step'))
 const AlignStep = lazyPage(() => import('../align/align-step-page'))
 const HoleLayoutStep = lazyPage(() => import('../holes/hole-layout-step'))
 const WholeCourseLookPanel = lazyPage(() => import('../look/whole-course-look-panel'))

@@ -1,8 +1,7 @@
 import { type ReactNode, Suspense } from 'react'
 import { ErrorBoundary } from '../../frame/errors/error-boundary'
+import { StepLoading } from '../../kit/busy-note'
 import { ErrorState } from '../../kit/error-state'
-import { Spinner } from '../../kit/loading'
-import styles from './step-states.module.css'
 
 /** A step that fails leaves the others open. */
 export function StepBodyFrame({ stepId, children }: { stepId: string; children: ReactNode }) {
@@ -16,16 +15,7 @@ export function StepBodyFrame({ stepId, children }: { stepId: string; children: 
         </ErrorState>
       )}
     >
-      <Suspense fallback={<StepBusyLine what="Opening this step…" />}>{children}</Suspense>
+      <Suspense fallback={<StepLoading what="Opening this step…" />}>{children}</Suspense>
     </ErrorBoundary>
-  )
-}
-
-export function StepBusyLine({ what }: { what: string }) {
-  return (
-    <div className={styles.busy}>
-      <Spinner label={what} />
-      <span aria-hidden>{what}</span>
-    </div>
   )
 }

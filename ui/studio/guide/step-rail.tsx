@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import type { GuideStep } from '../../../course/draft/studio-steps'
+import { type GuideStep, userBuiltSteps } from '../../../course/draft/studio-steps'
 import { StudioSidebar } from '../../map/studio-sidebar'
 import styles from './step-frame.module.css'
 import type { StatusLine } from './step-status'
@@ -12,6 +12,9 @@ export type RailStep = {
 }
 
 type Props = { steps: readonly RailStep[]; current: string; go(id: string): void }
+
+/** All others keep the room for theirs, so that no step moves when it is known. */
+const withoutLine = new Set(['align', 'look', ...userBuiltSteps])
 
 const marks = { ok: '✓', todo: '●', info: null }
 
@@ -69,7 +72,9 @@ export function StepRail({ steps, current, go }: Props) {
                 <span className={styles.number}>{number}</span>
                 <span className={styles.label}>
                   {step.label}
-                  {line && <small data-tone={line.tone}>{line.text}</small>}
+                  {(line || !withoutLine.has(step.id)) && (
+                    <small data-tone={line?.tone}>{line?.text}</small>
+                  )}
                 </span>
               </button>
             </li>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useDraft } from '../../draft/use-draft'
+import { StepLoading } from '../../kit/busy-note'
 import { ErrorState } from '../../kit/error-state'
-import { StepBusyLine } from './step-body-frame'
 
 /** A draft that is still loading would lose what is changed on a step. */
 export function StepWithDraft({ children }: { children: ReactNode }) {
@@ -11,7 +11,7 @@ export function StepWithDraft({ children }: { children: ReactNode }) {
     retrySave: draft.retrySave,
   }))
   if (loaded) return children
-  if (!saveError) return <StepBusyLine what="Opening your draft…" />
+  if (!saveError) return <StepLoading what="Opening your draft…" />
   return (
     <ErrorState title="Your draft of this course can't be opened" onRetry={retrySave}>
       {saveError}

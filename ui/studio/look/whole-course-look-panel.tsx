@@ -1,3 +1,4 @@
+import { StepLoading } from '../../kit/busy-note'
 import type { StepBodyProps } from '../step-body-props'
 import { FlagStylePanel } from './flag-style-panel'
 import { TurfSections } from './turf-sections'
@@ -8,6 +9,7 @@ import styles from './whole-course-look-panel.module.css'
 export default function WholeCourseLookPanel(props: StepBodyProps) {
   const { course, directoryId, previewLook } = props
   const tees = useCourseTees(directoryId)
+  if (!course.doc) return <StepLoading what="Reading the course's look…" />
   const shared = { look: course.look, changes: course.lookChanges, setLook: course.setLook }
   return (
     <div className={styles.step}>
