@@ -33,12 +33,14 @@ const Holes = ({ layout }: { layout: DirectoryHoleLayout }) => (
 async function openHoles(
   unread: CourseDraft['unread'] = [],
   holes: DirectoryHoleLayout['holes'] = [hole(1), hole(2)],
+  lines: CourseDraft['lines'] = [],
 ) {
   const layout = { holes, center: { lon: 0, lat: 0 } } as DirectoryHoleLayout
   let changes: readonly DraftChange[] = []
   const draft: CourseDraft = {
     ...detachedDraft(() => {}),
     unread,
+    lines,
     slot: () => changes,
     setSlot: (_name, next) => {
       changes = next
@@ -63,6 +65,13 @@ test('a double click on the "×" of a pin leaves the next one, which a third cli
     await redraw()
     expect(edits().at(-1)).toEqual({ op: 'layoutRemove', key })
   }
+})
+
+test('tees that wait to be submitted are told of', async () => {
+  const removed = { change: { op: 'removeTee', name: 'Red' }, origin: { part: 'card' } } as const
+  const told = 'shows here once it is submitted'
+  expect((await openHoles()).text()).not.toContain(told)
+  expect((await openHoles([], [hole(1)], [removed])).text()).toContain(told)
 })
 
 test('whoever goes on to another hole places nothing on the one before', async () => {

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import type { DraftChange } from '../../../course/draft/draft-change'
 import type { DirectoryHoleLayout } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { failureText } from '../../frame/failure-text'
@@ -30,6 +31,11 @@ type HoleListProps = {
   editing: LayoutEditing
   slope: HeightmapSlope
 }
+
+const isOfHolesOrTees = (change: DraftChange) =>
+  change.op === 'field'
+    ? change.table !== 'clubs' && change.table !== 'courses'
+    : ['addHoles', 'addTee', 'addYardages', 'removeTee'].includes(change.op)
 
 /** Every hole with what stands on it; a dragged hole plays under the number of its new place. */
 export function HoleList({ layout, editing, slope }: HoleListProps) {
@@ -83,9 +89,7 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
     [],
   )
   const configured = holes.filter(({ elements }) => elements.length > 0).length
-  const hasUnplaceable = useDraft(({ lines }) =>
-    lines.some(({ change }) => change.op === 'addHoles' || change.op === 'addTee'),
-  )
+  const isCardAhead = useDraft(({ lines }) => lines.some(({ change }) => isOfHolesOrTees(change)))
 
   return (
     <div className={styles.panel}>
@@ -124,10 +128,10 @@ export function HoleList({ layout, editing, slope }: HoleListProps) {
         </p>
       )}
       {holes.length === 0 && <p className={styles.none}>This course has no holes yet.</p>}
-      {hasUnplaceable && (
+      {isCardAhead && (
         <p className={styles.none}>
-          Holes and tees that you have just added to the card can be placed here once they are
-          submitted.
+          What you have changed of the card's holes and tees shows here once it is submitted. New
+          ones can then be placed.
         </p>
       )}
       <div ref={list} className={styles.rows} data-sorting={isDragging ? '' : undefined}>
