@@ -35,6 +35,14 @@ const installed = {
     installedVersion: '1.4.0',
     fileCount: 1,
   }),
+  checkGameUpdate: () => ({
+    installedVersion: '1.4.0',
+    latestVersion: '1.4.0',
+    hasUpdate: false,
+    changedFiles: 0,
+    removedFiles: 0,
+    downloadBytes: 0,
+  }),
   launchGame: () => ({ launched: true }),
 }
 
@@ -484,6 +492,22 @@ test('a round that was begun on another machine is resumed, and no other one is 
   await app.shows('Resume round 1')
   expect(app.text()).toContain('Round 1 was already started on another machine.')
   expect(server.asked('POST /api/tournaments/entries/entry-1/rounds')).toEqual([])
+})
+
+test('no round is begun while the game is being updated', async () => {
+  answerServer({ 'GET /api/tournaments/current': { events: [event(entered())] } })
+  const app = await open('/app/tournaments', { platform: 'linux', answers: installed })
+  await app.shows('Start round 1')
+  const isOffered = () => !app.button('Start round 1').hasAttribute('disabled')
+  await app.until(isOffered, 'the game')
+  const counts = { filesDone: 0, filesTotal: 2, bytesDone: 0, bytesTotal: 2 }
+  const hear = (phase: 'downloading' | 'done') =>
+    act(async () => app.fake.emit('gameSyncProgress', { phase, ...counts }))
+  await hear('downloading')
+  await app.shows('The game is still downloading')
+  expect(isOffered()).toBe(false)
+  await hear('done')
+  expect(isOffered()).toBe(true)
 })
 
 test('a round that is still being begun is not begun again from the page opened anew', async () => {

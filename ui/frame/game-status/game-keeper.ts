@@ -52,13 +52,13 @@ const isActive = (progress: SyncProgress | null) =>
 /** The game takes a moment to show. A second click meanwhile must not start it twice. */
 const launchRestMs = 5000
 
-/** The one place that talks to the host about the installed game. Without a host it does nothing. */
 /** Without a server, the game starts all the same. */
 const checkLogin = () =>
   profileApi.getMine().catch(error => {
     if (isLoginRefused(error)) throw error
   })
 
+/** The one place that talks to the host about the installed game. Without a host it does nothing. */
 export function createGameKeeper(bridge: Bridge | null) {
   let facts = nothingKnown
   let ownSyncs = 0
