@@ -10,11 +10,11 @@ import type {
 import type { Account } from './accounts'
 import { Refusal } from './refusal'
 import type { RouteGroup } from './routing'
-import { findDraft, findRow } from './rows'
+import { findDraft, findRow, pageOf } from './rows'
 import type { State } from './state'
 import { nameOfPlayer, namesOfCourse, pinBuild } from './tournaments'
 import { facilities, type StoredChallenge, type StoredRun } from './world/competitions/challenges'
-import { rank } from './world/competitions/points'
+import { rank, rankSeason } from './world/competitions/points'
 import { findCourse, yardsOf } from './world/course/course'
 
 const facilityOf = (courseId: string) => facilities.find(({ id }) => id === courseId)
@@ -84,26 +84,18 @@ const numbered = (stations: StoredChallenge['stations']) =>
   stations.map((station, index) => ({ ...station, stationNumber: index + 1 }))
 
 function standings(state: State): ChallengeStandings {
-  const players = new Map<string, { challenges: number; wins: number; points: number }>()
-  for (const challenge of state.challenges.challenges) {
-    if (challenge.status !== 'final' || !challenge.tier) continue
-    for (const { userId, points, rank: place } of boardOf(state, challenge)) {
-      const sum = players.get(userId) ?? { challenges: 0, wins: 0, points: 0 }
-      players.set(userId, {
-        challenges: sum.challenges + 1,
-        wins: sum.wins + (place === 1 ? 1 : 0),
-        points: Math.round((sum.points + (points ?? 0)) * 100) / 100,
-      })
-    }
-  }
+  const results = state.challenges.challenges
+    .filter(({ status }) => status === 'final')
+    .flatMap(challenge => boardOf(state, challenge))
+    .map(({ userId, rank: place, points }) => ({ userId, place, points }))
   return {
-    standings: rank([...players], ([, { points }]) => -points).map(
-      ({ item: [userId, sums], rank: position, tied }) => ({
-        userId,
-        displayName: nameOfPlayer(state, userId),
+    standings: rankSeason(results).map(
+      ({ item: { played: challenges, ...sums }, rank: position, tied }) => ({
+        ...sums,
+        challenges,
+        displayName: nameOfPlayer(state, sums.userId),
         position,
         tied,
-        ...sums,
       }),
     ),
   }
@@ -157,11 +149,11 @@ export const challengeRoutes: RouteGroup = {
     [`GET ${path}/:id/leaderboard`]: ({ state, params, account, query }) => {
       const challenge = findRow(state.challenges.challenges, params.id, 'Challenge')
       const board = boardOf(state, challenge)
-      const start = Number(query.get('offset') ?? 0)
+      const { items: entries, total } = pageOf(board, query)
       return {
-        total: board.length,
+        total,
         final: challenge.status === 'final',
-        entries: board.slice(start, start + Number(query.get('limit') ?? 25)),
+        entries,
         viewerEntry: board.find(({ userId }) => userId === account?.id) ?? null,
       }
     },
@@ -186,12 +178,9 @@ export const challengeRoutes: RouteGroup = {
       state.challenges.runs.push(run)
       return { runId: run.id, courseId: challenge.courseId }
     },
-    [`PUT ${path}/:id/favourite`]: ({ state, params, account }) => {
-      state.favouriteChallenges.add(`${account.id} ${params.id}`)
-    },
-    [`DELETE ${path}/:id/favourite`]: ({ state, params, account }) => {
-      state.favouriteChallenges.delete(`${account.id} ${params.id}`)
-    },
+    // No reply tells of them.
+    [`PUT ${path}/:id/favourite`]: () => undefined,
+    [`DELETE ${path}/:id/favourite`]: () => undefined,
   },
 
   admin: {

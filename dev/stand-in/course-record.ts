@@ -2,7 +2,7 @@
 import type { EditableCard, EditableTee, Provenance } from '../../server/types/directory-course'
 import { latLon, parOf } from './directory'
 import { osmWayOf } from './hole-layout'
-import { placeOfClub } from './places'
+import { kmBetween, placeOfClub } from './places'
 import type { RouteGroup } from './routing'
 import { clubField } from './shared-club'
 import type { State } from './state'
@@ -188,11 +188,4 @@ export const courseRecordRoutes: RouteGroup = {
     'GET /api/directory/:id/provenance': ({ state, params }) =>
       provenanceOf(state, findCourse(state, params.id)),
   },
-}
-
-type Place = { lat: number; lon: number }
-
-export function kmBetween(a: Place, b: Place): number {
-  const east = (a.lon - b.lon) * Math.cos((a.lat * Math.PI) / 180)
-  return Math.hypot(a.lat - b.lat, east) * 111.32
 }

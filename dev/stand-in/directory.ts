@@ -12,9 +12,10 @@ import type { DirectoryCourse } from '../../server/types/directory-course'
 import { canvasOf } from './ground-canvas'
 import { holeLayoutOf, mappedFeatures, osmWayOf } from './hole-layout'
 import { osmFreshness } from './osm-freshness'
-import { placeOfClub } from './places'
+import { kmBetween, placeOfClub } from './places'
 import { Reply } from './refusal'
 import type { Call, RouteGroup, SignedInCall } from './routing'
+import { pageOf } from './rows'
 import { runtimePackage } from './runtime-package'
 import type { State } from './state'
 import {
@@ -163,7 +164,7 @@ const searchText = ({ name, clubName, city, courses, nines, facilities }: Direct
 
 function search({ state, query, account }: SignedInCall) {
   const given = Object.fromEntries(query)
-  const { name = '', limit = '10', offset = '0', nearLat, nearLon, groupNines, ...wanted } = given
+  const { name = '', limit: _, offset: __, nearLat, nearLon, groupNines, ...wanted } = given
   const words = name.toLowerCase().split(/\s+/)
   const clubs = new Set<unknown>()
   const shown = state.courses.filter(course => {
@@ -183,12 +184,11 @@ function search({ state, query, account }: SignedInCall) {
     .filter(one => Object.entries(wanted).every(filter => passes(one.found, one.course, filter)))
     .map(one => one.found)
   if (nearLat && nearLon) {
-    const distance = ({ lat, lon }: DirectoryHit) =>
-      Math.hypot(lat! - Number(nearLat), (lon! - Number(nearLon)) * 0.65)
+    const here = { lat: Number(nearLat), lon: Number(nearLon) }
+    const distance = ({ lat, lon }: DirectoryHit) => kmBetween(here, { lat: lat!, lon: lon! })
     found.sort((a, b) => distance(a) - distance(b))
   }
-  const start = Number(offset)
-  return { items: found.slice(start, start + Number(limit)), total: found.length }
+  return pageOf(found, query)
 }
 
 const frontAndBack = ({ state, params, query }: Call) => {

@@ -1,3 +1,4 @@
+import { routingsOf } from './course-map'
 import { canvasOf } from './ground-canvas'
 import type { RouteGroup } from './routing'
 
@@ -9,16 +10,7 @@ export const layoutPictureRoutes: RouteGroup = {
       const { id, frame, holes, golf, rows, revision } = course
       return {
         courseId: id,
-        input: {
-          ...frame,
-          directoryId: id,
-          holeRoutings: holes.map(({ number, par, handicap, line }) => ({
-            number,
-            par,
-            handicap,
-            line,
-          })),
-        },
+        input: { ...frame, directoryId: id, holeRoutings: routingsOf(course) },
         canvas: await canvasOf(state, course, address),
         shapes: { revision, golf, ...rows },
         layouts: holes.map(({ layout }) => layout),

@@ -1,7 +1,7 @@
 /** The server's index of OpenStreetMap's golf courses; it knows those of the directory. */
-import { metresPerDegree } from '../../course/geometry/degree-length'
 import { footprint, geometryOf, latLon } from './directory'
 import { osmWayOf } from './hole-layout'
+import { kmBetween } from './places'
 import { notFound } from './refusal'
 import type { RouteGroup } from './routing'
 import type { State } from './state'
@@ -10,8 +10,7 @@ import type { Course } from './world/course/course'
 
 function nearby(course: Course, query: URLSearchParams) {
   const center = latLon(course)
-  const [lat, lon] = [Number(query.get('lat')), Number(query.get('lon'))]
-  const east = (center.lon - lon) * Math.cos((lat * Math.PI) / 180)
+  const here = { lat: Number(query.get('lat')), lon: Number(query.get('lon')) }
   const osmId = osmWayOf(course)
   return {
     osmType: 'way',
@@ -21,7 +20,7 @@ function nearby(course: Course, query: URLSearchParams) {
     center,
     bounds: null,
     holesMapped: course.holes.length,
-    distanceM: Math.round(Math.hypot(center.lat - lat, east) * metresPerDegree),
+    distanceM: Math.round(kmBetween(here, center) * 1000),
     similarity: 1,
   }
 }

@@ -1,4 +1,5 @@
 /** Countries, states, towns and addresses. */
+import type { LatLon } from '../../course/geometry/point'
 import type { FoundCity, FoundPlace, Region } from '../../server/types/directory'
 import { Refusal } from './refusal'
 import type { RouteGroup } from './routing'
@@ -29,6 +30,11 @@ export function placeOfClub({ towns }: State, { city }: Club) {
     state: nameOfRegion(states, town?.state),
     country: nameOfRegion(countries, town?.country),
   }
+}
+
+export function kmBetween(a: LatLon, b: LatLon): number {
+  const east = (a.lon - b.lon) * Math.cos((a.lat * Math.PI) / 180)
+  return Math.hypot(a.lat - b.lat, east) * 111.32
 }
 
 const streets = ['Fairway Road', 'Mill Lane', 'Harbour Street', 'Club Drive', 'Church Hill']

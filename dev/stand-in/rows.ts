@@ -1,7 +1,7 @@
 /** Plain lists of records that clients create, change and delete. */
 
 import { notFound, Refusal } from './refusal'
-import type { Routes } from './routing'
+import type { Call, Routes } from './routing'
 import type { State } from './state'
 import type { Row } from './world/row'
 
@@ -35,19 +35,16 @@ export function pageOf<Item>(items: Item[], query: URLSearchParams) {
 
 /** Creating, changing and deleting rows of a list. New rows begin with the given fields. */
 export function editing(path: string, kind: string, listOf: ListOf, fresh = {}): Routes {
-  const change: Routes[string] = ({ state, params, body }) => {
-    const row = findRow(listOf(state), params.id, kind)
-    return Object.assign(row, body, { id: row.id })
-  }
   return {
     [`POST ${path}`]: ({ state, body }) => {
-      if (!isRecord(body)) throw new Refusal(400, 'A record is needed', 'bad_request')
-      const row = { ...fresh, ...body, id: state.nextId(kind) }
+      const row = { ...fresh, ...checkedRecord(body), id: state.nextId(kind) }
       listOf(state).unshift(row)
       return row
     },
-    [`PATCH ${path}/:id`]: change,
-    [`PUT ${path}/:id`]: change,
+    [`PATCH ${path}/:id`]: ({ state, params, body }) => {
+      const row = findRow(listOf(state), params.id, kind)
+      return Object.assign(row, body, { id: row.id })
+    },
     [`DELETE ${path}/:id`]: ({ state, params }) => {
       const rows = listOf(state)
       rows.splice(rows.indexOf(findRow(rows, params.id, kind)), 1)
@@ -55,5 +52,8 @@ export function editing(path: string, kind: string, listOf: ListOf, fresh = {}):
   }
 }
 
-const isRecord = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
+/** Forms send the whole record; what it holds is theirs to check. */
+export function checkedRecord(body: Call['body']) {
+  if (typeof body === 'object' && body !== null && !Array.isArray(body)) return body
+  throw new Refusal(400, 'A record is needed', 'bad_request')
+}

@@ -47,7 +47,7 @@ import { tracingImageryRoutes } from './tracing-imagery'
 import { uploadRoutes } from './uploads'
 import { worldFileRoutes } from './world-files'
 
-export type LoggedRequest = {
+type LoggedRequest = {
   method: string
   /** With its query string. */
   path: string

@@ -29,8 +29,6 @@ export type State = {
   rounds: StoredRound[]
   tournaments: Tournaments
   challenges: Challenges
-  /** Player and challenge. */
-  favouriteChallenges: Set<string>
   support: SupportState
   logs: StoredLine[]
   labelCourses: LabelCourse[]
@@ -67,7 +65,6 @@ export function seedState(): State {
     towns: seedTowns(),
     // Of the large course a package was built long ago.
     packages: new Set([courses[0]!.id]),
-    favouriteChallenges: new Set<string>(),
     mergedListings: new Map(),
     conversions: new Map(),
     uploads,

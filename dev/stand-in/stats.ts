@@ -237,10 +237,8 @@ export const statsRoutes: RouteGroup = {
         .map(clubShot),
     }),
     'GET /api/stats/club-builds/:entry': clubBuildOf,
-    'GET /api/stats/swing-metrics': call => {
-      const rows = swingTrend(call)
-      const start = Number(call.query.get('offset') ?? 0)
-      return { items: rows.slice(start, start + Number(call.query.get('limit') ?? 200)) }
-    },
+    'GET /api/stats/swing-metrics': call => ({
+      items: pageOf(swingTrend(call), call.query).items,
+    }),
   },
 }

@@ -13,9 +13,9 @@ import type {
 import type { Account } from './accounts'
 import { Refusal } from './refusal'
 import type { Call, RouteGroup, Routes } from './routing'
-import { findDraft, findRow } from './rows'
+import { checkedRecord, findDraft, findRow, pageOf } from './rows'
 import type { State } from './state'
-import { rank } from './world/competitions/points'
+import { rank, rankSeason } from './world/competitions/points'
 import {
   type StoredEntry,
   type StoredEvent,
@@ -110,8 +110,8 @@ function shownEvent(state: State, event: StoredEvent, account: Account | null): 
   }
 }
 
-function cardOf(course: Course, { name: _, ...division }: Division): TournamentCard {
-  const teeId = teeOf({ name: '', ...division })
+function cardOf(course: Course, division: Division): TournamentCard {
+  const teeId = teeOf(division)
   const isPar3 = teeId === 'Par 3'
   const tee = course.tees.find(({ name }) => name === teeId)
   return {
@@ -171,11 +171,11 @@ function leaderboard({
 }: Call & { account: Account | null }): Leaderboard {
   const { event, division } = eventAndDivision(state, params.id)
   const board = boardOf(state, event, division)
-  const start = Number(query.get('offset') ?? 0)
+  const { items: entries, total } = pageOf(board, query)
   const course = state.courses.find(({ id }) => id === event.directoryCourseId)
   return {
-    total: board.length,
-    entries: board.slice(start, start + Number(query.get('limit') ?? 25)),
+    total,
+    entries,
     viewerEntry: board.find(({ userId }) => userId === account?.id) ?? null,
     roundCount: event.roundCount,
     final: event.status === 'final',
@@ -194,28 +194,21 @@ function standings({ state, params, query }: Call): SeasonStandings {
     divisions: divisions
       .filter(({ seasonId, branch }) => seasonId === params.id && branch === query.get('branch'))
       .map(division => {
-        const players = new Map<string, { events: number; wins: number; points: number }>()
-        for (const event of finals.filter(({ branch }) => branch === division.branch)) {
-          for (const { userId, points, position } of boardOf(state, event, division)) {
-            if (points === null) continue
-            const sum = players.get(userId) ?? { events: 0, wins: 0, points: 0 }
-            players.set(userId, {
-              events: sum.events + 1,
-              wins: sum.wins + (position === 1 ? 1 : 0),
-              points: Math.round((sum.points + points) * 100) / 100,
-            })
-          }
-        }
-        const ranked = rank([...players], ([, { points }]) => -points)
+        const results = finals
+          .filter(({ branch }) => branch === division.branch)
+          .flatMap(event => boardOf(state, event, division))
+          .map(({ userId, position: place, points }) => ({ userId, place, points }))
         return {
           divisionId: division.id,
           divisionName: division.name,
-          entries: ranked.map(({ item: [userId, sums], rank: place }) => ({
-            userId,
-            rank: place,
-            displayName: nameOfPlayer(state, userId),
-            ...sums,
-          })),
+          entries: rankSeason(results).map(
+            ({ item: { played: events, ...sums }, rank: place }) => ({
+              ...sums,
+              events,
+              rank: place,
+              displayName: nameOfPlayer(state, sums.userId),
+            }),
+          ),
         }
       }),
   }
@@ -349,13 +342,6 @@ const allRounds = ({ roundCount, rounds }: StoredEvent): StoredEvent['rounds'] =
       pinSelectionMode: set?.pinSelectionMode ?? pins,
     }
   })
-
-// Forms send the whole record; what it holds is theirs to check.
-function checkedRecord(body: SignedInBody) {
-  if (typeof body === 'object' && body !== null && !Array.isArray(body)) return body
-  throw new Refusal(400, 'A record is needed', 'bad_request')
-}
-type SignedInBody = Call['body']
 
 export const tournamentRoutes: RouteGroup = {
   everyone: {

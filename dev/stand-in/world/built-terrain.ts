@@ -16,7 +16,7 @@ export type StoredTile = Omit<PackedTile, 'pack'> & {
   highest: number
 }
 
-export type BuiltSurroundings = { outerMeters: number; horizonMeters: number | null }
+type BuiltSurroundings = { outerMeters: number; horizonMeters: number | null }
 
 export type TerrainBuildRow = {
   id: string

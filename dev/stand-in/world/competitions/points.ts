@@ -3,7 +3,7 @@ import type { EventTier } from '../../../../server/types/tournaments'
 
 const winnerPoints: Record<EventTier, number> = { major: 750, standard: 500, side: 300 }
 
-export type Ranked<Item> = { item: Item; rank: number; tied: boolean; points: number | null }
+type Ranked<Item> = { item: Item; rank: number; tied: boolean; points: number | null }
 
 /** Best first. Equal worths share a rank and the points of their places. */
 export function rank<Item>(
@@ -24,4 +24,22 @@ export function rank<Item>(
       points: points && Math.round(points * 100) / 100,
     }
   })
+}
+
+type Result = { userId: string; place: number | null; points: number | null }
+
+/** What players have won in a season, best first. */
+export function rankSeason(results: readonly Result[]) {
+  const players = new Map<string, { played: number; wins: number; points: number }>()
+  for (const { userId, place, points } of results) {
+    if (points === null) continue
+    const sum = players.get(userId) ?? { played: 0, wins: 0, points: 0 }
+    players.set(userId, {
+      played: sum.played + 1,
+      wins: sum.wins + (place === 1 ? 1 : 0),
+      points: Math.round((sum.points + points) * 100) / 100,
+    })
+  }
+  const sums = [...players].map(([userId, sum]) => ({ userId, ...sum }))
+  return rank(sums, ({ points }) => -points)
 }

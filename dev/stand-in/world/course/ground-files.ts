@@ -51,7 +51,7 @@ export const canvasFitOf = (frame: Frame) =>
 /** Samples some 3 m apart. */
 const tileLevel = 3
 
-export type TerrainPack = {
+type TerrainPack = {
   name: string
   bytes: Uint8Array
   tiles: Omit<PackedTile, 'pack'>[]

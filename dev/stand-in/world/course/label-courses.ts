@@ -9,9 +9,8 @@ import { ringArea } from '../../../../course/geometry/ring-area'
 import { simplifyRing } from '../../../../course/geometry/simplify-line'
 import type { GolfShape } from '../../../../course/sources/golf/golf-shape'
 import type { DeepRoughLabel } from '../../../../server/types/deep-rough-labels'
-import { notAligned } from '../../keep-alignment'
 import { daysAgo } from '../calendar'
-import { type Course, greatHeathName, seedVersion } from './course'
+import { type Course, greatHeathName, makeCourse } from './course'
 import { lonLatOn, oval, uuids } from './small-course'
 
 export type LabelCourse = {
@@ -39,29 +38,21 @@ export function labelCourse(
   index: number,
   record: Partial<LabelCourse['record']> = {},
 ): LabelCourse {
-  const nextId = uuids(firstFamily + index)
+  const { club, name, isNine, stage, frame, rows, rocks, treeAreas, scenery } = source
   const isImported = !!record.importedAt
   const drawn = source.golf.some(({ kind }) => kind === 'deepRough')
     ? source.golf
-    : [...source.golf, ...draftedRough(source, nextId)]
+    : [...source.golf, ...draftedRough(source, uuids(firstFamily + 100 + index))]
   const golf = isImported ? drawn : source.golf.filter(({ kind }) => kind !== 'deepRough')
   return {
     sourceId: source.id,
-    course: {
-      ...source,
-      id: nextId(),
+    course: makeCourse(firstFamily + index, club, name, [], {
+      ...{ isNine, stage, frame, rows, rocks, treeAreas, scenery },
+      tees: structuredClone(source.tees),
       holes: structuredClone(source.holes),
       golf: structuredClone(golf),
       look: { ...source.look },
-      revision: 1,
-      history: [seedVersion(nextId())],
-      osmDifferences: [],
-      groundBlocks: [],
-      alignment: notAligned(),
-      cardFields: new Map(),
-      drafts: new Map(),
-      published: new Map(),
-    },
+    }),
     record: {
       status: 'draft',
       datasetWorld: null,

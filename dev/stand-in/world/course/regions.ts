@@ -1,14 +1,13 @@
 /** The country of this world, its states and its towns. */
 import type { City, Region } from '../../../../server/types/directory'
 
-export const teskland: Region = {
-  code: 'TL',
-  name: 'Teskland',
-  aliases: ['tl', 'republic of teskland', 'tèskland'],
-  bounds: { south: 48.55, west: 8.1, north: 49.75, east: 9.95 },
-}
 export const countries: Region[] = [
-  teskland,
+  {
+    code: 'TL',
+    name: 'Teskland',
+    aliases: ['tl', 'republic of teskland', 'tèskland'],
+    bounds: { south: 48.55, west: 8.1, north: 49.75, east: 9.95 },
+  },
   {
     code: 'NV',
     name: 'Norvale',

@@ -1,5 +1,5 @@
 /** Who else plays in this world. They have no login, but names, ids and a level of play. */
-export type Person = {
+type Person = {
   id: string
   displayName: string
   handicap: number

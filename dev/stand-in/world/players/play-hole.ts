@@ -11,7 +11,7 @@ import type { Lies } from './lies'
 
 const feetPerYard = 3
 
-export type HoleToPlay = {
+type HoleToPlay = {
   hole: StoredHole
   tee: string
   pin: Point
