@@ -42,7 +42,8 @@ const hashesOf = rememberedOf((set: PointSet) =>
 
 /** The places in the set of the points to show in the box, row after row when thinned. */
 export function thinPoints(set: PointSet, box: AxisBox, step: number): number[] {
-  if (set.count === 0 || !boxesMeet(boxOf(set), grownBox(box, step))) return []
+  const own = boxOf(set)
+  if (set.count === 0 || !boxesMeet(own, grownBox(box, step))) return []
   const { x: xs, y: ys } = set
   const shown: number[] = []
   if (step <= 0) {
@@ -54,10 +55,10 @@ export function thinPoints(set: PointSet, box: AxisBox, step: number): number[] 
     return shown
   }
   const cellOf = (metres: number) => Math.floor(metres / step)
-  const column0 = cellOf(box.minX)
-  const row0 = cellOf(box.minY)
-  const columns = cellOf(box.maxX) - column0 + 1
-  const rows = cellOf(box.maxY) - row0 + 1
+  const column0 = cellOf(Math.max(box.minX, own.minX))
+  const row0 = cellOf(Math.max(box.minY, own.minY))
+  const columns = cellOf(Math.min(box.maxX, own.maxX)) - column0 + 1
+  const rows = cellOf(Math.min(box.maxY, own.maxY)) - row0 + 1
   if (!(columns > 0 && rows > 0)) return []
   const hashes = hashesOf(set)
   const best = new Int32Array(columns * rows).fill(-1)
