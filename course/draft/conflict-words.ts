@@ -10,11 +10,19 @@ import { moveWords } from './layout-words'
 const isPlace = (value: unknown): value is LatLon =>
   isPlainObject(value) && typeof value.lon === 'number' && typeof value.lat === 'number'
 
+const plantWords: ReadonlyMap<unknown, string> = new Map([
+  ['remove', 'deleted'],
+  ['move', 'moved'],
+])
+
 export function presentValueWords(change: DraftChange, current: unknown): string {
   const isThere = (current ?? '') !== ''
   if (isSourceEdit(change)) {
     if ((current ?? true) === true) return 'deleted'
     return change.op === 'points' ? 'reshaped' : 'changed'
+  }
+  if ((change.op === 'tree' || change.op === 'rock') && isPlainObject(current)) {
+    return plantWords.get(current.op) ?? 'changed'
   }
   if (change.op === 'field') return cardCellWords(change.field, current)
   if (change.op === 'water' && typeof current === 'string' && isThere) {

@@ -8,7 +8,8 @@ import { datumConverter } from '../../course/sources/trace/canvas-datum'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
-import { treeIdAt, treesOn } from './placed-things'
+import { treeIdAt } from '../../course/sources/trees/tree-tile-grid'
+import { treesOn } from './placed-things'
 import { playerAtStandIn } from './player.fixture'
 
 const { call, submit } = await playerAtStandIn()

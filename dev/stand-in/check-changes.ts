@@ -1,11 +1,12 @@
 /** What the server finds wrong with a changeset before it takes it. */
 
 import { isPair, isPlainObject } from '../../course/catalogs/json-value'
+import { isGroundSetting } from '../../course/catalogs/surfaces/ground-settings'
 import { canonicalJson } from '../../course/draft/canonical-json'
 import type { DraftChange } from '../../course/draft/draft-change'
 import type { HistoryRecord } from './history-records'
 import type { State } from './state'
-import type { Course } from './world/course/course'
+import { type Course, yardageRowId } from './world/course/course'
 
 export const isRemoval = ({ kind }: HistoryRecord) => kind === 'remove'
 
@@ -33,38 +34,73 @@ function takenBack(record: HistoryRecord): HistoryRecord {
   return { ...record, after: record.before, kind: opposite[record.kind] ?? record.kind }
 }
 
+/** The rows of the card that come and go with a hole or a tee. */
+function rowsOf({ holes, tees, formerTees }: Course, record: HistoryRecord): readonly unknown[] {
+  const { table, targetId, before, after } = record
+  const name = after ?? before
+  if (targetId) return []
+  if (table === 'holes') {
+    const hole = holes.find(({ number }) => number === name)
+    return hole ? [hole.id, ...tees.map(tee => yardageRowId(hole.id, tee))] : []
+  }
+  const tee = table === 'tees' && [...formerTees, ...tees].findLast(one => one.name === name)
+  return tee ? [tee.id, ...holes.map(hole => yardageRowId(hole.id, tee))] : []
+}
+
+/** Two players may each have been the first to set one thing. */
+const settingOf = (value: unknown) =>
+  isGroundSetting(value) ? `${value.key} ${value.shape ?? ''}` : undefined
+
 /**
  * The changes of what somebody changed since the base revision. One that knows what is there now
  * is meant to replace it.
  */
 export function findConflicts(
-  { history }: Course,
+  course: Course,
   baseRevision: unknown,
   changes: readonly DraftChange[],
   records: readonly (readonly HistoryRecord[])[],
 ) {
   // A client that never loaded the course knows no revision, and says 0.
   const base = Number(baseRevision) || Infinity
-  const latestFirst = history
+  const latestFirst = course.history
     .filter(({ version }) => Number(version) > base)
     .flatMap(({ source, changes }) => {
       const made = (changes as HistoryRecord[]).toReversed()
       return source === 'revert' ? made.map(takenBack) : made
     })
+  const settings = new Map(course.units.map(({ id, value }) => [id, settingOf(value)]))
+  const hasCell = (whole: HistoryRecord, { targetId }: HistoryRecord) =>
+    rowsOf(course, whole).includes(targetId)
   /** Whoever takes a thing away stands against all who change it, whatever they change of it. */
-  const findAgainst = (record: HistoryRecord) => {
-    const ofThing = latestFirst.filter(published => isSameThing(published, record))
+  const findAgainst = (record: HistoryRecord, setting: string | undefined) => {
+    const ofThing = latestFirst.filter(
+      published =>
+        isSameThing(published, record) ||
+        hasCell(published, record) ||
+        hasCell(record, published) ||
+        (setting && settings.get(published.targetId ?? '') === setting),
+    )
     const [last] = ofThing
     if (!last || (isRemoval(last) && isRemoval(record))) return undefined
-    const isAgainst = isRemoval(last) || isRemoval(record)
-    return isAgainst ? last : ofThing.find(({ field }) => field === record.field)
+    // Nobody knows a cell of a tee that is gone.
+    if (isRemoval(last)) return hasCell(last, record) ? { ...last, after: true } : last
+    if (isRemoval(record)) return last
+    const { table, targetId, field } = record
+    const same = ofThing.find(published => published.field === field)
+    const added = ofThing.find(published => hasCell(published, record))
+    const after = course.cardFields.get(`${table}:${targetId}:${field}`)
+    return same ?? (added && after ? { ...added, after } : undefined)
   }
   return records.flatMap((made, index) => {
     if (made.some(({ table }) => table === 'clubs')) return []
-    const against = made.map(findAgainst).find(found => found !== undefined)
+    const { from, value } = changes[index] as { from?: unknown; value?: unknown }
+    const setting = settingOf(value)
+    const against = made
+      .map(record => findAgainst(record, setting))
+      .find(found => found !== undefined)
     if (!against) return []
     const current = valueAfter(against)
-    const { from } = changes[index] as { from?: unknown }
     return canonicalJson(from ?? null) === canonicalJson(current) ? [] : [{ index, current }]
   })
 }

@@ -7,7 +7,7 @@ import type { LatLon } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
 import { unpackTree } from '../../course/sources/trees/placed-tree'
-import { treeId, treeLonLat, treeTilePosition } from '../../course/sources/trees/tree-tile-grid'
+import { treeLonLat } from '../../course/sources/trees/tree-tile-grid'
 import { type TreeTileRow, treesOfRow } from '../../course/sources/trees/tree-tile-row'
 import type { MapRock } from '../../server/types/map-layers'
 import type { Course, FormerPlants, Plants } from './world/course/course'
@@ -75,11 +75,6 @@ function keepTreeAreas(course: Plants, changes: readonly DraftChange[], ids: For
 export function placeOfTree(id: string): LatLon {
   const [y = 0, x = 0, yq = 0, xq = 0] = id.split(':').map(Number)
   return treeLonLat({ y, x }, xq, yq)
-}
-
-export function treeIdAt(lon: number, lat: number): string {
-  const { tile, ...step } = treeTilePosition(lon, lat)
-  return treeId(tile, step)
 }
 
 function layRocks(course: Plants, changes: readonly DraftChange[], ids: FormerPlants['ids']) {

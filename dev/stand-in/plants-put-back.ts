@@ -8,9 +8,10 @@ import { rockKey } from '../../course/draft/rock-edits'
 import { treeEditsOf } from '../../course/draft/tree-tile-edits'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
+import { treeIdAt } from '../../course/sources/trees/tree-tile-grid'
 import { treesOfRow, withTrees } from '../../course/sources/trees/tree-tile-row'
 import type { HistoryChange } from '../../server/types/course-history'
-import { placeOfTree, plant, setRocks, textOf, treeIdAt } from './placed-things'
+import { placeOfTree, plant, setRocks, textOf } from './placed-things'
 import type { Course, FormerPlants, Plants } from './world/course/course'
 
 function plantChange({ table, after }: HistoryChange): DraftChange[] {

@@ -4,11 +4,12 @@ import type { Point, Ring } from '../../course/geometry/point'
 import { treeTile } from '../../course/sources/trace/row-source-provider'
 import { sourcesFromRows } from '../../course/sources/trace/sources-from-rows'
 import type { TreeTileText } from '../../course/sources/trace/trace-input'
+import { treeIdAt } from '../../course/sources/trees/tree-tile-grid'
 import type { HistoryPage } from '../../server/types/course-history'
 import type { DirectoryHit } from '../../server/types/directory'
 import type { DirectoryHoleLayout, EditableCard } from '../../server/types/directory-course'
 import { pointListOf } from './map-rows'
-import { treeIdAt, treesOn } from './placed-things'
+import { treesOn } from './placed-things'
 import { playerAtStandIn } from './player.fixture'
 
 const { call, submit, putBack } = await playerAtStandIn()

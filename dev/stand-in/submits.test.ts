@@ -107,6 +107,27 @@ test.each([
   },
 )
 
+test('what is typed for a hole or a tee clashes with whoever has added it, or taken it off', async () => {
+  const { revision: baseRevision } = await readDraft()
+  const { tees } = await call(`${course}/editable-card`)
+  const none = { handicap: null, parWomen: null, handicapWomen: null }
+  await submit(courseId, [
+    { op: 'addHoles', holes: [{ number: 19, par: 5, ...none }] },
+    { op: 'removeTee', name: tees[0].name },
+  ])
+  const { holes } = await call(`${course}/editable-card`)
+  const type = (table: string, rowId: string, field: string, from: unknown) =>
+    call(`${course}/changesets`, {
+      baseRevision,
+      changes: [{ op: 'field', table, rowId, field, value: 3, from }],
+    })
+  const hole = holes.find(({ number }: { number: number }) => number === 19).id
+  await expect(type('holes', hole, 'par', null)).rejects.toThrow('"current":5')
+  await expect(type('tees', tees[0].id, 'menSlopeRating', null)).rejects.toThrow('"current":true')
+  await type('holes', hole, 'handicap', null)
+  await type('holes', hole, 'par', 5)
+})
+
 test('what is posted again because its answer was lost is done once', async () => {
   const admin = { Authorization: 'Bearer stand-in-admin-1' }
   const note = { product: 'game', version: '9.0.0', tag: 'new', title: 'Owls', body: null }

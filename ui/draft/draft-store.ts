@@ -9,13 +9,8 @@
 import { isNewCourseId } from '../../course/draft/card-draft-keys'
 import type { DraftedCard } from '../../course/draft/card-rows'
 import type { ConflictResolution, DraftLine } from '../../course/draft/draft-change'
-import {
-  type DraftContent,
-  draftFromLists,
-  emptyDraft,
-  withTeeRemoved,
-} from '../../course/draft/draft-content'
-import { mapEditsOf, resolutionKey } from '../../course/draft/draft-lines'
+import { type DraftContent, draftFromLists, emptyDraft } from '../../course/draft/draft-content'
+import { mapEditsOf } from '../../course/draft/draft-lines'
 import { draftLists, splitDraftLists } from '../../course/draft/draft-lists'
 import { draftsOnCard } from '../../course/draft/drafts-on-card'
 import {
@@ -34,6 +29,7 @@ import { followTeeNames } from '../../course/draft/follow-tee-names'
 import { inWordsOfCard } from '../../course/draft/in-words-of-card'
 import { noteMadeElsewhere } from '../../course/draft/made-elsewhere'
 import { type DraftLists, mergeDraftLists } from '../../course/draft/merge-drafts'
+import { withMineOverTheirs } from '../../course/draft/mine-over-theirs'
 import { nothingKnown } from '../../course/draft/reconcile-draft'
 import {
   mayBeUnheardOf,
@@ -437,7 +433,8 @@ export function createDraftStore(
       const isMoved = content !== state.content
       const parts = isRenamed ? ([...cardParts, 'layout'] as const) : cardParts
       learn({ card, content, notes: isMoved ? withoutNotes(state.notes, parts) : state.notes })
-      if (isRenamed) sync.saveSoon()
+      // Once others have submitted it, it would be hard to recognise in the words of before.
+      if (isMoved) sync.saveSoon()
       openReply()
     },
 
@@ -488,22 +485,13 @@ export function createDraftStore(
       const settled = state.conflicts.filter(({ lines }) => lines.includes(line))
       const lines = new Set([line, ...settled.flatMap(conflict => conflict.lines)])
       const sources = state.mapContext?.sources ?? null
-      let { content } = state
-      if (resolution.keep === 'theirs') {
-        content = withoutLines(content, [...lines], sources)
-      } else {
-        const overruled = new Map(content.overruled)
-        const { from } = resolution
-        for (const { change } of lines) {
-          overruled.set(resolutionKey(change), { from })
-          if (change.op !== 'addTee') continue
-          // Theirs makes room for it, or there would be two of one name.
-          const { name } = change
-          overruled.set(resolutionKey({ op: 'removeTee', name }), { from })
-          content = withTeeRemoved(content, name, true)
-        }
-        content = { ...content, overruled }
-      }
+      const content =
+        resolution.keep === 'theirs'
+          ? withoutLines(state.content, [...lines], sources)
+          : [...lines].reduce(
+              (rest, { change }) => withMineOverTheirs(rest, change, resolution.from),
+              state.content,
+            )
       learn({
         content,
         notes: noteEditElsewhere(state.notes, press, state.content, content),

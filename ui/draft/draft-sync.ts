@@ -78,8 +78,8 @@ export function createDraftSync(
 ) {
   /** What the server may have. */
   let known: KnownDraft<Publish> = nothingKnown
-  /** The latest read for what the player has submitted in another window. */
-  let ownCourseRead = Promise.resolve()
+  /** The latest read of a new version of the course. */
+  let courseRead = Promise.resolve()
 
   /** The latest submit, as other windows know it. */
   let told: SentSubmit | null = null
@@ -189,14 +189,10 @@ export function createDraftSync(
       page.reworded,
     )
     known = { ...result.known, askedAt }
-    const isIn = result.published.length > 0
-    if (isIn || result.mine.lists !== before.lists) page.take(result)
+    if (result.published.length > 0 || result.mine.lists !== before.lists) page.take(result)
     recogniseStored()
     void keep()
-    if (isNewVersion) {
-      const read = page.courseChanged(reply.revision)
-      if (isIn) ownCourseRead = read
-    }
+    if (isNewVersion) courseRead = page.courseChanged(reply.revision)
     return true
   }
 
@@ -370,8 +366,9 @@ export function createDraftSync(
         await runner.whenIdle()
         if ((await readBetweenSaves()) === null) continue
         // What changes nothing is left out, and the page only guesses what went in from another window. With the
-        // course, the draft may also say the same in other words, which are to be saved first.
-        await atMost(mostCourseReadMs, ownCourseRead)
+        // course, the draft may also say the same in other words, which are to be saved first: a hole that somebody
+        // else has added is no new one.
+        await atMost(mostCourseReadMs, courseRead)
         const mine = page.mine()
         // Edits made meanwhile may be on their way.
         if (known.heardAt > 0 && mine && isStoredAt(known, mine)) {

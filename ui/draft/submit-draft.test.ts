@@ -8,6 +8,7 @@ import { unbuiltFootprint } from '../../course/draft/footprint-blocker'
 import { pushMapBatch } from '../../course/draft/map-history'
 import type { SubmitElsewhere } from '../../course/draft/reconcile-reads'
 import type { PreparedSources } from '../../course/sources/document/document'
+import { treeIdAt } from '../../course/sources/trees/tree-tile-grid'
 import type { ChangesetRecord, EditorDraftReply } from '../../server/types/directory-course'
 import { courseDraftOperations, readCourseDraft } from './course-draft'
 import { invalidateCourse } from './course-queries'
@@ -309,6 +310,37 @@ test('of a tee that two players add, the one that is kept takes the place of the
     { op: 'addTee', name: 'Gold', from: 'Gold' },
     { op: 'removeTee', name: 'Gold', from: 'Gold' },
   ])
+})
+
+test.each<[string, DraftChange, unknown, object]>([
+  [
+    'a tree that somebody else has moved',
+    { op: 'tree', edit: { op: 'size', id: treeIdAt(9, 49), heightM: 8, crownM: null } },
+    { op: 'move', id: treeIdAt(9, 49), lon: 9.001, lat: 49 },
+    { op: 'tree', edit: { op: 'size', id: treeIdAt(9.001, 49), heightM: 8 } },
+  ],
+  [
+    'a pin that somebody else has taken off',
+    {
+      ...{ op: 'layoutMove', key: 'pin-3-friday', kind: 'pin', holeNumber: 3 },
+      ...{ to: { lon: 9, lat: 49 }, from: { lon: 8, lat: 49 }, retag: { pinPosition: 'back' } },
+    },
+    null,
+    {
+      op: 'layoutAdd',
+      kind: 'pin',
+      at: { lon: 9, lat: 49 },
+      pinDay: 'friday',
+      pinPosition: 'back',
+    },
+  ],
+])("the player's own change can hold over theirs for %s", async (_, change, current, sent) => {
+  const { read, posted, answers } = await openDraft('c1', [[change]])
+  answers.push(conflict({ index: 0, current }))
+  await expect(read().submit('')).rejects.toThrow()
+  read().resolve(read().conflicts[0]!.line, { keep: 'mine', from: current })
+  await read().submit('')
+  expect(posted[1]!.changeset.changes).toMatchObject([sent])
 })
 
 test('edits of shapes are not sent before the map is open, which knows what they change', async () => {

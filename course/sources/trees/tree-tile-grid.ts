@@ -66,3 +66,8 @@ export function treeTileKey({ y, x }: TreeTileKey): string {
 export function treeId(tile: TreeTileKey, { xq, yq }: { xq: number; yq: number }): string {
   return `${treeTileKey(tile)}:${yq}:${xq}`
 }
+
+export function treeIdAt(lon: number, lat: number): string {
+  const { tile, ...step } = treeTilePosition(lon, lat)
+  return treeId(tile, step)
+}

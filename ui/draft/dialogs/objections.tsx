@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { mapOpsOnly } from '../../../course/draft/change-keys'
 import { presentValueWords } from '../../../course/draft/conflict-words'
 import type { DraftChange, DraftLine } from '../../../course/draft/draft-change'
+import { isGone } from '../../../course/draft/mine-over-theirs'
 import { isTakenBackAlone, withoutLines } from '../../../course/draft/take-back'
 import { countNoun } from '../../../course/draft/word-forms'
 import { editsOfGoneShapes } from '../../../course/sources/document/fit-source-edits'
@@ -22,16 +23,20 @@ const bringIntoView = (section: HTMLElement | null) => section?.scrollIntoView({
 
 /** The changes of the draft that somebody else's stand against. */
 export function DraftConflicts({ whatOf, onSettled }: Props) {
-  const { conflicts, resolve, submitting, mapSources } = useDraft(draft => ({
+  const { conflicts, resolve, submitting, mapSources, rowLabels } = useDraft(draft => ({
     conflicts: draft.conflicts,
     resolve: draft.resolve,
     submitting: draft.submitting,
     mapSources: draft.mapSources,
+    rowLabels: draft.rowLabels,
   }))
   const gone = useMemo((): ReadonlySet<DraftChange> => {
     const edits = mapOpsOnly(conflicts.map(({ line }) => line.change))
-    return new Set(mapSources && editsOfGoneShapes(mapSources, edits))
-  }, [conflicts, mapSources])
+    const others = conflicts.flatMap(({ line: { change }, current }) =>
+      isGone(change, current, rowLabels) ? change : [],
+    )
+    return new Set([...(mapSources ? editsOfGoneShapes(mapSources, edits) : []), ...others])
+  }, [conflicts, mapSources, rowLabels])
   if (conflicts.length === 0) return null
   const settle = (...settled: Parameters<typeof resolve>) => {
     resolve(...settled)
@@ -50,7 +55,8 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
           // biome-ignore lint/suspicious/noArrayIndexKey: one entry may stand for several lines
           <li key={`${index}:${place}`}>
             <span>
-              {whatOf(line)} · now {presentValueWords(line.change, current)}
+              {whatOf(line)} · now{' '}
+              {gone.has(line.change) ? 'deleted' : presentValueWords(line.change, current)}
             </span>
             <span className={styles.choices}>
               <Button
@@ -76,7 +82,7 @@ export function DraftConflicts({ whatOf, onSettled }: Props) {
         ))}
       </ul>
       {gone.size > 0 && (
-        <p>To use yours on a deleted shape, first revert its deletion in the course's History.</p>
+        <p>To use yours on what is deleted, first revert its deletion in the course's History.</p>
       )}
     </section>
   )
