@@ -117,6 +117,8 @@ test('what is said of a pin in turn becomes one change', () => {
       from: { pinDay: 'friday', pinPosition: null },
     },
   ])
+  editor.retag(pin.element.key, { pinDay: 'friday', pinPosition: null })
+  expect(draft.changes).toMatchObject([{ op: 'layoutMove' }])
 })
 
 test('a new pin leaves the one alone that had its day before', () => {
@@ -153,15 +155,7 @@ test('a target that is removed is named by no hitting spot', () => {
   editor.retag('tee-1', { target })
   expect(draft.changes[0]).toMatchObject({ ref: target })
   editor.remove(target, [tee, 'tee-1'])
-  expect(draft.changes).toEqual([
-    expect.not.objectContaining({ target: expect.anything() }),
-    {
-      op: 'layoutRetag',
-      key: 'tee-1',
-      target: null,
-      from: expect.objectContaining({ target: null }),
-    },
-  ])
+  expect(draft.changes).toEqual([expect.not.objectContaining({ target: expect.anything() })])
   editor.undo()
   expect(ops()).toEqual(['layoutAdd', 'layoutAdd', 'layoutRetag'])
 })

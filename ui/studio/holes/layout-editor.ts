@@ -2,6 +2,8 @@
  * The edits of a course's hole layout. They live in the draft alone: each edit takes the changes
  * that are there and puts back others, so that changes this step knows nothing of stay as they are.
  */
+
+import { sameJson } from '../../../course/draft/canonical-value'
 import type {
   DraftChange,
   LayoutAdd,
@@ -84,8 +86,10 @@ export function createLayoutEditor({ changes, edit, stored }: LayoutEditorOption
     values = mergePinFields(values, fields)!
     const { pinDay = null, pinPosition = null, target = null } = known.element
     const from = { pinDay, pinPosition, ...('target' in values && { target }) }
-    const retag: LayoutRetag = { op: 'layoutRetag', key, ...values, from }
-    return [...others.filter(change => !isRetagOf(change, key)), retag]
+    const rest = others.filter(change => !isRetagOf(change, key))
+    const { from: _, ...wanted } = values
+    const retag: LayoutRetag = { op: 'layoutRetag', key, ...wanted, from }
+    return sameJson({ ...from, ...wanted }, from) ? rest : [...rest, retag]
   }
 
   /** Additions come first: elsewhere they are known by their place in the list. */
