@@ -64,7 +64,8 @@ export async function provisionEnvironment(options: {
       manager,
       ['create', '-y', '-p', environment, '--file', lockFile, ...channelArguments(lock)],
       {
-        environment: { MAMBA_ROOT_PREFIX: packageRoot },
+        // Its usual settings may lie where other users of a Windows machine can write them.
+        environment: { MAMBA_ROOT_PREFIX: packageRoot, MAMBA_NO_RC: 'true' },
         keep: 0,
         onLine: hear,
         onErrorLine: hear,
