@@ -13,7 +13,7 @@ import {
   sharedIndexes,
 } from './record-cells'
 import { recordStepCheck } from './record-step-check'
-import { comboColours, listTees, nextAddedRow, shownTeePar } from './tee-list'
+import { comboColours, listTees, nextAddedRow, sharesName, shownTeePar } from './tee-list'
 
 const drafted = (...cells: [cell: string, value: CardDraft['value']][]): CardDrafts =>
   new Map(
@@ -59,6 +59,17 @@ test('a tee that becomes a combination has no cell where it has no yards: its ch
   const card = { ...cardOf(9, { Blue: 380, White: 300 }), yardages: [] }
   const [blue, white] = teesOf(card, drafted(['tees White isCombo', true]))
   expect([blue!.cells[0]!.row?.id, white!.cells[0]!.row]).toEqual(['newyd:Blue/h1', null])
+})
+
+test('tees that are called alike are told so, until one is renamed', () => {
+  const sharing = (...cells: Parameters<typeof drafted>) => {
+    const drafts = drafted(...cells)
+    const tees = teesOf(cardOf(9, { Blue: 380, White: 300 }), drafts, ['new:1', 'new:2'])
+    return tees.flatMap(({ tee }) => (sharesName(drafts, tee, tees) ? tee.id : []))
+  }
+  expect(sharing()).toEqual([])
+  expect(sharing(['tees new:1 name', 'white '])).toEqual(['White', 'new:1'])
+  expect(sharing(['tees new:1 name', 'White'], ['tees White name', 'Gold'])).toEqual([])
 })
 
 test('tees run from the longest to the added, as far as holes are filled in', () => {

@@ -22,6 +22,7 @@ import {
   isComboTee,
   type ListedTee,
   playsFrom,
+  sharesName,
   shownTeePar,
   shownYardage,
   storedTeePar,
@@ -71,7 +72,17 @@ export function TeeEditor(props: Props) {
   return (
     <section ref={place} className={styles.tee} aria-label={name || 'New tee'}>
       <header className={styles.header}>
-        <RatingField label="Tee" {...own('name')} value={tee.name} className={styles.name} />
+        <RatingField
+          label="Tee"
+          {...own('name')}
+          value={tee.name}
+          className={styles.name}
+          error={() =>
+            sharesName(drafts, tee, tees)
+              ? 'Another tee has this name. Give this one its own.'
+              : null
+          }
+        />
         <div className={styles.kind} data-tour="tee-colour-kind">
           {isCombo ? (
             <span

@@ -104,6 +104,12 @@ export const teeName = (drafts: CardDrafts, { id, name }: EditableTee): string =
   return typeof value === 'string' ? value.trim() : ''
 }
 
+/** Tee boxes and yardages would be either's. */
+export function sharesName(drafts: CardDrafts, tee: EditableTee, tees: readonly ListedTee[]) {
+  const nameOf = (one: EditableTee) => teeName(drafts, one).toLowerCase()
+  return nameOf(tee) !== '' && tees.some(one => one.tee !== tee && nameOf(one.tee) === nameOf(tee))
+}
+
 export const isComboTee = (drafts: CardDrafts, { id, isCombo }: EditableTee) =>
   Boolean(draftValue(drafts, { table: 'tees', rowId: id, field: 'isCombo' }, isCombo))
 
