@@ -149,6 +149,9 @@ test('a course comes over from an older project, and the server is told', async 
   }
   await older.addCourse(plugin, course)
   await place(`Plugins/${plugin}/${plugin}.uplugin`, '{"Version":3,"Installed":true}')
+  // The editor would run these.
+  const programs = ['Binaries/Win64/evil.dll', 'Content/Python/init_unreal.py']
+  for (const path of programs) await place(`Plugins/${plugin}/${path}`, '')
   // The older project keeps it on another disk.
   const moved = join(root, 'moved')
   await rename(join(older.folder, 'Plugins', plugin), moved)
@@ -183,6 +186,8 @@ test('a course comes over from an older project, and the server is told', async 
     '{\n\t"Version": 3,\n\t"Installed": false,\n\t"EnabledByDefault": true\n}\n',
   )
   expect(await read('Plugins', plugin, 'Content', 'L_Pine_Hill.umap')).toBe('old map')
+  const copied = await readdir(join(project.folder, 'Plugins', plugin), { recursive: true })
+  expect(copied.filter(path => /\.(dll|py)$/.test(path))).toEqual([])
   expect(await readFile(join(moved, `${plugin}.uplugin`), 'utf8')).toContain('"Installed":true')
   await access(join(project.folder, 'Content/__ExternalActors__/Courses/Pine_Hill/a.uasset'))
   const [aside] = await readdir(join(project.folder, 'Saved/ReplacedCourses'))

@@ -1,12 +1,13 @@
 /** Courses that lie in an older copy of the editor project on the same machine. */
-import { cp, mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { cp, mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { dirname, join, relative } from 'node:path'
 import type { OldCourse } from '../../bridge/types/ue5'
 import { exists } from '../files/exists'
 import { movePatiently } from '../files/move-patiently'
 import { subfoldersOf } from '../files/subfolders'
 import { courseMapPath, pluginBaseName } from './course-plugin-name'
 import { pluginsFolder } from './course-plugins'
+import { isPluginContent } from './foreign-content'
 
 const contentOf = (project: string, plugin: string) =>
   join(pluginsFolder(project), plugin, 'Content')
@@ -41,8 +42,9 @@ export async function copyOlderCourse(
   olderProject: string,
   { plugin, name }: OldCourse,
 ): Promise<void> {
+  const pluginFolder = join('Plugins', plugin)
   const folders = [
-    join('Plugins', plugin),
+    pluginFolder,
     join('Content', 'Courses', name),
     join('Content', '__ExternalActors__', 'Courses', name),
     join('Content', '__ExternalObjects__', 'Courses', name),
@@ -59,8 +61,14 @@ export async function copyOlderCourse(
       console.warn(`[ue5] ${target} gave way to an older project's, and lies in ${aside}`)
     }
     await mkdir(dirname(target), { recursive: true })
+    // The older project may be somebody else's, whose programs the editor would run.
+    const isWanted = async (path: string) =>
+      folder !== pluginFolder ||
+      path === join(source, `${plugin}.uplugin`) ||
+      isPluginContent(relative(source, path)) ||
+      (await stat(path)).isDirectory()
     // A linked folder is copied itself: the editor will change what is in it.
-    await cp(source, target, { recursive: true, dereference: true })
+    await cp(source, target, { recursive: true, dereference: true, filter: isWanted })
   }
 }
 
