@@ -68,7 +68,7 @@ copyRuntime()
 writeFileSync(join(folder, 'current'), `${version}\n`)
 writeStartScript()
 if (process.platform === 'darwin') makeMacApp()
-// Copies have the rights of their originals, which others here may change.
+// Copies have the rights of their originals: some are closed to others, or open to their changes.
 if (process.platform !== 'win32') execFileSync('chmod', ['-R', 'u+w,go-w,a+rX', folder])
 
 const target = `${process.platform}-${process.arch}`
