@@ -9,7 +9,7 @@ for (const how of ['log', 'info', 'warn'] as const) console[how] = () => {}
 
 /** Faults that were told, by their first difference without its figures. */
 const told = new Set<unknown>()
-const kindOf = ({ message }: Error) => message.split('\n')[0]!.replace(/\d+/g, '#')
+const kindOf = ({ message }: Error) => message.split('\n')[0]!.replace(/"[^"]*"|\d+/g, '#')
 process.on('message', kind => told.add(kind))
 
 async function playFor(minutes: number) {

@@ -1,17 +1,19 @@
 /** Plays gestures one after the other, and looks at the course after each submit. */
 import { terrainPackOf } from '../dev/stand-in/world/course/ground-files'
 import { type Gesture, pickBy } from './gesture'
+import { cardGestures } from './gestures/card'
 import { draftGestures } from './gestures/draft'
 import { groundGestures } from './gestures/ground'
 import { shapeGestures } from './gestures/shapes'
 import { inOwnTime } from './own-time'
-import { footprints, playedCourse } from './played-course'
+import { footprints, neighbour, playedCourse } from './played-course'
 import { playerAt } from './player'
 import { startServer } from './server'
 
 export const gestures: Readonly<Record<string, Gesture>> = {
   ...shapeGestures,
   ...groundGestures,
+  ...cardGestures,
   ...draftGestures,
 }
 
@@ -30,7 +32,7 @@ export async function play(
     await terrainPackOf({ ...playedCourse.frame, center })
   }
   await inOwnTime(async () => {
-    const server = startServer([playedCourse])
+    const server = startServer([playedCourse, neighbour])
     const player = await playerAt(server, server.as('player'))
     for (const { step, act, number } of steps) {
       player.studio.store.nextPress()

@@ -6,7 +6,10 @@ import type { Course } from '../dev/stand-in/world/course/course'
 import { seedCourses } from '../dev/stand-in/world/course/courses'
 import { box, lonLatOn, oval } from '../dev/stand-in/world/course/small-course'
 
-const links = seedCourses().find(({ name }) => name === 'Tesk Links')!
+const seeded = (wanted: string) => seedCourses().find(({ name }) => name === wanted)!
+const links = seeded('Tesk Links')
+/** Of another club. */
+export const neighbour = seeded('Harbour View')
 const toLonLat = lonLatOn(links.frame)
 
 const way = (id: number, line: Point[], tags: Record<string, string>): OsmElement => ({
@@ -113,8 +116,28 @@ const map = Object.entries(mapped).map(([table, ways]) => {
   return [table, { elements: [...elements, ...ways] }]
 })
 
+/** On the card alone. */
+const unmapped = [4, 5, 6, 7, 8, 9].map((number): Course['holes'][number] => ({
+  ...links.holes[0]!,
+  id: `00000000-0000-4000-8000-0000000000a${number}`,
+  number,
+  handicap: number,
+  line: [],
+  yardages: {},
+  layout: {
+    holeNumber: number,
+    par: 4,
+    handicapIndex: number,
+    teeBoxes: [],
+    aimPoint: null,
+    pins: [],
+    playLine: [],
+  },
+}))
+
 export const playedCourse: Course = {
   ...links,
+  holes: [...links.holes, ...unmapped],
   golf: [...links.golf, fairwayRoundRough],
   rows: { ...links.rows, map: { ...links.rows.map, ...Object.fromEntries(map) } },
 }

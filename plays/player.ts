@@ -2,13 +2,14 @@
 import type { DraftContent } from '../course/draft/draft-content'
 import { emptyDraft } from '../course/draft/draft-content'
 import { draftGroups, isTakeable, withoutItems } from '../course/draft/draft-groups'
-import { cardParts, layoutParts, mapParts } from '../course/draft/edit-notes'
+import { cardParts, type EditedPart, layoutParts, mapParts } from '../course/draft/edit-notes'
 import { shapeRowNamer } from '../course/draft/shape-rows'
 import { expectSame } from './expect-same'
 import { createMapEditor } from './map-editor'
 import { playedCourse } from './played-course'
 import type { Line, Server } from './server'
 import type { Shown } from './shown'
+import { shownCard } from './shown-card'
 import { placeOnFirst, shownShapes } from './shown-shapes'
 import { openStudio, type Studio } from './studio'
 
@@ -21,7 +22,8 @@ export function shownIn(studio: Studio, content?: DraftContent): Shown {
   const { sources, shapes, error } = studio.map(content)
   if (!sources || error) throw new Error(`The map can't be shown: ${error}`)
   const place = placeOnFirst(studio.frame(), playedCourse.frame)
-  return { values: {}, things: shownShapes(shapes, sources, place) }
+  const card = shownCard(studio, content)
+  return { ...card, things: [...card.things, ...shownShapes(shapes, sources, place)] }
 }
 
 /** As anybody sees it who opens it now. */
@@ -49,16 +51,16 @@ export async function playerAt(server: Server, line: Line) {
     const { content, notes } = store.state()
     // Lining up has a way back of its own.
     const untouched = shownIn(studio, { ...emptyDraft, align: content.align })
-    if (!isReloaded && notes.undone.length === 0) {
-      const all = (how: 'undo' | 'redo') => {
-        const next = () => undoneParts.find(parts => draft()[`${how}es`](parts))
-        for (let parts = next(); parts; parts = next()) draft()[how](parts)
-      }
-      all('undo')
-      expectSame('undone', untouched, shownIn(studio))
-      all('redo')
-      expectSame('done again', shown, shownIn(studio))
+    const undone: EditedPart[][] = []
+    const next = () => undoneParts.find(parts => draft().undoes(parts))
+    for (let parts = next(); parts; parts = next()) {
+      draft().undo(parts)
+      undone.push([...parts])
     }
+    // Of the card and the look, a page that was loaded anew knows no steps.
+    if (!isReloaded) expectSame('undone', untouched, shownIn(studio))
+    for (const parts of undone.toReversed()) draft().redo(parts)
+    expectSame('done again', shown, shownIn(studio))
     for (let item = listed().find(isTakeable); item; item = listed().find(isTakeable)) {
       const { lines } = draft()
       draft().takeOut(now => withoutItems(now, [item!], draft().mapSources))

@@ -1,8 +1,10 @@
 /** The shapes of a course's map, as a player sees them there. */
 import { ownName } from '../course/draft/own-settings'
 import { rememberedOf } from '../course/draft/remembered-of'
+import { ringCentroid } from '../course/geometry/canvas-geometry'
 import type { Frame } from '../course/geometry/frame'
 import type { Point } from '../course/geometry/point'
+import { pointInRing } from '../course/geometry/point-in-ring'
 import { halfWidths } from '../course/layout/lines/half-widths'
 import type { LayoutDocument, LayoutFeature } from '../course/layout/records'
 import type { PreparedSources } from '../course/sources/document/document'
@@ -82,9 +84,15 @@ export function shownShapes(
   place: Place,
 ): Thing[] {
   const looks = effectiveLooks(sources)
-  const shown = layout.features.filter(
-    ({ osmRef, surface }) => osmRef !== bridgedRoad || surface === 'bridge',
-  )
+  const lakes = layout.features.filter(({ surface }) => surface === 'lake')
+  const shown = layout.features.filter(shape => {
+    const { osmRef, surface, points } = shape
+    if (osmRef === bridgedRoad) return surface === 'bridge'
+    // Houses in water are taken for mistakes of the map.
+    return (
+      surface !== 'houses' || !lakes.some(lake => pointInRing(ringCentroid(points), lake.points))
+    )
+  })
   return shown.map((shape): Thing => {
     const source = layout.sources.get(shape.id)
     const thing = thingOf(shape, place)

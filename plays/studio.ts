@@ -78,11 +78,11 @@ export async function openStudio(line: Line, courseId: string) {
   /** What the map still shows by the names of the draft. */
   const submitted = () => steady(submittedSince([...unread], built.at))
   /** What was submitted stays in sight until the course is read with it. */
-  const withUnread = (content: DraftContent) => [
+  const withUnread = (content = store.state().content) => [
     ...submittedSince(store.state().unread, course.at),
     content,
   ]
-  const lookWith = (content: DraftContent): Record<string, string> => ({
+  const lookWith = (content?: DraftContent): Record<string, string> => ({
     ...course.doc.look.shown,
     ...Object.fromEntries(
       withUnread(content).flatMap(({ look }) =>
@@ -95,7 +95,7 @@ export async function openStudio(line: Line, courseId: string) {
   )
   const baseWith = remembered(withSubmitted)
   let storedBase: LayoutBase | undefined
-  function baseOf(content: DraftContent): LayoutBase {
+  function baseOf(content?: DraftContent): LayoutBase {
     const offset = withUnread(content).findLast(({ align }) => align.survey)?.align.survey?.offset
     if (built === course || !storedBase) storedBase = aligned(built, offset)
     return baseWith(read, storedBase, submitted(), groundOf(lookWith(content)))
@@ -110,8 +110,10 @@ export async function openStudio(line: Line, courseId: string) {
     store,
     draft,
     course: () => course,
-    base: () => baseOf(store.state().content),
-    look: (content = store.state().content) => lookWith(content),
+    base: () => baseOf(),
+    look: lookWith,
+    /** The draft, after what was submitted since the page has read the course. */
+    drafted: withUnread,
     /** The course with the draft laid over it, as the map shows it. */
     map(content = store.state().content) {
       const { map } = content

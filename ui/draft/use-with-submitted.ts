@@ -4,7 +4,7 @@ import type { UnreadEdits } from './draft-state'
 import { useDraft } from './use-draft'
 
 /** Lists, maps and records of edits, with the later ones in force. */
-function laidOver<Part>(before: Part, after: Part): Part {
+export function laidOver<Part>(before: Part, after: Part): Part {
   if (Array.isArray(before) && Array.isArray(after)) return [...before, ...after] as Part
   if (before instanceof Map && after instanceof Map) return new Map([...before, ...after]) as Part
   if (!isRecord(before) || !isRecord(after)) return after ?? before

@@ -4,11 +4,11 @@ import type {
   EditableTee,
   RatingField as RatingColumn,
 } from '../../../server/types/directory-course'
-import { sayJustAdded } from '../../draft/say-just-added'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
 import { Checkbox } from '../../kit/checkbox'
 import { onFirstClick } from '../../kit/second-click'
+import { discardTee } from './added-tees'
 import { CardCell } from './card-cell'
 import { CardGrid, CardNines } from './card-grid'
 import gridStyles from './card-grid.module.css'
@@ -158,19 +158,13 @@ export function TeeEditor(props: Props) {
 }
 
 function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
-  const { drafts, addedRows, drop, setAddedRows, setTeeRemoved } = useDraft(draft => ({
-    drafts: draft.drafts,
-    addedRows: draft.addedRows,
-    drop: draft.drop,
-    setAddedRows: draft.setAddedRows,
-    setTeeRemoved: draft.setTeeRemoved,
+  const draft = useDraft(({ drafts, addedRows, drop, setAddedRows, setTeeRemoved }) => ({
+    drafts,
+    addedRows,
+    drop,
+    setAddedRows,
+    setTeeRemoved,
   }))
-  function discard() {
-    if (!addedRows.includes(tee.id)) return sayJustAdded()
-    setAddedRows(addedRows.filter(id => id !== tee.id))
-    const isOwn = (rowId: string) => rowId === tee.id || rowId.startsWith(`${tee.id}/`)
-    drop(...[...drafts].flatMap(([key, { rowId }]) => (isOwn(rowId) ? key : [])))
-  }
   return (
     <Button
       size="sm"
@@ -184,8 +178,8 @@ function RemoveTee({ tee, isAdded }: { tee: EditableTee; isAdded: boolean }) {
           : `Take ${tee.name || 'this tee'} off this course's card, in your draft`
       }
       onClick={onFirstClick(() => {
-        if (isAdded) discard()
-        else setTeeRemoved(tee.name!, true)
+        if (isAdded) discardTee(draft, tee.id)
+        else draft.setTeeRemoved(tee.name!, true)
       })}
     >
       Remove

@@ -1,31 +1,24 @@
 import { useCallback, useState } from 'react'
-import { newTeeRef } from '../../../course/draft/card-draft-keys'
 import type { EditableCard } from '../../../server/types/directory-course'
 import { useDraft } from '../../draft/use-draft'
 import { Button } from '../../kit/button'
+import { addTee } from './added-tees'
 import { isNineHoleCard } from './record-cells'
 import { TeeEditor } from './tee-editor'
-import { type ListedTee, nextAddedRow } from './tee-list'
+import type { ListedTee } from './tee-list'
 
 type Props = { card: EditableCard; tees: readonly ListedTee[]; lastHole: number; isNew: boolean }
 
 /** A card for each set of tees. */
 export function TeesSection({ card, tees, lastHole, isNew }: Props) {
-  const { addedRows, setAddedRows, unread } = useDraft(draft => ({
-    addedRows: draft.addedRows,
-    setAddedRows: draft.setAddedRows,
-    unread: draft.unread,
+  const draft = useDraft(({ addedRows, setAddedRows, unread }) => ({
+    addedRows,
+    setAddedRows,
+    unread,
   }))
   const [ticked, setTicked] = useState<ReadonlyMap<string, readonly string[]>>(new Map())
   const [begun, setBegun] = useState<string | null>(null)
   const forgetBegun = useCallback(() => setBegun(null), [])
-  function addTee() {
-    // Those that were submitted keep theirs until the card is read.
-    const submitted = unread.flatMap(({ content }) => content.addedRows)
-    const id = newTeeRef(nextAddedRow([...submitted, ...addedRows]))
-    setBegun(id)
-    setAddedRows([...addedRows, id])
-  }
   return (
     <>
       {tees.map(listed => (
@@ -42,7 +35,11 @@ export function TeesSection({ card, tees, lastHole, isNew }: Props) {
         />
       ))}
       <div>
-        <Button data-tour="tee-add" title="Add a tee this card does not list yet" onClick={addTee}>
+        <Button
+          data-tour="tee-add"
+          title="Add a tee this card does not list yet"
+          onClick={() => setBegun(addTee(draft))}
+        >
           Add a tee
         </Button>
       </div>

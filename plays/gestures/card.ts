@@ -1,0 +1,132 @@
+/** What a player fills in on the card, and of the club. */
+import { backNineAddedField, newClubRowId } from '../../course/draft/card-draft-keys'
+import type { CardField, CardValue } from '../../course/draft/draft-change'
+import { addTee, discardTee } from '../../ui/studio/record/added-tees'
+import { backNineKeys, isFilled, isNineHoleCard } from '../../ui/studio/record/record-cells'
+import { isComboTee, shownYardage, storedTeePar, teeName } from '../../ui/studio/record/tee-list'
+import type { Gesture } from '../gesture'
+import { neighbour } from '../played-course'
+import type { Player } from '../player'
+import { cardOf, holeFields, ratings } from '../shown-card'
+
+const teeNames = ['White', 'Gold', 'Silver', 'Blue', 'Red', 'Black']
+
+function teesOf({ studio }: Player) {
+  const { drafts, tees, ...card } = cardOf(studio)
+  const named = tees.map(listed => ({
+    ...listed,
+    name: teeName(drafts, listed.tee),
+    isCombo: isComboTee(drafts, listed.tee),
+  }))
+  const free = teeNames.filter(name => named.every(tee => tee.name !== name))
+  return { ...card, drafts, tees: named, free }
+}
+
+/** As a cell is typed into. */
+const type = ({ studio }: Player, cell: CardField, value: CardValue, from?: CardValue) =>
+  studio.draft().setDraft({ ...cell, value }, from ?? null)
+
+export const cardGestures: Record<string, Gesture> = {
+  'type on the card': (player, pick) => {
+    const { card, holes } = cardOf(player.studio)
+    const stored = holes.filter(({ id }) => card.holes.some(one => one.id === id))
+    // Holes that the card lacks are typed into as well.
+    const hole = pick(pick([stored, stored, holes]))
+    if (!hole) return
+    const field = pick(holeFields)
+    const value = pick(field.startsWith('par') ? [3, 4, 5] : [1, 7, 18])!
+    type(player, { table: 'holes', rowId: hole.id, field }, value, hole[field])
+  },
+  'describe the course': (player, pick) => {
+    const { course } = cardOf(player.studio).card
+    const [field, value] = pick([
+      ['name', 'Old Course'],
+      ['name', 'New Course'],
+      ['altitudeM', 10],
+      ['altitudeM', null],
+      ['windTowardDeg', 90],
+      ['designer', 'A. Maker'],
+      ['designer', ''],
+    ])
+    type(player, { table: 'courses', rowId: course.id, field }, value, course[field])
+  },
+  'describe the club': (player, pick) => {
+    const { card, drafts } = cardOf(player.studio)
+    const { course, club } = card
+    const chosen = drafts.get(`courses:${course.id}:clubId`)?.value ?? course.clubId
+    const field = pick(['name', 'address'])
+    const value = pick(['First', 'Second'])
+    const rowId = chosen === newClubRowId ? newClubRowId : club!.id
+    type(player, { table: 'clubs', rowId, field }, value, rowId === club!.id ? club![field] : null)
+  },
+  'choose the club': (player, pick) => {
+    const { course } = cardOf(player.studio).card
+    const value = pick([newClubRowId, course.clubId ?? null, neighbour.club.id])
+    type(player, { table: 'courses', rowId: course.id, field: 'clubId' }, value, course.clubId)
+    const name = { table: 'clubs', rowId: newClubRowId, field: 'name' }
+    if (value === newClubRowId) type(player, name, 'A new club')
+  },
+  'make it eighteen holes': (player, pick) => {
+    const { card, drafts } = cardOf(player.studio)
+    if (!isNineHoleCard(card)) return
+    const { drop } = player.studio.draft()
+    if (drafts.has('holes:backnine:added')) return drop(...backNineKeys(drafts))
+    type(player, backNineAddedField, true)
+    const hole = cardOf(player.studio).holes.find(({ number }) => number === pick([10, 14, 18]))
+    if (hole) type(player, { table: 'holes', rowId: hole.id, field: 'par' }, 5)
+  },
+  'add a tee': (player, pick) => {
+    const name = pick(teesOf(player).free)
+    if (!name) return
+    const rowId = addTee(player.studio.draft())
+    type(player, { table: 'tees', rowId, field: 'name' }, name)
+  },
+  'rename a tee': (player, pick) => {
+    const { tees, free } = teesOf(player)
+    const [one, name] = [pick(tees), pick(free)]
+    if (one && name)
+      type(player, { table: 'tees', rowId: one.tee.id, field: 'name' }, name, one.tee.name)
+  },
+  'remove a tee': (player, pick) => {
+    const { tees } = teesOf(player)
+    const one = pick(tees)
+    if (!one || tees.length < 2) return
+    const draft = player.studio.draft()
+    if (one.isAdded) discardTee(draft, one.tee.id)
+    else if (one.tee.name) draft.setTeeRemoved(one.tee.name, true)
+  },
+  'measure a tee': (player, pick) => {
+    const { drafts, tees } = teesOf(player)
+    const cell = pick(pick(tees.filter(({ isCombo }) => !isCombo))?.cells.slice(0, 12) ?? [])
+    if (!cell?.row) return
+    const { row } = cell
+    const yards = pick([150, 320, 410, null])
+    const yardage = { table: 'hole_tees', rowId: row.id, field: 'yardage' }
+    // Such a par is stored only beside yards.
+    const canHavePar = isFilled(shownYardage(drafts, row)) && pick([false, false, true])
+    if (!canHavePar) type(player, yardage, yards, row.yardage)
+    else type(player, { ...yardage, field: 'par' }, pick([3, 4, 5]), storedTeePar(drafts, cell))
+  },
+  'rate a tee': (player, pick) => {
+    const tee = pick(teesOf(player).tees)?.tee
+    if (!tee) return
+    const field = pick(['colorHex', ...ratings])
+    const value = field === 'colorHex' ? pick(['#112233', '#445566']) : pick([71.4, 72, 120])
+    type(player, { table: 'tees', rowId: tee.id, field }, value, tee[field])
+  },
+  'make a combination': (player, pick) => {
+    const { tees } = teesOf(player)
+    const one = pick(tees)
+    const cell = { table: 'tees', rowId: one?.tee.id ?? '', field: 'isCombo' }
+    if (one) type(player, cell, !one.isCombo, one.tee.isCombo)
+  },
+  'combine tees': (player, pick) => {
+    const { tees } = teesOf(player)
+    const combo = pick(tees.filter(({ isCombo }) => isCombo))
+    const from = pick(tees.filter(({ isCombo, isAdded }) => !isCombo && !isAdded))
+    const row = pick(combo?.cells.slice(0, 9) ?? [])?.row
+    if (!from || !row) return
+    const cell = { table: 'hole_tees', rowId: row.id, field: 'playsFromTeeId' }
+    type(player, cell, from.tee.id, row.playsFromTeeId)
+  },
+}
